@@ -1,0 +1,246 @@
+/* The records and calling rules that compiled applications, plug-ins and this library share.
+ *
+ * Integer is int32_t, Boolean is one byte holding 0 or 1. Text and objects passed as arguments are borrowed; a function
+ * that returns one hands over a reference, which the caller releases. A null string is the empty text, a null object Nil.
+ * Everything runs on one thread at a time, so counts are plain numbers.
+ */
+#pragma once
+#include <stddef.h>
+#include <stdint.h>
+
+/* What the library exports. Exported data is declared with it too. */
+#ifdef __cplusplus
+#define QZ_EXPORT extern "C" __attribute__((visibility("default")))
+extern "C" {
+#else
+#define QZ_EXPORT extern __attribute__((visibility("default")))
+#endif
+
+typedef struct RuntimeObject RuntimeObject;
+typedef struct RuntimeClass RuntimeClass;
+typedef struct RuntimeArray RuntimeArray;
+typedef struct stringStorage stringStorage;
+
+/* Code of any signature. It is cast back to its own signature before it is called, never to another. */
+typedef void (*RuntimeFunction)(void);
+
+/* ---- Text ---- */
+
+/* One block: this head, then the text area: a length byte (255 for longer texts), `length` bytes, a zero byte.
+ * So `text` is a length-prefixed string and `text + 1` a zero-terminated one. Read-only while it is shared. */
+struct stringStorage {
+  uint32_t refCount;
+  unsigned char* text;
+  uint32_t bufferSize; /* of the text area: the length asked for plus 2 */
+  uint32_t length;     /* bytes, not characters */
+  uint32_t encoding;   /* see strings/KOVAstring.h */
+};
+
+/* ---- Objects and classes ---- */
+
+/* An entry of a method, event or member-function table. Methods and member functions are named by their link name,
+ * events by the event's name; the code of an event is the application's handler or null. */
+typedef struct RuntimeEntry {
+  RuntimeFunction code;
+  stringStorage* name;
+} RuntimeEntry;
+
+/* Accessors are always getter(object, parameter) and setter(object, parameter, value). */
+typedef struct RuntimePropertyEntry {
+  stringStorage* key;  /* "Width%i4%" */
+  intptr_t parameter;  /* for plain fields the field's offset in the object */
+  RuntimeFunction getter;
+  RuntimeFunction setter;
+} RuntimePropertyEntry;
+
+typedef struct RuntimeInterfaceEntry {
+  RuntimeClass* interfaceClass;
+  int32_t methodCount;
+  RuntimeEntry* methods;
+} RuntimeInterfaceEntry;
+
+typedef void (*RuntimeLifeFunction)(RuntimeObject* object); /* constructor, destructor, finalizer */
+
+/* The head of every object; the fields of its class and superclasses follow. */
+struct RuntimeObject {
+  RuntimeEntry* methodTable;
+  RuntimeClass* runtimeClass;
+  RuntimeEntry* eventTable; /* the class's, or a copy that belongs to this object */
+  int32_t referenceCount;   /* 0: never counted, never destroyed */
+  RuntimeObject* previous;  /* all live objects, newest first */
+  RuntimeObject* next;
+};
+
+/* RuntimeNewClass makes these with all their tables, the interface entries right behind this head. A subclass's tables
+ * begin with its superclass's entries. */
+struct RuntimeClass {
+  RuntimeClass* super;
+  stringStorage* name;
+  RuntimeClass* next;
+  int32_t instanceSize; /* bytes, the object's head included */
+  int32_t isAnInterface;
+  RuntimeLifeFunction constructor;
+  RuntimeLifeFunction destructor;
+  RuntimeLifeFunction finalizer;
+  int32_t methodCount;
+  RuntimeEntry* methods;
+  int32_t eventCount;
+  RuntimeEntry* events;
+  int32_t memberFunctionCount;
+  RuntimeEntry* memberFunctions;
+  int32_t propertyCount;
+  RuntimePropertyEntry* properties;
+  int32_t interfaceCount;
+};
+
+/* Event handlers take the object first, then the event's parameters; text and objects among them are borrowed. Where an
+ * event answers a Boolean, 1 means "handled". These are the two plainest; other events are declared with their class. */
+typedef void (*RuntimeEventHandler)(RuntimeObject* self);
+typedef uint8_t (*RuntimeBooleanEventHandler)(RuntimeObject* self);
+
+/* ---- Exceptions ---- */
+
+/* Every compiled function that calls anything opens one (see runtime/ObjectModel/RuntimeExceptionFoundation.h). */
+typedef struct RuntimeHandler {
+  struct RuntimeHandler* outer;
+  RuntimeObject* caught; /* with one reference; null while nothing was raised */
+} RuntimeHandler;
+
+/* ---- Arrays ---- */
+
+enum { /* element types, as CreateArray takes them */
+  kElementInt32 = 0,
+  kElementSingle = 1,
+  kElementDouble = 2,
+  kElementString = 3,
+  kElementObject = 4,
+  kElementUInt8 = 5,
+  kElementInt8 = 6,
+  kElementUInt16 = 7,
+  kElementInt16 = 8,
+  kElementUInt32 = 9,
+  kElementUInt64 = 10,
+  kElementInt64 = 11
+};
+
+/* The operations of an element type and shape, called with the array first. The slots that take or answer elements or
+ * several indexes have a signature for each element type and shape, below; an operation that is missing is null. */
+typedef struct RuntimeArrayTable {
+  RuntimeFunction Get;
+  RuntimeFunction Set;
+  RuntimeFunction GetUnchecked; /* as Get and Set, for indexes that are known to be valid */
+  RuntimeFunction SetUnchecked;
+  RuntimeFunction Redim;
+  RuntimeFunction Insert;
+  void (*Remove)(RuntimeArray* array, int32_t index);
+  void (*Sort)(RuntimeArray* array);
+  void (*SortWith)(RuntimeArray* array, ...); /* further arrays, closed by (RuntimeArray*)0 */
+  RuntimeFunction IndexOf;
+  void (*Shuffle)(RuntimeArray* array);
+  int32_t (*UBound)(RuntimeArray* array, int32_t dimension);
+  RuntimeFunction RetainElement;
+  RuntimeFunction ReleaseElement;
+  void (*Destroy)(RuntimeArray* array);
+  int32_t (*ElementSize)(RuntimeArray* array);
+} RuntimeArrayTable;
+
+struct RuntimeArray {
+  int32_t referenceCount;
+  const RuntimeArrayTable* table;
+  unsigned char* data; /* the elements, first index fastest; null without elements */
+  int32_t dimensions;
+  int32_t bufferLength; /* bytes */
+  int32_t growthStep;
+  int32_t upperBounds[1]; /* one for each dimension */
+};
+
+/* An array of structures: as above, with the size of an element. */
+typedef struct RuntimeStructureArray {
+  int32_t referenceCount;
+  const RuntimeArrayTable* table;
+  unsigned char* data;
+  int32_t elementSize;
+  int32_t dimensions;
+  int32_t bufferLength;
+  int32_t growthStep;
+  int32_t upperBounds[1];
+} RuntimeStructureArray;
+
+/* A view of an Object array that takes only elements of one class. */
+typedef struct ArrayCastWrapper {
+  int32_t referenceCount;
+  const RuntimeArrayTable* table;
+  unsigned char* data; /* of the moment when the view was made */
+  RuntimeArray* wrappedArray;
+  RuntimeClass* castClass;
+} ArrayCastWrapper;
+
+/* The signatures of the slots by element type: plain for one dimension, 2D for two, ND for any other number, whose
+ * indexes are int32_t arguments. So element 3 of an Int32 array is
+ *   ((RuntimeArrayGetInt32)array->table->Get)(array, 3)
+ * Integers below 32 bits travel as 32 bits, Single travels as double, a structure as the address of its bytes. Elements
+ * that are text or objects are answered with a reference for the caller. */
+#define QZ_ARRAY_OPERATIONS(Type, Value)                                                                        \
+  typedef Value (*RuntimeArrayGet##Type)(RuntimeArray * array, int32_t index);                                  \
+  typedef Value (*RuntimeArrayGet##Type##2D)(RuntimeArray * array, int32_t first, int32_t second);              \
+  typedef Value (*RuntimeArrayGet##Type##ND)(RuntimeArray * array, ...);                                        \
+  typedef void (*RuntimeArraySet##Type)(RuntimeArray * array, Value value, int32_t index);                      \
+  typedef void (*RuntimeArraySet##Type##2D)(RuntimeArray * array, Value value, int32_t first, int32_t second);  \
+  typedef void (*RuntimeArraySet##Type##ND)(RuntimeArray * array, Value value, ...);                            \
+  typedef void (*RuntimeArrayInsert##Type)(RuntimeArray * array, int32_t index, Value value);                   \
+  typedef int32_t (*RuntimeArrayIndexOf##Type)(RuntimeArray * array, Value value, int32_t start);
+QZ_ARRAY_OPERATIONS(Int8, int32_t)
+QZ_ARRAY_OPERATIONS(UInt8, uint32_t)
+QZ_ARRAY_OPERATIONS(Int16, int32_t)
+QZ_ARRAY_OPERATIONS(UInt16, uint32_t)
+QZ_ARRAY_OPERATIONS(Int32, int32_t)
+QZ_ARRAY_OPERATIONS(UInt32, uint32_t)
+QZ_ARRAY_OPERATIONS(Int64, int64_t)
+QZ_ARRAY_OPERATIONS(UInt64, uint64_t)
+QZ_ARRAY_OPERATIONS(Single, double)
+QZ_ARRAY_OPERATIONS(Double, double)
+QZ_ARRAY_OPERATIONS(String, stringStorage*)
+QZ_ARRAY_OPERATIONS(Object, RuntimeObject*)
+QZ_ARRAY_OPERATIONS(Structure, void*)
+#undef QZ_ARRAY_OPERATIONS
+
+typedef void (*RuntimeArrayRedim)(RuntimeArray* array, int32_t bound);
+typedef void (*RuntimeArrayRedim2D)(RuntimeArray* array, int32_t first, int32_t second);
+typedef void (*RuntimeArrayRedimND)(RuntimeArray* array, ...);
+typedef void (*RuntimeArrayCountString)(stringStorage* element); /* RetainElement, ReleaseElement */
+typedef void (*RuntimeArrayCountObject)(RuntimeObject* element);
+
+/* ---- Records of the system ---- */
+
+typedef struct FontStructure {
+  stringStorage* name;
+  uint8_t bold, italic, underline;
+  int16_t size; /* 0: the font's own */
+} FontStructure;
+
+typedef struct RGBColor {
+  uint16_t red, green, blue;
+} RGBColor;
+
+typedef struct FSSpec { /* where a file is */
+  int16_t vRefNum;
+  int32_t parID; /* its folder */
+  unsigned char name[64]; /* length-prefixed */
+} FSSpec;
+
+/* ---- Failure reports ---- */
+
+enum { /* kinds of the runtime error alert */
+  kPluginTOCLoadFailure = 1,
+  kInvalidClassDefinition = 2,
+  kUnknownClass = 3,
+  kFailedAssertion = 4,
+  kUnableToWriteToHandle = 5,
+  kCarbonLibRequired = 6,
+  kCannotConnectToDebugger = 7,
+  kUnhandledException = 8
+};
+
+#ifdef __cplusplus
+}
+#endif

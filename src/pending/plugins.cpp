@@ -1,0 +1,5 @@
+#include "plugins/plugins.h"
+
+namespace qz {
+__attribute__((weak)) void LoadPlugins() {}
+}  // namespace qz

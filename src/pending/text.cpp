@@ -1,0 +1,5 @@
+#include "text/editControl.h"
+
+namespace qz {
+__attribute__((weak)) void editControlShellShutdown() {}
+}  // namespace qz

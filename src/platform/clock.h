@@ -1,0 +1,24 @@
+// The one clock that ticks, timers, sleeps and dates read, so that a test can move it.
+#pragma once
+#include <chrono>
+#include <cstdint>
+
+namespace qz {
+class Clock {
+ public:
+  using Span = std::chrono::nanoseconds;
+  static Span Now();          // since the system started; steady
+  static uint32_t Ticks();    // the same in sixtieths of a second; starts over after 828 days
+  static int64_t DateTime();  // local seconds since 1 January 1904
+
+  // While one of these lives, time stands still and moves only when told.
+  class Test {
+   public:
+    explicit Test(Span now = {}, int64_t dateTime = 0);
+    ~Test();
+    Test(const Test&) = delete;
+    Test& operator=(const Test&) = delete;
+    void Advance(Span span);
+  };
+};
+}  // namespace qz

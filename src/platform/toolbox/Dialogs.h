@@ -1,0 +1,18 @@
+// Alerts in the system's own look.
+#pragma once
+#include <string_view>
+
+namespace qz {
+enum class AlertType { kStop, kNote, kCaution, kPlain };
+
+struct AlertButtons {
+  const char* first = "OK";
+  const char* second = nullptr;  // null: there is none
+  int byReturn = 1;              // the one that the Return key presses
+};
+
+// Shows the texts, in UTF-8 with "\r" between lines, until a button is pressed, and answers its number: 1 is the first.
+// 0: no display could show it.
+int StandardAlert(AlertType type, std::string_view message, std::string_view explanation,
+                  const AlertButtons& buttons = {});
+}  // namespace qz

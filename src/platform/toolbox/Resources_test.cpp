@@ -1,0 +1,95 @@
+#include "platform/toolbox/Resources.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "platform/process.h"
+#include "support/FailingBuffer.h"
+#include "support/InChild.h"
+
+namespace qz {
+namespace {
+using namespace std::string_literals;
+
+// A whole file: a background-only application's 'SIZE' resource -1, and string list 128 with "Yes" and "No".
+const std::string kExample =
+    "\0\0\0\x10\0\0\0\x23\0\0\0\x13\0\0\0\x46"s  // data from 16, map from 35; 19 and 70 bytes long
+    "\0\0\0\2\4\0"s                              // data +0: 2 bytes
+    "\0\0\0\x09\0\2\3Yes\2No"s                   // data +6: 9 bytes
+    "\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0"s
+    "\0\x1C\0\x46"s                       // map +24: types at +28, names at +70
+    "\0\1"s                               // types +0: two types
+    "SIZE\0\0\0\x12"s                     // one resource, listed at types +18
+    "STR#\0\0\0\x1E"s                     // one resource, listed at types +30
+    "\xFF\xFF\xFF\xFF\0\0\0\0\0\0\0\0"s   // -1, no name, no attributes, data +0
+    "\0\x80\xFF\xFF\x20\0\0\6\0\0\0\0"s;  // 128, no name, attributes 0x20, data +6
+
+ResourceFile FileOf(const std::string& bytes) {
+  std::istringstream file(bytes);
+  return ResourceFile(file);
+}
+
+TEST(Resources, AreFoundByTypeAndNumber) {
+  ResourceFile file = FileOf(kExample);
+  EXPECT_EQ(file.Find("SIZE"_type, -1), "\4\0"s);
+  EXPECT_EQ(file.Find("SIZE"_type, 128), std::nullopt);
+  EXPECT_EQ(file.Find("PICT"_type, 128), std::nullopt);
+  EXPECT_EQ(file.FindString(128, 1), "Yes");
+  EXPECT_EQ(file.FindString(128, 2), "No");
+  for (int index : {-1, 0, 3}) EXPECT_EQ(file.FindString(128, index), std::nullopt) << index;
+  EXPECT_EQ(file.FindString(129, 1), std::nullopt);
+}
+
+// A wrong number may hide resources or show other bytes of the file, never what lies outside it.
+TEST(Resources, OfABrokenFileAreMissing) {
+  for (size_t length = 0; length < kExample.size(); ++length)
+    EXPECT_EQ(FileOf(kExample.substr(0, length)).Find("SIZE"_type, -1), std::nullopt) << length;
+
+  struct {
+    size_t offset;
+    const char* what;
+  } cases[] = {{0, "data"},
+               {4, "map"},
+               {8, "length of the data"},
+               {12, "length of the map"},
+               {22, "length of the list"},
+               {59, "type list"},
+               {79, "reference list"},
+               {98, "place in the data"}};
+  for (auto& c : cases) {
+    std::string broken = kExample;
+    broken[c.offset] = '\x7F';
+    EXPECT_EQ(FileOf(broken).FindString(128, 1), std::nullopt) << c.what;
+  }
+  std::string threeStrings = kExample;
+  threeStrings[27] = 3;
+  EXPECT_EQ(FileOf(threeStrings).FindString(128, 3), std::nullopt);
+}
+
+TEST(Resources, OfAnUnreadableFileAreMissing) {
+  std::string big = kExample + std::string(100'000, '\0');
+  for (int n = 1;; ++n) {
+    FailingBuffer buffer(big, n);
+    std::istream stream(&buffer);
+    ResourceFile file(stream);
+    EXPECT_EQ(file.Find("SIZE"_type, -1).has_value(), !buffer.failed()) << n;
+    if (!buffer.failed()) break;
+  }
+}
+
+// Other test processes may start meanwhile and find the file too: it holds nothing that start-up asks for.
+TEST(Resources, OfTheApplicationLieBesideIt) {
+  std::string path = ExecutablePath() + ".rsrc";
+  std::string harmless = kExample;
+  std::ofstream(path, std::ios::binary) << harmless.replace(harmless.find("SIZE"), 4, "Test");
+  InChild([] {
+    EXPECT_EQ(GetIndString(128, 2), "No");
+    EXPECT_EQ(Get1Resource("PICT"_type, 128), std::nullopt);
+  });
+  std::filesystem::remove(path);
+}
+}  // namespace
+}  // namespace qz

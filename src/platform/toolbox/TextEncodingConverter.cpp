@@ -1,0 +1,444 @@
+#include "platform/toolbox/TextEncodingConverter.h"
+
+#include <unicode/ucnv.h>
+#include <unicode/utf.h>
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <map>
+#include <memory>
+
+namespace qz {
+namespace {
+struct CharacterSet {
+  uint16_t code;
+  const char* name;  // as ICU knows it
+};
+constexpr CharacterSet kCharacterSets[] = {
+    // Mac, by script
+    {0, "macintosh"},
+    {1, "Shift_JIS"},
+    {2, "Big5"},
+    {3, "EUC-KR"},
+    {6, "x-mac-greek"},
+    {7, "x-mac-cyrillic"},
+    {25, "GB2312"},
+    {29, "x-mac-centraleurroman"},
+    {35, "x-mac-turkish"},
+    // ISO 8859
+    {0x201, "ISO-8859-1"},
+    {0x202, "ISO-8859-2"},
+    {0x203, "ISO-8859-3"},
+    {0x204, "ISO-8859-4"},
+    {0x205, "ISO-8859-5"},
+    {0x206, "ISO-8859-6"},
+    {0x207, "ISO-8859-7"},
+    {0x208, "ISO-8859-8"},
+    {0x209, "ISO-8859-9"},
+    {0x20A, "ISO-8859-10"},
+    {0x20B, "ISO-8859-11"},
+    {0x20D, "ISO-8859-13"},
+    {0x20E, "ISO-8859-14"},
+    {0x20F, "ISO-8859-15"},
+    // DOS
+    {0x400, "ibm-437"},
+    {0x405, "ibm-737"},
+    {0x406, "ibm-775"},
+    {0x410, "ibm-850"},
+    {0x411, "ibm-851"},
+    {0x412, "ibm-852"},
+    {0x413, "ibm-855"},
+    {0x414, "ibm-857"},
+    {0x415, "ibm-860"},
+    {0x416, "ibm-861"},
+    {0x417, "ibm-862"},
+    {0x418, "ibm-863"},
+    {0x419, "ibm-864"},
+    {0x41A, "ibm-865"},
+    {0x41B, "ibm-866"},
+    {0x41C, "ibm-869"},
+    {0x41D, "windows-874"},
+    {0x420, "Shift_JIS"},
+    {0x421, "windows-936"},
+    {0x422, "windows-949"},
+    {0x423, "windows-950"},
+    // Windows
+    {0x500, "windows-1252"},
+    {0x501, "windows-1250"},
+    {0x502, "windows-1251"},
+    {0x503, "windows-1253"},
+    {0x504, "windows-1254"},
+    {0x505, "windows-1255"},
+    {0x506, "windows-1256"},
+    {0x507, "windows-1257"},
+    {0x508, "windows-1258"},
+    // ASCII and the national standards
+    {0x600, "US-ASCII"},
+    {0x631, "GBK"},
+    {0x632, "GB18030"},
+    {0x820, "ISO-2022-JP"},
+    {0x821, "ISO-2022-JP-2"},
+    {0x822, "ISO-2022-JP-1"},
+    {0x830, "ISO-2022-CN"},
+    {0x831, "ISO-2022-CN-EXT"},
+    {0x840, "ISO-2022-KR"},
+    {0x920, "EUC-JP"},
+    {0x930, "GB2312"},
+    {0x931, "EUC-TW"},
+    {0x940, "EUC-KR"},
+    // what the Internet uses besides
+    {0xA01, "Shift_JIS"},
+    {0xA02, "KOI8-R"},
+    {0xA03, "Big5"},
+    {0xA05, "HZ-GB-2312"},
+    {0xA06, "Big5-HKSCS"},
+    {0xA08, "KOI8-U"},
+};
+
+bool IsUnicode(uint32_t encoding) { return (encoding & 0xFF00) == 0x100; }
+uint32_t UnicodeForm(uint32_t encoding) { return encoding >> 26 & 0xF; }
+constexpr uint32_t kFormUTF8 = 2;
+
+// Texts pass in portions of UTF-16 units, in the machine's order, which stay in the processor's cache.
+constexpr size_t kPortion = 1024;
+constexpr size_t kMostBytes = 8;  // that a unit can need in any encoding
+
+class Codec {
+ public:
+  virtual ~Codec() = default;
+  virtual void Begin(char /*lossByte*/) {}
+  // Takes characters off the front of the text: at most kPortion units, and at least one byte.
+  virtual size_t Decode(std::string_view& text, char16_t* units) = 0;
+  // Answers the number of bytes. A surrogate pair comes in one piece. The units may be changed.
+  virtual size_t Encode(char16_t* units, size_t count, bool last, char* bytes) = 0;
+  virtual size_t MostUnits(size_t length) const { return length; }
+  virtual size_t MostBytes(size_t units) const = 0;
+};
+
+// Most texts are mostly ASCII, so characters are looked at by eights. These answer how many ASCII characters lead.
+int EarlierZeros(uint64_t word) {  // bits, from the byte that comes first in memory
+  return std::endian::native == std::endian::little ? std::countr_zero(word) : std::countl_zero(word);
+}
+size_t LeadingASCII(const char* bytes) {
+  uint64_t eight;
+  memcpy(&eight, bytes, 8);
+  return EarlierZeros(eight & 0x8080808080808080) / 8;
+}
+size_t LeadingASCII(const char16_t* units) {
+  uint64_t four[2];
+  memcpy(four, units, 16);
+  int first = EarlierZeros(four[0] & 0xFF80FF80FF80FF80) / 16;
+  return first < 4 ? first : 4 + EarlierZeros(four[1] & 0xFF80FF80FF80FF80) / 16;
+}
+using EightBytes = uint8_t __attribute__((vector_size(8)));
+using EightUnits = uint16_t __attribute__((vector_size(16)));
+void CopyEight(const char* bytes, char16_t* units) {
+  EightBytes narrow;
+  memcpy(&narrow, bytes, 8);
+  EightUnits wide = __builtin_convertvector(narrow, EightUnits);
+  memcpy(units, &wide, 16);
+}
+void CopyEight(const char16_t* units, char* bytes) {
+  EightUnits wide;
+  memcpy(&wide, units, 16);
+  EightBytes narrow = __builtin_convertvector(wide, EightBytes);
+  memcpy(bytes, &narrow, 8);
+}
+
+class UTF8Codec : public Codec {
+  size_t Decode(std::string_view& text, char16_t* units) override {
+    const char* bytes = text.data();
+    size_t length = text.size(), read = 0, count = 0;
+    while (read < length && count <= kPortion - 16) {
+      size_t start = read;
+      if (length - read >= 16) {
+        CopyEight(bytes + read, units + count);
+        CopyEight(bytes + read + 8, units + count + 8);
+        size_t copied = LeadingASCII(bytes + read);
+        if (copied == 8) copied += LeadingASCII(bytes + read + 8);
+        read += copied, count += copied;
+        if (copied == 16) continue;
+      }
+      // Well-formed characters of two and three bytes, and what is short between them: a blank, a comma. ICU takes what
+      // is rarer.
+      while (length - read >= 3 && count <= kPortion - 16) {
+        uint32_t first = static_cast<uint8_t>(bytes[read]);
+        uint32_t second = static_cast<uint8_t>(bytes[read + 1]) ^ 0x80;
+        uint32_t third = static_cast<uint8_t>(bytes[read + 2]) ^ 0x80;
+        uint32_t unit;
+        if (first >= 0xC2 && first < 0xE0) {
+          if (second >= 0x40) break;
+          unit = (first & 0x1F) << 6 | second;
+          read += 2;
+        } else if (first < 0x80) {
+          if (second & third & 0x80) break;
+          unit = first;
+          read += 1;
+        } else {
+          unit = (first & 0xF) << 12 | second << 6 | third;
+          if ((first & 0xF0) != 0xE0 || (second | third) >= 0x40 || unit < 0x800 || U_IS_SURROGATE(unit)) break;
+          read += 3;
+        }
+        units[count++] = static_cast<char16_t>(unit);
+      }
+      if (read == start) {
+        UChar32 character;
+        U8_NEXT_OR_FFFD(bytes, read, length, character);
+        U16_APPEND_UNSAFE(units, count, character);
+      }
+    }
+    text.remove_prefix(read);
+    return count;
+  }
+  size_t Encode(char16_t* units, size_t count, bool, char* bytes) override {
+    auto* out = reinterpret_cast<uint8_t*>(bytes);
+    size_t read = 0, written = 0;
+    while (read < count) {
+      if (count - read >= 8) {
+        CopyEight(units + read, bytes + written);
+        size_t copied = LeadingASCII(units + read);
+        read += copied, written += copied;
+        if (copied == 8) continue;
+      }
+      do {
+        UChar32 character;
+        U16_NEXT_OR_FFFD(units, read, count, character);
+        U8_APPEND_UNSAFE(out, written, character);
+      } while (read < count && units[read] >= 0x80);
+    }
+    return written;
+  }
+  size_t MostBytes(size_t units) const override { return units * 3; }
+};
+
+class UTF16Codec : public Codec {
+ public:
+  explicit UTF16Codec(std::endian order) : swaps_(order != std::endian::native) {}
+
+ private:
+  size_t Decode(std::string_view& text, char16_t* units) override {
+    size_t count = std::min(text.size() / 2, kPortion);
+    if (count == 0) {  // half a unit at the end
+      text = {};
+      units[0] = 0xFFFD;
+      return 1;
+    }
+    Copy(text.data(), units, count);
+    text.remove_prefix(count * 2);
+    return count;
+  }
+  size_t Encode(char16_t* units, size_t count, bool, char* bytes) override {
+    Copy(units, bytes, count);
+    return count * 2;
+  }
+  size_t MostUnits(size_t length) const override { return (length + 1) / 2; }
+  size_t MostBytes(size_t units) const override { return units * 2; }
+
+  void Copy(const void* from, void* to, size_t count) const {
+    if (!swaps_) return void(memcpy(to, from, count * 2));
+    auto* source = static_cast<const char*>(from);
+    auto* target = static_cast<char*>(to);
+    for (; count >= 8; count -= 8, source += 16, target += 16) {
+      EightUnits eight;
+      memcpy(&eight, source, 16);
+      eight = eight << 8 | eight >> 8;
+      memcpy(target, &eight, 16);
+    }
+    for (; count; --count, source += 2, target += 2) {
+      target[0] = source[1];
+      target[1] = source[0];
+    }
+  }
+
+  bool swaps_;
+};
+
+// A set of 256 characters, of which the lower half is ASCII.
+class SingleByteCodec : public Codec {
+ public:
+  explicit SingleByteCodec(UConverter* converter) {
+    for (int byte = 0; byte < 256; ++byte) {
+      char16_t unit[2];
+      UErrorCode error = U_ZERO_ERROR;
+      char source = static_cast<char>(byte);
+      bool known = ucnv_toUChars(converter, unit, 2, &source, 1, &error) == 1 && U_SUCCESS(error);
+      characters_[byte] = byte < 128 ? byte : known ? unit[0] : 0xFFFD;
+      if (characters_[byte] != 0xFFFD) bytes_[characters_[byte]] = static_cast<uint8_t>(byte);
+    }
+  }
+
+ private:
+  void Begin(char lossByte) override { lossByte_ = lossByte; }
+  size_t Decode(std::string_view& text, char16_t* units) override {
+    size_t count = std::min(text.size(), kPortion), i = 0;
+    const char* bytes = text.data();
+    while (i < count) {
+      if (count - i >= 8 && LeadingASCII(bytes + i) == 8) {
+        CopyEight(bytes + i, units + i);
+        i += 8;
+        continue;
+      }
+      for (size_t end = std::min(count, i + 8); i < end; ++i) units[i] = characters_[static_cast<uint8_t>(bytes[i])];
+    }
+    text.remove_prefix(count);
+    return count;
+  }
+  size_t Encode(char16_t* units, size_t count, bool, char* bytes) override {
+    size_t read = 0, written = 0;
+    while (read < count) {
+      if (count - read >= 8) {
+        CopyEight(units + read, bytes + written);
+        size_t copied = LeadingASCII(units + read);
+        read += copied, written += copied;
+        if (copied == 8) continue;
+      }
+      UChar32 character;
+      U16_NEXT(units, read, count, character);
+      uint8_t byte = character < 0x10000 ? bytes_[character] : 0;
+      bytes[written++] = byte || !character ? static_cast<char>(byte) : lossByte_;
+    }
+    return written;
+  }
+  size_t MostBytes(size_t units) const override { return units; }
+
+  std::array<char16_t, 256> characters_;
+  std::array<uint8_t, 0x10000> bytes_{};  // 0 for what the set lacks
+  char lossByte_ = '?';
+};
+
+// Everything else. Some of ICU's tables exchange three control characters, as IBM's machines do; here they keep their
+// places.
+class ICUCodec : public Codec {
+ public:
+  explicit ICUCodec(UConverter* converter) : converter_(converter) {
+    std::string_view text = "\x1C";
+    char16_t units[kPortion];
+    exchanges_ = Decode(text, units) == 1 && units[0] == 0x7F;
+  }
+
+ private:
+  void Begin(char lossByte) override {
+    ucnv_reset(converter_.get());
+    UErrorCode error = U_ZERO_ERROR;
+    ucnv_setSubstChars(converter_.get(), &lossByte, 1, &error);  // refused by UTF-32, which lacks nothing
+  }
+  size_t Decode(std::string_view& text, char16_t* units) override {
+    size_t length = std::min(text.size(), kPortion / 2);  // leaves room for what an earlier portion began
+    const char* bytes = text.data();
+    char16_t* end = units;
+    UErrorCode error = U_ZERO_ERROR;
+    ucnv_toUnicode(converter_.get(), &end, units + kPortion, &bytes, bytes + length, nullptr, length == text.size(),
+                   &error);
+    text.remove_prefix(length);
+    if (exchanges_) Exchange(units, end, {0x1C, 0x7F, 0x1A}, {0x1A, 0x1C, 0x7F});
+    return end - units;
+  }
+  size_t Encode(char16_t* units, size_t count, bool last, char* bytes) override {
+    if (exchanges_) Exchange(units, units + count, {0x1A, 0x1C, 0x7F}, {0x1C, 0x7F, 0x1A});
+    const char16_t* source = units;
+    char* end = bytes;
+    UErrorCode error = U_ZERO_ERROR;
+    ucnv_fromUnicode(converter_.get(), &end, bytes + MostBytes(count), &source, units + count, nullptr, last, &error);
+    return end - bytes;
+  }
+  size_t MostBytes(size_t units) const override {
+    return UCNV_GET_MAX_BYTES_FOR_STRING(units, ucnv_getMaxCharSize(converter_.get()));
+  }
+
+  static void Exchange(char16_t* begin, char16_t* end, std::array<char16_t, 3> from, std::array<char16_t, 3> to) {
+    for (char16_t* unit = begin; unit < end; ++unit)
+      if (auto found = std::find(from.begin(), from.end(), *unit); found != from.end())
+        *unit = to[found - from.begin()];
+  }
+
+  struct Close {
+    void operator()(UConverter* converter) const { ucnv_close(converter); }
+  };
+  std::unique_ptr<UConverter, Close> converter_;
+  bool exchanges_ = false;
+};
+
+std::unique_ptr<Codec> MakeCodec(uint32_t encoding) {
+  const char* name = nullptr;
+  if (IsUnicode(encoding)) {
+    switch (UnicodeForm(encoding)) {
+      case 0:
+      case 4:
+        return std::make_unique<UTF16Codec>(std::endian::big);
+      case 1:
+        name = "UTF-7";
+        break;
+      case kFormUTF8:
+        return std::make_unique<UTF8Codec>();
+      case 3:
+      case 6:
+        name = "UTF-32BE";
+        break;
+      case 5:
+        return std::make_unique<UTF16Codec>(std::endian::little);
+      case 7:
+        name = "UTF-32LE";
+        break;
+    }
+  } else {
+    for (const CharacterSet& set : kCharacterSets)
+      if (set.code == (encoding & 0xFFFF)) name = set.name;
+  }
+  if (!name) return nullptr;
+  UErrorCode error = U_ZERO_ERROR;
+  UConverter* converter = ucnv_open(name, &error);
+  if (U_FAILURE(error)) return nullptr;
+  if (ucnv_getMaxCharSize(converter) > 1) return std::make_unique<ICUCodec>(converter);
+  auto made = std::make_unique<SingleByteCodec>(converter);
+  ucnv_close(converter);
+  return made;
+}
+
+Codec* CodecOf(uint32_t encoding) {  // null when nobody knows it
+  static auto& codecs = *new std::map<uint32_t, std::unique_ptr<Codec>>;
+  auto [place, isNew] = codecs.try_emplace(encoding);
+  if (isNew) place->second = MakeCodec(encoding);
+  return place->second.get();
+}
+}  // namespace
+
+bool CanConvertText(uint32_t from, uint32_t to) { return CodecOf(from) && CodecOf(to); }
+
+bool ContainsASCII(uint32_t encoding) {
+  if (IsUnicode(encoding)) return UnicodeForm(encoding) == kFormUTF8;
+  uint32_t set = encoding & 0xFFFF;
+  return (set & 0xFF00) != 0x800 && set != 0xA05;  // ISO 2022 and HZ
+}
+
+std::optional<size_t> ConvertText(std::string_view text, uint32_t from, uint32_t to, char* buffer, size_t room,
+                                  char lossByte) {
+  Codec* source = CodecOf(from);
+  Codec* target = CodecOf(to);
+  if (!source || !target) return std::nullopt;
+  source->Begin(lossByte);
+  target->Begin(lossByte);
+  if (!buffer) room = 0;
+  char16_t units[1 + kPortion];
+  char spare[(kPortion + 16) * kMostBytes];
+  size_t length = 0;
+  bool held = false;  // the first half of a surrogate pair waits for the second
+  while (!text.empty()) {
+    size_t count = held + source->Decode(text, units + held);
+    held = !text.empty() && count && U16_IS_LEAD(units[count - 1]);
+    size_t left = room > length ? room - length : 0;
+    char* bytes = left >= target->MostBytes(count) ? buffer + length : spare;
+    size_t written = target->Encode(units, count - held, text.empty(), bytes);
+    if (bytes == spare && left) memcpy(buffer + length, spare, std::min(written, left));
+    length += written;
+    if (held) units[0] = units[count - 1];
+  }
+  return length;
+}
+
+size_t LongestConversion(size_t length, uint32_t from, uint32_t to) {
+  Codec* source = CodecOf(from);
+  Codec* target = CodecOf(to);
+  return source && target ? target->MostBytes(source->MostUnits(length)) : 0;
+}
+}  // namespace qz

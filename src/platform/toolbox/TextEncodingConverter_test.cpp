@@ -1,0 +1,112 @@
+#include "platform/toolbox/TextEncodingConverter.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace qz {
+namespace {
+constexpr uint32_t kRoman = 0, kShiftJIS = 0xA01, kBigUTF16 = 0x100, kUTF7 = 0x04000100, kUTF8 = 0x08000100,
+                   kUTF32 = 0x0C000100, kHebrewMac = 5;
+
+std::string Converted(std::string_view text, uint32_t from, uint32_t to, char lossByte = '?') {
+  size_t length = ConvertText(text, from, to, nullptr, 0, lossByte).value();
+  EXPECT_LE(length, LongestConversion(text.size(), from, to));
+  std::string result(length, '*');
+  EXPECT_EQ(ConvertText(text, from, to, result.data(), length, lossByte), length);
+  return result;
+}
+
+TEST(ConvertText, KnowsTheCharacterSets) {
+  struct {
+    uint32_t encoding;
+    const char *bytes, *utf8;
+  } cases[] = {
+      {kRoman, "\x8E\xDB\xBD\xF0", "é€Ω\uF8FF"},
+      {1, "\x93\xFA\x96\x7B\xB1", "日本ｱ"},
+      {2, "\xA4\xA4\xA4\xE5", "中文"},
+      {3, "\xC7\xD1", "한"},
+      {6, "\xA1\xE5", "Γε"},
+      {7, "\x8F\xF0\xE8", "При"},
+      {25, "\xD6\xD0", "中"},
+      {29, "\x88\xAB", "ąę"},
+      {35, "\xDD\xDF", "ış"},
+      {0x20F, "\xA4", "€"},
+      {0x400, "\x81\xE1", "üß"},
+      {0x500, "\x80\xE9", "€é"},
+      {0x820, "\x1B$BCf\x1B(B", "中"},
+      {0x920, "\xC6\xFC\x8F\xA9\xC5", "日ı"},
+      {kShiftJIS, "\x93\xFA\x1A\x1C\x7F", "日\x1A\x1C\x7F"},
+      {0xA02, "\xF0\xF2", "ПР"},
+      {kUTF7, "a+Zwg-", "a月"},
+  };
+  for (auto& c : cases) {
+    EXPECT_EQ(Converted(c.bytes, c.encoding, kUTF8), c.utf8) << std::hex << c.encoding;
+    EXPECT_EQ(Converted(c.utf8, kUTF8, c.encoding), c.bytes) << std::hex << c.encoding;
+  }
+}
+
+TEST(ConvertText, WritesEveryFormOfUnicode) {
+  using namespace std::literals;
+  struct {
+    uint32_t encoding;
+    std::string_view bytes;
+  } cases[] = {
+      {kBigUTF16, "\0a\x20\xAC\xD8\x3D\xDE\0"sv},        {0x10000100, "\0a\x20\xAC\xD8\x3D\xDE\0"sv},
+      {0x14000100, "a\0\xAC\x20\x3D\xD8\0\xDE"sv},       {kUTF32, "\0\0\0a\0\0\x20\xAC\0\x01\xF6\0"sv},
+      {0x1C000100, "a\0\0\0\xAC\x20\0\0\0\xF6\x01\0"sv},
+  };
+  for (auto& c : cases) {
+    EXPECT_EQ(Converted("a€😀", kUTF8, c.encoding), c.bytes) << std::hex << c.encoding;
+    EXPECT_EQ(Converted(c.bytes, c.encoding, kUTF8), "a€😀") << std::hex << c.encoding;
+  }
+}
+
+TEST(ConvertText, GoesOnBehindWhatItCannotConvert) {
+  struct {
+    uint32_t from;
+    std::string text;
+    uint32_t to;
+    std::string want;
+  } cases[] = {
+      {kUTF8, "a\xE2\x82 b\xC0\x80 c\xED\xA0\x80 d\xFF", kUTF8 | 1,
+       "a\uFFFD b\uFFFD\uFFFD c\uFFFD\uFFFD\uFFFD d\uFFFD"},
+      {kUTF8, "日本 is Japan, 😀 smiles", kRoman, "?? is Japan, ? smiles"},
+      {kUTF8, "日本 é", kShiftJIS, "\x93\xFA\x96\x7B ?"},
+      {kBigUTF16, std::string("\xD8\x3D\0a\0", 5), kUTF8, "\uFFFDa\uFFFD"},
+      {kShiftJIS, "\x93", kUTF8, "\uFFFD"},
+      {0x600, "caf\x8E", kUTF8, "caf\uFFFD"},
+  };
+  for (auto& c : cases) EXPECT_EQ(Converted(c.text, c.from, c.to), c.want) << c.text;
+  EXPECT_EQ(Converted("→x", kUTF8, kRoman, '\xA5'), "\xA5x");
+  EXPECT_EQ(Converted("é日", kUTF8, kShiftJIS, '!'), "!\x93\xFA");
+}
+
+// Characters of every length meet every boundary between portions.
+TEST(ConvertText, JoinsPortions) {
+  for (uint32_t encoding : {kBigUTF16, kUTF32, kUTF7, 0x632u})
+    for (int shift = 0; shift < 4; ++shift) {
+      std::string text(shift, '-');
+      while (text.size() < 9000) text += "Größe 日本語 😀😀 plain words ";
+      EXPECT_EQ(Converted(Converted(text, kUTF8, encoding), encoding, kUTF8), text) << std::hex << encoding;
+    }
+}
+
+TEST(ConvertText, FillsAShortBufferAndAnswersTheWholeLength) {
+  char buffer[] = "******";
+  EXPECT_EQ(ConvertText("abcdefgh", kUTF8, kRoman, buffer, 4), 8u);
+  EXPECT_STREQ(buffer, "abcd**");
+}
+
+TEST(ConvertText, RefusesUnknownSets) {
+  EXPECT_FALSE(CanConvertText(kHebrewMac, kUTF8));
+  EXPECT_FALSE(ConvertText("a", kUTF8, 0xFFFF, nullptr, 0));
+}
+
+TEST(ContainsASCII, IsFalseWhereLowBytesMeanSomethingElse) {
+  for (uint32_t encoding : {kRoman, kHebrewMac, kShiftJIS, 0x600u, kUTF8}) EXPECT_TRUE(ContainsASCII(encoding));
+  for (uint32_t encoding : {kBigUTF16, 0x14000100u, kUTF32, kUTF7, 0x820u, 0xA05u})
+    EXPECT_FALSE(ContainsASCII(encoding)) << std::hex << encoding;
+}
+}  // namespace
+}  // namespace qz

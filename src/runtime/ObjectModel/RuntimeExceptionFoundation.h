@@ -1,0 +1,39 @@
+// Raising from inside the library: `return RaiseNilObject();` leaves at once with a neutral value (null, 0, false).
+// In a void function: `return void(RaiseNilObject());`.
+#pragma once
+#include <optional>
+#include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
+
+namespace qz {
+struct [[nodiscard]] Raised {
+  template <class T> operator T() const { return T{}; }
+  template <class T> operator std::optional<T>() && = delete;  // would compile to an optional that holds 0
+};
+Raised RaiseNilObject();
+Raised RaiseOutOfBounds();
+Raised RaiseIllegalCast();
+Raised RaiseOutOfMemory();
+Raised RaiseExceptionClass(RuntimeClass* exceptionClass);
+
+// The class of that name. Until a built-in one is registered, a plain class stands in, so that every failure is caught.
+RuntimeClass* ExceptionClass(const char* name);
+
+// The fields of every exception, behind the object's head.
+struct RuntimeException {
+  RuntimeObject object;
+  int32_t errorNumber;
+  stringStorage* message;
+  RuntimeArray* stack;
+};
+
+using ExceptionFunction = void (*)(RuntimeObject* exception);
+void SetUnhandledExceptionHook(ExceptionFunction hook);  // null: none
+void UnhandledExceptionFilter(RuntimeObject* exception);  // the hook that start-up installs: the application, then the end
+
+// The chain of open records belongs to the running language thread.
+RuntimeHandler* SwapHandlers(RuntimeHandler* innermost);
+
+// Marks that an event handler of the application begins: what it raises does not count as a second raise of the code that
+// waits for it.
+void BeginEvent();
+}

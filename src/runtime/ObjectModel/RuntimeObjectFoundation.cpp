@@ -1,0 +1,228 @@
+#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include <algorithm>
+#include <cstring>
+#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "runtime/SimpleVector.h"
+#include "runtime/alert.h"
+#include "runtime/memory.h"
+#include "strings/KOVAstring.h"
+#include "strings/bytetext.h"
+
+namespace qz {
+namespace {
+constexpr char kFile[] = "RuntimeObjectFoundation";
+
+RuntimeClass* classes;
+RuntimeObject* objects;
+int32_t objectCount;
+void (*destructionMonitor)(RuntimeObject*);
+
+template <class Entry>
+int32_t Inherit(Entry* entries, int32_t count, const Entry* inherited, int32_t inheritedCount) {
+  int32_t copied = std::min(count, inheritedCount);
+  std::copy_n(inherited, copied, entries);
+  return copied;
+}
+
+// The size field is the compiler's; a class that hasn't set it still gets room for the head.
+size_t InstanceSize(const RuntimeClass* itsClass) {
+  return std::max<int32_t>(itsClass->instanceSize, sizeof(RuntimeObject));
+}
+
+RuntimeInterfaceEntry* Interfaces(RuntimeClass* itsClass) {
+  return reinterpret_cast<RuntimeInterfaceEntry*>(itsClass + 1);
+}
+
+const RuntimeInterfaceEntry* FindInterface(RuntimeClass* itsClass, const RuntimeClass* wanted) {
+  const RuntimeInterfaceEntry* entries = Interfaces(itsClass);
+  for (int32_t i = 0; i < itsClass->interfaceCount; ++i)
+    if (entries[i].interfaceClass == wanted) return &entries[i];
+  return nullptr;
+}
+
+bool Descends(const RuntimeClass* itsClass, const RuntimeClass* wanted) {
+  while (itsClass && itsClass != wanted) itsClass = itsClass->super;
+  return itsClass;
+}
+
+void Construct(RuntimeClass* itsClass, RuntimeObject* object) {
+  if (itsClass->super) Construct(itsClass->super, object);
+  if (itsClass->constructor) itsClass->constructor(object);
+}
+
+void Unlink(RuntimeObject* object) {
+  (object->previous ? object->previous->next : objects) = object->next;
+  if (object->next) object->next->previous = object->previous;
+  --objectCount;
+}
+
+void Finalize(RuntimeObject* object) {
+  RuntimeClass* itsClass = object->runtimeClass;
+  for (RuntimeClass* each = itsClass; each; each = each->super)
+    if (each->finalizer) each->finalizer(object);
+  if (destructionMonitor) destructionMonitor(object);
+  if (object->eventTable != itsClass->events) OSfree(object->eventTable);
+  Unlink(object);
+  OSfreelen(object, InstanceSize(itsClass));
+}
+
+// Objects whose last reference goes while another is being finalized wait here, so that releasing a long chain needs no
+// deep stack. The newest goes first.
+bool finalizing;
+SimpleVector<RuntimeObject*>& Waiting() {
+  static auto& waiting = *new SimpleVector<RuntimeObject*>;
+  return waiting;
+}
+
+// The last reference is gone. A destructor that keeps the object ends the chain: the object lives on.
+void Destroy(RuntimeObject* object) {
+  object->referenceCount = 1;  // for the destructors, which may use it
+  for (RuntimeClass* each = object->runtimeClass; each; each = each->super) {
+    if (!each->destructor) continue;
+    each->destructor(object);
+    if (object->referenceCount > 1) {
+      --object->referenceCount;
+      return;
+    }
+  }
+  object->referenceCount = 0;
+  if (finalizing) return Waiting().Append(object);
+  finalizing = true;
+  Finalize(object);
+  while (!Waiting().empty()) Finalize(Waiting().Pop());
+  finalizing = false;
+}
+}
+
+RuntimeClass* FindClass(const char* name) {
+  for (RuntimeClass* each = classes; each; each = each->next)
+    if (ustrcmpi(Bytes(each->name), name) == 0) return each;
+  return nullptr;
+}
+
+QZ_EXPORT RuntimeClass* RuntimeNewClass(RuntimeClass* super, int32_t methodCount, int32_t interfaceCount,
+                                        int32_t eventCount, int32_t memberFunctionCount, int32_t propertyCount) {
+  auto room = [](int32_t& count) { return static_cast<size_t>(count = std::max(count, 0)); };
+  size_t interfaces = room(interfaceCount) * sizeof(RuntimeInterfaceEntry);
+  size_t methods = room(methodCount) * sizeof(RuntimeEntry);
+  size_t events = room(eventCount) * sizeof(RuntimeEntry);
+  size_t memberFunctions = room(memberFunctionCount) * sizeof(RuntimeEntry);
+  size_t properties = room(propertyCount) * sizeof(RuntimePropertyEntry);
+  size_t size = sizeof(RuntimeClass) + interfaces + methods + events + memberFunctions + properties;
+  char* block = static_cast<char*>(OSalloclen(size));
+  if (!block) return RaiseNilObject();
+  memset(block, 0, size);
+
+  auto* made = reinterpret_cast<RuntimeClass*>(block);
+  block += sizeof(RuntimeClass) + interfaces;
+  made->interfaceCount = interfaceCount;
+  made->methodCount = methodCount;
+  made->methods = reinterpret_cast<RuntimeEntry*>(block);
+  made->eventCount = eventCount;
+  made->events = reinterpret_cast<RuntimeEntry*>(block += methods);
+  made->memberFunctionCount = memberFunctionCount;
+  made->memberFunctions = reinterpret_cast<RuntimeEntry*>(block += events);
+  made->propertyCount = propertyCount;
+  made->properties = reinterpret_cast<RuntimePropertyEntry*>(block + memberFunctions);
+
+  if (super) {
+    if (Inherit(made->methods, methodCount, super->methods, super->methodCount) < super->methodCount)
+      FailedAssertion(kFile, 166, "out->methodCount >= base->methodCount");
+    if (Inherit(Interfaces(made), interfaceCount, Interfaces(super), super->interfaceCount) < super->interfaceCount)
+      FailedAssertion(kFile, 168, "out->interfaceCount >= base->interfaceCount");
+    if (Inherit(made->events, eventCount, super->events, super->eventCount) < super->eventCount)
+      FailedAssertion(kFile, 170, "out->eventCount >= base->eventCount");
+    if (Inherit(made->properties, propertyCount, super->properties, super->propertyCount) < super->propertyCount)
+      FailedAssertion(kFile, 182, "out->propertyCount >= base->propertyCount");
+    Inherit(made->memberFunctions, memberFunctionCount, super->memberFunctions, super->memberFunctionCount);
+  }
+  made->super = super;
+  RuntimeRegisterClass(made);
+  return made;
+}
+
+QZ_EXPORT void RuntimeRegisterClass(RuntimeClass* made) {
+  if (!made) return FailedAssertion(kFile, 114, "it");
+  made->next = classes;
+  classes = made;
+}
+
+QZ_EXPORT RuntimeEntry* RuntimeNewVtable(int32_t count) {
+  if (count <= 0) return nullptr;
+  auto* entries = static_cast<RuntimeEntry*>(OSalloc(count * sizeof(RuntimeEntry)));
+  if (!entries) return RaiseNilObject();
+  return entries;
+}
+
+QZ_EXPORT RuntimeClass* GetClassListHead() { return classes; }
+QZ_EXPORT void SetClassListHead(RuntimeClass* head) { classes = head; }
+
+QZ_EXPORT RuntimeObject* RuntimeNewObject(RuntimeClass* itsClass) {
+  if (!itsClass) return RaiseNilObject();
+  if (itsClass->isAnInterface) {
+    FailedAssertion(kFile, 271, "!parent->isAnInterface");
+    return nullptr;
+  }
+  size_t size = InstanceSize(itsClass);
+  auto* object = static_cast<RuntimeObject*>(OSalloclen(size));
+  if (!object) return RaiseNilObject();
+  memset(static_cast<void*>(object), 0, size);
+  object->methodTable = itsClass->methods;
+  object->runtimeClass = itsClass;
+  object->eventTable = itsClass->events;
+  object->referenceCount = 1;
+  object->next = objects;
+  if (objects) objects->previous = object;
+  objects = object;
+  ++objectCount;
+  Construct(itsClass, object);
+  return object;
+}
+
+QZ_EXPORT RuntimeObject* RuntimeLockObject(RuntimeObject* object) {
+  if (object && object->referenceCount) ++object->referenceCount;
+  return object;
+}
+
+QZ_EXPORT void RuntimeUnlockObject(RuntimeObject* object) {
+  if (object && object->referenceCount > 0 && --object->referenceCount == 0) Destroy(object);
+}
+
+QZ_EXPORT void RuntimeLockUnlockObjects(RuntimeObject* added, RuntimeObject* released) {
+  if (added == released) return;
+  RuntimeLockObject(added);
+  RuntimeUnlockObject(released);
+}
+
+QZ_EXPORT RuntimeClass* RuntimeClassOf(RuntimeObject* object) { return object ? object->runtimeClass : nullptr; }
+
+QZ_EXPORT uint8_t RuntimeObjectIsa(RuntimeObject* object, RuntimeClass* wanted) {
+  if (!object) return false;
+  if (!wanted) return true;
+  if (wanted->isAnInterface) return FindInterface(object->runtimeClass, wanted) != nullptr;
+  return Descends(object->runtimeClass, wanted);
+}
+
+// An object of the class OLEObject may be taken for one of any direct subclass.
+static bool IsGenericOLEObject(const RuntimeObject* object, const RuntimeClass* wanted) {
+  constexpr std::string_view kOLEObject = "OLEObject";
+  return wanted->super && Bytes(object->runtimeClass->name) == kOLEObject && Bytes(wanted->super->name) == kOLEObject;
+}
+
+QZ_EXPORT RuntimeObject* RuntimeCheckCast(RuntimeObject* object, RuntimeClass* wanted) {
+  if (!object || !wanted) return object;
+  if (RuntimeObjectIsa(object, wanted) || IsGenericOLEObject(object, wanted)) return RuntimeLockObject(object);
+  return RaiseIllegalCast();
+}
+
+QZ_EXPORT RuntimeEntry* RuntimeLookupInterfaceVtable(RuntimeObject* object, RuntimeClass* interfaceClass) {
+  if (!object || !interfaceClass) return RaiseNilObject();
+  const RuntimeInterfaceEntry* entry = FindInterface(object->runtimeClass, interfaceClass);
+  if (!interfaceClass->isAnInterface || !entry) return RaiseIllegalCast();
+  return entry->methods;
+}
+
+QZ_EXPORT RuntimeObject* GetActiveObjectListHead() { return objects; }
+QZ_EXPORT int32_t CountAllocatedObjects() { return objectCount; }
+QZ_EXPORT void SetObjectDestructionMonitor(void (*monitor)(RuntimeObject*)) { destructionMonitor = monitor; }
+}

@@ -1,0 +1,38 @@
+// Owners for counted records, and what else the library's own code wants of objects.
+#pragma once
+#include <utility>
+#include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
+
+namespace qz {
+// Holds one reference and releases it at the end of the scope.
+template <class T, auto Lock, auto Unlock>
+class Reference {
+ public:
+  Reference() = default;
+  explicit Reference(T* borrowed) : held_(borrowed) { Lock(held_); }
+  static Reference Adopt(T* owned) {  // takes over the caller's reference
+    Reference made;
+    made.held_ = owned;
+    return made;
+  }
+  Reference(const Reference& other) : Reference(other.held_) {}
+  Reference(Reference&& other) noexcept : held_(std::exchange(other.held_, nullptr)) {}
+  // The old value goes last: releasing can run application code, which must find the new one.
+  Reference& operator=(Reference other) noexcept {
+    std::swap(held_, other.held_);
+    return *this;
+  }
+  ~Reference() { Unlock(held_); }
+
+  T* get() const { return held_; }
+  T* operator->() const { return held_; }
+  explicit operator bool() const { return held_ != nullptr; }
+  [[nodiscard]] T* Detach() { return std::exchange(held_, nullptr); }  // hands the reference to the caller
+
+ private:
+  T* held_ = nullptr;
+};
+using Object = Reference<RuntimeObject, RuntimeLockObject, RuntimeUnlockObject>;
+
+RuntimeClass* FindClass(const char* name);  // the newest registered class of that name, regardless of case; or null
+}

@@ -1,0 +1,227 @@
+#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include <gtest/gtest.h>
+#include <string>
+#include <vector>
+#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "strings/KOVAstring.h"
+#include "support/Alerts.h"
+
+namespace qz {
+namespace {
+struct Node {
+  RuntimeObject object;
+  int32_t value;
+  RuntimeObject* next;
+};
+std::string log;
+RuntimeObject* kept;
+
+RuntimeClass* NewClass(const char* name, RuntimeClass* super = nullptr) {
+  RuntimeClass* made = RuntimeNewClass(super, super ? super->methodCount : 0, super ? super->interfaceCount : 0,
+                                       super ? super->eventCount : 0, super ? super->memberFunctionCount : 0,
+                                       super ? super->propertyCount : 0);
+  made->name = string(name).Detach();
+  made->instanceSize = sizeof(Node);
+  return made;
+}
+
+// The message of what is raised while it lives; "" for nothing.
+class Catch {
+ public:
+  Catch() { RuntimeOpenHandler(&record_); }
+  ~Catch() {
+    RuntimeCloseHandler(&record_);
+    RuntimeUnlockObject(record_.caught);
+  }
+  std::string Class() const { return record_.caught ? std::string(Bytes(record_.caught->runtimeClass->name)) : ""; }
+
+ private:
+  RuntimeHandler record_;
+};
+
+TEST(Objects, LiveAndDieInOrder) {
+  static RuntimeClass* base = [] {
+    RuntimeClass* made = NewClass("Base");
+    made->constructor = [](RuntimeObject*) { log += "b"; };
+    made->destructor = [](RuntimeObject*) { log += "B"; };
+    made->finalizer = [](RuntimeObject*) { log += "f"; };
+    return made;
+  }();
+  static RuntimeClass* derived = [] {
+    RuntimeClass* made = NewClass("Derived", base);
+    made->constructor = [](RuntimeObject*) { log += "d"; };
+    made->destructor = [](RuntimeObject*) { log += "D"; };
+    made->finalizer = [](RuntimeObject*) { log += "F"; };
+    return made;
+  }();
+  log.clear();
+  RuntimeObject* object = RuntimeNewObject(derived);
+  EXPECT_EQ(log, "bd");
+  EXPECT_EQ(object->referenceCount, 1);
+  EXPECT_EQ(GetActiveObjectListHead(), object);
+  RuntimeLockObject(object);
+  RuntimeUnlockObject(object);
+  EXPECT_EQ(log, "bd");
+  RuntimeUnlockObject(object);
+  EXPECT_EQ(log, "bdDBFf");
+}
+
+// Destructors run at the moment of the release; finalizers wait until the current object is gone, the newest first.
+TEST(Objects, ReleasedWhileAnotherIsFinalized) {
+  static RuntimeClass* list = [] {
+    RuntimeClass* made = NewClass("List");
+    made->destructor = [](RuntimeObject* self) { log += "D" + std::to_string(reinterpret_cast<Node*>(self)->value); };
+    made->finalizer = [](RuntimeObject* self) {
+      auto* node = reinterpret_cast<Node*>(self);
+      RuntimeUnlockObject(node->next);
+      log += "F" + std::to_string(node->value);
+    };
+    return made;
+  }();
+  auto chain = [](int length) {
+    RuntimeObject* head = nullptr;
+    for (int i = length; i > 0; --i) {
+      auto* node = reinterpret_cast<Node*>(RuntimeNewObject(list));
+      node->value = i, node->next = head, head = &node->object;
+    }
+    return head;
+  };
+  log.clear();
+  RuntimeUnlockObject(chain(3));
+  EXPECT_EQ(log, "D1D2F1D3F2F3");
+  RuntimeUnlockObject(chain(300'000));  // needs no deep stack
+}
+
+TEST(Objects, DestructorThatKeepsItsObject) {
+  static RuntimeClass* base = [] {
+    RuntimeClass* made = NewClass("Kept");
+    made->destructor = [](RuntimeObject*) { log += "B"; };
+    return made;
+  }();
+  static RuntimeClass* phoenix = [] {
+    RuntimeClass* made = NewClass("Phoenix", base);
+    made->destructor = [](RuntimeObject* self) {
+      log += "D";
+      if (!kept) kept = RuntimeLockObject(self);
+    };
+    return made;
+  }();
+  log.clear();
+  kept = nullptr;
+  RuntimeUnlockObject(RuntimeNewObject(phoenix));
+  ASSERT_TRUE(kept);
+  EXPECT_EQ(kept->referenceCount, 1);
+  EXPECT_EQ(log, "D");
+  RuntimeUnlockObject(kept);
+  EXPECT_EQ(log, "DDB");
+}
+
+TEST(Objects, CountOfZeroIsNeverCounted) {
+  static RuntimeClass* plain = NewClass("Static");
+  RuntimeObject* object = RuntimeNewObject(plain);
+  object->referenceCount = 0;
+  RuntimeLockObject(object);
+  EXPECT_EQ(object->referenceCount, 0);
+  RuntimeUnlockObject(object);
+  EXPECT_EQ(GetActiveObjectListHead(), object);
+  object->referenceCount = 1;
+  RuntimeUnlockObject(object);
+}
+
+TEST(Classes, InheritTheirTables) {
+  static RuntimeClass* shape = [] {
+    RuntimeClass* made = RuntimeNewClass(nullptr, 1, 1, 2, 1, 1);
+    made->methods[0].code = reinterpret_cast<RuntimeFunction>(RuntimeNewObject);
+    made->properties[0].parameter = 40;
+    reinterpret_cast<RuntimeInterfaceEntry*>(made + 1)->interfaceClass = made;
+    return made;
+  }();
+  static RuntimeClass* circle = [] {
+    RuntimeClass* made = RuntimeNewClass(shape, 3, 2, 2, 0, 4);
+    EXPECT_EQ(GetClassListHead(), made);
+    EXPECT_EQ(made->next, shape);
+    return made;
+  }();
+  EXPECT_EQ(circle->super, shape);
+  EXPECT_EQ(circle->methodCount, 3);
+  EXPECT_EQ(circle->methods[0].code, shape->methods[0].code);
+  EXPECT_EQ(circle->methods[2].code, nullptr);
+  EXPECT_EQ(circle->memberFunctionCount, 0);
+  EXPECT_EQ(circle->propertyCount, 4);
+  EXPECT_EQ(circle->properties[0].parameter, 40);
+  EXPECT_EQ(reinterpret_cast<RuntimeInterfaceEntry*>(circle + 1)->interfaceClass, shape);
+  EXPECT_EQ(RuntimeNewVtable(0), nullptr);
+}
+
+TEST(Classes, WithFewerEntriesThanTheirSuperclassAreReported) {
+  static RuntimeClass* base = RuntimeNewClass(nullptr, 2, 0, 0, 0, 0);
+  static RuntimeClass* smaller = [] {
+    RuntimeClass* made = RuntimeNewClass(base, 1, 0, 0, 0, 0);
+    auto alerts = TakeAlerts();
+    EXPECT_EQ(alerts.size(), 1u);
+    EXPECT_NE(alerts.at(0).find("RuntimeObjectFoundation:166\rFailure Condition: out->methodCount >= base->methodCount"),
+              std::string::npos);
+    return made;
+  }();
+  EXPECT_EQ(smaller->methodCount, 1);
+}
+
+TEST(Casts, FollowClassesAndInterfaces) {
+  static RuntimeClass* printable = NewClass("Printable");
+  printable->isAnInterface = 1;
+  static RuntimeClass* base = NewClass("CastBase");
+  static RuntimeClass* derived = [] {
+    RuntimeClass* made = RuntimeNewClass(base, 0, 1, 0, 0, 0);
+    made->instanceSize = sizeof(Node);
+    static RuntimeEntry methods[1];
+    *reinterpret_cast<RuntimeInterfaceEntry*>(made + 1) = {printable, 1, methods};
+    return made;
+  }();
+  static RuntimeClass* generic = NewClass("OLEObject");
+  static RuntimeClass* direct = NewClass("Sheet", generic);
+  static RuntimeClass* grandchild = NewClass("Chart", direct);
+
+  Object some = Object::Adopt(RuntimeNewObject(derived));
+  Object ole = Object::Adopt(RuntimeNewObject(generic));
+  struct {
+    RuntimeObject* object;
+    RuntimeClass* wanted;
+    bool fits;
+  } cases[] = {{some.get(), base, true},    {some.get(), derived, true},  {some.get(), printable, true},
+               {some.get(), generic, false}, {ole.get(), direct, true},    {ole.get(), grandchild, false},
+               {ole.get(), printable, false}};
+  for (auto& c : cases) {
+    Catch caught;
+    Object cast = Object::Adopt(RuntimeCheckCast(c.object, c.wanted));
+    EXPECT_EQ(cast.get(), c.fits ? c.object : nullptr) << &c - cases;
+    EXPECT_EQ(caught.Class(), c.fits ? "" : "IllegalCastException") << &c - cases;
+    EXPECT_EQ(c.object->referenceCount, c.fits ? 2 : 1) << &c - cases;
+  }
+  EXPECT_TRUE(RuntimeObjectIsa(some.get(), nullptr));
+  EXPECT_FALSE(RuntimeObjectIsa(nullptr, base));
+  EXPECT_EQ(RuntimeCheckCast(some.get(), nullptr), some.get());
+  EXPECT_EQ(some->referenceCount, 1);
+
+  EXPECT_TRUE(RuntimeLookupInterfaceVtable(some.get(), printable));
+  struct {
+    RuntimeObject* object;
+    RuntimeClass* interfaceClass;
+    const char* raises;
+  } lookups[] = {{nullptr, printable, "NilObjectException"},
+                 {some.get(), nullptr, "NilObjectException"},
+                 {some.get(), base, "IllegalCastException"},
+                 {ole.get(), printable, "IllegalCastException"}};
+  for (auto& c : lookups) {
+    Catch caught;
+    EXPECT_EQ(RuntimeLookupInterfaceVtable(c.object, c.interfaceClass), nullptr);
+    EXPECT_EQ(caught.Class(), c.raises);
+  }
+}
+
+TEST(Objects, OfNoClassRaise) {
+  Catch caught;
+  EXPECT_EQ(RuntimeNewObject(nullptr), nullptr);
+  EXPECT_EQ(caught.Class(), "NilObjectException");
+}
+}
+}

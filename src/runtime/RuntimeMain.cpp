@@ -1,0 +1,99 @@
+#include "runtime/RuntimeMain.h"
+
+#include <cstdlib>
+#include <utility>
+
+#include "controls/controls.h"
+#include "files/FolderItemImp/FolderItemImp.h"
+#include "network/network.h"
+#include "platform/ByteOrder.h"
+#include "platform/process.h"
+#include "platform/toolbox/Gestalt.h"
+#include "platform/toolbox/Resources.h"
+#include "plugins/plugins.h"
+#include "qzruntime/strings/RuntimeStringFoundation.h"
+#include "runtime/ClassLib/RuntimeThread.h"
+#include "runtime/IntrinsicFunctions.h"
+#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "runtime/application.h"
+#include "runtime/eventLayer.h"
+#include "runtime/memory.h"
+#include "runtime/shutdown.h"
+#include "strings/KOVAstring.h"
+#include "system/sound.h"
+#include "ui/menus.h"
+
+uint8_t gDebugBuild;
+uint8_t gInRuntime;
+char*** (*NSGetArgv)() = qz::ArgumentValues;
+int32_t* (*NSGetArgc)() = qz::ArgumentCount;
+char** gArgv;
+int32_t gArgc;
+FSSpec applSpec;
+stringStorage* gFakeApplicationPath;
+int16_t gApplResFile;
+uint8_t gBackgroundApp;
+uint8_t gTSMInstalled;
+uint8_t gHasTSMTE;
+FontStructure standardButtonFont;
+
+namespace qz {
+namespace {
+constexpr int32_t kMainStackSize = 256 * 1024;
+
+void LocateApplication(std::unique_ptr<FolderItemImp> item) {
+  if (!item) return;
+  applSpec = item->Specification();
+  applSpec.parID = item->GetItemDirID().value_or(applSpec.parID);
+}
+
+bool IsBackgroundApplication() {
+  auto size = Get1Resource("SIZE"_type, -1);
+  return size && size->size() >= 2 && LoadBig<uint16_t>(size->data()) & 0x0400;
+}
+
+void SetUpToolbox() {
+  gBackgroundApp = IsBackgroundApplication();
+  if (!gFakeApplicationPath) LocateApplication(FolderItemImp::NewFromSystemPath(ExecutablePath()));
+  gTSMInstalled = !gBackgroundApp && Gestalt("tsmv"_type);
+  gHasTSMTE = gTSMInstalled && Gestalt("tmTE"_type).value_or(0) & 1;
+  InstallEventQueue();
+  AppearanceSetup();
+  TryInstallCMM();
+  standardButtonFont = {string("System").Detach(), 0, 0, 0, 0};
+}
+}  // namespace
+
+QZ_EXPORT void RuntimeInit() {
+  atexit(Shutdown);
+  gArgv = *NSGetArgv();
+  gArgc = *NSGetArgc();
+  InitGlobals();
+  gInRuntime = 1;
+  SetUnhandledExceptionHook(UnhandledExceptionFilter);
+  SetUpToolbox();
+  InitStackChecker(kMainStackSize, nullptr);
+  NetInit();
+  InitPurger();
+  InitSounds();
+}
+
+QZ_EXPORT void DebugRuntimeInit() {
+  gDebugBuild = 1;
+  RuntimeInit();
+}
+
+QZ_EXPORT void RuntimeInitExternalClasses() {
+  CreateApplicationClass();
+  CreateControlClasses();
+  CreateIntrinsicFunctions();
+  LoadPlugins();
+}
+
+QZ_EXPORT void RuntimeSetApplicationPath(stringStorage* path) {
+  RuntimeLockUnlockStrings(path, std::exchange(gFakeApplicationPath, path));
+  LocateApplication(FolderItemImp::New(string(path)));
+}
+
+QZ_EXPORT int32_t RuntimeExit() { return ExitStatus(); }
+}  // namespace qz

@@ -1,0 +1,52 @@
+// The end of an exception that nobody caught.
+#include <string>
+
+#include "platform/toolbox/Resources.h"
+#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include "runtime/alert.h"
+#include "runtime/application.h"
+#include "runtime/mainloop.h"
+#include "runtime/shutdown.h"
+#include "strings/KOVAstring.h"
+#include "strings/TextEncodingUtil.h"
+#include "ui/ClassLib/window.h"
+
+namespace qz {
+namespace {
+std::string InUTF8(stringStorage* text) { return std::string(string(text).GetUTF8String().Bytes()); }
+
+// The application may word it, with "%1" for the name of the exception's class.
+std::string Message(const RuntimeObject* exception) {
+  std::string message = "The application ends, because nothing caught an exception of the class %1.";
+  if (auto own = GetIndString(202, 8)) message = string(*own, GetSystemEncoding()).GetUTF8String().Bytes();
+  std::string name = InUTF8(exception->runtimeClass->name);
+  for (size_t at = 0; (at = message.find("%1", at)) != message.npos; at += name.size()) message.replace(at, 2, name);
+  return message;
+}
+
+bool IsA(RuntimeObject* exception, const char* name) {
+  RuntimeClass* wanted = FindClass(name);
+  return wanted && RuntimeObjectIsa(exception, wanted);
+}
+
+std::string Explanation(RuntimeObject* object) {
+  if (!IsA(object, "RuntimeException")) return {};  // any object can be raised
+  auto* exception = reinterpret_cast<const RuntimeException*>(object);
+  std::string explanation;
+  if (exception->message) explanation += "Exception Message: " + InUTF8(exception->message) + "\r";
+  if (exception->errorNumber) explanation += "Exception Error Number: " + std::to_string(exception->errorNumber);
+  return explanation;
+}
+}  // namespace
+
+void UnhandledExceptionFilter(RuntimeObject* exception) {
+  if (!exception || TryApplicationUnhandledException(exception)) return;
+  if (IsAppShuttingDown() || HasShutdownBegun()) return;
+  if (IsA(exception, "EndException"))  // what Quit raises to leave all running code
+    FireCloseEvents();
+  else
+    ShowAlert(AlertType::kStop, Message(exception), Explanation(exception));
+  ExitToShell();
+}
+}  // namespace qz

@@ -1,0 +1,6 @@
+// The event queue, as far as start-up asks for it.
+#pragma once
+
+namespace qz {
+void InstallEventQueue();
+}

@@ -1,0 +1,57 @@
+#include "runtime/shutdown.h"
+
+#include <cstdlib>
+#include <vector>
+
+#include "controls/controls.h"
+#include "files/InternetConfig.h"
+#include "graphics/printing.h"
+#include "network/network.h"
+#include "runtime/tempresources.h"
+#include "system/sound.h"
+#include "text/editControl.h"
+#include "ui/ClassLib/window.h"
+
+namespace qz {
+namespace {
+enum { kRunning, kShuttingDown, kShutDown } stage;
+int32_t exitStatus;
+
+std::vector<runShutdownTask*>& Tasks() {
+  static auto& tasks = *new std::vector<runShutdownTask*>;
+  return tasks;
+}
+}  // namespace
+
+runShutdownTask::runShutdownTask() { Tasks().push_back(this); }
+runShutdownTask::~runShutdownTask() { std::erase(Tasks(), this); }
+
+void runShutdownAll() {
+  while (!Tasks().empty()) delete Tasks().back();
+}
+
+void Shutdown() {
+  if (stage != kRunning) return;
+  stage = kShuttingDown;
+  NetTerm();
+  DestroyFloaters();
+  SerialShutdown();
+  shutdownInternetConfig();
+  StopAllSounds();
+  ShutdownPrinter();
+  AppearanceShutdown();
+  editControlShellShutdown();
+  ShutdownTemporaryResources();
+  runShutdownAll();
+  stage = kShutDown;
+}
+
+bool HasShutdownBegun() { return stage != kRunning; }
+
+void ExitToShell() {
+  if (stage != kShuttingDown) exit(exitStatus);
+}
+
+void SetExitStatus(int32_t status) { exitStatus = status; }
+int32_t ExitStatus() { return exitStatus; }
+}  // namespace qz

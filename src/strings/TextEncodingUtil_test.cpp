@@ -1,0 +1,123 @@
+#include "strings/TextEncodingUtil.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+namespace qz {
+namespace {
+constexpr uint32_t kJapaneseMail = 0x820, kHebrewMac = 5, kUTF16LittleEndian = 0x14000100;
+
+TEST(ConvertEncoding, ConvertsCopiesOrLeavesAlone) {
+  using namespace std::literals;
+  struct {
+    string text;
+    uint32_t encoding;
+    std::string_view bytes;
+    uint32_t label;
+  } cases[] = {
+      {"abc", kMacRoman, "abc", kMacRoman},
+      {"abc", kUTF16, "\0a\0b\0c"sv, kUTF16},
+      {string("caf\x8E", kMacRoman), kUTF8, "café", kUTF8},
+      {string("café", kUTF8), kMacRoman, "caf\x8E", kMacRoman},
+      {string("caf\x8E", kUnknownEncoding), kUTF8, "caf\x8E", kUnknownEncoding},
+      {string("caf\x8E", kMacRoman), kUnknownEncoding, "caf\x8E", kMacRoman},
+      // Nobody knows this set, but ASCII is ASCII in it too.
+      {string("a\xE0", kHebrewMac), kUTF8, "a\xE0", kHebrewMac},
+      {string("abc", kHebrewMac), kUTF16, "\0a\0b\0c"sv, kUTF16},
+      // All bytes are below 0x80, but they are no ASCII text.
+      {string("\x1B$BCf\x1B(B", kJapaneseMail), kUTF8, "中", kUTF8},
+      {"abc", kUTF16LittleEndian, "a\0b\0c\0"sv, kUTF16LittleEndian},
+  };
+  for (auto& c : cases) {
+    string result = ConvertEncoding(c.text, c.encoding);
+    EXPECT_EQ(result.Bytes(), c.bytes);
+    EXPECT_EQ(result.Encoding(), c.label) << c.text.Bytes();
+  }
+}
+
+TEST(ConvertEncoding, RemembersTheLastText) {
+  string text("caf\x8E", kMacRoman);
+  string result = ConvertEncoding(text, kUTF8);
+  EXPECT_EQ(ConvertEncoding(text, kUTF8).storage(), result.storage());
+  EXPECT_EQ(ConvertEncoding(text, kUTF16).Length(), 8u);
+  text.MutableChar(0) = 'C';
+  EXPECT_EQ(ConvertEncoding(text, kUTF16).Bytes()[1], 'C');
+  text.storage()->encoding = 7;  // as a plug-in does: now it is Cyrillic
+  EXPECT_EQ(ConvertEncoding(text, kUTF8).Bytes(), "CafО");
+}
+
+// Its readers stop at a unit of 0.
+TEST(ConvertEncoding, EndsUTF16WithAWholeZero) {
+  for (size_t length : {1, 100, 1'000'000}) {
+    string result = ConvertEncoding(string(std::string(length, '\x8E'), kMacRoman), kUTF16);
+    ASSERT_EQ(result.Length(), length * 2);
+    EXPECT_EQ(result.CString()[length * 2], 0);
+    EXPECT_EQ(result.CString()[length * 2 + 1], 0);
+    EXPECT_GE(result.storage()->bufferSize, length * 2 + 3);
+  }
+}
+
+TEST(CommonEncoding, SharesBytesWhereItCan) {
+  struct {
+    uint32_t first, second;
+    uint32_t bytes, any;  // without and with a form of Unicode
+  } cases[] = {
+      {kMacRoman, kMacRoman, kMacRoman, kMacRoman}, {kASCII, kUTF8, kUTF8, kUTF8},
+      {kASCII, kMacRoman, kMacRoman, kMacRoman},    {kASCII, kUTF16, kUnknownEncoding, kUTF16},
+      {kASCII, kUTF32, kUnknownEncoding, kUTF8},    {kMacRoman, kUTF16, kUnknownEncoding, kUTF16},
+      {kMacRoman, kUTF8, kUnknownEncoding, kUTF8},  {kUTF8, kUTF16, kUnknownEncoding, kUTF8},
+      {kMacRoman, 7, kUnknownEncoding, kUTF8},
+  };
+  for (auto& c : cases) {
+    EXPECT_EQ(CommonEncoding(c.first, c.second, false), c.bytes) << c.first << " " << c.second;
+    EXPECT_EQ(CommonEncoding(c.second, c.first, false), c.bytes) << c.first << " " << c.second;
+    EXPECT_EQ(CommonEncoding(c.first, c.second, true), c.any) << c.first << " " << c.second;
+    EXPECT_EQ(CommonEncoding(c.second, c.first, true), c.any) << c.first << " " << c.second;
+  }
+}
+
+TEST(ConvertToSameEncoding, ConvertsOnlyWhereItMust) {
+  string roman("\x8E", kMacRoman);
+  struct {
+    string first, second;
+    uint32_t encoding;
+    std::string_view firstBytes, secondBytes;
+  } cases[] = {
+      {"", "", kASCII, "", ""},
+      {"", roman, kMacRoman, "", "\x8E"},
+      {roman, "", kMacRoman, "\x8E", ""},
+      {roman, "a", kMacRoman, "\x8E", "a"},
+      {roman, string("é", kUTF8), kUTF8, "é", "é"},
+      {roman, string("\x20\xAC", kUTF16), kUTF16, std::string_view("\0\xE9", 2), "\x20\xAC"},
+      {roman, string("\x8E", kUnknownEncoding), kUnknownEncoding, "\x8E", "\x8E"},
+      {string("\xE0", kHebrewMac), roman, kUnknownEncoding, "\xE0", "\x8E"},
+  };
+  for (auto& c : cases) {
+    EXPECT_EQ(ConvertToSameEncoding(c.first, c.second), c.encoding);
+    EXPECT_EQ(c.first.Bytes(), c.firstBytes);
+    EXPECT_EQ(c.second.Bytes(), c.secondBytes);
+  }
+}
+
+TEST(GetEncodingFromFont, KnowsTheSystemFonts) {
+  for (const char* name : {"System", "SYSTEM", "Systematic", "smallsystem"})
+    EXPECT_EQ(GetEncodingFromFont(name), kMacRoman) << name;
+  for (const char* name : {"", "Sys", "No such font"}) EXPECT_EQ(GetEncodingFromFont(name), kUnknownEncoding) << name;
+  EXPECT_EQ(GetSystemEncoding(), kMacRoman);
+}
+
+TEST(ContainsOnlyLowBytes, FindsAHighByteAnywhere) {
+  std::vector<char> bytes(150, 'a');
+  for (size_t start : {0, 1, 7}) {
+    EXPECT_TRUE(ContainsOnlyLowBytes(&bytes[start], 140));
+    for (size_t i = 0; i < 140; ++i) {
+      bytes[start + i] = '\x80';
+      EXPECT_FALSE(ContainsOnlyLowBytes(&bytes[start], 140)) << i;
+      EXPECT_TRUE(ContainsOnlyLowBytes(&bytes[start], i)) << i;
+      bytes[start + i] = 'a';
+    }
+  }
+}
+}  // namespace
+}  // namespace qz

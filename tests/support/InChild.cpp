@@ -1,0 +1,54 @@
+#include "support/InChild.h"
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "support/Alerts.h"
+
+namespace {
+constexpr int kFailed = 99;
+constexpr unsigned kLongestRun = 120;  // seconds
+
+[[noreturn]] void Run(const std::function<void()>& run) {
+  alarm(kLongestRun);
+  AnswerAlerts(0);
+  atexit([] {  // comes after what the function registers
+    if (!testing::Test::HasFailure()) return;
+    fflush(nullptr);
+    _exit(kFailed);
+  });
+  run();
+  exit(0);
+}
+
+std::string Contents(FILE* file) {
+  rewind(file);
+  std::string all;
+  char piece[4096];
+  while (size_t count = fread(piece, 1, sizeof piece, file)) all.append(piece, count);
+  fclose(file);
+  return all;
+}
+}  // namespace
+
+Ended InChild(const std::function<void()>& run) {
+  FILE* output = tmpfile();
+  FILE* errors = tmpfile();
+  fflush(nullptr);
+  pid_t child = fork();
+  if (child == 0) {
+    dup2(fileno(output), STDOUT_FILENO);
+    dup2(fileno(errors), STDERR_FILENO);
+    Run(run);
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
+  Ended ended = {WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status), Contents(output),
+                 Contents(errors)};
+  if (ended.status == kFailed) ADD_FAILURE() << ended.output << ended.errors;
+  return ended;
+}
