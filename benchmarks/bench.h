@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdint>
+#include <cstdio>
 
 // The best time of several runs, in nanoseconds for each repetition.
 template <class Work>
@@ -22,5 +23,9 @@ void Keep(T const& value) {  // the compiler must believe that somebody reads it
   asm volatile("" : : "r,m"(value) : "memory");
 }
 
-// One line: the work, our time, the peer's name, its time, ours divided by the peer's.
-void Report(const char* work, double ours, const char* peer, double peers);
+// One line, separated by tabs: the work, our time, the peer, its time, and ours divided by the peer's. Below 1 is
+// ahead.
+inline void Report(const char* work, double ours, const char* peer, double peers) {
+  printf("%s\t%.1f ns\t%s\t%.1f ns\t%.2f\n", work, ours, peer, peers, ours / peers);
+  fflush(stdout);
+}

@@ -1,6 +1,7 @@
 // Making and releasing an object, beside GObject's and CPython's.
 #include <Python.h>
 #include <glib-object.h>
+
 #include "bench.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
 
@@ -44,7 +45,7 @@ double PythonObjects() {
   PyObject* point = PyDict_GetItemString(names, "Point");
   return Measure([&] { Py_DECREF(PyObject_CallNoArgs(point)); }, kRepetitions);
 }
-}
+}  // namespace
 
 void BenchObjects() {
   double ours = Ours();

@@ -1,5 +1,6 @@
 // Joining, copying and releasing texts as compiled code does, beside std::string.
 #include <string>
+#include <vector>
 
 #include "bench.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
@@ -7,25 +8,33 @@
 namespace {
 constexpr int64_t kRepetitions = 5'000'000;
 
+// Texts take turns, as they do in a program: counting the same one again and again would wait for itself.
+constexpr int kTexts = 16;
+
 void Compare(const std::string& first, const std::string& second) {
+  const std::string both = first + second;
+  std::string length = std::to_string(both.size()) + " bytes";
+  std::vector<std::string> peers(kTexts, first), joined(kTexts, both);
+  std::vector<stringStorage*> ours, ourJoined;
   auto text = [](const std::string& bytes) {
     return RuntimeGetStructureContents(bytes.data(), static_cast<int32_t>(bytes.size()));
   };
-  stringStorage *ourFirst = text(first), *ourSecond = text(second);
-  double join = Measure([&] { RuntimeUnlockString(RuntimeAddString(ourFirst, ourSecond)); }, kRepetitions);
-  double peersJoin = Measure([&] { Keep(first + second); }, kRepetitions);
-  RuntimeUnlockString(ourFirst);
-  RuntimeUnlockString(ourSecond);
+  for (int i = 0; i < kTexts; ++i) ours.push_back(text(first)), ourJoined.push_back(text(both));
+  stringStorage* ourSecond = text(second);
 
-  const std::string both = first + second;
-  stringStorage* ours = text(both);
-  double copy = Measure([&] { RuntimeUnlockString(RuntimeLockString(ours)); }, kRepetitions);
-  double peersCopy = Measure([&] { Keep(std::string(both)); }, kRepetitions);
-  RuntimeUnlockString(ours);
-
-  std::string length = std::to_string(both.size()) + " bytes";
+  int turn = 0;
+  auto next = [&] { return turn = (turn + 1) % kTexts; };
+  double join = Measure([&] { RuntimeUnlockString(RuntimeAddString(ours[next()], ourSecond)); }, kRepetitions);
+  double peersJoin = Measure([&] { Keep(peers[next()] + second); }, kRepetitions);
   Report(("join two texts to " + length).c_str(), join, "std::string", peersJoin);
+
+  double copy = Measure([&] { RuntimeUnlockString(RuntimeLockString(ourJoined[next()])); }, kRepetitions);
+  double peersCopy = Measure([&] { Keep(std::string(joined[next()])); }, kRepetitions);
   Report(("copy and release " + length).c_str(), copy, "std::string", peersCopy);
+
+  for (stringStorage* each : ours) RuntimeUnlockString(each);
+  for (stringStorage* each : ourJoined) RuntimeUnlockString(each);
+  RuntimeUnlockString(ourSecond);
 }
 }  // namespace
 

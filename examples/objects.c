@@ -15,6 +15,7 @@
  */
 #include <stddef.h>
 #include <stdio.h>
+
 #include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "qzruntime/runtime/RuntimeMain.h"

@@ -1,8 +1,8 @@
 /* The records and calling rules that compiled applications, plug-ins and this library share.
  *
  * Integer is int32_t, Boolean is one byte holding 0 or 1. Text and objects passed as arguments are borrowed; a function
- * that returns one hands over a reference, which the caller releases. A null string is the empty text, a null object Nil.
- * Everything runs on one thread at a time, so counts are plain numbers.
+ * that returns one hands over a reference, which the caller releases. A null string is the empty text, a null object
+ * Nil. Everything runs on one thread at a time, so counts are plain numbers.
  */
 #pragma once
 #include <stddef.h>
@@ -47,8 +47,8 @@ typedef struct RuntimeEntry {
 
 /* Accessors are always getter(object, parameter) and setter(object, parameter, value). */
 typedef struct RuntimePropertyEntry {
-  stringStorage* key;  /* "Width%i4%" */
-  intptr_t parameter;  /* for plain fields the field's offset in the object */
+  stringStorage* key; /* "Width%i4%" */
+  intptr_t parameter; /* for plain fields the field's offset in the object */
   RuntimeFunction getter;
   RuntimeFunction setter;
 } RuntimePropertyEntry;
@@ -94,7 +94,7 @@ struct RuntimeClass {
 };
 
 /* Event handlers take the object first, then the event's parameters; text and objects among them are borrowed. Where an
- * event answers a Boolean, 1 means "handled". These are the two plainest; other events are declared with their class. */
+ * event answers a Boolean, 1 means "handled". These are the plainest; other events are declared with their class. */
 typedef void (*RuntimeEventHandler)(RuntimeObject* self);
 typedef uint8_t (*RuntimeBooleanEventHandler)(RuntimeObject* self);
 
@@ -108,7 +108,8 @@ typedef struct RuntimeHandler {
 
 /* ---- Arrays ---- */
 
-enum { /* element types, as CreateArray takes them */
+/* Element types, as CreateArray takes them. */
+enum {
   kElementInt32 = 0,
   kElementSingle = 1,
   kElementDouble = 2,
@@ -180,14 +181,14 @@ typedef struct ArrayCastWrapper {
  *   ((RuntimeArrayGetInt32)array->table->Get)(array, 3)
  * Integers below 32 bits travel as 32 bits, Single travels as double, a structure as the address of its bytes. Elements
  * that are text or objects are answered with a reference for the caller. */
-#define QZ_ARRAY_OPERATIONS(Type, Value)                                                                        \
-  typedef Value (*RuntimeArrayGet##Type)(RuntimeArray * array, int32_t index);                                  \
-  typedef Value (*RuntimeArrayGet##Type##2D)(RuntimeArray * array, int32_t first, int32_t second);              \
-  typedef Value (*RuntimeArrayGet##Type##ND)(RuntimeArray * array, ...);                                        \
-  typedef void (*RuntimeArraySet##Type)(RuntimeArray * array, Value value, int32_t index);                      \
-  typedef void (*RuntimeArraySet##Type##2D)(RuntimeArray * array, Value value, int32_t first, int32_t second);  \
-  typedef void (*RuntimeArraySet##Type##ND)(RuntimeArray * array, Value value, ...);                            \
-  typedef void (*RuntimeArrayInsert##Type)(RuntimeArray * array, int32_t index, Value value);                   \
+#define QZ_ARRAY_OPERATIONS(Type, Value)                                                                       \
+  typedef Value (*RuntimeArrayGet##Type)(RuntimeArray * array, int32_t index);                                 \
+  typedef Value (*RuntimeArrayGet##Type##2D)(RuntimeArray * array, int32_t first, int32_t second);             \
+  typedef Value (*RuntimeArrayGet##Type##ND)(RuntimeArray * array, ...);                                       \
+  typedef void (*RuntimeArraySet##Type)(RuntimeArray * array, Value value, int32_t index);                     \
+  typedef void (*RuntimeArraySet##Type##2D)(RuntimeArray * array, Value value, int32_t first, int32_t second); \
+  typedef void (*RuntimeArraySet##Type##ND)(RuntimeArray * array, Value value, ...);                           \
+  typedef void (*RuntimeArrayInsert##Type)(RuntimeArray * array, int32_t index, Value value);                  \
   typedef int32_t (*RuntimeArrayIndexOf##Type)(RuntimeArray * array, Value value, int32_t start);
 QZ_ARRAY_OPERATIONS(Int8, int32_t)
 QZ_ARRAY_OPERATIONS(UInt8, uint32_t)
@@ -224,13 +225,14 @@ typedef struct RGBColor {
 
 typedef struct FSSpec { /* where a file is */
   int16_t vRefNum;
-  int32_t parID; /* its folder */
+  int32_t parID;          /* its folder */
   unsigned char name[64]; /* length-prefixed */
 } FSSpec;
 
 /* ---- Failure reports ---- */
 
-enum { /* kinds of the runtime error alert */
+/* Kinds of the runtime error alert. */
+enum {
   kPluginTOCLoadFailure = 1,
   kInvalidClassDefinition = 2,
   kUnknownClass = 3,

@@ -1,9 +1,10 @@
 // The one way in which the library calls the application's event handlers.
 //
-// A handler may close the window, release the object, raise, or let other threads run. The object is held during the call;
-// afterwards `gone` says that there is nothing left to go on with.
+// A handler may close the window, release the object, raise, or let other threads run. The object is held during the
+// call; afterwards `gone` says that there is nothing left to go on with.
 #pragma once
 #include <type_traits>
+
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "ui/ClassLib/window.h"
@@ -33,4 +34,4 @@ Called<Result> CallApplication(Result (*handler)(RuntimeObject*, Parameters...),
     return {result, gone()};
   }
 }
-}
+}  // namespace qz

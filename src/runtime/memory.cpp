@@ -1,6 +1,8 @@
 #include "runtime/memory.h"
+
 #include <cstdlib>
 #include <fstream>
+
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "strings/KOVAstring.h"
 
@@ -22,7 +24,7 @@ struct Chunk {
 };
 Chunk* chunks;
 size_t carved = Chunk::kSize;
-}
+}  // namespace
 
 void* Carve(size_t words) {
   size_t size = words * 8;
@@ -39,12 +41,12 @@ void* Carve(size_t words) {
   ASAN_UNPOISON_MEMORY_REGION(block, size);
   return block;
 }
-}
+}  // namespace heap
 
 namespace {
 int64_t largeBlocks;
 constexpr size_t kReserve = 150'000;
-}
+}  // namespace
 
 class Purger {
  public:
@@ -107,7 +109,7 @@ int32_t Grow(int32_t) {
   }
   return 0;  // also after giving up the reserve: the next request finds its room
 }
-}
+}  // namespace
 
 void* OSalloc(size_t size) {
   if (!size) return nullptr;
@@ -163,11 +165,11 @@ size_t PurgeBudget() { return Purger::budget_; }
 
 QZ_EXPORT void debugDumpObjects(stringStorage* fileName) {
   std::ofstream file{std::string(Bytes(fileName)), std::ios::binary};
-  file << std::to_string(gTotalAllocLen) << " used in heap1\r"
-       << std::to_string(CountAllocatedObjects()) << " objects\r";
+  file << std::to_string(gTotalAllocLen) << " used in heap1\r" << std::to_string(CountAllocatedObjects())
+       << " objects\r";
   for (RuntimeObject* object = GetActiveObjectListHead(); object; object = object->next)
     file << Bytes(object->runtimeClass->name) << '\r';
 }
-}
+}  // namespace qz
 
 int32_t (*gGrowStickRD)(int32_t) = qz::Grow;

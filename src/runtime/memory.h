@@ -1,11 +1,13 @@
 // The library's heap, and the purger that bounds its caches.
 //
-// Everything that compiled code can see lives in blocks from here. Blocks of 1 to 252 bytes come from free lists, one for
-// each size in words of 8 bytes; larger ones from the system. A block from OSalloclen is released with the size that was
-// asked for. Null means that there is no memory, or that 0 bytes were asked for.
+// Everything that compiled code can see lives in blocks from here. Blocks of 1 to 252 bytes come from free lists, one
+// for each size in words of 8 bytes; larger ones from the system. A block from OSalloclen is released with the size
+// that was asked for. Null means that there is no memory, or that 0 bytes were asked for.
 #pragma once
 #include <sanitizer/asan_interface.h>
+
 #include <cstddef>
+
 #include "qzruntime/runtime/memory.h"
 
 namespace qz {
@@ -20,7 +22,7 @@ struct FreeBlock {
 };
 extern FreeBlock* freeBlocks[(kLargestSmall + 7) / 8 + 1];  // by size in words
 void* Carve(size_t words);                                  // a new block of that size; null without memory
-}
+}  // namespace heap
 
 [[nodiscard]] inline void* OSalloclen(size_t size) {
   if (size - 1 >= heap::kLargestSmall) return OSalloc(size);  // 0 wraps
@@ -47,8 +49,8 @@ inline void OSfreelen(void* block, size_t size) {
   ASAN_POISON_MEMORY_REGION(block, words * 8);
 }
 
-// Base of cache objects whose memory can be made anew. The purge list is ordered by use; when the listed objects hold more
-// than the budget, the least recently used are purged, never the one that is being linked or marked.
+// Base of cache objects whose memory can be made anew. The purge list is ordered by use; when the listed objects hold
+// more than the budget, the least recently used are purged, never the one that is being linked or marked.
 class purgableObject {
  public:
   purgableObject() = default;
@@ -72,7 +74,7 @@ class purgableObject {
   size_t heldBytes_ = 0;
 };
 
-void InitPurger();                    // sets the reserve aside
-void SetPurgeBudget(size_t bytes);    // purges at once what is over it
+void InitPurger();                  // sets the reserve aside
+void SetPurgeBudget(size_t bytes);  // purges at once what is over it
 size_t PurgeBudget();
-}
+}  // namespace qz

@@ -19,7 +19,15 @@ CharTables MakeCharTables(uint32_t encoding) {
   std::copy_n(order, 256, made.lowercase);
   UppercaseText(reinterpret_cast<char*>(made.uppercase), 256, encoding);
   LowercaseText(reinterpret_cast<char*>(made.lowercase), 256, encoding);
+  for (int byte = 0; byte < 256; ++byte)
+    for (int other = 0; other < 256; ++other)
+      if (made.uppercase[other] == made.uppercase[byte]) made.caseBits[byte] |= byte ^ other;
   std::sort(order, std::end(order), [&](char a, char b) { return CompareText({&a, 1}, {&b, 1}, encoding) < 0; });
+  // Unicode texts are ordered by codes. So that lists of both kinds can be sorted, ASCII is in the same order here, and
+  // any other character stays behind the ASCII one that it follows.
+  uint8_t leader[256], last = 0;
+  for (uint8_t byte : order) leader[byte] = last = byte < 0x80 ? made.uppercase[byte] : last;
+  std::stable_sort(order, std::end(order), [&](uint8_t a, uint8_t b) { return leader[a] < leader[b]; });
   for (int place = 0; place < 256; ++place) made.sortPosition[static_cast<uint8_t>(order[place])] = place;
   return made;
 }

@@ -37,7 +37,8 @@ struct CharTables {
   uint8_t leadByte[256];  // 1 where the byte begins a character of two
   uint8_t uppercase[256];
   uint8_t lowercase[256];
-  uint8_t sortPosition[256];  // its place in the script's order
+  uint8_t caseBits[256];      // the bits in which it differs from the others that have its capital
+  uint8_t sortPosition[256];  // its place in the script's order; ASCII capitals are in the order of their codes
 };
 const CharTables& SelectCharTables(uint32_t encoding);  // made on first use, kept for good
 const CharTables& SelectFontCharTables();               // of the current font's script

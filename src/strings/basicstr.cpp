@@ -1,26 +1,12 @@
 #include "qzruntime/strings/basicstr.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "strings/TextKind.h"
 #include "strings/unicode.h"
 
 namespace qz {
 namespace {
-// Every byte but 10xxxxxx begins a character. Eight are read at a time, since long texts are measured often.
-size_t CountUTF8(std::string_view text) {
-  constexpr uint64_t kOnes = 0x0101010101010101;
-  size_t continued = 0, i = 0;
-  for (; i + 8 <= text.size(); i += 8) {
-    uint64_t bytes;
-    memcpy(&bytes, &text[i], sizeof bytes);
-    continued += (bytes >> 7 & ~bytes >> 6 & kOnes) * kOnes >> 56;
-  }
-  for (; i < text.size(); ++i) continued += (text[i] & 0xC0) == 0x80;
-  return text.size() - continued;
-}
-
 size_t CountCharacters(std::string_view text, uint32_t encoding) {
   switch (KindOf(encoding)) {
     case TextKind::kUTF8:

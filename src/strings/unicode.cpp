@@ -1,8 +1,11 @@
 #include "strings/unicode.h"
 
+#include <algorithm>
+#include <bit>
+#include <cstring>
 #include <iterator>
 
-#include "strings/ChangeCase.h"
+#include "platform/ByteOrder.h"
 #include "strings/TextKind.h"
 #include "strings/bytetext.h"
 
@@ -15,13 +18,21 @@ constexpr CasePair kCasePairs[] = {
 #include "strings/CaseTable.inc"
 };
 
-// Places in the case table by character, in pages of 256. The many pages without letters share the first one.
+// They fold to Greek letters too, but aren't their capitals.
+constexpr bool IsCapital(const CasePair& pair) {
+  constexpr uint16_t kMicroSign = 0xB5, kCombiningIota = 0x345;
+  return pair.capital != kMicroSign && pair.capital != kCombiningIota && pair.capital != kFinalSigma;
+}
+
+// Places in the case table by character, in pages of 256. The many pages without letters take no room.
 class CaseIndex {
  public:
   constexpr explicit CaseIndex(uint16_t CasePair::*key) {
     int used = 0;
     for (int i = std::size(kCasePairs); i > 0; --i) {  // downwards: of several pairs the first one counts
-      uint16_t character = kCasePairs[i - 1].*key;
+      const CasePair& pair = kCasePairs[i - 1];
+      if (key == &CasePair::folded ? !IsCapital(pair) : pair.capital == kFinalSigma) continue;
+      uint16_t character = pair.*key;
       uint8_t& page = pageOf_[character >> 8];
       if (!page) page = ++used;
       pages_[page - 1][character & 0xFF] = i;
@@ -37,35 +48,24 @@ class CaseIndex {
   uint16_t pages_[11][256] = {};
 };
 constexpr CaseIndex kCapitals(&CasePair::capital), kFoldedForms(&CasePair::folded);
+}  // namespace
 
-inline uint32_t ToUpper(uint32_t codePoint) {
-  int i = kFoldedForms[codePoint];
-  return i < 0 ? codePoint : kCasePairs[i].capital;
+size_t UTF8Encode(uint32_t codePoint, char* buffer) {
+  auto put = [&](size_t size, uint32_t mark) {
+    buffer[size] = 0;
+    for (size_t i = size; --i; codePoint >>= 6) buffer[i] = static_cast<char>(0x80 | (codePoint & 0x3F));
+    buffer[0] = static_cast<char>(mark | codePoint);
+    return size;
+  };
+  if (codePoint < 0x80) return put(1, 0);
+  if (codePoint < 0x800) return put(2, 0xC0);
+  if (codePoint < 0x10000) return put(3, 0xE0);
+  if (codePoint < kIllFormed) return put(4, 0xF0);
+  buffer[0] = 0;
+  return 0;
 }
 
-inline uint32_t ToLower(uint32_t codePoint) {
-  int i = kCapitals[codePoint];
-  return i < 0 ? codePoint : kCasePairs[i].folded;
-}
-
-inline bool IsSpace(uint32_t codePoint) {
-  if (codePoint < 0x1680)
-    return codePoint == ' ' || (codePoint >= 9 && codePoint <= 13) || codePoint == 0x85 || codePoint == 0xA0;
-  return codePoint == 0x1680 || codePoint == 0x180E || (codePoint >= 0x2000 && codePoint <= 0x200A) ||
-         codePoint == 0x2028 || codePoint == 0x2029 || codePoint == 0x202F || codePoint == 0x205F ||
-         codePoint == 0x3000;
-}
-
-constexpr bool BeginsCharacter(char byte) { return (byte & 0xC0) != 0x80; }
-
-// How many characters begin in the eight bytes.
-int CountBeginnings(const char* bytes) {
-  auto all = LoadLittle<uint64_t>(bytes);
-  return 8 - static_cast<int>(((all & ~(all << 1) & eight::kHighBits) >> 7) * eight::kEach >> 56);
-}
-
-// Always inline, so that the text stays in registers.
-[[gnu::always_inline]] inline uint32_t DecodeAndAdvance(std::string_view& text) {
+uint32_t UTF8DecodeAndAdvance(std::string_view& text) {
   // The six bits that a following byte adds; more than 0x3F when it doesn't belong to the character.
   auto following = [&](size_t i) { return i < text.size() ? static_cast<uint8_t>(text[i]) ^ 0x80u : 0x100; };
   auto take = [&](size_t size, uint32_t character) {
@@ -88,42 +88,104 @@ int CountBeginnings(const char* bytes) {
   return take(1, kIllFormed + first);
 }
 
-inline size_t Encode(uint32_t codePoint, char* buffer) {
-  auto put = [&](size_t size, uint32_t mark) {
-    for (size_t i = size; --i; codePoint >>= 6) buffer[i] = static_cast<char>(0x80 | (codePoint & 0x3F));
-    buffer[0] = static_cast<char>(mark | codePoint);
-    return size;
-  };
-  if (codePoint < 0x80) return put(1, 0);
-  if (codePoint < 0x800) return put(2, 0xC0);
-  if (codePoint < 0x10000) return put(3, 0xE0);
-  return codePoint < kIllFormed ? put(4, 0xF0) : 0;
+uint32_t UTF8Decode(std::string_view text) { return UTF8DecodeAndAdvance(text); }
+
+int FindLowerCaseIndex(uint16_t character) { return kFoldedForms[character == kFinalSigma ? kSigma : character]; }
+int FindUpperCaseIndex(uint16_t character) { return kCapitals[character]; }
+
+uint32_t UnicodeCharToUpper(uint32_t codePoint) {
+  int i = kFoldedForms[codePoint == kFinalSigma ? kSigma : codePoint];
+  return i < 0 ? codePoint : kCasePairs[i].capital;
 }
 
-string ChangeUTF8(std::string_view text, Case wanted) {
+uint32_t UnicodeCharToLower(uint32_t codePoint) {
+  int i = kCapitals[codePoint];
+  return i < 0 ? codePoint : kCasePairs[i].folded;
+}
+
+bool IsUnicodeSpace(uint32_t codePoint) {
+  if (codePoint < 0x1680)
+    return codePoint == ' ' || (codePoint >= 9 && codePoint <= 13) || codePoint == 0x85 || codePoint == 0xA0;
+  return codePoint == 0x1680 || codePoint == 0x180E || (codePoint >= 0x2000 && codePoint <= 0x200A) ||
+         codePoint == 0x2028 || codePoint == 0x2029 || codePoint == 0x202F || codePoint == 0x205F ||
+         codePoint == 0x3000;
+}
+
+namespace {
+constexpr bool BeginsCharacter(char byte) { return (byte & 0xC0) != 0x80; }
+
+// Eight bytes are changed, counted and compared at once, as one number with the first byte lowest.
+constexpr uint64_t kEach = 0x0101010101010101, kHighBits = 0x80 * kEach;
+
+int CountBeginnings(const char* eight) {  // of characters
+  auto bytes = LoadLittle<uint64_t>(eight);
+  return 8 - static_cast<int>(((bytes & ~(bytes << 1) & kHighBits) >> 7) * kEach >> 56);
+}
+
+// The high bit of each ASCII byte from `first` to `last`.
+constexpr uint64_t Between(uint64_t bytes, uint8_t first, uint8_t last) {
+  uint64_t low = bytes & ~kHighBits;
+  return (low + kEach * (0x80 - first)) & ~(low + kEach * (0x7F - last)) & ~bytes & kHighBits;
+}
+
+// ASCII letters in upper case where `uppers` has the high bit, the others in lower case.
+constexpr uint64_t InCase(uint64_t bytes, uint64_t uppers) {
+  uint64_t letters = Between(bytes | 0x20 * kEach, 'a', 'z');
+  return (bytes | letters >> 2) ^ (letters & uppers) >> 2;  // 0x80 >> 2 is what tells "a" from "A"
+}
+
+enum class Case { kUpper, kLower, kTitle };
+
+// Both write the other case of what the text begins with, and take it off the text. `toUpper` holds for the first
+// character; in title case they set it for the one that follows. They may write more than they answer, but no more than
+// the text had.
+size_t ChangeASCII(std::string_view& text, char* to, Case wanted, bool& toUpper) {
+  bool isLong = text.size() >= 8;
+  uint64_t bytes = isLong ? LoadLittle<uint64_t>(text.data()) : text[0];
+  size_t count = isLong ? std::countr_zero(bytes & kHighBits) / 8 : 1;
+  uint64_t uppers = toUpper ? kHighBits : 0;
+  if (wanted == Case::kTitle) {
+    uint64_t spaces = Between(bytes, '\t', '\r') | Between(bytes, ' ', ' ');
+    uppers = spaces << 8 | (toUpper ? 0x80 : 0);
+    toUpper = spaces >> (8 * count - 1) & 1;
+  }
+  if (isLong)
+    StoreLittle<uint64_t>(to, InCase(bytes, uppers));
+  else
+    *to = static_cast<char>(InCase(bytes, uppers));
+  text.remove_prefix(count);
+  return count;
+}
+
+size_t ChangeCharacter(std::string_view& text, char* to, Case wanted, bool& toUpper) {
+  std::string_view before = text;
+  uint32_t character = UTF8DecodeAndAdvance(text);
+  uint32_t changed = toUpper ? UnicodeCharToUpper(character) : UnicodeCharToLower(character);
+  if (wanted == Case::kTitle) toUpper = IsUnicodeSpace(character);
+  if (changed != character) return UTF8Encode(changed, to);
+  size_t size = before.size() - text.size();
+  if (before.size() >= 4)
+    memcpy(to, before.data(), 4);  // a fixed size is faster
+  else
+    memcpy(to, before.data(), size);
+  return size;
+}
+
+// "flatten" inlines the calls of a loop over long texts, which keeps its state in registers.
+[[gnu::flatten]] string ChangeUTF8(std::string_view text, Case wanted) {
   string result;
-  char* bytes = result.AllocateBuffer(text.size());
+  char* bytes = result.AllocateBuffer(text.size());  // no character has a longer one in the case table
   if (!bytes) return result;
   result.Label(kUTF8);
-  size_t length = ChangeCase(text, bytes, wanted, [](std::string_view& text, char*& to, bool toUpper) {
-    std::string_view before = text;
-    uint32_t character = DecodeAndAdvance(text), changed = toUpper ? ToUpper(character) : ToLower(character);
-    if (changed != character) {
-      to += Encode(changed, to);
-    } else {
-      size_t size = before.size() - text.size();
-      if (before.size() >= 4)
-        memcpy(to, before.data(), 4);  // a fixed size is faster
-      else
-        memcpy(to, before.data(), size);
-      to += size;
-    }
-    return IsSpace(character);
-  });
+  bool toUpper = wanted != Case::kLower;
+  size_t length = 0;
+  while (!text.empty())
+    length += text[0] & 0x80 ? ChangeCharacter(text, bytes + length, wanted, toUpper)
+                             : ChangeASCII(text, bytes + length, wanted, toUpper);
   return left(result, static_cast<int>(length));
 }
 
-string ChangeUCS2(std::string_view text, Case wanted) {
+[[gnu::flatten]] string ChangeUCS2(std::string_view text, Case wanted) {
   UTF16Units units(text);
   string result;
   char* bytes = result.AllocateBuffer(units.size() * 2);
@@ -131,12 +193,19 @@ string ChangeUCS2(std::string_view text, Case wanted) {
   result.Label(kUTF16);
   bool toUpper = wanted != Case::kLower;
   for (size_t i = 0; i < units.size(); ++i) {
-    StoreBig<uint16_t>(bytes + 2 * i, toUpper ? ToUpper(units[i]) : ToLower(units[i]));
-    if (wanted == Case::kTitle) toUpper = IsSpace(units[i]);
+    StoreBig<uint16_t>(bytes + 2 * i, toUpper ? UnicodeCharToUpper(units[i]) : UnicodeCharToLower(units[i]));
+    if (wanted == Case::kTitle) toUpper = IsUnicodeSpace(units[i]);
   }
   return result;
 }
 }  // namespace
+
+size_t CountUTF8(std::string_view text) {
+  size_t count = 0, i = 0;
+  for (; i + 8 <= text.size(); i += 8) count += CountBeginnings(&text[i]);
+  for (; i < text.size(); ++i) count += BeginsCharacter(text[i]);
+  return count;
+}
 
 size_t AdvanceUTF8(std::string_view text, size_t position, int64_t count) {
   for (int begun; position + 8 < text.size() && (begun = CountBeginnings(&text[position + 1])) < count; count -= begun)
@@ -152,21 +221,6 @@ size_t BackupUTF8(std::string_view text, size_t position, int64_t count) {
   return position;
 }
 
-size_t UTF8Encode(uint32_t codePoint, char* buffer) {
-  size_t size = Encode(codePoint, buffer);
-  buffer[size] = 0;
-  return size;
-}
-
-uint32_t UTF8Decode(std::string_view text) { return DecodeAndAdvance(text); }
-uint32_t UTF8DecodeAndAdvance(std::string_view& text) { return DecodeAndAdvance(text); }
-
-int FindLowerCaseIndex(uint16_t character) { return kFoldedForms[character]; }
-int FindUpperCaseIndex(uint16_t character) { return kCapitals[character]; }
-uint32_t UnicodeCharToUpper(uint32_t codePoint) { return ToUpper(codePoint); }
-uint32_t UnicodeCharToLower(uint32_t codePoint) { return ToLower(codePoint); }
-bool IsUnicodeSpace(uint32_t codePoint) { return IsSpace(codePoint); }
-
 string UTF8ToUpper(std::string_view text) { return ChangeUTF8(text, Case::kUpper); }
 string UTF8ToLower(std::string_view text) { return ChangeUTF8(text, Case::kLower); }
 string UTF8Capitalize(std::string_view text) { return ChangeUTF8(text, Case::kTitle); }
@@ -176,29 +230,29 @@ string UCS2Capitalize(std::string_view text) { return ChangeUCS2(text, Case::kTi
 
 bool UTF8IsCaseless(std::string_view text) {
   while (!text.empty()) {
-    uint32_t character = DecodeAndAdvance(text);
-    if (kFoldedForms[character] >= 0 || kCapitals[character] >= 0) return false;
+    uint32_t character = UTF8DecodeAndAdvance(text);
+    if (UnicodeCharToUpper(character) != character || UnicodeCharToLower(character) != character) return false;
   }
   return true;
 }
 
 int CompareUnicodeChars(uint32_t a, uint32_t b, bool ignoreCase) {
-  if (ignoreCase && a != b) a = ToUpper(a), b = ToUpper(b);
+  if (ignoreCase && a != b) a = UnicodeCharToUpper(a), b = UnicodeCharToUpper(b);
   return (a > b) - (a < b);
 }
 
-int UTF8StringCompare(std::string_view a, std::string_view b, bool ignoreCase) {
+[[gnu::flatten]] int UTF8StringCompare(std::string_view a, std::string_view b, bool ignoreCase) {
   if (!ignoreCase) return ustrcmp(a, b);  // UTF-8 has the order of its code points
   while (!a.empty() && !b.empty()) {
     if (std::min(a.size(), b.size()) >= 8) {
       auto first = LoadLittle<uint64_t>(a.data()), second = LoadLittle<uint64_t>(b.data());
-      if (!((first | second) & eight::kHighBits) && eight::InCase(first, 0) == eight::InCase(second, 0)) {
+      if (!((first | second) & kHighBits) && InCase(first, 0) == InCase(second, 0)) {
         a.remove_prefix(8);
         b.remove_prefix(8);
         continue;
       }
     }
-    if (int order = CompareUnicodeChars(DecodeAndAdvance(a), DecodeAndAdvance(b), true)) return order;
+    if (int order = CompareUnicodeChars(UTF8DecodeAndAdvance(a), UTF8DecodeAndAdvance(b), true)) return order;
   }
   return !a.empty() - !b.empty();
 }

@@ -1,9 +1,10 @@
 // The characters of UTF-8 and UTF-16 text, and their case.
 //
-// Case is that of one fixed table, up to U+FFFF, the same on every system. Lower case is Unicode's case folding, so that
-// all forms of a letter meet there; upper case is the lowest of the capitals that fold to a character.
+// Case is that of one fixed table, up to U+FFFF, the same on every system. Lower case is Unicode's case folding, in
+// which all forms of a letter meet; only the small sigma at the end of Greek words stays. Upper case is the lowest of
+// the capitals that fold to a character.
 //
-// UTF-16 text is big-endian, as a `string` holds it. Texts are borrowed, and an odd last byte of UTF-16 text is ignored.
+// UTF-16 text is big-endian, as a `string` holds it; an odd last byte is ignored. Texts are borrowed.
 #pragma once
 #include <cstddef>
 #include <cstdint>
@@ -16,6 +17,7 @@ namespace qz {
 // every byte that is not 10xxxxxx.
 size_t AdvanceUTF8(std::string_view text, size_t position, int64_t count);
 size_t BackupUTF8(std::string_view text, size_t position, int64_t count);
+size_t CountUTF8(std::string_view text);  // its characters
 
 // Writes the character and a zero byte, at most 5 bytes. The result doesn't count the zero byte; it is 0 for what is
 // above 0x1FFFFF.
@@ -31,6 +33,7 @@ uint32_t UTF8DecodeAndAdvance(std::string_view& text);  // takes the character o
 int FindLowerCaseIndex(uint16_t character);
 int FindUpperCaseIndex(uint16_t character);
 
+constexpr uint16_t kFinalSigma = 0x3C2, kSigma = 0x3C3;  // the one capital that has two small letters
 uint32_t UnicodeCharToUpper(uint32_t codePoint);
 uint32_t UnicodeCharToLower(uint32_t codePoint);
 bool IsUnicodeSpace(uint32_t codePoint);

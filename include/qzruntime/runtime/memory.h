@@ -7,7 +7,7 @@ QZ_EXPORT int32_t gTotalAllocLen; /* bytes handed out in blocks of 1 to 252 byte
 /* When memory runs short, caches are purged; the reserve is the last resort and is given up once. */
 QZ_EXPORT void* gLastStandBlock;
 QZ_EXPORT uint8_t gLostLastStand;
-QZ_EXPORT uint8_t gInKnownMemoryAllocator;    /* while 1, the reserve is kept */
+QZ_EXPORT uint8_t gInKnownMemoryAllocator;         /* while 1, the reserve is kept */
 QZ_EXPORT int32_t (*gGrowStickRD)(int32_t needed); /* 1 when it freed memory */
 
 /* Writes the live objects' classes to a new text file: a diagnostic. */

@@ -1,6 +1,8 @@
-/* The labels that tell a text's encoding, and the empty texts. Any other code of the Text Encoding Converter is allowed. */
+/* The labels that tell a text's encoding, and the empty texts. Any other code of the Text Encoding Converter is
+ * allowed. */
 #pragma once
 #include <wchar.h>
+
 #include "qzruntime/abi.h"
 
 QZ_EXPORT const uint32_t kEncodingMacRoman; /* 0 */

@@ -8,6 +8,7 @@
 #include <map>
 #include <memory>
 #include <new>
+#include <utility>
 #include <vector>
 
 #include "platform/toolbox/TextEncodingConverter.h"
@@ -61,10 +62,16 @@ class Characters {
  public:
   static const Characters& Of(uint32_t encoding) {
     static auto& known = *new std::map<uint32_t, std::unique_ptr<Characters>>;
+    static const Characters* last = nullptr;  // some callers ask for each character of a text
+    static uint32_t lastEncoding;
+    if (encoding == kUnlabelled) encoding = FontScript();
+    if (last && encoding == lastEncoding) return *last;
     uint32_t script = ScriptOf(encoding);
     auto& made = known[script];
     if (!made) made.reset(new Characters(script));
-    return *made;
+    last = made.get();
+    lastEncoding = encoding;
+    return *last;
   }
 
   const uint8_t* leadBytes() const { return leadBytes_; }
@@ -96,11 +103,11 @@ class Characters {
   std::vector<Character> characters_;
 };
 
-template <uint16_t Character::*kCase>
-void ChangeCase(char* text, size_t length, uint32_t encoding) {
+template <class Choose>
+void ChangeCase(char* text, size_t length, uint32_t encoding, Choose choose) {
   const Characters& characters = Characters::Of(encoding);
   for (size_t i = 0; i < length;) {
-    uint16_t code = characters.CodeAt(text + i, length - i), changed = characters[code].*kCase;
+    uint16_t code = characters.CodeAt(text + i, length - i), changed = choose(characters[code]);
     if (code >= 0x100) text[i++] = static_cast<char>(changed >> 8);
     text[i++] = static_cast<char>(changed);
   }
@@ -123,10 +130,16 @@ void FillParseTable(uint8_t (&leadBytes)[256], uint32_t encoding) {
 }
 
 void UppercaseText(char* text, size_t length, uint32_t encoding) {
-  ChangeCase<&Character::upper>(text, length, encoding);
+  ChangeCase(text, length, encoding, [](const Character& character) { return character.upper; });
 }
 void LowercaseText(char* text, size_t length, uint32_t encoding) {
-  ChangeCase<&Character::lower>(text, length, encoding);
+  ChangeCase(text, length, encoding, [](const Character& character) { return character.lower; });
+}
+void TitlecaseText(char* text, size_t length, uint32_t encoding) {
+  bool beginsWord = true;
+  ChangeCase(text, length, encoding, [&](const Character& character) {
+    return std::exchange(beginsWord, character.type.blank) ? character.upper : character.lower;
+  });
 }
 
 CharacterClass CharacterType(std::string_view character, uint32_t encoding) {

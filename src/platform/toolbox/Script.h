@@ -18,6 +18,7 @@ void FillParseTable(uint8_t (&leadBytes)[256], uint32_t encoding);  // 1 where a
 // In place. A character keeps its number of bytes: one whose other case would need more or fewer stays as it is.
 void UppercaseText(char* text, size_t length, uint32_t encoding);
 void LowercaseText(char* text, size_t length, uint32_t encoding);
+void TitlecaseText(char* text, size_t length, uint32_t encoding);  // upper case at the start and behind blanks only
 
 struct CharacterClass {
   bool blank;  // white space

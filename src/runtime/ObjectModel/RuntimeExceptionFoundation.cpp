@@ -1,5 +1,7 @@
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
+
 #include <vector>
+
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "runtime/alert.h"
 #include "strings/KOVAstring.h"
@@ -39,7 +41,7 @@ void FinalizeException(RuntimeObject* object) {
   auto* exception = reinterpret_cast<RuntimeException*>(object);
   RemoveReference(std::exchange(exception->message, nullptr));
 }
-}
+}  // namespace
 
 QZ_EXPORT void RuntimeOpenHandler(RuntimeHandler* record) {
   *record = {innermost, nullptr};
@@ -112,4 +114,4 @@ Raised RaiseOutOfMemory() { return Raise("OutOfMemoryException"); }
 QZ_EXPORT void RaiseNilObjectException() { (void)RaiseNilObject(); }
 QZ_EXPORT void RaiseOutOfBoundsException() { (void)RaiseOutOfBounds(); }
 QZ_EXPORT void RuntimeNilObject() { (void)RaiseNilObject(); }
-}
+}  // namespace qz

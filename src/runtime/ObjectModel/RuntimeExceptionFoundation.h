@@ -2,12 +2,17 @@
 // In a void function: `return void(RaiseNilObject());`.
 #pragma once
 #include <optional>
+
 #include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
 
 namespace qz {
 struct [[nodiscard]] Raised {
-  template <class T> operator T() const { return T{}; }
-  template <class T> operator std::optional<T>() && = delete;  // would compile to an optional that holds 0
+  template <class T>
+  operator T() const {
+    return T{};
+  }
+  template <class T>
+  operator std::optional<T>() && = delete;  // would compile to an optional that holds 0
 };
 Raised RaiseNilObject();
 Raised RaiseOutOfBounds();
@@ -28,12 +33,13 @@ struct RuntimeException {
 
 using ExceptionFunction = void (*)(RuntimeObject* exception);
 void SetUnhandledExceptionHook(ExceptionFunction hook);  // null: none
-void UnhandledExceptionFilter(RuntimeObject* exception);  // the hook that start-up installs: the application, then the end
+void UnhandledExceptionFilter(
+    RuntimeObject* exception);  // the hook that start-up installs: the application, then the end
 
 // The chain of open records belongs to the running language thread.
 RuntimeHandler* SwapHandlers(RuntimeHandler* innermost);
 
-// Marks that an event handler of the application begins: what it raises does not count as a second raise of the code that
-// waits for it.
+// Marks that an event handler of the application begins: what it raises does not count as a second raise of the code
+// that waits for it.
 void BeginEvent();
-}
+}  // namespace qz

@@ -1,5 +1,7 @@
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
+
 #include <gtest/gtest.h>
+
 #include "runtime/CallApplication.h"
 #include "strings/KOVAstring.h"
 
@@ -78,5 +80,5 @@ TEST_F(Exceptions, CallApplicationHoldsTheObjectAndTellsWhenItIsGone) {
   EXPECT_TRUE(called.gone);
   EXPECT_FALSE(CallApplication(release, first.get()).gone);
 }
-}
-}
+}  // namespace
+}  // namespace qz

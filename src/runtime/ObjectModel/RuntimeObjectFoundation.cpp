@@ -1,6 +1,8 @@
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+
 #include <algorithm>
 #include <cstring>
+
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "runtime/SimpleVector.h"
 #include "runtime/alert.h"
@@ -92,7 +94,7 @@ void Destroy(RuntimeObject* object) {
   while (!Waiting().empty()) Finalize(Waiting().Pop());
   finalizing = false;
 }
-}
+}  // namespace
 
 RuntimeClass* FindClass(const char* name) {
   for (RuntimeClass* each = classes; each; each = each->next)
@@ -225,4 +227,4 @@ QZ_EXPORT RuntimeEntry* RuntimeLookupInterfaceVtable(RuntimeObject* object, Runt
 QZ_EXPORT RuntimeObject* GetActiveObjectListHead() { return objects; }
 QZ_EXPORT int32_t CountAllocatedObjects() { return objectCount; }
 QZ_EXPORT void SetObjectDestructionMonitor(void (*monitor)(RuntimeObject*)) { destructionMonitor = monitor; }
-}
+}  // namespace qz

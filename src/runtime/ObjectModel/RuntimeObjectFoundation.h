@@ -1,6 +1,7 @@
 // Owners for counted records, and what else the library's own code wants of objects.
 #pragma once
 #include <utility>
+
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
 
 namespace qz {
@@ -35,4 +36,4 @@ class Reference {
 using Object = Reference<RuntimeObject, RuntimeLockObject, RuntimeUnlockObject>;
 
 RuntimeClass* FindClass(const char* name);  // the newest registered class of that name, regardless of case; or null
-}
+}  // namespace qz

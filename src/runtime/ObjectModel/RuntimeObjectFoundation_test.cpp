@@ -1,7 +1,10 @@
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+
 #include <gtest/gtest.h>
+
 #include <string>
 #include <vector>
+
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "strings/KOVAstring.h"
 #include "support/Alerts.h"
@@ -159,8 +162,9 @@ TEST(Classes, WithFewerEntriesThanTheirSuperclassAreReported) {
     RuntimeClass* made = RuntimeNewClass(base, 1, 0, 0, 0, 0);
     auto alerts = TakeAlerts();
     EXPECT_EQ(alerts.size(), 1u);
-    EXPECT_NE(alerts.at(0).find("RuntimeObjectFoundation:166\rFailure Condition: out->methodCount >= base->methodCount"),
-              std::string::npos);
+    EXPECT_NE(
+        alerts.at(0).find("RuntimeObjectFoundation:166\rFailure Condition: out->methodCount >= base->methodCount"),
+        std::string::npos);
     return made;
   }();
   EXPECT_EQ(smaller->methodCount, 1);
@@ -187,8 +191,8 @@ TEST(Casts, FollowClassesAndInterfaces) {
     RuntimeObject* object;
     RuntimeClass* wanted;
     bool fits;
-  } cases[] = {{some.get(), base, true},    {some.get(), derived, true},  {some.get(), printable, true},
-               {some.get(), generic, false}, {ole.get(), direct, true},    {ole.get(), grandchild, false},
+  } cases[] = {{some.get(), base, true},     {some.get(), derived, true}, {some.get(), printable, true},
+               {some.get(), generic, false}, {ole.get(), direct, true},   {ole.get(), grandchild, false},
                {ole.get(), printable, false}};
   for (auto& c : cases) {
     Catch caught;
@@ -223,5 +227,5 @@ TEST(Objects, OfNoClassRaise) {
   EXPECT_EQ(RuntimeNewObject(nullptr), nullptr);
   EXPECT_EQ(caught.Class(), "NilObjectException");
 }
-}
-}
+}  // namespace
+}  // namespace qz

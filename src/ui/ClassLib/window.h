@@ -6,4 +6,4 @@ namespace qz {
 bool IsWindowClosed(RuntimeObject* object);  // the object is, or lay in, a window that has been closed
 void FireCloseEvents();                      // closes every window, with its Close events
 void DestroyFloaters();
-}
+}  // namespace qz

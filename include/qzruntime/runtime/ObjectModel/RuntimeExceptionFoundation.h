@@ -1,7 +1,7 @@
 /* Raising and catching exceptions.
  *
- * A raise always returns. The library function that raised answers null, 0 or false, and the compiled function finds the
- * exception in the record that it opened:
+ * A raise always returns. The library function that raised answers null, 0 or false, and the compiled function finds
+ * the exception in the record that it opened:
  *
  *   RuntimeHandler h; RuntimeOpenHandler(&h);
  *   n = RuntimeUBound(a); if (h.caught) goto leave;         after each call
@@ -15,9 +15,9 @@
  *     return 0;
  *   }
  *
- * The innermost open record of the running thread receives the exception with a reference. While it waits there, another
- * one is dropped; but one from an event handler that began later goes to the unhandled-exception hook, as does every one
- * that finds no record open. */
+ * The innermost open record of the running thread receives the exception with a reference. While it waits there,
+ * another one is dropped; but one from an event handler that began later goes to the unhandled-exception hook, as does
+ * every one that finds no record open. */
 #pragma once
 #include "qzruntime/abi.h"
 

@@ -1,0 +1,6 @@
+// What no exported function offers yet, measured from inside the library.
+#include "bench.h"
+
+void BenchEncodings();
+
+int main() { BenchEncodings(); }

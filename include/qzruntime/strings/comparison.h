@@ -1,0 +1,15 @@
+/* The order of texts: -1 when the first comes before the second, 0 when they are equal, 1 when it comes after.
+ *
+ * The empty text comes first, and a text comes before those that it begins. Arguments are borrowed; a null storage is
+ * the empty text. */
+#pragma once
+#include "qzruntime/abi.h"
+
+/* What "a < b" and sorting mean: without regard to case. ASCII characters have one order in all encodings, other
+ * letters don't: in Mac Roman an accented letter follows its plain one, in Unicode it follows "z". So a list that mixes
+ * them has no single order; nor has one of double-byte and other texts, or of unlabelled ones and UTF-16. */
+QZ_EXPORT int32_t RuntimeStringCompare(stringStorage* a, stringStorage* b);
+
+/* Mode 0 compares bytes. The others heed the case: Unicode texts go by the codes of their characters, other texts by
+ * the order of their script, in mode 1 byte by byte, otherwise as people look words up. */
+QZ_EXPORT int32_t StringStrCompare(stringStorage* a, stringStorage* b, int32_t mode);

@@ -1,0 +1,227 @@
+#include "strings/StringUtils.h"
+
+#include <emmintrin.h>
+
+#include <algorithm>
+#include <array>
+#include <bit>
+
+#include "platform/toolbox/TextEncodingConverter.h"
+#include "qzruntime/strings/basicstr.h"
+#include "strings/TextEncodingUtil.h"
+#include "strings/bytetext.h"
+#include "strings/lettercase.h"
+#include "strings/unicode.h"
+
+namespace qz {
+namespace {
+// How common a byte is in texts, whatever its case. Of UTF-8 characters the first byte is the common one.
+constexpr auto kFrequency = [] {
+  std::array<uint8_t, 256> frequency{};
+  constexpr std::string_view kRising = "zqjxkvbpygfwmucldrhsnioate ";
+  for (size_t i = 0; i < kRising.size(); ++i) frequency[kRising[i]] = frequency[kRising[i] & ~0x20] = i + 1;
+  std::fill(frequency.begin() + 0xC0, frequency.end(), kRising.size());
+  frequency[0] = 255;  // half of a UTF-16 text
+  return frequency;
+}();
+
+// Calls `use` for each character that has the same capital.
+template <class Use>
+void EachCase(uint32_t character, Use use) {
+  uint32_t capital = UnicodeCharToUpper(character), small = UnicodeCharToLower(capital);
+  use(capital);
+  if (UnicodeCharToUpper(small) == capital) use(small);
+  if (small == kSigma) use(kFinalSigma);
+}
+
+bool BeginsCharacter(std::string_view text, size_t at) { return at == text.size() || (text[at] & 0xC0) != 0x80; }
+
+int64_t FindBytes(int64_t start, std::string_view source, std::string_view find) {
+  if (source.empty()) return -1;
+  if (find.empty()) return start;
+  size_t from = std::clamp<int64_t>(start, 0, source.size());
+  int64_t found = umemcmp(source.substr(from), find);
+  return found < 0 ? -1 : from + found;
+}
+
+// In characters, except in double-byte text.
+int64_t FindText(int64_t start, const string& source, const string& find) {
+  if (source.empty()) return -1;
+  if (find.empty()) return start;
+  start = std::max<int64_t>(start, 0);
+  string text = source, what = find;
+  ConvertToSameEncoding(text, what);
+  TextSearch search(text, what);
+  bool isUTF8 = search.kind() == TextKind::kUTF8;
+  int unitSize = search.kind() == TextKind::kUTF16 ? 2 : 1;
+  size_t from = isUTF8 ? AdvanceUTF8(text.Bytes(), 0, start) : start * unitSize;
+  int64_t found = search.Next(from);
+  if (found < 0) return -1;
+  return isUTF8 ? start + CountUTF8(text.Bytes().substr(from, found - from)) : found / unitSize;
+}
+}  // namespace
+
+bool ConvertWhole(string& text, uint32_t encoding) {
+  if (text.Encoding() == encoding) return true;
+  string converted = ConvertEncoding(text, encoding);
+  bool isUnicode = (encoding & 0xFF00) == 0x100;
+  if (!isUnicode && converted.Encoding() != text.Encoding() && !text.ContainsOnlyASCII() &&
+      ConvertText(converted, encoding, text.Encoding()).Bytes() != text.Bytes())
+    return false;
+  text = converted;
+  return true;
+}
+
+TextSearch::TextSearch(const string& source, const string& find)
+    : source_(source), find_(find), kind_(KindOf(source)), tables_(SelectCharTables(source.Encoding())) {
+  bool shareBytes = CommonEncoding(source_.Encoding(), find_.Encoding(), false) != kUnknownEncoding;
+  if (!shareBytes && !ConvertWhole(find_, source_.Encoding())) return;
+  text_ = source_.Bytes();
+  what_ = find_.Bytes();
+  if (kind_ == TextKind::kUTF16) what_.remove_suffix(what_.size() % 2);
+  if (what_.empty()) return;
+  if (kind_ == TextKind::kDoubleByte) {
+    UseCapitals();
+  } else {
+    size_t half = (what_.size() + 1) / 2;
+    first_ = TakeSample(0, half);
+    second_ = TakeSample(std::min(half, what_.size() - 1), what_.size());
+  }
+}
+
+void TextSearch::UseCapitals() {
+  find_ = Uppercase(string(what_, source_.Encoding()));
+  source_ = Uppercase(source_);
+  text_ = source_.Bytes();
+  what_ = find_.Bytes();
+  inCapitals_ = true;
+}
+
+TextSearch::Sample TextSearch::TakeSample(size_t begin, size_t end) const {
+  auto isRarer = [](uint8_t a, uint8_t b) { return kFrequency[a] < kFrequency[b]; };
+  size_t at = std::min_element(what_.begin() + begin, what_.begin() + end, isRarer) - what_.begin();
+  uint8_t caseBits = CaseBits(at);
+  return {at, caseBits, static_cast<uint8_t>(what_[at] | caseBits)};
+}
+
+// The bits by which the bytes that match this one differ.
+uint8_t TextSearch::CaseBits(size_t at) const {
+  uint8_t byte = what_[at];
+  if (kind_ == TextKind::kUTF16) {
+    uint32_t unit = UTF16Units(what_)[at / 2], differences = 0;
+    EachCase(unit, [&](uint32_t other) { differences |= unit ^ other; });
+    return at % 2 ? differences : differences >> 8;
+  }
+  if (kind_ == TextKind::kUTF8) {
+    if (byte < 0x80) return (byte | 0x20) >= 'a' && (byte | 0x20) <= 'z' ? 0x20 : 0;
+    size_t begin = BackupUTF8(what_, at + 1, 1);
+    uint8_t differences = 0;
+    EachCase(UTF8Decode(what_.substr(begin)), [&](uint32_t other) {
+      char bytes[5];
+      if (at - begin < UTF8Encode(other, bytes)) differences |= byte ^ bytes[at - begin];
+    });
+    return differences;
+  }
+  return tables_.caseBits[byte];
+}
+
+bool TextSearch::IsWhole(size_t at) {
+  size_t end = at + what_.size();
+  switch (kind_) {
+    case TextKind::kUTF8:
+      return BeginsCharacter(text_, at) && BeginsCharacter(text_, end);
+    case TextKind::kUTF16:
+      return at % 2 == 0;
+    case TextKind::kDoubleByte: {
+      auto next = [&](size_t character) {
+        return std::min(character + 1 + tables_.leadByte[static_cast<uint8_t>(text_[character])], text_.size());
+      };
+      while (character_ < at) character_ = next(character_);
+      size_t last = character_;
+      while (last < end) last = next(last);
+      return character_ == at && last == end;
+    }
+    default:
+      return true;
+  }
+}
+
+bool TextSearch::HasSameCapitals(size_t at) const {
+  std::string_view found = text_.substr(at, what_.size());
+  if (kind_ == TextKind::kUTF8) return !UTF8StringCompare(found, what_, true);
+  if (kind_ == TextKind::kUTF16) return !UCS2StringCompare(found, what_, true);
+  return std::equal(found.begin(), found.end(), what_.begin(),
+                    [&](uint8_t a, uint8_t b) { return tables_.uppercase[a] == tables_.uppercase[b]; });
+}
+
+int64_t TextSearch::Next(size_t start) {
+  if (what_.empty() || start + what_.size() > text_.size()) return -1;
+  if (inCapitals_) {
+    int64_t found = FindBytes(start, text_, what_);
+    while (found >= 0 && !IsWhole(found)) found = FindBytes(found + 1, text_, what_);
+    return found;
+  }
+  size_t end = text_.size() - what_.size() + 1;  // of the places where it can begin
+  if (end < 16) {
+    auto has = [&](const Sample& sample, size_t at) {
+      return (static_cast<uint8_t>(text_[at + sample.at]) | sample.caseBits) == sample.value;
+    };
+    for (size_t at = start; at < end; ++at)
+      if (has(first_, at) && has(second_, at) && IsWhole(at) && HasSameCapitals(at)) return at;
+    return -1;
+  }
+  auto each = [](uint8_t byte) { return _mm_set1_epi8(static_cast<char>(byte)); };
+  const __m128i bits1 = each(first_.caseBits), value1 = each(first_.value);
+  const __m128i bits2 = each(second_.caseBits), value2 = each(second_.value);
+  const char *text1 = text_.data() + first_.at, *text2 = text_.data() + second_.at;
+  for (size_t at = start; at < end; at += 16) {
+    size_t block = std::min(at, end - 16);
+    auto load = [&](const char* text) { return _mm_loadu_si128(reinterpret_cast<const __m128i*>(text + block)); };
+    __m128i has1 = _mm_cmpeq_epi8(_mm_or_si128(load(text1), bits1), value1);
+    __m128i has2 = _mm_cmpeq_epi8(_mm_or_si128(load(text2), bits2), value2);
+    unsigned places = _mm_movemask_epi8(_mm_and_si128(has1, has2)) & ~0u << (at - block);
+    for (; places; places &= places - 1) {
+      size_t place = block + std::countr_zero(places);
+      if (!IsWhole(place)) continue;
+      if (HasSameCapitals(place)) return place;
+      compared_ += what_.size();
+      if (compared_ / 16 > text_.size() && (kind_ != TextKind::kSingleByte || ContainsASCII(source_.Encoding()))) {
+        UseCapitals();
+        return Next(place + 1);
+      }
+    }
+  }
+  return -1;
+}
+
+int InStr(int start, const string& source, const string& find) {
+  if (source.empty()) return -1;
+  return find.empty() ? start : TextSearch(source, find).Next(std::max(start, 0));
+}
+int InStrB(int start, const string& source, const string& find) {
+  return FindBytes(start, source.Bytes(), find.Bytes());
+}
+
+QZ_EXPORT int32_t StringInStr(int32_t start, stringStorage* source, stringStorage* find) {
+  return FindText(int64_t{start} - 1, string(source), string(find)) + 1;
+}
+QZ_EXPORT int32_t StringExtendsInStr(stringStorage* source, int32_t start, stringStorage* find) {
+  return StringInStr(start, source, find);
+}
+
+QZ_EXPORT int32_t StringDBCSInStr(int32_t start, stringStorage* source, stringStorage* find) {
+  if (!SelectFontCharTables().doubleByte || KindOf(source) != TextKind::kDoubleByte)
+    return StringInStr(start, source, find);
+  size_t from = DBCSCharStart(SelectCharTables(EncodingOf(source)), Bytes(source), start);
+  int found = InStr(static_cast<int>(from) - 1, string(source), string(find));
+  if (found < 0) return 0;
+  return std::min(StringDBCSLen(left(string(source), found).storage()) + 1, StringDBCSLen(source));
+}
+
+QZ_EXPORT int32_t StringInStrB(int32_t start, stringStorage* source, stringStorage* find) {
+  return FindBytes(int64_t{start} - 1, Bytes(source), Bytes(find)) + 1;
+}
+QZ_EXPORT int32_t StringExtendsInStrB(stringStorage* source, int32_t start, stringStorage* find) {
+  return StringInStrB(start, source, find);
+}
+}  // namespace qz

@@ -1,0 +1,53 @@
+// Finding texts in texts. Positions are bytes from 0, and -1 means "not there".
+#pragma once
+#include <cstdint>
+#include <string_view>
+
+#include "qzruntime/strings/StringUtils.h"
+#include "strings/KOVAstring.h"
+#include "strings/TextKind.h"
+
+namespace qz {
+// The first place at or behind `start`, which is the answer for an empty `find`. A start below 0 is the beginning.
+int InStr(int start, const string& source, const string& find);   // without regard to case
+int InStrB(int start, const string& source, const string& find);  // the same bytes
+
+// Brings a text into another encoding. False, and the text stays as it is, when characters would be lost there.
+[[nodiscard]] bool ConvertWhole(string& text, uint32_t encoding);
+
+// Finds the places of one text in another, without regard to case. Matches are whole characters and all have the same
+// length: the case of a character doesn't change its size.
+class TextSearch {
+ public:
+  // `find` is brought into the source's encoding. Where that lacks one of its characters, there is no match. ASCII
+  // shares its bytes with the others: C strings carry that label, whatever they hold.
+  TextSearch(const string& source, const string& find);
+
+  int64_t Next(size_t start);  // the first match at or behind `start`, which never goes back
+  size_t matchLength() const { return what_.size(); }
+  TextKind kind() const { return kind_; }
+
+ private:
+  // A byte of `find`. In a match the byte there equals it, apart from bits that tell the case.
+  struct Sample {
+    size_t at;
+    uint8_t caseBits, value;
+  };
+  Sample TakeSample(size_t begin, size_t end) const;  // the rarest byte there
+  uint8_t CaseBits(size_t at) const;
+  bool IsWhole(size_t at);  // a match there would begin and end with a character
+  bool HasSameCapitals(size_t at) const;
+  void UseCapitals();
+
+  string source_, find_;
+  std::string_view text_, what_;
+  TextKind kind_;
+  const CharTables& tables_;
+  Sample first_{}, second_{};  // few places have both
+  size_t character_ = 0;       // the last one in double-byte text that was walked to
+
+  // Comparing takes too long where texts repeat themselves: then, and in double-byte text, both are put in capitals.
+  size_t compared_ = 0;
+  bool inCapitals_ = false;
+};
+}  // namespace qz

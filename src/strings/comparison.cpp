@@ -1,0 +1,77 @@
+#include "qzruntime/strings/comparison.h"
+
+#include <algorithm>
+
+#include "platform/toolbox/Script.h"
+#include "strings/TextEncodingUtil.h"
+#include "strings/TextKind.h"
+#include "strings/bytetext.h"
+#include "strings/lettercase.h"
+#include "strings/unicode.h"
+
+namespace qz {
+namespace {
+int Sign(int64_t difference) { return (difference > 0) - (difference < 0); }
+
+// By the first place where `order(unit)` differs; then the shorter text comes first.
+template <class Units, class Order>
+int CompareUnits(const Units& a, const Units& b, Order order) {
+  for (size_t i = 0, common = std::min(a.size(), b.size()); i < common; ++i)
+    if (a[i] != b[i])
+      if (int difference = order(a[i]) - order(b[i])) return Sign(difference);
+  return Sign(static_cast<int64_t>(a.size()) - static_cast<int64_t>(b.size()));
+}
+
+// Surrogates come behind all other units, so that UTF-16 has the order of UTF-8.
+int UnitOrder(uint16_t unit) {
+  bool isSurrogate = (unit & 0xF800) == 0xD800;
+  return isSurrogate ? 0x10000 + unit : static_cast<int>(UnicodeCharToUpper(unit));
+}
+
+int CompareIgnoringCase(std::string_view a, std::string_view b, uint32_t encoding) {
+  if (encoding == kUTF8) {
+    // This is what sorting calls, and most texts differ early and in ASCII.
+    auto capital = [](char byte) { return byte >= 'a' && byte <= 'z' ? byte - 'a' + 'A' : byte; };
+    size_t i = 0;
+    for (size_t shorter = std::min(a.size(), b.size()); i < shorter && !((a[i] | b[i]) & 0x80); ++i)
+      if (int difference = capital(a[i]) - capital(b[i])) return Sign(difference);
+    return UTF8StringCompare(a.substr(i), b.substr(i), true);
+  }
+  if (encoding == kUTF16) return CompareUnits(UTF16Units(a), UTF16Units(b), UnitOrder);
+  const CharTables& tables = SelectCharTables(encoding);
+  if (tables.doubleByte)
+    return CompareText(Uppercase({a, encoding}).Bytes(), Uppercase({b, encoding}).Bytes(), encoding);
+  return CompareUnits(a, b, [&](uint8_t byte) { return tables.sortPosition[tables.uppercase[byte]]; });
+}
+
+int CompareWithCase(std::string_view a, std::string_view b, uint32_t encoding, bool byBytes) {
+  if (encoding == kUTF8) return UTF8StringCompare(a, b, false);
+  if (encoding == kUTF16) return UCS2StringCompare(a, b, false);
+  const CharTables& tables = SelectCharTables(encoding);
+  if (!byBytes || tables.doubleByte) return CompareText(a, b, encoding);
+  return CompareUnits(a, b, [&](uint8_t byte) { return tables.sortPosition[byte]; });
+}
+
+// compare(a, b, encoding) gets two texts in one encoding; neither is empty.
+template <class Compare>
+int CompareInOneEncoding(stringStorage* a, stringStorage* b, Compare compare) {
+  if (a == b) return 0;
+  if (!Length(a) || !Length(b)) return Length(a) ? 1 : -1;
+  if (a->encoding == b->encoding) return compare(Bytes(a), Bytes(b), a->encoding);
+  string first(a), second(b);
+  uint32_t encoding = ConvertToSameEncoding(first, second);
+  return compare(first.Bytes(), second.Bytes(), encoding);
+}
+}  // namespace
+
+QZ_EXPORT int32_t RuntimeStringCompare(stringStorage* a, stringStorage* b) {
+  return CompareInOneEncoding(a, b, CompareIgnoringCase);
+}
+
+QZ_EXPORT int32_t StringStrCompare(stringStorage* a, stringStorage* b, int32_t mode) {
+  if (mode == 0) return ustrcmp(Bytes(a), Bytes(b));
+  return CompareInOneEncoding(a, b, [&](std::string_view first, std::string_view second, uint32_t encoding) {
+    return CompareWithCase(first, second, encoding, mode == 1);
+  });
+}
+}  // namespace qz
