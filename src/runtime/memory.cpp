@@ -128,6 +128,11 @@ void OSfree(void* block) {
   free(block);
 }
 
+void* OSshrink(void* block, size_t size) {
+  void* shrunk = realloc(block, size);
+  return shrunk ? shrunk : block;
+}
+
 int64_t CountLargeBlocks() { return largeBlocks; }
 
 purgableObject::~purgableObject() { UnlinkObject(); }

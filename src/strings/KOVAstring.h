@@ -84,6 +84,7 @@ class string {
   uint32_t Length() const { return qz::Length(storage_); }
   bool empty() const { return Length() == 0; }
   uint32_t Encoding() const { return EncodingOf(storage_); }
+  void Shorten(size_t length);  // while the storage is not shared; gives back what the rest took
   void Label(uint32_t encoding) {  // while the storage is not shared
     if (storage_) storage_->encoding = encoding;
   }

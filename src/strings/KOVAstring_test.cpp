@@ -195,6 +195,7 @@ TEST(String, ComparesAcrossCaseAndEncoding) {
   EXPECT_GT(string("aBc").CompareWithCase("AbC"), 0);
   EXPECT_EQ(utf16.Compare(string("\0A\1a"sv, kUTF16)), 0);
   EXPECT_GT(utf16.Compare(string("\0A\1A"sv, kUTF16)), 0) << "U+0141 is no capital of U+0161";
+  EXPECT_NE(string("\x83\x41", 1).Compare(string("\x83\x61", 1)), 0) << "no letters: halves of two kana";
   EXPECT_EQ(utf8.Compare(roman), 0);
   EXPECT_EQ(utf8.CompareWithCase(roman), 0);
   EXPECT_EQ(raw.CompareWithCase(roman), 0) << "the bytes count where an encoding isn't known";

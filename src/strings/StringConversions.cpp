@@ -36,7 +36,7 @@ QZ_EXPORT void RuntimeSetStructureString(void* base, int32_t offset, int32_t wid
   if (!base) return FailedAssertion(kFile, 0, "buf");
   char* field = static_cast<char*>(base) + offset;
   size_t length = std::min<size_t>(Length(text), width);
-  memcpy(field, CString(text), length);
+  memmove(field, CString(text), length);  // the field may lie in the text
   memset(field + length, 0, width - length);
 }
 
@@ -53,7 +53,8 @@ QZ_EXPORT uint32_t StringToOSType(stringStorage* text) {
 
 QZ_EXPORT uint16_t* StringToWString(stringStorage* text) {
   string converted = string(text).GetUTF16String();
-  UTF16Units units(converted.Encoding() == kUTF16 ? converted.Bytes() : std::string_view());
+  if (converted.Encoding() != kUTF16) converted = ConvertText(converted, kASCII, kUTF16);  // nobody knows the encoding
+  UTF16Units units(converted.Bytes());
   auto* made = static_cast<uint16_t*>(OSalloc((units.size() + 1) * sizeof(uint16_t)));
   if (!made) return RaiseOutOfMemory();
   for (size_t i = 0; i < units.size(); ++i) made[i] = units[i];

@@ -58,8 +58,8 @@ string ConvertText(const string& text, uint32_t from, uint32_t to) {
   size_t length = *ConvertText(text.Bytes(), from, to, bytes, room);
   if (length + secondZero > room) return RaiseOutOfMemory();
   if (length == 0) return string();
-  // The untouched end of a large block costs no memory; a small text gets a block of its size.
-  if (room < 1 << 20) result.ConstructFromBuffer(bytes, length + secondZero);
+  result.Shorten(length + secondZero);
+  if (result.empty()) return result;  // no memory
   SetLength(result, length, secondZero);
   result.Label(to);
   return result;
@@ -72,8 +72,10 @@ string ConvertEncoding(const string& text, uint32_t encoding) {
   static auto& last = *new LastConversion;
   if (const string* known = last.Find(text, encoding)) return *known;
   uint32_t from = text.Encoding();
-  if (ContainsASCII(from) && ContainsOnlyLowBytes(text.CString(), text.Length())) from = kASCII;
+  bool isASCII = ContainsASCII(from) && ContainsOnlyLowBytes(text.CString(), text.Length());
+  if (isASCII) from = kASCII;
   bool sharesBytes = from == kASCII && ContainsASCII(encoding);
+  if (from == kASCII && !isASCII) from = GetSystemEncoding();  // C strings are called ASCII, whatever they hold
   string result = sharesBytes ? string(text.Bytes(), encoding) : ConvertText(text, from, encoding);
   if (result.Encoding() == encoding) last.Remember(text, result);
   return result;

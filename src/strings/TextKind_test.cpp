@@ -38,7 +38,8 @@ TEST(CharTables, MarkLeadBytes) {
     uint8_t byte;
     uint32_t encoding;
     bool isLead;
-  } cases[] = {{0x81, kMacJapanese, true}, {0xB1, kMacJapanese, false}, {'a', kMacJapanese, false},
+  } cases[] = {{0x81, kMacJapanese, true}, {0xB1, kMacJapanese, false},
+               {'a', kMacJapanese, false}, {0x85, kMacJapanese, true},   // of characters without a meaning
                {0xB1, kEUCJapanese, true}, {0x8F, kEUCJapanese, false},  // begins three: the other two stay together
                {0x81, kMacRoman, false},   {0x81, kGB18030, true}};
   for (auto& c : cases) EXPECT_EQ(IsCharDBCS(c.byte, c.encoding), c.isLead) << int{c.byte} << " " << c.encoding;

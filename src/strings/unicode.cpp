@@ -182,7 +182,8 @@ size_t ChangeCharacter(std::string_view& text, char* to, Case wanted, bool& toUp
   while (!text.empty())
     length += text[0] & 0x80 ? ChangeCharacter(text, bytes + length, wanted, toUpper)
                              : ChangeASCII(text, bytes + length, wanted, toUpper);
-  return left(result, static_cast<int>(length));
+  result.Shorten(length);
+  return result;
 }
 
 [[gnu::flatten]] string ChangeUCS2(std::string_view text, Case wanted) {

@@ -22,7 +22,8 @@ QZ_EXPORT uint32_t StringToOSType(stringStorage* text);
 
 /* UTF-16 in the machine's order, ended by a unit of 0. Counted: the caller releases it with UnlockWString. */
 QZ_EXPORT uint16_t* StringToWString(stringStorage* text);
-QZ_EXPORT CFStringRef StringToCFString(stringStorage* text); /* the caller releases it with UnlockCFString */
+/* The caller releases it with UnlockCFString. Null when nobody knows the text's encoding. */
+QZ_EXPORT CFStringRef StringToCFString(stringStorage* text);
 
 /* Null gives the empty text. */
 QZ_EXPORT stringStorage* StringFromPString(const unsigned char* text); /* labelled kEncodingASCII */

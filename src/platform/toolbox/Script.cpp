@@ -15,7 +15,7 @@
 
 namespace qz {
 namespace {
-constexpr uint32_t kRoman = 0, kUSASCII = 0x600, kUnlabelled = 0xFFFF;
+constexpr uint32_t kRoman = 0, kUSASCII = 0x600, kUnlabelled = 0xFFFF, kUTF32 = 0x0C000100;
 
 // The encoding whose characters a text is read with.
 uint32_t ScriptOf(uint32_t encoding) {
@@ -37,6 +37,14 @@ UChar32 Decode(uint16_t code, uint32_t script) {  // U_SENTINEL when its bytes m
   size_t size = *ConvertText(Write(code, bytes), script, kHostUTF16, reinterpret_cast<char*>(units), sizeof units);
   if (size == 2 && units[0] != 0xFFFD) return units[0];
   return size == 4 && U16_IS_LEAD(units[0]) ? U16_GET_SUPPLEMENTARY(units[0], units[1]) : U_SENTINEL;
+}
+
+// Whether a byte begins characters of two, also ones that the set has no meaning for.
+bool BeginsTwo(char first, uint32_t script) {
+  auto makesTwo = [&](std::string_view text) { return ConvertText(text, script, kUTF32, nullptr, 0) == 8; };
+  char pair[] = {first, '\xB0', '\n'};      // one character and the line feed
+  char longer[] = {first, '\xB0', '\xA1'};  // in EUC some characters have three bytes
+  return makesTwo({pair, 3}) && makesTwo({longer, 3});
 }
 
 // A character's other case where the script has it in as many bytes, else the character itself.
@@ -86,8 +94,7 @@ class Characters {
     bool hasLeadBytes = false;
     for (int first = 0x80; first < 0x100; ++first) {
       if (Decode(first, script) != U_SENTINEL) continue;
-      for (int second = 0x40; second < 0x100 && !leadBytes_[first]; ++second)
-        leadBytes_[first] = Decode(first << 8 | second, script) != U_SENTINEL;
+      leadBytes_[first] = BeginsTwo(static_cast<char>(first), script);
       hasLeadBytes |= leadBytes_[first] != 0;
     }
     characters_.resize(hasLeadBytes ? 0x10000 : 0x100);

@@ -343,7 +343,7 @@ class ICUCodec : public Codec {
     return end - bytes;
   }
   size_t MostBytes(size_t units) const override {
-    return UCNV_GET_MAX_BYTES_FOR_STRING(units, ucnv_getMaxCharSize(converter_.get()));
+    return (units + 10) * ucnv_getMaxCharSize(converter_.get());  // as ICU's macro, which ends at 2^31
   }
 
   static void Exchange(char16_t* begin, char16_t* end, std::array<char16_t, 3> from, std::array<char16_t, 3> to) {
