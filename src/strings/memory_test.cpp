@@ -1,0 +1,58 @@
+// What finds no memory raises and answers the empty text: never half a text, and never a crash.
+#include "support/Memory.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <string>
+
+#include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include "qzruntime/strings/RuntimeStringFoundation.h"
+#include "qzruntime/strings/StringConversions.h"
+#include "qzruntime/strings/basicstr.h"
+#include "qzruntime/strings/escapes.h"
+#include "qzruntime/strings/lettercase.h"
+#include "qzruntime/strings/replacing.h"
+#include "strings/KOVAstring.h"
+
+namespace qz {
+namespace {
+TEST(TextWithoutMemory, RaisesAndIsEmpty) {
+  // Too long for the blocks that the heap keeps.
+  string roman(std::string(600, 'x') + "\x8E", kMacRoman), utf8(std::string(500, 'y') + "é", kUTF8);
+  struct {
+    const char* name;
+    std::function<stringStorage*()> make;
+  } cases[] = {
+      {"join", [&] { return RuntimeAddString(utf8.storage(), utf8.storage()); }},
+      {"join and convert", [&] { return RuntimeAddString(roman.storage(), utf8.storage()); }},
+      {"append", [&] { return (string(roman) += utf8).Detach(); }},
+      {"cut", [&] { return StringDBCSMid3(utf8.storage(), 2, 490); }},
+      {"capitals", [&] { return StringUCase(utf8.storage()); }},
+      {"title case", [&] { return StringTitleCase(roman.storage()); }},
+      {"replace", [&] { return StringReplaceAll(roman.storage(), string("x").storage(), string("zz").storage()); }},
+      {"escape", [&] { return EncodeBackslashEscapeString(roman.storage()); }},
+      {"read", [&] { return RuntimeGetStructureContents(utf8.CString(), 400); }},
+      {"from wide", [&] { return StringFromWString(std::wstring(400, L'é').c_str()); }},
+  };
+  for (auto& c : cases) {
+    string whole = string::Adopt(c.make());
+    int raised = 0;
+    for (int n = 1;; ++n) {
+      RuntimeHandler handler;
+      RuntimeOpenHandler(&handler);
+      FailingMemory memory(n);
+      string made = string::Adopt(c.make());
+      RuntimeCloseHandler(&handler);
+      EXPECT_EQ(made.Bytes(), handler.caught ? "" : whole.Bytes()) << c.name << " " << n;
+      raised += handler.caught != nullptr;
+      RuntimeUnlockObject(handler.caught);
+      if (!memory.failed()) break;
+      ASSERT_LT(n, 100);
+    }
+    EXPECT_GT(raised, 0) << c.name;
+  }
+}
+}  // namespace
+}  // namespace qz

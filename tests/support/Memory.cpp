@@ -1,0 +1,25 @@
+#include "support/Memory.h"
+
+#include <cstddef>
+
+namespace {
+constexpr int kNever = -1;
+int left = kNever;  // requests until the one that fails; 0 from then on
+size_t refused;     // its size, while the library asks for the same again
+}  // namespace
+
+// The linker sends the calls of malloc here, but not those of other libraries or of operator new.
+extern "C" void* __real_malloc(size_t size);
+extern "C" void* __wrap_malloc(size_t size) {
+  if (left > 0 && --left == 0) refused = size;
+  if (refused == size) return nullptr;
+  refused = 0;
+  return __real_malloc(size);
+}
+
+FailingMemory::FailingMemory(int request) { left = request; }
+FailingMemory::~FailingMemory() {
+  left = kNever;
+  refused = 0;
+}
+bool FailingMemory::failed() const { return left == 0; }
