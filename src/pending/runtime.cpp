@@ -9,6 +9,7 @@ __attribute__((weak)) void CreateApplicationClass() {}
 __attribute__((weak)) bool TryApplicationUnhandledException(RuntimeObject*) { return false; }
 __attribute__((weak)) void CreateIntrinsicFunctions() {}
 __attribute__((weak)) void InstallEventQueue() {}
+__attribute__((weak)) void ReleaseEventFilter() {}
 __attribute__((weak)) void InitStackChecker(int32_t, const void*) {}
 __attribute__((weak)) bool IsAppShuttingDown() { return false; }
 }  // namespace qz

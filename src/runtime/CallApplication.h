@@ -25,7 +25,7 @@ Called<Result> CallApplication(Result (*handler)(RuntimeObject*, Parameters...),
                                std::type_identity_t<Parameters>... arguments) {
   Object held(object);
   auto gone = [&] { return IsWindowClosed(object) || object->referenceCount == 1; };
-  BeginEvent();
+  RunningEvent event;
   if constexpr (std::is_void_v<Result>) {
     handler(object, arguments...);
     return {gone()};

@@ -65,11 +65,13 @@ void SetUpToolbox() {
 }  // namespace
 
 QZ_EXPORT void RuntimeInit() {
+  atexit(runShutdownAll);  // for what is left when a task itself ends the process, and for later tasks
   atexit(Shutdown);
   gArgv = *NSGetArgv();
   gArgc = *NSGetArgc();
   InitGlobals();
   gInRuntime = 1;
+  InitExceptions();
   SetUnhandledExceptionHook(UnhandledExceptionFilter);
   SetUpToolbox();
   InitStackChecker(kMainStackSize, nullptr);

@@ -94,6 +94,31 @@ TEST(TheEnd, GoesOnWhenATaskFails) {
   EXPECT_EQ(ended.status, 0);
 }
 
+TEST(TheEnd, InAFinalizerOrATaskLeavesNothingOut) {
+  Ended ended = InChild([] {
+    RuntimeInit();
+    class Leaving : public Task {
+     public:
+      Leaving() : Task("never reached") {}
+      ~Leaving() override { exit(6); }
+    };
+    new Task("older");
+    new Leaving;
+    static RuntimeObject* file;
+    RuntimeClass* files = NewClass({});
+    files->finalizer = [](RuntimeObject*) { printf("closed "); };
+    RuntimeClass* nodes = NewClass({});
+    nodes->finalizer = [](RuntimeObject*) {
+      RuntimeUnlockObject(file);
+      exit(3);
+    };
+    file = RuntimeNewObject(files);
+    RuntimeUnlockObject(RuntimeNewObject(nodes));
+  });
+  EXPECT_EQ(ended.output, "closed older ");
+  EXPECT_EQ(ended.status, 6);
+}
+
 TEST(UnhandledExceptions, AreToldBeforeTheEnd) {
   struct {
     const char* message;

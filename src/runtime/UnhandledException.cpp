@@ -1,5 +1,7 @@
 // The end of an exception that nobody caught.
+#include <new>
 #include <string>
+#include <utility>
 
 #include "platform/toolbox/Resources.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
@@ -25,28 +27,47 @@ std::string Message(const RuntimeObject* exception) {
   return message;
 }
 
-bool IsA(RuntimeObject* exception, const char* name) {
-  RuntimeClass* wanted = FindClass(name);
-  return wanted && RuntimeObjectIsa(exception, wanted);
-}
-
 std::string Explanation(RuntimeObject* object) {
-  if (!IsA(object, "RuntimeException")) return {};  // any object can be raised
+  if (!IsRuntimeException(object)) return {};
   auto* exception = reinterpret_cast<const RuntimeException*>(object);
   std::string explanation;
   if (exception->message) explanation += "Exception Message: " + InUTF8(exception->message) + "\r";
   if (exception->errorNumber) explanation += "Exception Error Number: " + std::to_string(exception->errorNumber);
   return explanation;
 }
+
+void Tell(RuntimeObject* exception) {
+  std::string message, explanation;
+  RuntimeHandler own;  // there may be no memory for the texts
+  RuntimeOpenHandler(&own);
+  try {
+    message = Message(exception);
+    explanation = Explanation(exception);
+  } catch (const std::bad_alloc&) {
+  }
+  RuntimeCloseHandler(&own);
+  RuntimeUnlockObject(own.caught);
+  std::string_view shortest = "The application ends, because nothing caught an exception.";
+  ShowAlert(AlertType::kStop, message.empty() ? shortest : message, explanation);
+}
+
+// What Quit raises to leave all running code.
+bool IsEndException(RuntimeObject* exception) {
+  RuntimeClass* end = FindClass("EndException");
+  return end && RuntimeObjectIsa(exception, end);
+}
 }  // namespace
 
 void UnhandledExceptionFilter(RuntimeObject* exception) {
   if (!exception || TryApplicationUnhandledException(exception)) return;
   if (IsAppShuttingDown() || HasShutdownBegun()) return;
-  if (IsA(exception, "EndException"))  // what Quit raises to leave all running code
+  if (IsEndException(exception)) {
+    static bool closing;
+    if (std::exchange(closing, true)) return;  // a Close event calls Quit in its turn
     FireCloseEvents();
-  else
-    ShowAlert(AlertType::kStop, Message(exception), Explanation(exception));
+  } else {
+    Tell(exception);
+  }
   ExitToShell();
 }
 }  // namespace qz

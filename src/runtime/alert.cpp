@@ -21,7 +21,8 @@ constexpr const char* kKinds[] = {"",
 void PrintLines(std::string_view text) {
   while (!text.empty()) {
     size_t end = std::min(text.find('\r'), text.size());
-    fprintf(stderr, "%.*s\n", static_cast<int>(end), text.data());
+    fwrite(text.data(), 1, end, stderr);
+    fputc('\n', stderr);
     text.remove_prefix(std::min(end + 1, text.size()));
   }
 }

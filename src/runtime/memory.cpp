@@ -12,6 +12,10 @@ uint8_t gLostLastStand;
 uint8_t gInKnownMemoryAllocator;
 
 namespace qz {
+namespace {
+int64_t largeBlocks;
+}
+
 namespace heap {
 FreeBlock* freeBlocks[(kLargestSmall + 7) / 8 + 1];
 
@@ -31,6 +35,7 @@ void* Carve(size_t words) {
   if (carved + size > Chunk::kSize) {
     auto* chunk = static_cast<Chunk*>(OSalloc(sizeof(Chunk)));
     if (!chunk) return nullptr;
+    --largeBlocks;  // nobody releases it
     ASAN_POISON_MEMORY_REGION(chunk->room, Chunk::kSize);
     chunk->older = chunks;
     chunks = chunk;
@@ -44,7 +49,6 @@ void* Carve(size_t words) {
 }  // namespace heap
 
 namespace {
-int64_t largeBlocks;
 constexpr size_t kReserve = 150'000;
 }  // namespace
 

@@ -14,7 +14,7 @@ namespace qz {
 [[nodiscard]] void* OSalloc(size_t size);
 void OSfree(void* block);
 void* OSshrink(void* block, size_t size);  // gives back what is behind `size`; the block may move
-int64_t CountLargeBlocks();  // live blocks from OSalloc
+int64_t CountLargeBlocks();                // live blocks from OSalloc
 
 namespace heap {
 constexpr size_t kLargestSmall = 252;
@@ -35,7 +35,7 @@ void* Carve(size_t words);                                  // a new block of th
   } else if (!(block = static_cast<heap::FreeBlock*>(heap::Carve(words)))) {
     return nullptr;
   }
-  gTotalAllocLen += static_cast<int32_t>(size);
+  gTotalAllocLen = static_cast<int32_t>(gTotalAllocLen + static_cast<uint32_t>(size));  // wraps beyond 2 GB
   return block;
 }
 
@@ -43,7 +43,7 @@ inline void OSfreelen(void* block, size_t size) {
   if (size - 1 >= heap::kLargestSmall) return OSfree(block);
   if (!block) return;
   size_t words = (size + 7) / 8;
-  gTotalAllocLen -= static_cast<int32_t>(size);
+  gTotalAllocLen = static_cast<int32_t>(gTotalAllocLen - static_cast<uint32_t>(size));
   auto* free = static_cast<heap::FreeBlock*>(block);
   free->next = heap::freeBlocks[words];
   heap::freeBlocks[words] = free;

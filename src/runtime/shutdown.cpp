@@ -7,6 +7,8 @@
 #include "files/InternetConfig.h"
 #include "graphics/printing.h"
 #include "network/network.h"
+#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include "runtime/eventLayer.h"
 #include "runtime/tempresources.h"
 #include "system/sound.h"
 #include "text/editControl.h"
@@ -27,14 +29,20 @@ runShutdownTask::runShutdownTask() { Tasks().push_back(this); }
 runShutdownTask::~runShutdownTask() { std::erase(Tasks(), this); }
 
 void runShutdownAll() {
-  while (!Tasks().empty()) delete Tasks().back();
+  while (!Tasks().empty()) {
+    runShutdownTask* task = Tasks().back();
+    Tasks().pop_back();  // first: one that ends the process must not run again
+    delete task;
+  }
 }
 
 void Shutdown() {
   if (stage != kRunning) return;
   stage = kShuttingDown;
+  FinishReleases();
   NetTerm();
   DestroyFloaters();
+  ReleaseEventFilter();
   SerialShutdown();
   shutdownInternetConfig();
   StopAllSounds();

@@ -7,7 +7,7 @@
  *     return RuntimeExit();
  *   }
  *
- * However the process ends, also by exit(), the library closes files and databases then. */
+ * However the program ends, also by exit() anywhere, the library closes files and databases then. */
 #pragma once
 #include "qzruntime/abi.h"
 

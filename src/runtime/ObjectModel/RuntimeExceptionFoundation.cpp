@@ -1,6 +1,6 @@
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 
-#include <vector>
+#include <utility>
 
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "runtime/alert.h"
@@ -10,52 +10,47 @@ namespace qz {
 namespace {
 constexpr char kFile[] = "RuntimeExceptionFoundation";
 
-RuntimeHandler* innermost;
+HandlerChain chain;
 ExceptionFunction unhandledHook;
-
-// Records whose exception waits, with the event that was running when it came.
-uint64_t event;
-struct Waiting {
-  RuntimeHandler* record;
-  uint64_t event;
-};
-std::vector<Waiting>& WaitingRecords() {
-  static auto& records = *new std::vector<Waiting>;
-  return records;
-}
 
 // Hands the exception to the innermost record.
 void Deliver(RuntimeObject* exception) {
-  if (!innermost) return RuntimeUnhandledException(exception);
-  auto& waiting = WaitingRecords();
-  if (!innermost->caught) {
-    innermost->caught = RuntimeLockObject(exception);
-    waiting.push_back({innermost, event});
-    return;
-  }
-  for (const Waiting& each : waiting)
-    if (each.record == innermost && each.event != event) return RuntimeUnhandledException(exception);
+  RuntimeHandler* record = chain.innermost;
+  if (!record || (record->caught && record == chain.occupied)) return RuntimeUnhandledException(exception);
+  if (!record->caught) record->caught = RuntimeLockObject(exception);
 }
 
 void FinalizeException(RuntimeObject* object) {
   auto* exception = reinterpret_cast<RuntimeException*>(object);
   RemoveReference(std::exchange(exception->message, nullptr));
 }
+
+struct Classes {
+  RuntimeClass* root = ExceptionClass("RuntimeException");
+  RuntimeClass* nilObject = ExceptionClass("NilObjectException");
+  RuntimeClass* outOfBounds = ExceptionClass("OutOfBoundsException");
+  RuntimeClass* illegalCast = ExceptionClass("IllegalCastException");
+  RuntimeClass* outOfMemory = ExceptionClass("OutOfMemoryException");
+};
+const Classes& Known() {
+  static const Classes classes;
+  return classes;
+}
 }  // namespace
 
 QZ_EXPORT void RuntimeOpenHandler(RuntimeHandler* record) {
-  *record = {innermost, nullptr};
-  innermost = record;
+  *record = {chain.innermost, nullptr};
+  chain.innermost = record;
 }
 
-QZ_EXPORT void RuntimeCloseHandler(RuntimeHandler* record) {
-  innermost = record->outer;
-  if (record->caught) std::erase_if(WaitingRecords(), [&](const Waiting& each) { return each.record == record; });
+QZ_EXPORT void RuntimeCloseHandler(RuntimeHandler* record) { chain.innermost = record->outer; }
+
+HandlerChain SwapHandlers(HandlerChain next) { return std::exchange(chain, next); }
+
+RunningEvent::RunningEvent() : outer_(chain.occupied) {
+  chain.occupied = chain.innermost && chain.innermost->caught ? chain.innermost : nullptr;
 }
-
-RuntimeHandler* SwapHandlers(RuntimeHandler* next) { return std::exchange(innermost, next); }
-
-void BeginEvent() { ++event; }
+RunningEvent::~RunningEvent() { chain.occupied = outer_; }
 
 QZ_EXPORT void RuntimeRaiseException(RuntimeObject* exception) {
   if (exception) Deliver(exception);
@@ -75,7 +70,7 @@ QZ_EXPORT void RuntimeUnhandledException(RuntimeObject* exception) {
 RuntimeClass* ExceptionClass(const char* name) {
   if (RuntimeClass* known = FindClass(name)) return known;
   constexpr std::string_view kRoot = "RuntimeException";
-  RuntimeClass* made = RuntimeNewClass(name == kRoot ? nullptr : ExceptionClass(kRoot.data()), 0, 0, 0, 0, 0);
+  RuntimeClass* made = NewClass({.super = name == kRoot ? nullptr : ExceptionClass(kRoot.data())});
   if (!made) return nullptr;
   made->name = string(name).Detach();
   made->instanceSize = sizeof(RuntimeException);
@@ -83,33 +78,29 @@ RuntimeClass* ExceptionClass(const char* name) {
   return made;
 }
 
+void InitExceptions() { Known(); }
+
+bool IsRuntimeException(RuntimeObject* exception) { return Known().root && RuntimeObjectIsa(exception, Known().root); }
+
 Raised RaiseExceptionClass(RuntimeClass* exceptionClass) {
   if (!exceptionClass) {
     FailedAssertion(kFile, 707, "exclass");
     return {};
   }
-  RuntimeRaiseException(Object::Adopt(RuntimeNewObject(exceptionClass)).get());
-  return {};
-}
-
-// Making an exception can fail and raise in turn. Where there is no memory for one, there is none for the next either.
-static Raised Raise(const char* name) {
-  static int inTheMaking;
-  if (inTheMaking == 10) {
-    FailedAssertion(kFile, 0, name);
-    return {};
+  if (auto exception = Object::Adopt(NewObject(exceptionClass))) {
+    RuntimeRaiseException(exception.get());
+  } else {
+    static RuntimeException spare;  // for lack of memory; its count of 0 keeps it from being released
+    spare.object.methodTable = exceptionClass->methods;
+    spare.object.runtimeClass = exceptionClass;
+    RuntimeRaiseException(&spare.object);
   }
-  ++inTheMaking;
-  RuntimeClass* exceptionClass = ExceptionClass(name);
-  auto exception = Object::Adopt(exceptionClass ? RuntimeNewObject(exceptionClass) : nullptr);
-  --inTheMaking;
-  RuntimeRaiseException(exception.get());
   return {};
 }
-Raised RaiseNilObject() { return Raise("NilObjectException"); }
-Raised RaiseOutOfBounds() { return Raise("OutOfBoundsException"); }
-Raised RaiseIllegalCast() { return Raise("IllegalCastException"); }
-Raised RaiseOutOfMemory() { return Raise("OutOfMemoryException"); }
+Raised RaiseNilObject() { return RaiseExceptionClass(Known().nilObject); }
+Raised RaiseOutOfBounds() { return RaiseExceptionClass(Known().outOfBounds); }
+Raised RaiseIllegalCast() { return RaiseExceptionClass(Known().illegalCast); }
+Raised RaiseOutOfMemory() { return RaiseExceptionClass(Known().outOfMemory); }
 
 QZ_EXPORT void RaiseNilObjectException() { (void)RaiseNilObject(); }
 QZ_EXPORT void RaiseOutOfBoundsException() { (void)RaiseOutOfBounds(); }

@@ -22,6 +22,8 @@ Raised RaiseExceptionClass(RuntimeClass* exceptionClass);
 
 // The class of that name. Until a built-in one is registered, a plain class stands in, so that every failure is caught.
 RuntimeClass* ExceptionClass(const char* name);
+void InitExceptions();                              // makes those that the library raises, while there is memory
+bool IsRuntimeException(RuntimeObject* exception);  // has the fields below; any object can be raised
 
 // The fields of every exception, behind the object's head.
 struct RuntimeException {
@@ -36,10 +38,23 @@ void SetUnhandledExceptionHook(ExceptionFunction hook);  // null: none
 void UnhandledExceptionFilter(
     RuntimeObject* exception);  // the hook that start-up installs: the application, then the end
 
-// The chain of open records belongs to the running language thread.
-RuntimeHandler* SwapHandlers(RuntimeHandler* innermost);
+// The open records of a language thread.
+struct HandlerChain {
+  RuntimeHandler* innermost = nullptr;
+  RuntimeHandler* occupied = nullptr;  // in which an exception waited already when the running event handler began
+};
+HandlerChain SwapHandlers(HandlerChain next);  // when another thread goes on; answers those of the one so far
 
-// Marks that an event handler of the application begins: what it raises does not count as a second raise of the code
+// Lives while an event handler of the application runs: what that raises does not count as a second raise of the code
 // that waits for it.
-void BeginEvent();
+class RunningEvent {
+ public:
+  RunningEvent();
+  ~RunningEvent();
+  RunningEvent(const RunningEvent&) = delete;
+  RunningEvent& operator=(const RunningEvent&) = delete;
+
+ private:
+  RuntimeHandler* outer_;
+};
 }  // namespace qz

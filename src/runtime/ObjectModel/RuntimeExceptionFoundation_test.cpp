@@ -63,6 +63,8 @@ TEST_F(Exceptions, OfALaterEventAreNotDropped) {
   raised = second.get();
   CallApplication(click, button.get());
   EXPECT_EQ(unhandled, 1);
+  RuntimeRaiseException(second.get());  // no event's: the dialog cleans up
+  EXPECT_EQ(unhandled, 1);
   EXPECT_EQ(around.caught, first.get());
   RuntimeCloseHandler(&around);
   RuntimeUnlockObject(around.caught);

@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
-#include "runtime/SimpleVector.h"
 #include "runtime/alert.h"
 #include "runtime/memory.h"
 #include "strings/KOVAstring.h"
@@ -52,6 +51,14 @@ void Construct(RuntimeClass* itsClass, RuntimeObject* object) {
   if (itsClass->constructor) itsClass->constructor(object);
 }
 
+void Link(RuntimeObject* object) {
+  object->previous = nullptr;
+  object->next = objects;
+  if (objects) objects->previous = object;
+  objects = object;
+  ++objectCount;
+}
+
 void Unlink(RuntimeObject* object) {
   (object->previous ? object->previous->next : objects) = object->next;
   if (object->next) object->next->previous = object->previous;
@@ -68,12 +75,18 @@ void Finalize(RuntimeObject* object) {
   OSfreelen(object, InstanceSize(itsClass));
 }
 
-// Objects whose last reference goes while another is being finalized wait here, so that releasing a long chain needs no
-// deep stack. The newest goes first.
+// Objects whose last reference goes while another is being finalized wait here instead of in the list of all, so that
+// releasing a long chain needs no deep stack, and no memory. The newest goes first.
 bool finalizing;
-SimpleVector<RuntimeObject*>& Waiting() {
-  static auto& waiting = *new SimpleVector<RuntimeObject*>;
-  return waiting;
+RuntimeObject* waiting;
+
+void FinalizeWaiting() {
+  while (RuntimeObject* object = waiting) {
+    waiting = object->next;
+    Link(object);
+    Finalize(object);
+  }
+  finalizing = false;
 }
 
 // The last reference is gone. A destructor that keeps the object ends the chain: the object lives on.
@@ -88,11 +101,14 @@ void Destroy(RuntimeObject* object) {
     }
   }
   object->referenceCount = 0;
-  if (finalizing) return Waiting().Append(object);
+  if (finalizing) {
+    Unlink(object);
+    object->next = std::exchange(waiting, object);
+    return;
+  }
   finalizing = true;
   Finalize(object);
-  while (!Waiting().empty()) Finalize(Waiting().Pop());
-  finalizing = false;
+  FinalizeWaiting();
 }
 }  // namespace
 
@@ -102,8 +118,13 @@ RuntimeClass* FindClass(const char* name) {
   return nullptr;
 }
 
-QZ_EXPORT RuntimeClass* RuntimeNewClass(RuntimeClass* super, int32_t methodCount, int32_t interfaceCount,
-                                        int32_t eventCount, int32_t memberFunctionCount, int32_t propertyCount) {
+void FinishReleases() {
+  finalizing = true;
+  FinalizeWaiting();
+}
+
+RuntimeClass* NewClass(ClassTables tables) {
+  auto [super, methodCount, interfaceCount, eventCount, memberFunctionCount, propertyCount] = tables;
   auto room = [](int32_t& count) { return static_cast<size_t>(count = std::max(count, 0)); };
   size_t interfaces = room(interfaceCount) * sizeof(RuntimeInterfaceEntry);
   size_t methods = room(methodCount) * sizeof(RuntimeEntry);
@@ -112,7 +133,7 @@ QZ_EXPORT RuntimeClass* RuntimeNewClass(RuntimeClass* super, int32_t methodCount
   size_t properties = room(propertyCount) * sizeof(RuntimePropertyEntry);
   size_t size = sizeof(RuntimeClass) + interfaces + methods + events + memberFunctions + properties;
   char* block = static_cast<char*>(OSalloclen(size));
-  if (!block) return RaiseNilObject();
+  if (!block) return nullptr;
   memset(block, 0, size);
 
   auto* made = reinterpret_cast<RuntimeClass*>(block);
@@ -137,16 +158,25 @@ QZ_EXPORT RuntimeClass* RuntimeNewClass(RuntimeClass* super, int32_t methodCount
     if (Inherit(made->properties, propertyCount, super->properties, super->propertyCount) < super->propertyCount)
       FailedAssertion(kFile, 182, "out->propertyCount >= base->propertyCount");
     Inherit(made->memberFunctions, memberFunctionCount, super->memberFunctions, super->memberFunctionCount);
+    made->instanceSize = super->instanceSize;
   }
   made->super = super;
-  RuntimeRegisterClass(made);
+  made->next = std::exchange(classes, made);
+  return made;
+}
+
+QZ_EXPORT RuntimeClass* RuntimeNewClass(RuntimeClass* super, int32_t methodCount, int32_t interfaceCount,
+                                        int32_t eventCount, int32_t memberFunctionCount, int32_t propertyCount) {
+  RuntimeClass* made = NewClass({super, methodCount, interfaceCount, eventCount, memberFunctionCount, propertyCount});
+  if (!made) return RaiseNilObject();
   return made;
 }
 
 QZ_EXPORT void RuntimeRegisterClass(RuntimeClass* made) {
   if (!made) return FailedAssertion(kFile, 114, "it");
-  made->next = classes;
-  classes = made;
+  for (RuntimeClass* each = classes; each; each = each->next)
+    if (each == made) return;
+  made->next = std::exchange(classes, made);
 }
 
 QZ_EXPORT RuntimeEntry* RuntimeNewVtable(int32_t count) {
@@ -159,25 +189,25 @@ QZ_EXPORT RuntimeEntry* RuntimeNewVtable(int32_t count) {
 QZ_EXPORT RuntimeClass* GetClassListHead() { return classes; }
 QZ_EXPORT void SetClassListHead(RuntimeClass* head) { classes = head; }
 
-QZ_EXPORT RuntimeObject* RuntimeNewObject(RuntimeClass* itsClass) {
-  if (!itsClass) return RaiseNilObject();
-  if (itsClass->isAnInterface) {
-    FailedAssertion(kFile, 271, "!parent->isAnInterface");
-    return nullptr;
-  }
+RuntimeObject* NewObject(RuntimeClass* itsClass) {
   size_t size = InstanceSize(itsClass);
   auto* object = static_cast<RuntimeObject*>(OSalloclen(size));
-  if (!object) return RaiseNilObject();
+  if (!object) return nullptr;
   memset(static_cast<void*>(object), 0, size);
   object->methodTable = itsClass->methods;
   object->runtimeClass = itsClass;
   object->eventTable = itsClass->events;
   object->referenceCount = 1;
-  object->next = objects;
-  if (objects) objects->previous = object;
-  objects = object;
-  ++objectCount;
+  Link(object);
   Construct(itsClass, object);
+  return object;
+}
+
+QZ_EXPORT RuntimeObject* RuntimeNewObject(RuntimeClass* itsClass) {
+  if (!itsClass) return RaiseNilObject();
+  if (itsClass->isAnInterface) FailedAssertion(kFile, 271, "!parent->isAnInterface");
+  RuntimeObject* object = NewObject(itsClass);
+  if (!object) return RaiseNilObject();
   return object;
 }
 

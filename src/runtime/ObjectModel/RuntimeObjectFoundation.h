@@ -35,5 +35,15 @@ class Reference {
 };
 using Object = Reference<RuntimeObject, RuntimeLockObject, RuntimeUnlockObject>;
 
+// As RuntimeNewClass and RuntimeNewObject, but null without memory, and nothing raised.
+struct ClassTables {
+  RuntimeClass* super = nullptr;
+  int32_t methodCount = 0, interfaceCount = 0, eventCount = 0, memberFunctionCount = 0, propertyCount = 0;
+};
+RuntimeClass* NewClass(ClassTables tables);
+RuntimeObject* NewObject(RuntimeClass* itsClass);
+
+void FinishReleases();  // of what a finalizer released that never returns, because the process ends in it
+
 RuntimeClass* FindClass(const char* name);  // the newest registered class of that name, regardless of case; or null
 }  // namespace qz

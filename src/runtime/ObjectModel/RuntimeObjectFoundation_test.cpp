@@ -8,6 +8,7 @@
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "strings/KOVAstring.h"
 #include "support/Alerts.h"
+#include "support/Memory.h"
 
 namespace qz {
 namespace {
@@ -220,6 +221,27 @@ TEST(Casts, FollowClassesAndInterfaces) {
     EXPECT_EQ(RuntimeLookupInterfaceVtable(c.object, c.interfaceClass), nullptr);
     EXPECT_EQ(caught.Class(), c.raises);
   }
+}
+
+// As a program does that reads "register your classes" and calls both.
+TEST(Classes, AreRegisteredOnce) {
+  static RuntimeClass* made = NewClass("Twice");
+  RuntimeRegisterClass(made);
+  int count = 0;
+  for (RuntimeClass* each = GetClassListHead(); each && count < 1000; each = each->next) count += each == made;
+  EXPECT_EQ(count, 1);
+}
+
+TEST(Objects, WithoutMemoryRaise) {
+  static RuntimeClass* large = [] {
+    RuntimeClass* made = NewClass("Large");
+    made->instanceSize = 4000;
+    return made;
+  }();
+  Catch caught;
+  FailingMemory memory(1);
+  EXPECT_EQ(RuntimeNewObject(large), nullptr);
+  EXPECT_EQ(caught.Class(), "NilObjectException");
 }
 
 TEST(Objects, OfNoClassRaise) {

@@ -4,17 +4,18 @@
 
 /* Classes. A class record lives until the process ends. */
 
-/* A class with room for these entries, its superclass's copied first, zero elsewhere. The caller sets the name, the
- * instance size and the functions. No count may be below the superclass's. */
+/* A registered class with room for these entries: its superclass's come first, the others are zero. The caller sets the
+ * name, the instance size (until then the superclass's) and the functions. Only the number of member functions may be
+ * below the superclass's. */
 QZ_EXPORT RuntimeClass* RuntimeNewClass(RuntimeClass* super, int32_t methodCount, int32_t interfaceCount,
                                         int32_t eventCount, int32_t memberFunctionCount, int32_t propertyCount);
-QZ_EXPORT void RuntimeRegisterClass(RuntimeClass* made); /* one that the application built itself */
+QZ_EXPORT void RuntimeRegisterClass(RuntimeClass* made); /* whose record the application built itself */
 QZ_EXPORT RuntimeEntry* RuntimeNewVtable(int32_t count); /* entries that are not set yet; null for 0 */
 QZ_EXPORT RuntimeClass* GetClassListHead(void);          /* all classes, newest first */
 QZ_EXPORT void SetClassListHead(RuntimeClass* head);
 
-/* Objects. A new one has a count of 1 and zero fields; its constructors have run, the root class's first. Its last
- * release runs the destructors, then the finalizers, from its own class up. */
+/* Objects. A new one has a count of 1 and zero fields; its constructors have run, the root class's first, all of them
+ * also when one raised. Its last release runs the destructors, then the finalizers, from its own class up. */
 QZ_EXPORT RuntimeObject* RuntimeNewObject(RuntimeClass* itsClass);
 QZ_EXPORT RuntimeObject* RuntimeLockObject(RuntimeObject* object); /* adds a reference; answers the object */
 QZ_EXPORT void RuntimeUnlockObject(RuntimeObject* object);
@@ -27,6 +28,6 @@ QZ_EXPORT uint8_t RuntimeObjectIsa(RuntimeObject* object, RuntimeClass* classOrI
 QZ_EXPORT RuntimeObject* RuntimeCheckCast(RuntimeObject* object, RuntimeClass* classOrInterface);
 QZ_EXPORT RuntimeEntry* RuntimeLookupInterfaceVtable(RuntimeObject* object, RuntimeClass* interfaceClass);
 
-QZ_EXPORT RuntimeObject* GetActiveObjectListHead(void); /* all live objects, newest first */
+QZ_EXPORT RuntimeObject* GetActiveObjectListHead(void); /* all live objects, newest first; borrowed */
 QZ_EXPORT int32_t CountAllocatedObjects(void);
 QZ_EXPORT void SetObjectDestructionMonitor(void (*monitor)(RuntimeObject* object)); /* told just before freeing */
