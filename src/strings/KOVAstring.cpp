@@ -193,9 +193,8 @@ void string::ConstructFromHFSUniStr255(const HFSUniStr255* name) {
 }
 
 CFStringRef string::CFString(uint32_t encoding) const {
-  // Foreign functions answer texts that are called ASCII and hold more.
-  bool isKnown = !empty() && Encoding() != kUnknownEncoding && (Encoding() != kASCII || ContainsOnlyASCII());
-  if (encoding == ~0u) encoding = isKnown ? Encoding() : FontScript();
+  bool isKnown = !empty() && Encoding() != kUnknownEncoding;
+  if (encoding == ~0u) encoding = isKnown ? EncodingToRead(*this) : FontScript();
   return CFStringCreateWithBytes(CString(), Length(), encoding);
 }
 
@@ -203,7 +202,7 @@ string string::GetUTF8String() const { return ConvertEncoding(*this, kUTF8); }
 
 string string::GetUTF16String() const {
   bool isKnown = Encoding() != kUnknownEncoding;
-  return ConvertEncoding(isKnown ? *this : string(Bytes(), GetSystemEncoding()), kUTF16);
+  return ConvertEncoding(isKnown ? *this : string(Bytes(), EncodingToRead(*this)), kUTF16);
 }
 
 bool string::ContainsOnlyASCII() const {

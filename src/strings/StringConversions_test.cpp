@@ -68,7 +68,8 @@ TEST(WString, HoldsUnitsInTheMachinesOrder) {
                {string("\x8E", kUnknownEncoding), u"é"},
                {string("\0a\0", kUTF16), u""},
                {string("a\xE0", 5), u"a\uFFFD"},  // nobody knows this encoding
-               {"caf\x8E", u"café"}};             // as C strings come
+               {"caf\x8E", u"café"},              // as C strings come
+               {"café", u"café"}};
   for (auto& c : cases) {
     uint16_t* made = StringToWString(c.text.storage());
     EXPECT_EQ(reinterpret_cast<char16_t*>(made), c.want) << c.text.Bytes();

@@ -31,7 +31,8 @@ void EachCase(uint32_t character, Use use) {
   uint32_t capital = UnicodeCharToUpper(character), small = UnicodeCharToLower(capital);
   use(capital);
   if (UnicodeCharToUpper(small) == capital) use(small);
-  if (small == kSigma) use(kFinalSigma);
+  for (auto& letters : kSecondSmallLetters)
+    if (small == letters.letter) use(letters.other);
 }
 
 bool BeginsCharacter(std::string_view text, size_t at) { return at == text.size() || (text[at] & 0xC0) != 0x80; }
@@ -49,7 +50,7 @@ int64_t FindText(int64_t start, const string& source, const string& find) {
   if (source.empty()) return -1;
   if (find.empty()) return start;
   start = std::max<int64_t>(start, 0);
-  string text = source, what = find;
+  string text = NeedsUTF16(source.Encoding()) ? source.GetUTF16String() : source, what = find;
   ConvertToSameEncoding(text, what);
   TextSearch search(text, what);
   bool isUTF8 = search.kind() == TextKind::kUTF8;
@@ -63,6 +64,7 @@ int64_t FindText(int64_t start, const string& source, const string& find) {
 
 bool ConvertWhole(string& text, uint32_t encoding) {
   if (text.Encoding() == encoding) return true;
+  if (encoding == kUTF16) return text = text.GetUTF16String(), true;  // unlabelled bytes would break its units
   string converted = ConvertEncoding(text, encoding);
   bool isUnicode = (encoding & 0xFF00) == 0x100;
   if (!isUnicode && converted.Encoding() != text.Encoding() && !text.ContainsOnlyASCII() &&
@@ -137,9 +139,10 @@ bool TextSearch::IsWhole(size_t at) {
         return std::min(character + 1 + tables_.leadByte[static_cast<uint8_t>(text_[character])], text_.size());
       };
       while (character_ < at) character_ = next(character_);
+      if (character_ != at) return false;
       size_t last = character_;
       while (last < end) last = next(last);
-      return character_ == at && last == end;
+      return last == end;
     }
     default:
       return true;

@@ -136,6 +136,7 @@ TEST(TextSearch, FindsEveryMatchAndNothingElse) {
       {kMacGreek, {"\xF3", "\xF7", "\xAA", "a"}},            // three forms of sigma
       {kUTF8, {"k", "K", "\xE2\x84\xAA", "\xC3\xA9", "\xC3\x89", "\xC3", "\xA9", "\xD1\x80", "\xD0\xA0"}},
       {kUTF8, {"σ", "ς", "Σ", "a"}},
+      {kUTF8, {"µ", "μ", "Μ", "m"}},
       {kUTF16, {"\3\xC3"sv, "\3\xC2"sv, "\3\xA3"sv, "\0a"sv}},
       {kUTF16, {"\0a"sv, "\0A"sv, "a\0"sv, "\4\x40"sv, "\4\x20"sv, "a"}},
       {kMacJapanese, {"a", "A", "\x82\x60", "\x82\x81", "\x82", "\x60"}},

@@ -8,6 +8,7 @@
 #include "platform/toolbox/TextEncodingConverter.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "runtime/memory.h"
+#include "strings/unicode.h"
 
 namespace qz {
 namespace {
@@ -75,7 +76,7 @@ string ConvertEncoding(const string& text, uint32_t encoding) {
   bool isASCII = ContainsASCII(from) && ContainsOnlyLowBytes(text.CString(), text.Length());
   if (isASCII) from = kASCII;
   bool sharesBytes = from == kASCII && ContainsASCII(encoding);
-  if (from == kASCII && !isASCII) from = GetSystemEncoding();  // C strings are called ASCII, whatever they hold
+  if (!isASCII) from = EncodingToRead(text);
   string result = sharesBytes ? string(text.Bytes(), encoding) : ConvertText(text, from, encoding);
   if (result.Encoding() == encoding) last.Remember(text, result);
   return result;
@@ -104,6 +105,14 @@ uint32_t ConvertToSameEncoding(string& first, string& second) {
   first.swap(a);
   second.swap(b);
   return common;
+}
+
+uint32_t EncodingToRead(const string& text) {
+  if (text.Encoding() == kUnknownEncoding) return GetSystemEncoding();
+  if (text.Encoding() != kASCII || text.ContainsOnlyASCII()) return text.Encoding();
+  for (std::string_view rest = text.Bytes(); !rest.empty();)
+    if (UTF8DecodeAndAdvance(rest) >= kIllFormed) return GetSystemEncoding();
+  return kUTF8;
 }
 
 uint32_t GetEncodingFromFont(const string& fontName) {

@@ -1,5 +1,6 @@
 // Bringing texts into other encodings, and choosing one that two texts can share.
 #pragma once
+#include "platform/toolbox/TextEncodingConverter.h"
 #include "strings/KOVAstring.h"
 
 namespace qz {
@@ -15,6 +16,22 @@ uint32_t CommonEncoding(uint32_t first, uint32_t second, bool allowUnicode);
 
 // Converts both to one encoding where they need it, and answers it; kEncodingUnknown when there is none.
 uint32_t ConvertToSameEncoding(string& first, string& second);
+
+// UTF-32 and the mail encodings make other characters of ASCII's bytes too. Such texts are searched, compared and
+// changed as UTF-16.
+inline bool NeedsUTF16(uint32_t encoding) { return encoding != kUTF16 && !ContainsASCII(encoding); }
+
+template <class Change>
+string ChangeAsUTF16(const string& text, Change change) {
+  string units = text.GetUTF16String();
+  if (units.Encoding() != kUTF16) return units;  // nobody knows the encoding, or no memory
+  string changed = change(units);
+  return changed.storage() == units.storage() ? text : ConvertEncoding(changed, text.Encoding());
+}
+
+// The encoding in which a text's bytes are read. It differs from the label where there is none, and for C strings: they
+// are called ASCII, whatever they hold.
+uint32_t EncodingToRead(const string& text);
 
 uint32_t GetEncodingFromFont(const string& fontName);  // kEncodingUnknown when nobody knows the font
 uint32_t GetSystemEncoding();                          // that of the font "System"

@@ -39,8 +39,7 @@ int CompareIgnoringCase(std::string_view a, std::string_view b, uint32_t encodin
   }
   if (encoding == kUTF16) return CompareUnits(UTF16Units(a), UTF16Units(b), UnitOrder);
   const CharTables& tables = SelectCharTables(encoding);
-  if (tables.doubleByte)
-    return CompareText(Uppercase({a, encoding}).Bytes(), Uppercase({b, encoding}).Bytes(), encoding);
+  if (tables.doubleByte) return ustrcmp(Uppercase({a, encoding}).Bytes(), Uppercase({b, encoding}).Bytes());
   return CompareUnits(a, b, [&](uint8_t byte) { return tables.sortPosition[tables.uppercase[byte]]; });
 }
 
@@ -57,9 +56,14 @@ template <class Compare>
 int CompareInOneEncoding(stringStorage* a, stringStorage* b, Compare compare) {
   if (a == b) return 0;
   if (!Length(a) || !Length(b)) return Length(a) ? 1 : -1;
-  if (a->encoding == b->encoding) return compare(Bytes(a), Bytes(b), a->encoding);
+  if (a->encoding == b->encoding && !NeedsUTF16(a->encoding)) return compare(Bytes(a), Bytes(b), a->encoding);
   string first(a), second(b);
   uint32_t encoding = ConvertToSameEncoding(first, second);
+  if (NeedsUTF16(encoding)) {
+    first = first.GetUTF16String();
+    second = second.GetUTF16String();
+    encoding = kUTF16;
+  }
   return compare(first.Bytes(), second.Bytes(), encoding);
 }
 }  // namespace

@@ -10,17 +10,6 @@
 
 namespace qz {
 namespace {
-// UTF-32 and the mail encodings make other characters of ASCII's bytes too. Such texts are changed as UTF-16.
-bool IsChangedAsUTF16(uint32_t encoding) { return encoding != kUTF16 && !ContainsASCII(encoding); }
-
-template <class Change>
-string ChangeAsUTF16(const string& text, Change change) {
-  string units = text.GetUTF16String();
-  if (units.Encoding() != kUTF16) return units;  // nobody knows the encoding, or no memory
-  string changed = change(units);
-  return changed.storage() == units.storage() ? text : ConvertEncoding(changed, text.Encoding());
-}
-
 struct Case {
   string (*ofUTF8)(std::string_view text);
   string (*ofUCS2)(std::string_view text);
@@ -30,9 +19,10 @@ struct Case {
 string Change(const string& text, const Case& wanted) {
   uint32_t encoding = text.Encoding();
   if (encoding == kUTF16) return wanted.ofUCS2(text.Bytes());
-  if (IsChangedAsUTF16(encoding))
+  if (NeedsUTF16(encoding))
     return ChangeAsUTF16(text, [&](const string& units) { return wanted.ofUCS2(units.Bytes()); });
-  if (encoding == kUTF8 || ContainsOnlyLowBytes(text.CString(), text.Length())) {
+  // What isn't ASCII in a text of that label is mostly UTF-8, and left alone otherwise.
+  if (encoding == kUTF8 || encoding == kASCII || ContainsOnlyLowBytes(text.CString(), text.Length())) {
     string result = wanted.ofUTF8(text.Bytes());
     result.Label(encoding);
     return result;
@@ -82,8 +72,8 @@ size_t trailingWhitespaceStart(const string& text) {
     }
     return std::min(end, bytes.size());
   }
-  size_t unit = encoding == kUTF16 ? 2 : 1, end = bytes.size() / unit * unit;
-  while (end > 0) {
+  size_t unit = encoding == kUTF16 ? 2 : 1, end = bytes.size();
+  while (end > 0 && end % unit == 0) {
     size_t last = encoding == kUTF8 ? BackupUTF8(bytes, end, 1) : end - unit;
     if (SpaceSize(bytes.substr(last, end - last), encoding) != end - last) break;
     end = last;
@@ -92,7 +82,7 @@ size_t trailingWhitespaceStart(const string& text) {
 }
 
 string TrimWhitespace(const string& text, bool leading, bool trailing) {
-  if (IsChangedAsUTF16(text.Encoding()))
+  if (NeedsUTF16(text.Encoding()))
     return ChangeAsUTF16(text, [&](const string& units) { return TrimWhitespace(units, leading, trailing); });
   size_t start = leading ? leadingWhitespaceBytes(text) : 0;
   size_t end = trailing ? trailingWhitespaceStart(text) : text.Length();

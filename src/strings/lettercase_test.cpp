@@ -17,6 +17,7 @@ TEST(LetterCase, KeepsToTheEncodingOfTheText) {
       {kASCII, "hELLO  wORLD, 3D o'NEIL", "HELLO  WORLD, 3D O'NEIL", "hello  world, 3d o'neil",
        "Hello  World, 3d O'neil"},
       {kUTF8, "äX Äx", "ÄX ÄX", "äx äx", "Äx Äx"},
+      {kASCII, "naïve \x8E", "NAÏVE \x8E", "naïve \x8E", "Naïve \x8E"},  // as C strings come
       {kUTF8, "ο μύλΟΣ μέλι", "Ο ΜΎΛΟΣ ΜΈΛΙ", "ο μύλοσ μέλι", "Ο Μύλοσ Μέλι"},
       {kUTF8, "ΟΣ ος", "ΟΣ ΟΣ", "οσ ος", "Οσ Ος"},
       {kUTF16, "\0a\0X"sv, "\0A\0X"sv, "\0a\0x"sv, "\0A\0x"sv},

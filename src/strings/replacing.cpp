@@ -47,9 +47,14 @@ string Replace(const string& source, size_t matchLength, const string& replaceme
 
 string ReplaceText(const string& source, const string& find, const string& replacement, Which which) {
   if (source.empty() || find.empty()) return source;
+  if (NeedsUTF16(source.Encoding()))
+    return ChangeAsUTF16(source, [&](const string& units) { return ReplaceText(units, find, replacement, which); });
   string text = source, inserted = replacement;
   uint32_t encoding = source.Encoding();
-  if (!ConvertWhole(inserted, encoding)) encoding = ConvertToSameEncoding(text, inserted);
+  if (!ConvertWhole(inserted, encoding)) {
+    encoding = ConvertToSameEncoding(text, inserted);
+    if (encoding == kUnknownEncoding) return string();  // no memory
+  }
   TextSearch search(text, find);
   string result =
       Replace(text, search.matchLength(), inserted, which, [&](size_t start) { return search.Next(start); });

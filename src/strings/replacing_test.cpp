@@ -28,6 +28,8 @@ TEST(Replacing, PutsTextIntoText) {
       {{"Mac \x8E", kMacRoman}, {"\xC3\xA9", kUTF8}, {"\xC3\xBC", kUTF8}, "Mac \x9F", "Mac \x9F"},
       {{"\0a\0b\0c"sv, kUTF16}, "C", "de", "\0a\0b\0d\0e"sv, "\0a\0b\0d\0e"sv},
       {{"\0a\0a\0a"sv, kUTF16}, {"a\0"sv, kUTF16}, "x", "\0a\0a\0a"sv, "\0a\0a\0a"sv},  // between the units
+      {{"\0a\0b"sv, kUTF16}, "A", {"\x8E", kUnknownEncoding}, "\0\xE9\0b"sv, "\0\xE9\0b"sv},
+      {{"\0\0a\0\0\0b\0\0\0\0B"sv, kUTF32}, "b", "", "\0\0a\0\0\0b\0"sv, "\0\0a\0\0\0b\0"sv},
       {{"abc", kMacJapanese}, "B", "-", "a-c", "a-c"},
       {{"\x83\x60`\x82\x60`", kMacJapanese}, "`", "'", "\x83\x60'\x82\x60`", "\x83\x60'\x82\x60'"},
       {{"\x82\x82\x82\x82", kMacJapanese}, {"\x82\x82", kMacJapanese}, "b", "b\x82\x82", "bb"},

@@ -18,25 +18,23 @@ constexpr CasePair kCasePairs[] = {
 #include "strings/CaseTable.inc"
 };
 
-// They fold to Greek letters too, but aren't their capitals.
+constexpr uint16_t kFinalSigma = 0x3C2;
+
 constexpr bool IsCapital(const CasePair& pair) {
-  constexpr uint16_t kMicroSign = 0xB5, kCombiningIota = 0x345;
-  return pair.capital != kMicroSign && pair.capital != kCombiningIota && pair.capital != kFinalSigma;
+  return std::none_of(std::begin(kSecondSmallLetters), std::end(kSecondSmallLetters),
+                      [&](auto& letters) { return letters.other == pair.capital; });
 }
 
 // Places in the case table by character, in pages of 256. The many pages without letters take no room.
 class CaseIndex {
  public:
   constexpr explicit CaseIndex(uint16_t CasePair::*key) {
-    int used = 0;
     for (int i = std::size(kCasePairs); i > 0; --i) {  // downwards: of several pairs the first one counts
       const CasePair& pair = kCasePairs[i - 1];
-      if (key == &CasePair::folded ? !IsCapital(pair) : pair.capital == kFinalSigma) continue;
-      uint16_t character = pair.*key;
-      uint8_t& page = pageOf_[character >> 8];
-      if (!page) page = ++used;
-      pages_[page - 1][character & 0xFF] = i;
+      if (key == &CasePair::capital ? pair.capital != kFinalSigma : IsCapital(pair)) At(pair.*key) = i;
     }
+    if (key == &CasePair::folded)
+      for (auto& letters : kSecondSmallLetters) At(letters.other) = At(letters.letter);
   }
   constexpr int operator[](uint32_t codePoint) const {  // -1 where there is none
     uint8_t page = codePoint <= 0xFFFF ? pageOf_[codePoint >> 8] : 0;
@@ -44,7 +42,14 @@ class CaseIndex {
   }
 
  private:
+  constexpr uint16_t& At(uint16_t character) {
+    uint8_t& page = pageOf_[character >> 8];
+    if (!page) page = ++used_;
+    return pages_[page - 1][character & 0xFF];
+  }
+
   uint8_t pageOf_[256] = {};
+  uint8_t used_ = 0;
   uint16_t pages_[11][256] = {};
 };
 constexpr CaseIndex kCapitals(&CasePair::capital), kFoldedForms(&CasePair::folded);
@@ -90,11 +95,11 @@ uint32_t UTF8DecodeAndAdvance(std::string_view& text) {
 
 uint32_t UTF8Decode(std::string_view text) { return UTF8DecodeAndAdvance(text); }
 
-int FindLowerCaseIndex(uint16_t character) { return kFoldedForms[character == kFinalSigma ? kSigma : character]; }
+int FindLowerCaseIndex(uint16_t character) { return kFoldedForms[character]; }
 int FindUpperCaseIndex(uint16_t character) { return kCapitals[character]; }
 
 uint32_t UnicodeCharToUpper(uint32_t codePoint) {
-  int i = kFoldedForms[codePoint == kFinalSigma ? kSigma : codePoint];
+  int i = kFoldedForms[codePoint];
   return i < 0 ? codePoint : kCasePairs[i].capital;
 }
 
@@ -189,8 +194,9 @@ size_t ChangeCharacter(std::string_view& text, char* to, Case wanted, bool& toUp
 [[gnu::flatten]] string ChangeUCS2(std::string_view text, Case wanted) {
   UTF16Units units(text);
   string result;
-  char* bytes = result.AllocateBuffer(units.size() * 2);
+  char* bytes = result.AllocateBuffer(text.size());
   if (!bytes) return result;
+  bytes[text.size() - 1] = text.back();  // where that is half a unit
   result.Label(kUTF16);
   bool toUpper = wanted != Case::kLower;
   for (size_t i = 0; i < units.size(); ++i) {
@@ -232,7 +238,7 @@ string UCS2Capitalize(std::string_view text) { return ChangeUCS2(text, Case::kTi
 bool UTF8IsCaseless(std::string_view text) {
   while (!text.empty()) {
     uint32_t character = UTF8DecodeAndAdvance(text);
-    if (UnicodeCharToUpper(character) != character || UnicodeCharToLower(character) != character) return false;
+    if (kFoldedForms[character] >= 0 || kCapitals[character] >= 0) return false;
   }
   return true;
 }

@@ -1,10 +1,10 @@
 // The characters of UTF-8 and UTF-16 text, and their case.
 //
 // Case is that of one fixed table, up to U+FFFF, the same on every system. Lower case is Unicode's case folding, in
-// which all forms of a letter meet; only the small sigma at the end of Greek words stays. Upper case is the lowest of
-// the capitals that fold to a character.
+// which all forms of a letter meet; but a sigma at the end of a word stays. Upper case is the lowest of the capitals
+// that fold to a character.
 //
-// UTF-16 text is big-endian, as a `string` holds it; an odd last byte is ignored. Texts are borrowed.
+// UTF-16 text is big-endian, as a `string` holds it; half a unit at its end is no character. Texts are borrowed.
 #pragma once
 #include <cstddef>
 #include <cstdint>
@@ -33,7 +33,9 @@ uint32_t UTF8DecodeAndAdvance(std::string_view& text);  // takes the character o
 int FindLowerCaseIndex(uint16_t character);
 int FindUpperCaseIndex(uint16_t character);
 
-constexpr uint16_t kFinalSigma = 0x3C2, kSigma = 0x3C3;  // the one capital that has two small letters
+// Greek capitals have two small letters: the micro sign is another mu, sigma has its own form at the end of a word, and
+// there is an iota below the line.
+constexpr struct { uint16_t letter, other; } kSecondSmallLetters[] = {{0x3BC, 0xB5}, {0x3B9, 0x345}, {0x3C3, 0x3C2}};
 uint32_t UnicodeCharToUpper(uint32_t codePoint);
 uint32_t UnicodeCharToLower(uint32_t codePoint);
 bool IsUnicodeSpace(uint32_t codePoint);

@@ -25,6 +25,7 @@ TEST(CaseTable, KeepsItsPlaces) {
     EXPECT_EQ(UnicodeCharToLower(row.capital), row.folded) << row.index;
   }
   EXPECT_EQ(FindUpperCaseIndex('a'), -1);
+  EXPECT_EQ(UnicodeCharToLower(0x3C2), 0x3C2u) << "a sigma at the end of a word is small";
   EXPECT_EQ(FindLowerCaseIndex('A'), -1);
   EXPECT_EQ(FindLowerCaseIndex('s'), 18) << "the first of two capitals";
 }
@@ -35,7 +36,8 @@ TEST(UnicodeCharToUpper, TakesTheLowestCapital) {
   } cases[] = {
       {'s', 'S'},     {'k', 'K'},       {0x3BC, 0x39C}, {0x3B9, 0x399},     {0x3C2, 0x3A3},
       {0x3C3, 0x3A3}, {0xDF, 0xDF},     {0x17F, 0x17F}, {0x10061, 0x10061}, {kIllFormed + 0xE4, kIllFormed + 0xE4},
-      {0x44F, 0x42F}, {0xFF5A, 0xFF3A}, {0x1C6, 0x1C4}, {0x212A, 0x212A}};
+      {0x44F, 0x42F}, {0xFF5A, 0xFF3A}, {0x1C6, 0x1C4}, {0x212A, 0x212A},   {0xB5, 0x39C},
+      {0x345, 0x399}};
   for (auto& c : cases) EXPECT_EQ(UnicodeCharToUpper(c.character), c.upper) << std::hex << c.character;
 }
 
@@ -141,12 +143,12 @@ TEST(UTF8, NoOtherCaseIsLonger) {
 
 TEST(UCS2, ChangesCaseByUnits) {
   std::string_view text =
-      "\0a\0\x20\x04\x4F\x04\x2F\xD8\x01\xDC\x28\x30\0\0z\0"sv;  // "a яЯ", a pair, a wide space, "z"
-  EXPECT_EQ(UCS2ToUpper(text).Bytes(), "\0A\0\x20\x04\x2F\x04\x2F\xD8\x01\xDC\x28\x30\0\0Z"sv);
-  EXPECT_EQ(UCS2ToLower(text).Bytes(), "\0a\0\x20\x04\x4F\x04\x4F\xD8\x01\xDC\x28\x30\0\0z"sv);
-  EXPECT_EQ(UCS2Capitalize(text).Bytes(), "\0A\0\x20\x04\x2F\x04\x4F\xD8\x01\xDC\x28\x30\0\0Z"sv);
+      "\0a\0\x20\x04\x4F\x04\x2F\xD8\x01\xDC\x28\x30\0\0z\0"sv;  // "a яЯ", a pair, a wide space, "z", half a unit
+  EXPECT_EQ(UCS2ToUpper(text).Bytes(), "\0A\0\x20\x04\x2F\x04\x2F\xD8\x01\xDC\x28\x30\0\0Z\0"sv);
+  EXPECT_EQ(UCS2ToLower(text).Bytes(), "\0a\0\x20\x04\x4F\x04\x4F\xD8\x01\xDC\x28\x30\0\0z\0"sv);
+  EXPECT_EQ(UCS2Capitalize(text).Bytes(), "\0A\0\x20\x04\x2F\x04\x4F\xD8\x01\xDC\x28\x30\0\0Z\0"sv);
   EXPECT_EQ(UCS2ToUpper(text).Encoding(), kUTF16);
-  EXPECT_EQ(UCS2ToUpper("a").storage(), nullptr);
+  EXPECT_EQ(UCS2ToUpper("a").Bytes(), "a");  // half a unit
 }
 
 TEST(UTF8IsCaseless, LooksForLetters) {

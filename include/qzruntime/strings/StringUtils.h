@@ -1,7 +1,7 @@
 /* Finding one text in another.
  *
  * Positions count from 1, and 0 means "not there". A start below 1 is the beginning. An empty text is found at the
- * start, whatever that is. Arguments are borrowed; a null storage is the empty text. */
+ * start, whatever that is, but nothing in an empty source. Arguments are borrowed; a null storage is the empty text. */
 #pragma once
 #include "qzruntime/abi.h"
 

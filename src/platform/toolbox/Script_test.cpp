@@ -14,7 +14,7 @@ TEST(UppercaseText, KeepsToTheScriptOfTheText) {
     const char *lower, *upper;
   } cases[] = {
       {kRoman, "na\x95ve \xCF 1 \xA7", "NA\xECVE \xCE 1 \xA7"},  // "ß" has no capital of its own
-      {kASCII, "caf\x8E", "CAF\x83"},
+      {kASCII, "caf\x8E", "CAF\x8E"},                            // no letter of this set
       {kWindowsLatin1, "caf\xE9", "CAF\xC9"},
       {kCyrillic, "\xEF\xF0\xDF", "\x8F\x90\x9F"},
       {kJapanese, "a\x82\x81\x83\x61", "A\x82\x60\x83\x61"},  // the last one's second byte is no "a"
