@@ -6,11 +6,10 @@
 #include "qzruntime/runtime/stringmap.h"
 #include "runtime/alert.h"
 #include "runtime/memory.h"
+#include "strings/eightbytes.h"
 
 namespace qz {
 namespace {
-constexpr uint64_t EachByte(uint64_t value) { return value * 0x0101010101010101; }
-
 // Names are read in words of 8 bytes, the last of which may overlap the one before. A shorter name is one word, in
 // which some bytes stand twice.
 uint64_t ShortWord(const char* name, size_t length) {
@@ -20,12 +19,6 @@ uint64_t ShortWord(const char* name, size_t length) {
 }
 
 char SmallLetter(char byte) { return byte >= 'A' && byte <= 'Z' ? static_cast<char>(byte | 0x20) : byte; }
-
-uint64_t SmallLetters(uint64_t word) {
-  uint64_t low = word & EachByte(0x7F);
-  uint64_t capitals = (low + EachByte(0x80 - 'A')) & ~(low + EachByte(0x7F - 'Z')) & ~word & EachByte(0x80);
-  return word | capitals >> 2;
-}
 
 bool Matches(const char* smallLetters, std::string_view name) {
   if (name.size() < 8) return ShortWord(smallLetters, name.size()) == SmallLetters(ShortWord(name.data(), name.size()));

@@ -202,7 +202,8 @@ string string::GetUTF8String() const { return ConvertEncoding(*this, kUTF8); }
 
 string string::GetUTF16String() const {
   bool isKnown = Encoding() != kUnknownEncoding;
-  return ConvertEncoding(isKnown ? *this : string(Bytes(), EncodingToRead(*this)), kUTF16);
+  string units = ConvertEncoding(isKnown ? *this : string(Bytes(), EncodingToRead(*this)), kUTF16);
+  return units.empty() || units.Encoding() == kUTF16 ? units : ConvertText(units, kASCII, kUTF16);
 }
 
 bool string::ContainsOnlyASCII() const {

@@ -84,7 +84,7 @@ class string {
   uint32_t Length() const { return qz::Length(storage_); }
   bool empty() const { return Length() == 0; }
   uint32_t Encoding() const { return EncodingOf(storage_); }
-  void Shorten(size_t length);  // while the storage is not shared; gives back what the rest took
+  void Shorten(size_t length);     // while the storage is not shared; gives back what the rest took
   void Label(uint32_t encoding) {  // while the storage is not shared
     if (storage_) storage_->encoding = encoding;
   }
@@ -95,7 +95,7 @@ class string {
 
   CFStringRef CFString(uint32_t encoding = ~0u) const;  // the caller releases it; ~0: this text's own encoding
   string GetUTF8String() const;
-  string GetUTF16String() const;  // unlabelled text is read in the system's encoding
+  string GetUTF16String() const;  // unlabelled text is read in the system's encoding, what nobody knows as ASCII
   bool ContainsOnlyASCII() const;
 
   string& operator+=(const string& added);

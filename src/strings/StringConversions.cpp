@@ -53,7 +53,6 @@ QZ_EXPORT uint32_t StringToOSType(stringStorage* text) {
 
 QZ_EXPORT uint16_t* StringToWString(stringStorage* text) {
   string converted = string(text).GetUTF16String();
-  if (converted.Encoding() != kUTF16) converted = ConvertText(converted, kASCII, kUTF16);  // nobody knows the encoding
   UTF16Units units(converted.Bytes());
   auto* made = static_cast<uint16_t*>(OSalloc((units.size() + 1) * sizeof(uint16_t)));
   if (!made) return RaiseOutOfMemory();

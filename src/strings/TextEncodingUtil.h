@@ -23,8 +23,9 @@ inline bool NeedsUTF16(uint32_t encoding) { return encoding != kUTF16 && !Contai
 
 template <class Change>
 string ChangeAsUTF16(const string& text, Change change) {
+  if (!CanConvertText(text.Encoding(), kUTF16)) return text;
   string units = text.GetUTF16String();
-  if (units.Encoding() != kUTF16) return units;  // nobody knows the encoding, or no memory
+  if (units.empty()) return units;  // no memory
   string changed = change(units);
   return changed.storage() == units.storage() ? text : ConvertEncoding(changed, text.Encoding());
 }

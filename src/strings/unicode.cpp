@@ -8,6 +8,7 @@
 #include "platform/ByteOrder.h"
 #include "strings/TextKind.h"
 #include "strings/bytetext.h"
+#include "strings/eightbytes.h"
 
 namespace qz {
 namespace {
@@ -119,24 +120,15 @@ bool IsUnicodeSpace(uint32_t codePoint) {
 namespace {
 constexpr bool BeginsCharacter(char byte) { return (byte & 0xC0) != 0x80; }
 
-// Eight bytes are changed, counted and compared at once, as one number with the first byte lowest.
-constexpr uint64_t kEach = 0x0101010101010101, kHighBits = 0x80 * kEach;
-
 int CountBeginnings(const char* eight) {  // of characters
   auto bytes = LoadLittle<uint64_t>(eight);
-  return 8 - static_cast<int>(((bytes & ~(bytes << 1) & kHighBits) >> 7) * kEach >> 56);
-}
-
-// The high bit of each ASCII byte from `first` to `last`.
-constexpr uint64_t Between(uint64_t bytes, uint8_t first, uint8_t last) {
-  uint64_t low = bytes & ~kHighBits;
-  return (low + kEach * (0x80 - first)) & ~(low + kEach * (0x7F - last)) & ~bytes & kHighBits;
+  return 8 - static_cast<int>(((bytes & ~(bytes << 1) & kHighBits) >> 7) * EachByte(1) >> 56);
 }
 
 // ASCII letters in upper case where `uppers` has the high bit, the others in lower case.
 constexpr uint64_t InCase(uint64_t bytes, uint64_t uppers) {
-  uint64_t letters = Between(bytes | 0x20 * kEach, 'a', 'z');
-  return (bytes | letters >> 2) ^ (letters & uppers) >> 2;  // 0x80 >> 2 is what tells "a" from "A"
+  uint64_t small = SmallLetters(bytes);
+  return small ^ (BytesBetween(small, 'a', 'z') & uppers) >> 2;
 }
 
 enum class Case { kUpper, kLower, kTitle };
@@ -150,7 +142,7 @@ size_t ChangeASCII(std::string_view& text, char* to, Case wanted, bool& toUpper)
   size_t count = isLong ? std::countr_zero(bytes & kHighBits) / 8 : 1;
   uint64_t uppers = toUpper ? kHighBits : 0;
   if (wanted == Case::kTitle) {
-    uint64_t spaces = Between(bytes, '\t', '\r') | Between(bytes, ' ', ' ');
+    uint64_t spaces = BytesBetween(bytes, '\t', '\r') | BytesBetween(bytes, ' ', ' ');
     uppers = spaces << 8 | (toUpper ? 0x80 : 0);
     toUpper = spaces >> (8 * count - 1) & 1;
   }
@@ -253,7 +245,7 @@ int CompareUnicodeChars(uint32_t a, uint32_t b, bool ignoreCase) {
   while (!a.empty() && !b.empty()) {
     if (std::min(a.size(), b.size()) >= 8) {
       auto first = LoadLittle<uint64_t>(a.data()), second = LoadLittle<uint64_t>(b.data());
-      if (!((first | second) & kHighBits) && InCase(first, 0) == InCase(second, 0)) {
+      if (!((first | second) & kHighBits) && SmallLetters(first) == SmallLetters(second)) {
         a.remove_prefix(8);
         b.remove_prefix(8);
         continue;

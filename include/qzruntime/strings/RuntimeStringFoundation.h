@@ -7,8 +7,8 @@ QZ_EXPORT stringStorage* RuntimeLockString(stringStorage* text); /* adds a refer
 QZ_EXPORT void RuntimeUnlockString(stringStorage* text);
 QZ_EXPORT void RuntimeLockUnlockStrings(stringStorage* added, stringStorage* released); /* an assignment */
 
-/* The first text followed by the second, in an encoding that holds both. Where one is unlabelled, the bytes are joined as
- * they are, and the result is unlabelled too. */
+/* The first text followed by the second, in an encoding that holds both. Where one is unlabelled, the bytes are joined
+ * as they are, and the result is unlabelled too. */
 QZ_EXPORT stringStorage* RuntimeAddString(stringStorage* first, stringStorage* second);
 
 /* The bytes at an address, labelled kEncodingUnknown. */

@@ -34,9 +34,8 @@ struct RuntimeException {
 };
 
 using ExceptionFunction = void (*)(RuntimeObject* exception);
-void SetUnhandledExceptionHook(ExceptionFunction hook);  // null: none
-void UnhandledExceptionFilter(
-    RuntimeObject* exception);  // the hook that start-up installs: the application, then the end
+void SetUnhandledExceptionHook(ExceptionFunction hook);   // null: none
+void UnhandledExceptionFilter(RuntimeObject* exception);  // start-up's hook: asks the application, then ends it
 
 // The open records of a language thread.
 struct HandlerChain {
