@@ -141,7 +141,7 @@ typedef struct RuntimeArrayTable {
   int32_t (*UBound)(RuntimeArray* array, int32_t dimension);
   RuntimeFunction RetainElement;
   RuntimeFunction ReleaseElement;
-  void (*Destroy)(RuntimeArray* array);
+  void (*Destroy)(RuntimeArray* array); /* frees it; RuntimeUnlockArray calls this for the last reference */
   int32_t (*ElementSize)(RuntimeArray* array);
 } RuntimeArrayTable;
 

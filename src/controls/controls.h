@@ -2,7 +2,6 @@
 #pragma once
 
 namespace qz {
-void CreateControlClasses();  // registers the built-in ones
 void AppearanceSetup();       // finds out how native controls look
 void AppearanceShutdown();
 }  // namespace qz

@@ -1,7 +1,6 @@
 #include "controls/controls.h"
 
 namespace qz {
-__attribute__((weak)) void CreateControlClasses() {}
 __attribute__((weak)) void AppearanceSetup() {}
 __attribute__((weak)) void AppearanceShutdown() {}
 }  // namespace qz

@@ -1,3 +1,4 @@
+#include "files/FolderItem.h"
 #include "files/FolderItemImp/FolderItemImp.h"
 #include "files/InternetConfig.h"
 
@@ -7,4 +8,6 @@ __attribute__((weak)) std::unique_ptr<FolderItemImp> FolderItemImp::NewFromSyste
   return nullptr;
 }
 __attribute__((weak)) void shutdownInternetConfig() {}
+__attribute__((weak)) void FileSystemYield() {}
+__attribute__((weak)) RuntimeObject* NewFolderItem(std::string_view) { return nullptr; }
 }  // namespace qz

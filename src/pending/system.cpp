@@ -1,6 +1,15 @@
+#include "system/AppleEventObject.h"
 #include "system/sound.h"
 
 namespace qz {
 __attribute__((weak)) void InitSounds() {}
 __attribute__((weak)) void StopAllSounds() {}
+__attribute__((weak)) void SoundKeeper() {}
+__attribute__((weak)) void NotePlayerTock() {}
+__attribute__((weak)) void HandleMacPendingSpeech() {}
+__attribute__((weak)) bool IsSpeechPending() { return false; }
+__attribute__((weak)) void MovieIdle() {}
+__attribute__((weak)) bool HasLoadedMovies() { return false; }
+
+__attribute__((weak)) RuntimeObject* NewAppleEventObject(const AppleEvent&, AppleEvent&) { return nullptr; }
 }  // namespace qz

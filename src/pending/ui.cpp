@@ -5,5 +5,27 @@ namespace qz {
 __attribute__((weak)) bool IsWindowClosed(RuntimeObject*) { return false; }
 __attribute__((weak)) void FireCloseEvents() {}
 __attribute__((weak)) void DestroyFloaters() {}
+__attribute__((weak)) void WindowsAboutToYield() {}
+__attribute__((weak)) void InvalidateChangedBackdrops() {}
+__attribute__((weak)) void RefreshWindows() {}
+__attribute__((weak)) void UpdateFloaters() {}
+__attribute__((weak)) void HandleMouseMoved(Point) {}
+__attribute__((weak)) void UpdateMouseCursor() {}
+__attribute__((weak)) void FireDropObject(RuntimeObject*, RuntimeObject*, RuntimeObject*) {}
+__attribute__((weak)) void HandleMouseDown(const EventRecord&) {}
+__attribute__((weak)) SubPane* WindowOfFocus(SubPane*) { return nullptr; }
+__attribute__((weak)) SubPane* FrontWindow(SubPane*) { return nullptr; }
+__attribute__((weak)) bool BringSheetForward() { return false; }
+__attribute__((weak)) bool CloseWindowsToQuit() { return true; }
+__attribute__((weak)) RuntimeObject* MenuBarOfFrontWindow() { return nullptr; }
+
 __attribute__((weak)) void TryInstallCMM() {}
+__attribute__((weak)) bool gUpdateMenus = false;
+__attribute__((weak)) void EnableMenus() {}
+__attribute__((weak)) void SetMenuBarDirty() {}
+__attribute__((weak)) void RebuildMacMenuBar() {}
+__attribute__((weak)) void HandleMenu(uint32_t) {}
+__attribute__((weak)) bool HandleMenuKey(const EventRecord&) { return false; }
+__attribute__((weak)) bool ClickQuitItem() { return false; }
+__attribute__((weak)) void ClickPreferencesItem() {}
 }  // namespace qz

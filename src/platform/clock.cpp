@@ -11,14 +11,26 @@ struct Moment {
 };
 std::optional<Moment> standing;
 
+using Sixtieths = std::chrono::duration<int64_t, std::ratio<1, 60>>;
+
 constexpr int64_t kFrom1904To1970 = 2'082'844'800;
 }  // namespace
 
 Clock::Span Clock::Now() { return standing ? standing->now : std::chrono::steady_clock::now().time_since_epoch(); }
 
-uint32_t Clock::Ticks() {
-  using Sixtieths = std::chrono::duration<int64_t, std::ratio<1, 60>>;
-  return static_cast<uint32_t>(std::chrono::duration_cast<Sixtieths>(Now()).count());
+Clock::Span Clock::Coarse() {
+  if (standing) [[unlikely]]
+    return standing->now;
+  timespec time;
+  clock_gettime(CLOCK_MONOTONIC_COARSE, &time);
+  return Span(time.tv_sec * 1'000'000'000 + time.tv_nsec);
+}
+
+uint32_t Clock::Ticks() { return static_cast<uint32_t>(std::chrono::floor<Sixtieths>(Now()).count()); }
+
+std::pair<Clock::Span, Clock::Span> Clock::TickAround(Span time) {
+  auto tick = std::chrono::floor<Sixtieths>(time);
+  return {std::chrono::ceil<Span>(tick), std::chrono::ceil<Span>(tick + Sixtieths(1))};
 }
 
 int64_t Clock::DateTime() {
@@ -27,6 +39,14 @@ int64_t Clock::DateTime() {
   tm local;
   localtime_r(&now, &local);
   return now + local.tm_gmtoff + kFrom1904To1970;
+}
+
+bool Clock::StandsStill() { return standing.has_value(); }
+
+void Clock::SkipTo(Span time) {
+  if (time <= standing->now) return;
+  standing->dateTime += time - standing->now;
+  standing->now = time;
 }
 
 Clock::Test::Test(Span now, int64_t dateTime) { standing = {now, std::chrono::seconds(dateTime)}; }

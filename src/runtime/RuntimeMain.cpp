@@ -11,12 +11,17 @@
 #include "platform/toolbox/Gestalt.h"
 #include "platform/toolbox/Resources.h"
 #include "plugins/plugins.h"
+#include "qzruntime/runtime/application.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
 #include "runtime/ClassLib/RuntimeThread.h"
+#include "runtime/ConsoleApplication.h"
 #include "runtime/IntrinsicFunctions.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "runtime/application.h"
 #include "runtime/eventLayer.h"
+#include "runtime/intrinsicClass.h"
+#include "runtime/mainloop.h"
 #include "runtime/memory.h"
 #include "runtime/shutdown.h"
 #include "strings/KOVAstring.h"
@@ -25,6 +30,8 @@
 
 uint8_t gDebugBuild;
 uint8_t gInRuntime;
+uint8_t gInMainLoop;
+RuntimeObject** projectObjects;
 char*** (*NSGetArgv)() = qz::ArgumentValues;
 int32_t* (*NSGetArgc)() = qz::ArgumentCount;
 char** gArgv;
@@ -39,8 +46,6 @@ FontStructure standardButtonFont;
 
 namespace qz {
 namespace {
-constexpr int32_t kMainStackSize = 256 * 1024;
-
 void LocateApplication(std::unique_ptr<FolderItemImp> item) {
   if (!item) return;
   applSpec = item->Specification();
@@ -74,7 +79,7 @@ QZ_EXPORT void RuntimeInit() {
   InitExceptions();
   SetUnhandledExceptionHook(UnhandledExceptionFilter);
   SetUpToolbox();
-  InitStackChecker(kMainStackSize, nullptr);
+  InitStackChecker();
   NetInit();
   InitPurger();
   InitSounds();
@@ -86,10 +91,41 @@ QZ_EXPORT void DebugRuntimeInit() {
 }
 
 QZ_EXPORT void RuntimeInitExternalClasses() {
-  CreateApplicationClass();
-  CreateControlClasses();
+  AddIntrinsicClasses();
   CreateIntrinsicFunctions();
   LoadPlugins();
+}
+
+namespace {
+void FinishRegistration() {
+  AEInstallEventHandler("****"_type, "****"_type, HandleAppleEventDefault);
+  ApplicationHooks.Open.Fire(gApplicationObject);
+}
+}  // namespace
+
+QZ_EXPORT void RuntimeRegisterAppObject(RuntimeObject* application) {
+  application = application ? RuntimeLockObject(application) : CreateInstance(ApplicationClass());
+  RuntimeUnlockObject(std::exchange(gApplicationObject, application));
+  RebuildMacMenuBar();
+  FinishRegistration();
+}
+
+QZ_EXPORT void RuntimeRegisterConsoleAppObject(RuntimeObject* application, uint8_t isService) {
+  auto made = application
+                  ? Object(application)
+                  : Object::Adopt(CreateInstance(isService ? ServiceApplicationClass() : ConsoleApplicationClass()));
+  SetConsoleApplicationObject(made.get());
+  FinishRegistration();
+}
+
+QZ_EXPORT void RuntimeRun() {
+  static bool hasRun;
+  if (std::exchange(hasRun, true)) return;
+  PostLaunchEvent();
+  gInMainLoop = 1;
+  mainloop();
+  gInMainLoop = 0;
+  Shutdown();
 }
 
 QZ_EXPORT void RuntimeSetApplicationPath(stringStorage* path) {

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "qzruntime/runtime/globals.h"
-#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
-#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include "runtime/ObjectModel/ExceptionClasses.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/alert.h"
 #include "runtime/shutdown.h"
 #include "strings/KOVAstring.h"
@@ -38,6 +38,15 @@ class Task : public runShutdownTask {
  private:
   const char* says_;
 };
+
+// The library's, or else one of the application's.
+RuntimeClass* ExceptionClass(const char* name) {
+  if (RuntimeClass* known = FindClass(name)) return known;
+  RuntimeClass* root = LookupObjectDefinition(RuntimeExceptionClass());
+  RuntimeClass* made = NewClass({.super = root, .propertyCount = root->propertyCount});
+  made->name = string(name).Detach();
+  return made;
+}
 
 void Raise(const char* className, const char* message = "", int32_t number = 0) {
   Object object = Object::Adopt(RuntimeNewObject(ExceptionClass(className)));

@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "platform/toolbox/Resources.h"
-#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
-#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include "runtime/ObjectModel/ExceptionClasses.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/alert.h"
 #include "runtime/application.h"
 #include "runtime/mainloop.h"
@@ -50,18 +50,12 @@ void Tell(RuntimeObject* exception) {
   std::string_view shortest = "The application ends, because nothing caught an exception.";
   ShowAlert(AlertType::kStop, message.empty() ? shortest : message, explanation);
 }
-
-// What Quit raises to leave all running code.
-bool IsEndException(RuntimeObject* exception) {
-  RuntimeClass* end = FindClass("EndException");
-  return end && RuntimeObjectIsa(exception, end);
-}
 }  // namespace
 
 void UnhandledExceptionFilter(RuntimeObject* exception) {
   if (!exception || TryApplicationUnhandledException(exception)) return;
   if (IsAppShuttingDown() || HasShutdownBegun()) return;
-  if (IsEndException(exception)) {
+  if (ObjectIsa(exception, EndExceptionClass())) {
     static bool closing;
     if (std::exchange(closing, true)) return;  // a Close event calls Quit in its turn
     FireCloseEvents();

@@ -1,8 +1,36 @@
-// The Application class, as far as the rest of the library asks for it.
+// The application object, to which the application-wide events go, and the interfaces that several classes share.
 #pragma once
-#include "qzruntime/abi.h"
+#include "platform/toolbox/AppleEvents.h"
+#include "runtime/ObjectModel/Event.h"
 
 namespace qz {
-void CreateApplicationClass();                                    // and registers the built-in classes
+struct ApplicationEvents {
+  Event<void()> Open{"Open()"};
+  Event<void()> Close{"Close()"};
+  Event<void()> EnableMenuItems{"EnableMenuItems()"};
+  Event<void()> NewDocument{"NewDocument()"};
+  Event<void(RuntimeObject*)> OpenDocument{"OpenDocument(item As FolderItem)"};
+  Event<uint8_t(RuntimeObject*, stringStorage*, stringStorage*)> HandleAppleEvent{
+      "HandleAppleEvent(theEvent As AppleEvent, eventClass As String, eventID As String) As Boolean"};
+  Event<void()> Activate{"Activate()"};
+  Event<void()> Deactivate{"Deactivate()"};
+  Event<uint8_t(RuntimeObject*)> UnhandledException{"UnhandledException(error As RuntimeException) As Boolean"};
+  Event<uint8_t()> CancelClose{"CancelClose() As Boolean"};
+};
+inline ApplicationEvents ApplicationHooks;
+
+ObjectDefinition* ApplicationClass();
+ObjectDefinition* ReadableInterface();
+ObjectDefinition* WriteableInterface();
+ObjectDefinition* PollableInterface();  // "_Poll" is called in every pass of the main loop
+
+bool TestApplicationQuit();  // asks the application and its windows, which close; false: one refused
 bool TryApplicationUnhandledException(RuntimeObject* exception);  // offers it to the application's event: true, handled
+RuntimeObject* CurrentMenuBar();                                  // with a reference for the caller; or null
+void ReleaseApplicationObject();                                  // at the end of the main loop
+
+void FireAppActivate();  // once for each change
+void FireAppDeactivate();
+
+int32_t HandleAppleEventDefault(const AppleEvent& event, AppleEvent& reply);
 }  // namespace qz

@@ -1,7 +1,36 @@
-// The event queue, as far as start-up and shutdown ask for it.
+// The queue of events that the runtime handles itself: keys, clicks, menu choices, requests to the application. The
+// main loop drains it in every pass. Beside it: which pane has the keyboard, and which holds the mouse.
 #pragma once
+#include <memory>
+
+#include "platform/toolbox/Events.h"
+#include "ui/SubPane.h"
 
 namespace qz {
-void InstallEventQueue();
-void ReleaseEventFilter();
+struct PumpedEvent {
+  EventRecord record;
+  uint32_t menuChoice = 0;  // the menu in the upper half, its item in the lower; then there is no record
+};
+
+void InstallEventQueue();  // and the application's handlers of system events
+void PostLayerEvent(std::unique_ptr<PumpedEvent> event);
+bool HandleEvents();  // one event; false: there was none
+void PostHandleEvents();
+bool AnyPendingEvents();
+
+// Every event passes these first, in the order of their registration; plug-ins have them.
+using EventFilter = void (*)(EventRecord* event, intptr_t value);
+void InstallNativeEventFilter(EventFilter filter, intptr_t value);
+void FilterNonpostedEvent(EventRecord& event);  // one that isn't queued
+
+// A pane that loses the focus may move it elsewhere: then that counts.
+void SetFocusPane(SubPane* pane);  // null: none
+SubPane* GetFocusPane();
+void CaptureMouse(SubPane* pane);  // until the button is up; a pane that held it hears of a mouse-up
+SubPane* GetCaptureMouse();
+bool AnyCaptureMouse();          // while the button is down
+void ForgetPane(SubPane* pane);  // which is being destroyed
+
+uint32_t GetCurrentEventTimeInTicks();  // of the event that is being handled
+uint16_t LastModifiers();               // the keys that were held at the last event
 }  // namespace qz

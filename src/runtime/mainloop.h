@@ -1,6 +1,20 @@
-// The main loop, as far as the rest of the library asks for it.
+// The heart of a running application. One pass does everything periodic in a fixed order: drops, panes, menus, the next
+// system event, the events in the queue, the mouse, tasks, threads, timers, sockets.
 #pragma once
+#include <cstdint>
+
+#include "qzruntime/abi.h"
 
 namespace qz {
-bool IsAppShuttingDown();  // Quit was called: the loop ends after this pass
-}
+void mainloop();  // passes until the shutdown is signalled; then the windows' Close events, and the application goes
+
+// One pass for a loop inside an event: a modal window, a dialog, DoEvents. On another thread than the main one it only
+// lets the others run.
+void ModalEvents(bool mayWait);
+
+void SignalShutdown();     // the loop ends after this pass
+bool IsAppShuttingDown();  // from then on, for good
+
+// A drop that its window or control hears of in the next pass. All three are held until then.
+void AddDeferredDrop(RuntimeObject* window, RuntimeObject* control, RuntimeObject* item);
+}  // namespace qz

@@ -132,6 +132,13 @@ void OSfree(void* block) {
   free(block);
 }
 
+void* OSresize(void* block, size_t size) {
+  for (;;) {
+    if (void* resized = realloc(block, size)) return resized;
+    if (!gGrowStickRD(static_cast<int32_t>(size))) return nullptr;
+  }
+}
+
 void* OSshrink(void* block, size_t size) {
   void* shrunk = realloc(block, size);
   return shrunk ? shrunk : block;

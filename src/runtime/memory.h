@@ -13,6 +13,7 @@
 namespace qz {
 [[nodiscard]] void* OSalloc(size_t size);
 void OSfree(void* block);
+[[nodiscard]] void* OSresize(void* block, size_t size);  // it may move; null, and it stays, without memory
 void* OSshrink(void* block, size_t size);  // gives back what is behind `size`; the block may move
 int64_t CountLargeBlocks();                // live blocks from OSalloc
 

@@ -8,7 +8,6 @@
 #include "graphics/printing.h"
 #include "network/network.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
-#include "runtime/eventLayer.h"
 #include "runtime/tempresources.h"
 #include "system/sound.h"
 #include "text/editControl.h"
@@ -42,7 +41,6 @@ void Shutdown() {
   FinishReleases();
   NetTerm();
   DestroyFloaters();
-  ReleaseEventFilter();
   SerialShutdown();
   shutdownInternetConfig();
   StopAllSounds();

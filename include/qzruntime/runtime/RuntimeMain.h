@@ -3,7 +3,9 @@
  *   int main(void) {
  *     RuntimeInit();                  in a debug build DebugRuntimeInit
  *     RuntimeInitExternalClasses();
- *     ...                             the application registers its own classes, and runs
+ *     ...                             the application makes its own classes
+ *     RuntimeRegisterAppObject(app);  an instance of its subclass of "Application", which gets the Open event
+ *     RuntimeRun();                   until it quits
  *     return RuntimeExit();
  *   }
  *
@@ -14,13 +16,21 @@
 QZ_EXPORT void RuntimeInit(void);
 QZ_EXPORT void DebugRuntimeInit(void);
 QZ_EXPORT void RuntimeInitExternalClasses(void); /* the built-in classes and functions, and the plug-ins' */
-QZ_EXPORT int32_t RuntimeExit(void);             /* the status that was given to Quit, otherwise 0 */
+
+/* Null: a plain one. A console application has no menus, and no event but those of its own class. */
+QZ_EXPORT void RuntimeRegisterAppObject(RuntimeObject* application);
+QZ_EXPORT void RuntimeRegisterConsoleAppObject(RuntimeObject* application, uint8_t isService);
+QZ_EXPORT void RuntimeRun(void);     /* the main loop, then the shutdown; once */
+QZ_EXPORT int32_t RuntimeExit(void); /* the status that was given to Quit, otherwise 0 */
 
 /* Takes a path for the application's own, in place of the executable's. For before RuntimeInit. */
 QZ_EXPORT void RuntimeSetApplicationPath(stringStorage* path);
 
 QZ_EXPORT uint8_t gDebugBuild; /* it started with DebugRuntimeInit */
 QZ_EXPORT uint8_t gInRuntime;  /* it has started */
+QZ_EXPORT uint8_t gInMainLoop; /* it runs */
+
+QZ_EXPORT RuntimeObject** projectObjects; /* the application's table of its pictures and other project items */
 
 QZ_EXPORT char*** (*NSGetArgv)(void); /* where the arguments of main are, and their number */
 QZ_EXPORT int32_t* (*NSGetArgc)(void);

@@ -441,4 +441,25 @@ size_t LongestConversion(size_t length, uint32_t from, uint32_t to) {
   Codec* target = CodecOf(to);
   return source && target ? target->MostBytes(source->MostUnits(length)) : 0;
 }
+
+// Several sets of the systems are read like one of the Internet's, which stand last.
+std::optional<uint32_t> TECGetTextEncodingFromInternetName(const char* name) {
+  UErrorCode error = U_ZERO_ERROR;
+  const char* wanted = ucnv_getAlias(name, 0, &error);
+  for (size_t i = std::size(kCharacterSets); wanted && i-- > 0;) {
+    const char* known = ucnv_getAlias(kCharacterSets[i].name, 0, &error);
+    if (known && strcmp(known, wanted) == 0) return kCharacterSets[i].code;
+  }
+  return std::nullopt;
+}
+
+const char* TECGetTextEncodingInternetName(uint32_t code) {
+  for (const CharacterSet& each : kCharacterSets) {
+    if (each.code != GetTextEncodingBase(code)) continue;
+    UErrorCode error = U_ZERO_ERROR;
+    const char* standard = ucnv_getStandardName(each.name, "MIME", &error);
+    return standard ? standard : each.name;
+  }
+  return nullptr;
+}
 }  // namespace qz

@@ -27,4 +27,17 @@ std::optional<size_t> ConvertText(std::string_view text, uint32_t from, uint32_t
 
 // An upper bound for the result of ConvertText; 0 when there is no such conversion.
 size_t LongestConversion(size_t length, uint32_t from, uint32_t to);
+
+// The parts of a code, and the code of parts.
+constexpr uint32_t CreateTextEncoding(uint32_t base, uint32_t variant, uint32_t format) {
+  return (base & 0xFFFF) | (variant & 0x3FF) << 16 | (format & 15) << 26;
+}
+constexpr uint32_t GetTextEncodingBase(uint32_t code) { return code & 0xFFFF; }
+constexpr uint32_t GetTextEncodingVariant(uint32_t code) { return code >> 16 & 0x3FF; }
+constexpr uint32_t GetTextEncodingFormat(uint32_t code) { return code >> 26 & 15; }
+constexpr bool IsUnicodeBase(uint32_t base) { return base >= 0x100 && base <= 0x1FF; }
+
+// The names that e-mail and the web use, regardless of case. Unicode's are not among them.
+std::optional<uint32_t> TECGetTextEncodingFromInternetName(const char* name);
+const char* TECGetTextEncodingInternetName(uint32_t code);  // null: it has none
 }  // namespace qz

@@ -1,8 +1,37 @@
-// Language threads, as far as start-up asks for them.
+// Language threads: coroutines of which exactly one runs, chosen by their priorities.
+//
+// A thread gives way only in DispatchRuntimeThreads and in what calls it. The main thread runs the event loop; no other
+// one handles events. A killed thread gets a ThreadEndException each time that it goes on, until it has ended.
 #pragma once
 #include <cstdint>
 
+#include "platform/clock.h"
+#include "runtime/ObjectModel/ObjectDefinition.h"
+
 namespace qz {
-// Bounds the running thread's stack. `top` is where it begins; null: here.
+ObjectDefinition* ThreadClass();
+
+void DispatchRuntimeThreads();                  // lets the next thread run; returns when this one is chosen again
+void ThreadSleepCurrent(int32_t milliseconds);  // lets others run meanwhile
+bool CurrentThreadHandlesEvents();              // it is the main thread
+void KillAllRunningThreadsExceptMain();         // Quit does it
+
+// For the event pump, while the main thread runs.
+bool CanOtherThreadsRun();       // now
+Clock::Span NextThreadWakeUp();  // when the first sleeper wakes; kForever (platform/wait.h) when none sleeps
+
+// For locks. The thread that waits stands in a list of the lock, which takes it off before it wakes it.
+struct RuntimeThreadImp;  // a running thread
+RuntimeThreadImp* GetCurrentRuntimeThread();
+int32_t ThreadNumber(const RuntimeThreadImp* thread);  // no other thread ever has it; 0: the main thread
+void WaitForLock();                                    // until somebody wakes it, for whatever reason
+void WakeFromLock(RuntimeThreadImp* waiting);
+bool IsKilled(const RuntimeThreadImp* thread);  // it has an exception to leave by, and must take nothing any more
+
+void DebuggerSuspendThreadDispatcher();
+void DebuggerResumeThreadDispatcher();
+
+// Bounds the running thread's stack, for RuntimeStackCheck: `size` bytes below `top`.
 void InitStackChecker(int32_t size, const void* top);
+void InitStackChecker();  // by the room that there really is
 }  // namespace qz

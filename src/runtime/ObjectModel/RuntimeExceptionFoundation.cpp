@@ -1,40 +1,60 @@
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 
+#include <cstring>
 #include <utility>
 
-#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include "qzruntime/runtime/ObjectModel/ExceptionClasses.h"
+#include "runtime/ObjectModel/CallStack.h"
+#include "runtime/ObjectModel/ExceptionClasses.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/alert.h"
-#include "strings/KOVAstring.h"
+#include "runtime/memory.h"
+#include "values/RuntimeArrayFoundation.h"
 
 namespace qz {
 namespace {
 constexpr char kFile[] = "RuntimeExceptionFoundation";
 
 HandlerChain chain;
-ExceptionFunction unhandledHook;
+ExceptionFunction unhandledHook, raiseMonitor;
 
-// Hands the exception to the innermost record.
+// While an exception waits in the innermost record, others are dropped, and nothing is made for them: the waiting one
+// may be the spare.
+bool IsOneWaiting() { return chain.innermost && chain.innermost->caught && chain.innermost != chain.occupied; }
+
 void Deliver(RuntimeObject* exception) {
+  if (IsOneWaiting()) return;
   RuntimeHandler* record = chain.innermost;
-  if (!record || (record->caught && record == chain.occupied)) return RuntimeUnhandledException(exception);
-  if (!record->caught) record->caught = RuntimeLockObject(exception);
+  if (!record || record->caught) return RuntimeUnhandledException(exception);
+  record->caught = RuntimeLockObject(exception);
 }
 
-void FinalizeException(RuntimeObject* object) {
-  auto* exception = reinterpret_cast<RuntimeException*>(object);
-  RemoveReference(std::exchange(exception->message, nullptr));
+QZ_RAISES void KeepCallers(RuntimeException* exception) {
+  static struct {
+    const void* addresses[16384];  // more than fit on a thread's stack
+    int32_t count;
+  } found;
+  found.count = 0;
+  auto add = [](const StackFrame& frame, void*) {
+    if (found.count < std::ssize(found.addresses)) found.addresses[found.count++] = frame.returnAddress;
+  };
+  CrawlStack(nullptr, add, nullptr);
+  ForgetCallers(exception);
+  size_t size = found.count * sizeof(void*);
+  exception->callers = static_cast<const void**>(OSalloclen(size));
+  if (!exception->callers) return;
+  memcpy(exception->callers, found.addresses, size);
+  exception->callerCount = found.count;
 }
 
-struct Classes {
-  RuntimeClass* root = ExceptionClass("RuntimeException");
-  RuntimeClass* nilObject = ExceptionClass("NilObjectException");
-  RuntimeClass* outOfBounds = ExceptionClass("OutOfBoundsException");
-  RuntimeClass* illegalCast = ExceptionClass("IllegalCastException");
-  RuntimeClass* outOfMemory = ExceptionClass("OutOfMemoryException");
-};
-const Classes& Known() {
-  static const Classes classes;
-  return classes;
+// Without memory a spare one serves, whose count of 0 keeps it from being released.
+Object NewException(RuntimeClass* exceptionClass) {
+  if (RuntimeObject* made = NewObject(exceptionClass)) return Object::Adopt(made);
+  static RuntimeException spare;
+  RuntimeExceptionFinalizer(&spare.object);
+  spare.object = {exceptionClass->methods, exceptionClass, exceptionClass->events, 0, nullptr, nullptr};
+  spare.errorNumber = 0;
+  return Object::Adopt(&spare.object);
 }
 }  // namespace
 
@@ -52,8 +72,11 @@ RunningEvent::RunningEvent() : outer_(chain.occupied) {
 }
 RunningEvent::~RunningEvent() { chain.occupied = outer_; }
 
-QZ_EXPORT void RuntimeRaiseException(RuntimeObject* exception) {
-  if (exception) Deliver(exception);
+QZ_EXPORT QZ_RAISES void RuntimeRaiseException(RuntimeObject* exception) {
+  if (!exception || IsOneWaiting()) return;
+  if (IsRuntimeException(exception)) KeepCallers(Instance<RuntimeException>(exception));
+  if (raiseMonitor) raiseMonitor(exception);
+  Deliver(exception);
 }
 
 QZ_EXPORT void RuntimeReraiseException(RuntimeObject* exception) {
@@ -61,48 +84,58 @@ QZ_EXPORT void RuntimeReraiseException(RuntimeObject* exception) {
 }
 
 void SetUnhandledExceptionHook(ExceptionFunction hook) { unhandledHook = hook; }
+void SetExceptionMonitor(ExceptionFunction monitor) { raiseMonitor = monitor; }
 
 QZ_EXPORT void RuntimeUnhandledException(RuntimeObject* exception) {
   if (!unhandledHook) return FailedAssertion(kFile, 796, "0");
   unhandledHook(exception);
 }
 
-RuntimeClass* ExceptionClass(const char* name) {
-  if (RuntimeClass* known = FindClass(name)) return known;
-  constexpr std::string_view kRoot = "RuntimeException";
-  RuntimeClass* made = NewClass({.super = name == kRoot ? nullptr : ExceptionClass(kRoot.data())});
-  if (!made) return nullptr;
-  made->name = string(name).Detach();
-  made->instanceSize = sizeof(RuntimeException);
-  if (name == kRoot) made->finalizer = FinalizeException;
-  return made;
+bool IsRuntimeException(RuntimeObject* exception) {
+  RuntimeClass* root = LookupObjectDefinition(RuntimeExceptionClass());
+  return root && RuntimeObjectIsa(exception, root);
 }
 
-void InitExceptions() { Known(); }
+void ForgetCallers(RuntimeException* exception) {
+  OSfreelen(std::exchange(exception->callers, nullptr), exception->callerCount * sizeof(void*));
+  exception->callerCount = 0;
+  RuntimeUnlockArray(std::exchange(exception->stack, nullptr));
+}
 
-bool IsRuntimeException(RuntimeObject* exception) { return Known().root && RuntimeObjectIsa(exception, Known().root); }
-
-Raised RaiseExceptionClass(RuntimeClass* exceptionClass) {
+QZ_RAISES Raised RaiseExceptionClass(RuntimeClass* exceptionClass) {
   if (!exceptionClass) {
     FailedAssertion(kFile, 707, "exclass");
     return {};
   }
-  if (auto exception = Object::Adopt(NewObject(exceptionClass))) {
-    RuntimeRaiseException(exception.get());
-  } else {
-    static RuntimeException spare;  // for lack of memory; its count of 0 keeps it from being released
-    spare.object.methodTable = exceptionClass->methods;
-    spare.object.runtimeClass = exceptionClass;
-    RuntimeRaiseException(&spare.object);
-  }
+  if (!IsOneWaiting()) RuntimeRaiseException(NewException(exceptionClass).get());
   return {};
 }
-Raised RaiseNilObject() { return RaiseExceptionClass(Known().nilObject); }
-Raised RaiseOutOfBounds() { return RaiseExceptionClass(Known().outOfBounds); }
-Raised RaiseIllegalCast() { return RaiseExceptionClass(Known().illegalCast); }
-Raised RaiseOutOfMemory() { return RaiseExceptionClass(Known().outOfMemory); }
 
-QZ_EXPORT void RaiseNilObjectException() { (void)RaiseNilObject(); }
-QZ_EXPORT void RaiseOutOfBoundsException() { (void)RaiseOutOfBounds(); }
-QZ_EXPORT void RuntimeNilObject() { (void)RaiseNilObject(); }
+QZ_RAISES Raised RaiseExceptionClass(ObjectDefinition* definition) {
+  return RaiseExceptionClass(LookupObjectDefinition(definition));
+}
+
+QZ_RAISES Raised RaiseExceptionClassWMessage(ObjectDefinition* definition, const string& message, int32_t errorNumber) {
+  RuntimeClass* exceptionClass = LookupObjectDefinition(definition);
+  if (!exceptionClass || IsOneWaiting()) return {};
+  Object made = NewException(exceptionClass);
+  auto* exception = Instance<RuntimeException>(made.get());
+  exception->message = message.ExtractStringStorage();
+  exception->errorNumber = errorNumber;
+  RuntimeRaiseException(made.get());
+  return {};
+}
+
+QZ_RAISES Raised RaiseNilObject() { return RaiseExceptionClass(NilObjectExceptionClass()); }
+QZ_RAISES Raised RaiseOutOfBounds() { return RaiseExceptionClass(OutOfBoundsExceptionClass()); }
+QZ_RAISES Raised RaiseIllegalCast() { return RaiseExceptionClass(IllegalCastExceptionClass()); }
+QZ_RAISES Raised RaiseOutOfMemory() { return RaiseExceptionClass(OutOfMemoryExceptionClass()); }
+
+QZ_EXPORT QZ_RAISES void RaiseNilObjectException() { (void)RaiseNilObject(); }
+QZ_EXPORT QZ_RAISES void RaiseOutOfBoundsException() { (void)RaiseOutOfBounds(); }
+QZ_EXPORT QZ_RAISES void RuntimeNilObject() { (void)RaiseNilObject(); }
+QZ_EXPORT QZ_RAISES void RuntimeRaiseFunctionNotFoundException(stringStorage* function, stringStorage* library) {
+  string message = "Could not load " + string(function) + " from " + string(library);
+  (void)RaiseExceptionClassWMessage(FunctionNotFoundExceptionClass(), message, 0);
+}
 }  // namespace qz

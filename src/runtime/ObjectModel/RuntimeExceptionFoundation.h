@@ -6,7 +6,13 @@
 #include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
 
 namespace qz {
+struct ObjectDefinition;
+class string;
+
 struct [[nodiscard]] Raised {
+  // Without this, a raise at the end of a function would be a plain jump, and the exception's Stack would not name the
+  // function that raised.
+  ~Raised() {}
   template <class T>
   operator T() const {
     return T{};
@@ -19,10 +25,13 @@ Raised RaiseOutOfBounds();
 Raised RaiseIllegalCast();
 Raised RaiseOutOfMemory();
 Raised RaiseExceptionClass(RuntimeClass* exceptionClass);
+Raised RaiseExceptionClass(ObjectDefinition* definition);  // those of the library are in ExceptionClasses.h
+Raised RaiseExceptionClassWMessage(ObjectDefinition* definition, const string& message, int32_t errorNumber);
 
-// The class of that name. Until a built-in one is registered, a plain class stands in, so that every failure is caught.
-RuntimeClass* ExceptionClass(const char* name);
-void InitExceptions();                              // makes those that the library raises, while there is memory
+// For functions that only raise on behalf of their callers: stacks leave them out.
+#define QZ_RAISES __attribute__((section("qz_raising")))
+
+void InitExceptions();                              // makes the library's, while there is memory
 bool IsRuntimeException(RuntimeObject* exception);  // has the fields below; any object can be raised
 
 // The fields of every exception, behind the object's head.
@@ -30,11 +39,15 @@ struct RuntimeException {
   RuntimeObject object;
   int32_t errorNumber;
   stringStorage* message;
-  RuntimeArray* stack;
+  const void** callers;  // where the functions go on that ran when it was raised
+  int32_t callerCount;
+  RuntimeArray* stack;  // their names, made when somebody asks
 };
+void ForgetCallers(RuntimeException* exception);
 
 using ExceptionFunction = void (*)(RuntimeObject* exception);
 void SetUnhandledExceptionHook(ExceptionFunction hook);   // null: none
+void SetExceptionMonitor(ExceptionFunction monitor);      // told of each raise before it is delivered; null: nobody
 void UnhandledExceptionFilter(RuntimeObject* exception);  // start-up's hook: asks the application, then ends it
 
 // The open records of a language thread.

@@ -16,6 +16,7 @@ constexpr char kFile[] = "RuntimeObjectFoundation";
 RuntimeClass* classes;
 RuntimeObject* objects;
 int32_t objectCount;
+uint32_t objectListChanges;
 void (*destructionMonitor)(RuntimeObject*);
 
 template <class Entry>
@@ -28,10 +29,6 @@ int32_t Inherit(Entry* entries, int32_t count, const Entry* inherited, int32_t i
 // The size field is the compiler's; a class that hasn't set it still gets room for the head.
 size_t InstanceSize(const RuntimeClass* itsClass) {
   return std::max<int32_t>(itsClass->instanceSize, sizeof(RuntimeObject));
-}
-
-RuntimeInterfaceEntry* Interfaces(RuntimeClass* itsClass) {
-  return reinterpret_cast<RuntimeInterfaceEntry*>(itsClass + 1);
 }
 
 const RuntimeInterfaceEntry* FindInterface(RuntimeClass* itsClass, const RuntimeClass* wanted) {
@@ -57,12 +54,14 @@ void Link(RuntimeObject* object) {
   if (objects) objects->previous = object;
   objects = object;
   ++objectCount;
+  ++objectListChanges;
 }
 
 void Unlink(RuntimeObject* object) {
   (object->previous ? object->previous->next : objects) = object->next;
   if (object->next) object->next->previous = object->previous;
   --objectCount;
+  ++objectListChanges;
 }
 
 void Finalize(RuntimeObject* object) {
@@ -117,6 +116,8 @@ RuntimeClass* FindClass(const char* name) {
     if (ustrcmpi(Bytes(each->name), name) == 0) return each;
   return nullptr;
 }
+
+uint32_t ObjectListChanges() { return objectListChanges; }
 
 void FinishReleases() {
   finalizing = true;

@@ -41,7 +41,12 @@ struct ClassTables {
   int32_t methodCount = 0, interfaceCount = 0, eventCount = 0, memberFunctionCount = 0, propertyCount = 0;
 };
 RuntimeClass* NewClass(ClassTables tables);
+inline RuntimeInterfaceEntry* Interfaces(RuntimeClass* itsClass) {  // interfaceCount of them
+  return reinterpret_cast<RuntimeInterfaceEntry*>(itsClass + 1);
+}
 RuntimeObject* NewObject(RuntimeClass* itsClass);
+
+uint32_t ObjectListChanges();  // grows whenever an object joins or leaves the list of all
 
 void FinishReleases();  // of what a finalizer released that never returns, because the process ends in it
 

@@ -1,9 +1,31 @@
 // Windows, as far as the rest of the library asks for them.
 #pragma once
+#include "platform/toolbox/Events.h"
 #include "qzruntime/abi.h"
+#include "ui/SubPane.h"
 
 namespace qz {
 bool IsWindowClosed(RuntimeObject* object);  // the object is, or lay in, a window that has been closed
 void FireCloseEvents();                      // closes every window, with its Close events
 void DestroyFloaters();
+
+// For the main loop.
+void WindowsAboutToYield();         // what panes and windows have put off
+void InvalidateChangedBackdrops();  // of windows whose picture has changed
+void RefreshWindows();
+void UpdateFloaters();
+void HandleMouseMoved(Point mouse);
+void UpdateMouseCursor();
+void FireDropObject(RuntimeObject* window, RuntimeObject* control,
+                    RuntimeObject* item);  // control: null for the window
+
+// For the event queue.
+void HandleMouseDown(const EventRecord& event);
+SubPane* WindowOfFocus(SubPane* focus);  // where it takes the keys that its panes decline
+SubPane* FrontWindow(SubPane* focus);    // unless that is the focus itself
+
+// For Quit.
+bool BringSheetForward();               // there is one: the application can't quit now
+bool CloseWindowsToQuit();              // false: one refused
+RuntimeObject* MenuBarOfFrontWindow();  // with a reference for the caller; null: it has none
 }  // namespace qz

@@ -31,3 +31,6 @@ QZ_EXPORT void RuntimeUnhandledException(RuntimeObject* exception);
 QZ_EXPORT void RaiseNilObjectException(void);
 QZ_EXPORT void RaiseOutOfBoundsException(void);
 QZ_EXPORT void RuntimeNilObject(void); /* a use of Nil */
+
+/* FunctionNotFoundException: "Could not load <function> from <library>". */
+QZ_EXPORT void RuntimeRaiseFunctionNotFoundException(stringStorage* function, stringStorage* library);

@@ -1,0 +1,40 @@
+/* What the compiler emits into every application: text literals, and classes with the events that they answer. */
+#pragma once
+#include <string.h>
+
+#include "qzruntime/runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include "qzruntime/runtime/RuntimeMain.h"
+#include "qzruntime/strings/RuntimeStringFoundation.h"
+
+static inline stringStorage* Literal(const char* text) {
+  return RuntimeGetStructureContents(text, (int32_t)strlen(text));
+}
+static inline const char* CString(stringStorage* text) { return text ? (const char*)text->text + 1 : ""; }
+
+/* Class `name` Inherits `superName`. The superclass can be any class of the library. */
+static inline RuntimeClass* Subclass(const char* name, const char* superName, size_t instanceSize) {
+  stringStorage* super = Literal(superName);
+  RuntimeClass* base = RuntimeLookupClass(super);
+  RuntimeUnlockString(super);
+  RuntimeClass* made = RuntimeNewClass(base, base->methodCount, base->interfaceCount, base->eventCount,
+                                       base->memberFunctionCount, base->propertyCount);
+  made->name = Literal(name);
+  if (instanceSize) made->instanceSize = (int32_t)instanceSize;
+  return made;
+}
+
+/* Event `event` ... End Event */
+static inline void Answer(RuntimeClass* itsClass, const char* event, RuntimeFunction handler) {
+  for (int32_t i = 0; i < itsClass->eventCount; ++i)
+    if (strcmp(CString(itsClass->events[i].name), event) == 0) itsClass->events[i].code = handler;
+}
+
+/* How a function that has no Try ends. First of all it passes the exception on, if there is one. */
+static inline void Leave(RuntimeHandler* record) {
+  RuntimeCloseHandler(record);
+  if (!record->caught) return;
+  RuntimeReraiseException(record->caught);
+  RuntimeUnlockObject(record->caught);
+}

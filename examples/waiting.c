@@ -1,0 +1,42 @@
+/* A program that waits. It wakes when the system asks for something, and uses no processor time in between. */
+#include <stdio.h>
+#include <time.h>
+
+#include "compiled.h"
+#include "qzruntime/runtime/application.h"
+
+static clock_t sinceStart;
+
+static void AppOpen(RuntimeObject* self) { (void)self, puts("Open"); }
+static void AppNewDocument(RuntimeObject* self) {
+  (void)self;
+  puts("NewDocument");
+  fflush(stdout);
+  sinceStart = clock();
+}
+static uint8_t AppHandleAppleEvent(RuntimeObject* self, RuntimeObject* event, stringStorage* class, stringStorage* id) {
+  (void)self, (void)event;
+  printf("asked: %s %s\n", CString(class), CString(id));
+  return 0; /* the library does what is usual */
+}
+static void AppClose(RuntimeObject* self) {
+  (void)self;
+  double used = (double)(clock() - sinceStart) / CLOCKS_PER_SEC;
+  printf("Close, after %s processor time\n", used < 0.02 ? "no" : "too much");
+}
+
+int main(void) {
+  RuntimeInit();
+  RuntimeInitExternalClasses();
+  RuntimeClass* appClass = Subclass("App", "Application", 0);
+  Answer(appClass, "Open", (RuntimeFunction)AppOpen);
+  Answer(appClass, "NewDocument", (RuntimeFunction)AppNewDocument);
+  Answer(appClass, "HandleAppleEvent", (RuntimeFunction)AppHandleAppleEvent);
+  Answer(appClass, "Close", (RuntimeFunction)AppClose);
+  RuntimeObject* app = RuntimeNewObject(appClass);
+  RuntimeRegisterAppObject(app);
+  RuntimeUnlockObject(app);
+  RuntimeRun();
+  puts("ended");
+  return RuntimeExit();
+}

@@ -1,0 +1,29 @@
+/* The classes of programs without windows. Their life cycle works; the console itself is not connected: it takes every
+ * text, prints none and has no input. */
+#pragma once
+#include "qzruntime/abi.h"
+
+QZ_EXPORT void RuntimeConsolePrint(stringStorage* text);
+QZ_EXPORT void RuntimeConsolePrintError(stringStorage* text);
+QZ_EXPORT stringStorage* RuntimeConsoleInput(void);
+QZ_EXPORT stringStorage* RuntimeConsoleInputAmount(int32_t count);
+QZ_EXPORT RuntimeObject* RuntimeGetStdIn(void);
+QZ_EXPORT RuntimeObject* RuntimeGetStdOut(void);
+QZ_EXPORT RuntimeObject* RuntimeGetStdErr(void);
+
+/* The functions behind the classes. */
+QZ_EXPORT uint8_t DaemonizeApp(RuntimeObject* application); /* answers 1 and changes nothing */
+QZ_EXPORT void ConsoleApplicationInitializer(RuntimeObject* application);
+QZ_EXPORT void ServiceApplicationInitializer(RuntimeObject* application);
+
+QZ_EXPORT stringStorage* RuntimeStdInputReadLine(RuntimeObject* stream);
+QZ_EXPORT stringStorage* RuntimeStdInputRead(RuntimeObject* stream, int32_t count, RuntimeObject* encoding);
+QZ_EXPORT uint8_t RuntimeStdInputEof(RuntimeObject* stream);
+QZ_EXPORT uint8_t RuntimeStdInputError(RuntimeObject* stream);
+QZ_EXPORT RuntimeObject* RuntimeStdInputAsSocket(RuntimeObject* stream);
+
+QZ_EXPORT void RuntimeStdOutputStreamWriteLine(RuntimeObject* stream, stringStorage* text);
+QZ_EXPORT void RuntimeStdOutputStreamWrite(RuntimeObject* stream, stringStorage* text);
+QZ_EXPORT void RuntimeStdOutFlush(RuntimeObject* stream);
+QZ_EXPORT uint8_t RuntimeStdOutputError(RuntimeObject* stream);
+QZ_EXPORT RuntimeObject* RuntimeStdOutputAsSocket(RuntimeObject* stream);

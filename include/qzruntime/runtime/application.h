@@ -1,0 +1,40 @@
+/* The application object and the functions behind its class. The application derives its own class from "Application",
+ * fills in the events that it answers, and registers one instance (see RuntimeMain.h). */
+#pragma once
+#include "qzruntime/abi.h"
+
+QZ_EXPORT RuntimeObject* gApplicationObject; /* null before it is registered, and at the end */
+QZ_EXPORT RuntimeObject* getAppObject(void); /* with a reference for the caller */
+
+/* Asks the application whether it may end, and closes its windows. When nothing refuses, the main loop ends after its
+ * pass; where `raise` is 1, an EndException leaves the running code. */
+QZ_EXPORT void ApplicationQuit(RuntimeObject* application, uint8_t raise);
+QZ_EXPORT void MT_ApplicationQuit(int32_t status); /* the language's Quit; RuntimeExit answers the status */
+
+QZ_EXPORT void ApplicationNewDocument(RuntimeObject* application); /* fire the events of the same names */
+QZ_EXPORT void ApplicationOpenDocument(RuntimeObject* application, RuntimeObject* item);
+QZ_EXPORT void ApplicationAddMenuHandler(RuntimeObject* application, stringStorage* name, void* handler);
+QZ_EXPORT void ApplicationAddPollableObject(RuntimeObject* application, RuntimeObject* item);
+QZ_EXPORT void ApplicationRemovePollableObject(RuntimeObject* application, RuntimeObject* item);
+QZ_EXPORT void ApplicationDoSingleEvent(RuntimeObject* application, uint8_t block); /* does nothing */
+QZ_EXPORT void AppSleepCurrentThread(RuntimeObject* application, int32_t milliseconds);
+QZ_EXPORT void AppYieldToNextThread(RuntimeObject* application);
+
+QZ_EXPORT void appMouseCursorSetter(RuntimeObject* application, intptr_t parameter, RuntimeObject* cursor);
+QZ_EXPORT RuntimeObject* AppMenuBarGetter(RuntimeObject* application, intptr_t parameter);
+QZ_EXPORT void AppMenuBarSetter(RuntimeObject* application, intptr_t parameter, RuntimeObject* menuBar);
+QZ_EXPORT uint8_t AppBalloonHelpVisibleGetter(RuntimeObject* application, intptr_t parameter);
+QZ_EXPORT void AppBalloonHelpVisibleSetter(RuntimeObject* application, intptr_t parameter, uint8_t visible);
+QZ_EXPORT uint8_t AppAutoCloseGetter(RuntimeObject* application, intptr_t parameter); /* quits with its last window */
+QZ_EXPORT void AppAutoCloseSetter(RuntimeObject* application, intptr_t parameter, uint8_t automatic);
+QZ_EXPORT RuntimeObject* AppCurrentThreadGetter(RuntimeObject* application, intptr_t parameter);
+QZ_EXPORT int32_t AppGetCurrentEventTime(RuntimeObject* application, intptr_t parameter); /* in ticks */
+
+/* From the application's version resources. The number's parameter: 0 major version, 1 minor version, 2 bug version,
+ * 3 stage (0 development, 1 alpha, 2 beta, 3 final), 4 non-release version, 5 region; -1 without a resource. The
+ * text's: 0 short version, 1 long version, 2 package. */
+QZ_EXPORT int32_t AppIntegerVersionStuffGetter(RuntimeObject* application, intptr_t parameter);
+QZ_EXPORT stringStorage* AppStringVersionStuffGetter(RuntimeObject* application, intptr_t parameter);
+
+QZ_EXPORT void ApplicationInitializer(RuntimeObject* application);
+QZ_EXPORT void ApplicationFinalizer(RuntimeObject* application);

@@ -1,0 +1,36 @@
+/* The Date class. A date and time of day as a clock on the wall shows them, and how far its zone is ahead of GMT.
+ *
+ * Getters of Nil answer 0 or the empty text, setters do nothing. Fields carry: 30 February is 1 March. */
+#pragma once
+#include "qzruntime/abi.h"
+
+/* Year, Month, Day, Hour, Minute, Second, DayOfWeek (Sunday is 1), DayOfYear, WeekOfYear: 0 to 8. What is set carries
+ * at the next question, so that a day and its month can be set in any order; but Day 0 is at once the last day of the
+ * month before. The last three are read-only. */
+QZ_EXPORT int32_t dateFieldGetter(RuntimeObject* date, intptr_t field);
+QZ_EXPORT void dateFieldSetter(RuntimeObject* date, intptr_t field, int32_t value);
+
+/* ShortDate, LongDate, AbbreviatedDate, ShortTime, LongTime: 0 to 4. As the user writes them. */
+QZ_EXPORT stringStorage* dateStringGetter(RuntimeObject* date, intptr_t format);
+
+/* Local seconds since 1 January 1904. */
+QZ_EXPORT double dateTotalSecondsGetter(RuntimeObject* date, intptr_t parameter);
+QZ_EXPORT void dateTotalSecondsSetter(RuntimeObject* date, intptr_t parameter, double seconds);
+
+/* In hours. Setting it moves the time along: the date stays the same moment. */
+QZ_EXPORT double dateGMTOffsetGetter(RuntimeObject* date, intptr_t parameter);
+QZ_EXPORT void dateGMTOffsetSetter(RuntimeObject* date, intptr_t parameter, double hours);
+
+/* "2004-03-07", which leaves the time of day alone, and "2004-03-07 09:05:00", whose time can be missing: midnight.
+ * Other texts raise UnsupportedFormatException and change nothing. */
+QZ_EXPORT stringStorage* dateSQLDateGetter(RuntimeObject* date, intptr_t parameter);
+QZ_EXPORT void dateSQLDateSetter(RuntimeObject* date, intptr_t parameter, stringStorage* text);
+QZ_EXPORT stringStorage* dateSQLDateTimeGetter(RuntimeObject* date, intptr_t parameter);
+QZ_EXPORT void dateSQLDateTimeSetter(RuntimeObject* date, intptr_t parameter, stringStorage* text);
+
+/* -1, 0 or 1. Nil comes first. */
+QZ_EXPORT int32_t DateCompare(RuntimeObject* date, RuntimeObject* other);
+
+/* Reads a date as the user writes it, and puts a new Date into the variable. Where there is none: 0, and the variable
+ * stays as it is. */
+QZ_EXPORT uint8_t parseDate(stringStorage* text, RuntimeObject** date);

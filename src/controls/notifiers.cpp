@@ -1,0 +1,78 @@
+#include "controls/notifiers.h"
+
+#include "runtime/CallApplication.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/SimpleVector.h"
+#include "strings/bytetext.h"
+
+namespace qz {
+struct NotifierHandler::Node {
+  Node* next;
+  RuntimeObject* receiver;
+};
+
+ObjectDefinition* ActionNotificationReceiverClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "actionNotificationReceiver", .isAnInterface = true, .methods = {Method("PerformAction()")}});
+  return definition;
+}
+
+ObjectDefinition* ActionSourceClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "actionSource",
+              .isAnInterface = true,
+              .methods = {Method("addActionNotificationReceiver(receiver As actionNotificationReceiver)"),
+                          Method("removeActionNotificationReceiver(receiver As actionNotificationReceiver)")}});
+  return definition;
+}
+
+bool supportsInterface(RuntimeObject* object, ObjectDefinition* interface) { return ObjectIsa(object, interface); }
+
+RuntimeFunction interfaceMethodProc(RuntimeObject* object, ObjectDefinition* interface, std::string_view method) {
+  RuntimeClass* itsClass = RuntimeClassOf(object);
+  RuntimeClass* wanted = itsClass ? LookupObjectDefinition(interface) : nullptr;
+  if (!wanted) return nullptr;
+  for (int32_t i = itsClass->interfaceCount; i-- > 0;) {
+    const RuntimeInterfaceEntry& entry = Interfaces(itsClass)[i];
+    if (entry.interfaceClass != wanted) continue;
+    for (int32_t at = 0; at < entry.methodCount; ++at) {
+      std::string_view name =
+          Bytes(entry.methods[at].name);       // "Timer.Reset%%o<Timer>", the class first where it stands
+      name.remove_prefix(name.find('.') + 1);  // npos wraps to 0
+      if (ustrcmpi(name.substr(0, name.find('%')), method) == 0) return entry.methods[at].code;
+    }
+    return nullptr;
+  }
+  return nullptr;
+}
+
+void NotifierHandler::AddHandler(RuntimeObject* receiver) {
+  if (void* room = OSalloclen(sizeof(Node)))
+    first = new (room) Node{first, RuntimeLockObject(receiver)};
+  else
+    (void)RaiseOutOfMemory();
+}
+
+void NotifierHandler::RemoveHandler(RuntimeObject* receiver) {
+  for (Node** link = &first; *link; link = &(*link)->next) {
+    Node* node = *link;
+    if (node->receiver != receiver) continue;
+    *link = node->next;
+    OSfreelen(node, sizeof(Node));
+    return RuntimeUnlockObject(receiver);
+  }
+}
+
+void NotifierHandler::Clear() {
+  while (first) RemoveHandler(first->receiver);
+}
+
+void NotifierHandler::Notify(ObjectDefinition* interface, std::string_view method) {
+  if (!first) return;
+  SimpleVector<Object> receivers;  // a receiver may remove itself, or others
+  for (Node* node = first; node; node = node->next) receivers.Append(Object(node->receiver));
+  for (const Object& each : receivers)
+    if (RuntimeFunction code = interfaceMethodProc(each.get(), interface, method))
+      CallApplication(reinterpret_cast<RuntimeEventHandler>(code), each.get());
+}
+}  // namespace qz

@@ -1,0 +1,28 @@
+// Objects that tell others when something happened, and the interfaces by which they know each other.
+#pragma once
+#include "runtime/ObjectModel/ObjectDefinition.h"
+
+namespace qz {
+ObjectDefinition* ActionSourceClass();                // the interface of what has receivers
+ObjectDefinition* ActionNotificationReceiverClass();  // the interface of a receiver: PerformAction()
+
+bool supportsInterface(RuntimeObject* object, ObjectDefinition* interface);
+// The object's code for a method of the interface, regardless of case; null: it has none.
+RuntimeFunction interfaceMethodProc(RuntimeObject* object, ObjectDefinition* interface, std::string_view method);
+
+// The receivers of an object, each held. Part of an instance, which begins as zeros: its finalizer calls Clear.
+struct NotifierHandler {
+  void AddHandler(RuntimeObject* receiver);     // also a second time
+  void RemoveHandler(RuntimeObject* receiver);  // once
+  void Clear();
+
+  struct Node;
+  Node* first;  // the newest
+
+ protected:
+  void Notify(ObjectDefinition* interface, std::string_view method);  // calls it on each, the newest first
+};
+struct ActionNotifierHandler : NotifierHandler {
+  void PerformAction() { Notify(ActionNotificationReceiverClass(), "PerformAction"); }
+};
+}  // namespace qz

@@ -1,0 +1,26 @@
+// A file by whose lock programs of one user exclude each other.
+#pragma once
+#include <string>
+#include <string_view>
+
+namespace qz {
+class LockFile {
+ public:
+  // In the user's run-time folder, else in the one for temporary files. An empty name stands for one that nobody else
+  // has.
+  explicit LockFile(std::string_view name);
+  ~LockFile();  // deletes the file, unless somebody holds it
+  LockFile(const LockFile&) = delete;
+  LockFile& operator=(const LockFile&) = delete;
+
+  static bool IsName(std::string_view name);  // of a file in that folder, and of nothing elsewhere
+
+  enum Answer { kLocked, kHeldByAnother, kFailed };
+  Answer TryLock();
+  void Unlock();
+
+ private:
+  std::string path_;
+  int descriptor_ = -1;  // open while this holds the lock
+};
+}  // namespace qz

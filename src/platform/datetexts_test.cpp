@@ -1,0 +1,83 @@
+#include "platform/datetexts.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/clock.h"
+#include "support/Environment.h"
+
+namespace qz {
+namespace {
+constexpr int64_t kDay = 86400;
+constexpr int64_t kSunday = 36591 * kDay;  // 7 March 2004
+
+TEST(DateTexts, FollowTheUser) {
+  struct {
+    const char* locale;
+    const char* texts[5];
+  } cases[] = {{"C", {"3/7/04", "Sunday, March 7, 2004", "Sun, Mar 7, 2004", "9:05 AM", "9:05:08 AM"}},
+               {"POSIX", {"3/7/04", "Sunday, March 7, 2004", "Sun, Mar 7, 2004", "9:05 AM", "9:05:08 AM"}},
+               {"de_DE.UTF-8@euro", {"07.03.04", "Sonntag, 7. März 2004", "So., 7. März 2004", "09:05", "09:05:08"}},
+               {"es_ES", {"7/3/04", "domingo, 7 de marzo de 2004", "dom, 7 mar 2004", "9:05", "9:05:08"}},
+               {"ja_JP", {"2004/03/07", "2004年3月7日日曜日", "2004年3月7日(日)", "9:05", "9:05:08"}}};
+  for (auto& c : cases) {
+    Environment locale("LC_ALL", c.locale);
+    for (int form = kShortDate; form <= kLongTime; ++form)
+      EXPECT_EQ(DateText(kSunday + 32708, static_cast<DateTextForm>(form)), c.texts[form]) << c.locale;
+  }
+  {
+    Environment absurd("LC_ALL", std::string(500, 'a').c_str());
+    EXPECT_EQ(DateText(kSunday, kShortDate), "3/7/04");
+  }
+  Environment all("LC_ALL", ""), time("LC_TIME", "de_DE"), language("LANG", "es_ES");
+  EXPECT_EQ(DateText(kSunday, kShortDate), "07.03.04");
+  EXPECT_EQ(DateText(-117321 * kDay, kLongDate), "Donnerstag, 14. Oktober 1582");
+}
+
+TEST(DateTexts, AreReadAgain) {
+  Clock::Test clock({}, kSunday);
+  for (const char* name : {"C", "en_GB", "de_DE", "fr_FR", "es_ES", "it_IT", "ca_ES", "sv_SE", "ru_RU", "ja_JP",
+                           "zh_CN", "ko_KR", "ar_EG", "hu_HU"}) {
+    Environment locale("LC_ALL", name);
+    for (int64_t day = kSunday; day < kSunday + 366 * kDay; day += 5 * kDay)
+      for (DateTextForm form : {kShortDate, kLongDate, kAbbreviatedDate})
+        EXPECT_EQ(ReadDate(DateText(day, form)), day) << name << ": " << DateText(day, form);
+  }
+}
+
+TEST(DateTexts, ReadWhatPeopleWrite) {
+  Clock::Test clock({}, kSunday);
+  constexpr int64_t kNone = -1;
+  struct {
+    const char *locale, *text;
+    int64_t want;
+  } cases[] = {
+      {"C", " 3-7-2004 ", kSunday},
+      {"C", "2004-03-07 10:30", kSunday},
+      {"C", "7 MARCH 2004", kSunday},
+      {"C", "mar.7", kSunday},
+      {"C", "3/7", kSunday},
+      {"C", "Feb 29, 2004", kSunday - 7 * kDay},
+      {"C", "1/1/24", (36525 + 7305) * kDay},
+      {"C", "1/1/25", 7671 * kDay},
+      {"de_DE", "7.3.2004", kSunday},
+      {"de_DE", "2004-03-07", kSunday},
+      {"C", "", kNone},
+      {"C", "March", kNone},
+      {"C", "March 2050", kNone},
+      {"C", "3/2050", kNone},
+      {"C", "7", kNone},
+      {"C", "13/7/2004", kNone},
+      {"C", "2/30/2004", kNone},
+      {"C", "3/7/2004/1", kNone},
+      {"C", "3/7/99999999999", kNone},
+      {"C", "Ma 7, 2004", kNone},
+      {"C", "March 7 or 8", kNone},
+      {"C", "3/7/2004 \xFF\xC3", kSunday},
+  };
+  for (auto& c : cases) {
+    Environment locale("LC_ALL", c.locale);
+    EXPECT_EQ(ReadDate(c.text).value_or(kNone), c.want) << c.text;
+  }
+}
+}  // namespace
+}  // namespace qz

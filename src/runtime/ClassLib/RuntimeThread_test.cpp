@@ -1,0 +1,181 @@
+#include "runtime/ClassLib/RuntimeThread.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "platform/clock.h"
+#include "qzruntime/runtime/ClassLib/RuntimeThread.h"
+#include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "strings/KOVAstring.h"
+#include "support/Alerts.h"
+#include "support/Threads.h"
+
+namespace qz {
+namespace {
+using namespace std::chrono_literals;
+
+// What the function raises, by the name of its class.
+std::string Caught(auto run) {
+  RuntimeHandler record;
+  RuntimeOpenHandler(&record);
+  run();
+  RuntimeCloseHandler(&record);
+  if (!record.caught) return "";
+  std::string name(Bytes(RuntimeClassOf(record.caught)->name));
+  RuntimeUnlockObject(record.caught);
+  return name;
+}
+
+TEST(Threads, RunAsOftenAsTheirPrioritySays) {
+  int runs[2] = {};
+  bool stop = false;
+  auto counting = [&](int i) {
+    return [&, i] {
+      while (!stop) ++runs[i], DispatchRuntimeThreads();
+    };
+  };
+  auto low = NewThread(counting(0), 5), high = NewThread(counting(1), 10);
+  threadRun(low.get());
+  threadRun(high.get());
+  EXPECT_EQ(ThreadGetState(low.get(), 0), kThreadRunning);
+  EXPECT_NE(ThreadGetID(low.get(), 0), ThreadGetID(high.get(), 0));
+  EXPECT_EQ(DebuggerThreadCount(), 2);
+  runs[0] = runs[1] = 0;
+  LetThreadsRun(500);
+  EXPECT_NEAR(runs[0], 500, 5);
+  EXPECT_NEAR(runs[1], 1000, 10);
+
+  stop = true;
+  LetThreadsRun(10);
+  EXPECT_EQ(ThreadGetState(low.get(), 0), kThreadNotRunning);
+  EXPECT_EQ(ThreadGetID(low.get(), 0), 0);
+  EXPECT_EQ(DebuggerThreadCount(), 0);
+  threadRun(low.get());  // a thread that has ended can run again
+  LetThreadsRun(2);
+  EXPECT_EQ(ThreadGetState(low.get(), 0), kThreadNotRunning);
+}
+
+TEST(Threads, SleepSuspendAndResume) {
+  Clock::Test clock(1h);
+  Clock::Span woke{};
+  RuntimeObject* self = nullptr;
+  auto sleeper = NewThread([&] {
+    ThreadSleep(self, 500, 0);
+    woke = Clock::Now();
+  });
+  self = sleeper.get();
+  threadRun(self);
+  LetThreadsRun(2);
+  EXPECT_EQ(ThreadGetState(self, 0), kThreadSleeping);
+  ThreadSleepCurrent(200);
+  EXPECT_EQ(Clock::Now(), 1h + 200ms);
+  EXPECT_EQ(woke, 0ms);
+  EXPECT_EQ(NextThreadWakeUp(), 1h + 500ms);
+  ThreadSleepCurrent(400);  // the process sleeps only until somebody can run
+  EXPECT_EQ(woke, 1h + 500ms);
+  EXPECT_EQ(Clock::Now(), 1h + 600ms);
+
+  int steps = 0;
+  bool stop = false;
+  auto worker = NewThread([&] {
+    for (; !stop; ++steps) DispatchRuntimeThreads();
+  });
+  threadRun(worker.get());
+  LetThreadsRun(3);
+  ThreadSuspend(worker.get());
+  ThreadSuspend(worker.get());
+  int before = steps;
+  LetThreadsRun(3);
+  EXPECT_EQ(steps, before);
+  EXPECT_EQ(ThreadGetState(worker.get(), 0), kThreadSuspended);
+  ThreadResume(worker.get());
+  LetThreadsRun(3);
+  EXPECT_EQ(steps, before) << "it was suspended twice";
+  ThreadResume(worker.get());
+  LetThreadsRun(3);
+  EXPECT_GT(steps, before);
+  stop = true;
+  LetThreadsRun(3);
+}
+
+TEST(Threads, KilledOneLeavesByItsExceptions) {
+  std::string left;
+  RuntimeObject* self = nullptr;
+  auto thread = NewThread([&] {
+    left += Caught([&] { ThreadSleep(self, 1000000, 0); });
+    left += " " + Caught([] { DispatchRuntimeThreads(); });  // one that stays in its loops still ends
+  });
+  self = thread.get();
+  threadRun(self);
+  LetThreadsRun(2);
+  ThreadKill(self);
+  EXPECT_EQ(left, "ThreadEndException ThreadEndException");
+  EXPECT_EQ(ThreadGetState(self, 0), kThreadNotRunning);
+
+  auto unborn = NewThread([&] { left = "ran"; });
+  ThreadSuspend(unborn.get());  // does nothing before it runs
+  ThreadKill(unborn.get());
+  EXPECT_NE(left, "ran");
+}
+
+TEST(Threads, KeepTheirOwnExceptions) {
+  std::string inThread;
+  auto thread = NewThread([&] {
+    inThread = Caught([] {
+      DispatchRuntimeThreads();
+      RaiseOutOfBoundsException();
+      DispatchRuntimeThreads();
+    });
+  });
+  std::string here = Caught([&] {
+    threadRun(thread.get());
+    LetThreadsRun(1);
+    RuntimeNilObject();
+    LetThreadsRun(3);
+  });
+  EXPECT_EQ(inThread, "OutOfBoundsException");
+  EXPECT_EQ(here, "NilObjectException");
+}
+
+TEST(Threads, ReportMisuse) {
+  std::string twice, size;
+  RuntimeObject* self = nullptr;
+  auto thread = NewThread([&] {
+    twice = Caught([&] { threadRun(self); });
+    size = Caught([&] { ThreadSetStackSize(self, 0, 100000); });
+  });
+  self = thread.get();
+  EXPECT_EQ(ThreadGetStackSize(self, 0), 65536);
+  ThreadSetPriority(self, 0, -1);
+  EXPECT_EQ(ThreadGetPriority(self, 0), 5);
+  threadRun(self);
+  LetThreadsRun(2);
+  EXPECT_EQ(twice, "ThreadAlreadyRunningException");
+  EXPECT_EQ(size, "ThreadAlreadyRunningException");
+
+  auto recursing = [](auto& again) -> int {
+    RuntimeHandler record;
+    RuntimeOpenHandler(&record);
+    RuntimeStackCheck();
+    int depth = record.caught ? 0 : 1 + again(again);
+    RuntimeCloseHandler(&record);
+    RuntimeUnlockObject(record.caught);
+    return depth;
+  };
+  int depth = 0;
+  auto deep = NewThread([&] { depth = recursing(recursing); });
+  threadRun(deep.get());
+  LetThreadsRun(2);
+  EXPECT_GT(depth, 500);
+}
+
+TEST(Threads, DeadlockIsReportedOnce) {
+  ThreadSleepCurrent(0);
+  WaitForLock();
+  EXPECT_LE(TakeAlerts().size(), 1u);
+  WakeFromLock(GetCurrentRuntimeThread());
+}
+}  // namespace
+}  // namespace qz

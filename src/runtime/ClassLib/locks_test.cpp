@@ -1,0 +1,136 @@
+#include "runtime/ClassLib/locks.h"
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <string>
+
+#include "platform/LockFile.h"
+#include "platform/clock.h"
+#include "qzruntime/runtime/ClassLib/RuntimeThread.h"
+#include "qzruntime/runtime/ClassLib/locks.h"
+#include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "runtime/ClassLib/RuntimeThread.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "support/Threads.h"
+
+namespace qz {
+namespace {
+Object New(ObjectDefinition* definition) { return Object::Adopt(CreateInstance(definition)); }
+
+int ErrorNumber(auto run) {  // -1: nothing was raised
+  RuntimeHandler record;
+  RuntimeOpenHandler(&record);
+  run();
+  RuntimeCloseHandler(&record);
+  if (!record.caught) return -1;
+  int number = reinterpret_cast<RuntimeException*>(record.caught)->errorNumber;
+  RuntimeUnlockObject(record.caught);
+  return number;
+}
+
+TEST(Semaphore, LetsSoManyIn) {
+  auto semaphore = New(SemaphoreClass());
+  EXPECT_EQ(ErrorNumber([&] { Semaphore_Constructor(semaphore.get(), 0); }), 1);
+  Semaphore_Constructor(semaphore.get(), 2);
+  std::string order;
+  auto visitor = [&](char name) {
+    return NewThread([&, name] {
+      Semaphore_Signal(semaphore.get());
+      order += name;
+      LetThreadsRun(2);
+      order += static_cast<char>(name + 32);
+      semaphore_release(semaphore.get());
+    });
+  };
+  auto a = visitor('A'), b = visitor('B'), c = visitor('C');
+  for (auto* each : {&a, &b, &c}) threadRun(each->get());
+  LetThreadsRun(60);
+  EXPECT_EQ(order.size(), 6u);
+  EXPECT_GT(order.find_last_of("ABC"), order.find_first_of("abc"))
+      << order << ": the third waits for the first to leave";
+  EXPECT_TRUE(Semaphore_TrySignal(semaphore.get()));
+  EXPECT_TRUE(Semaphore_TrySignal(semaphore.get()));
+  EXPECT_FALSE(Semaphore_TrySignal(semaphore.get()));
+  semaphore_release(semaphore.get());
+  semaphore_release(semaphore.get());
+  EXPECT_EQ(ErrorNumber([&] { semaphore_release(semaphore.get()); }), 0);
+}
+
+// The owner leaves while two wait, the first of which was resumed or killed meanwhile.
+TEST(CriticalSection, HasOneOwner) {
+  auto section = New(CriticalSectionClass());
+  int inside = 0, most = 0, visits = 0;
+  auto visitor = [&] {
+    return NewThread([&] {
+      RuntimeHandler record;
+      RuntimeOpenHandler(&record);
+      criticalsection_enter(section.get());
+      if (!record.caught) {
+        most = std::max(most, ++inside);
+        LetThreadsRun(3);
+        --inside, ++visits;
+        criticalsection_leave(section.get());
+      }
+      RuntimeCloseHandler(&record);
+      RuntimeUnlockObject(record.caught);
+    });
+  };
+  auto first = visitor(), second = visitor(), third = visitor();
+  criticalsection_enter(section.get());
+  criticalsection_enter(section.get());
+  for (auto* each : {&first, &second, &third}) threadRun(each->get());
+  LetThreadsRun(3);
+  EXPECT_EQ(ThreadGetState(first.get(), 0), kThreadWaiting);
+  ThreadResume(first.get());
+  LetThreadsRun(3);
+  criticalsection_leave(section.get());
+  EXPECT_EQ(visits + inside, 0) << "entered twice, left once";
+  ThreadKill(second.get());
+  criticalsection_leave(section.get());
+  LetThreadsRun(60);
+  EXPECT_EQ(visits, 2);
+  EXPECT_EQ(most, 1);
+  EXPECT_EQ(ErrorNumber([&] { criticalsection_leave(section.get()); }), 2);
+  EXPECT_TRUE(CriticalSection_TryEnter(section.get()));
+}
+
+TEST(Mutex, ExcludesOtherProcesses) {
+  auto mutex = New(MutexClass());
+  for (const char* name : {"../mutex", "a/b", ".."})
+    EXPECT_EQ(ErrorNumber([&] { MutexContructor(mutex.get(), string(name).storage()); }), 4) << name;
+  std::string name = "qzruntime-test-" + std::to_string(getpid());
+  MutexContructor(mutex.get(), string(name.c_str()).storage());
+
+  int ready[2];
+  ASSERT_EQ(pipe(ready), 0);
+  pid_t child = fork();
+  if (!child) {
+    LockFile other(name);
+    bool locked = other.TryLock() == LockFile::kLocked;
+    (void)!write(ready[1], &locked, 1);
+    usleep(50000);
+    other.Unlock();
+    _exit(0);
+  }
+  bool locked = false;
+  ASSERT_EQ(read(ready[0], &locked, 1), 1);
+  close(ready[0]), close(ready[1]);
+  EXPECT_TRUE(locked);
+  EXPECT_FALSE(MutexTryLock(mutex.get()));
+  MutexLock(mutex.get());
+  EXPECT_TRUE(MutexTryLock(mutex.get())) << "its owner may enter again";
+  auto second = New(MutexClass());
+  MutexContructor(second.get(), string(name.c_str()).storage());
+  EXPECT_FALSE(MutexTryLock(second.get()));
+  MutexUnlock(mutex.get());
+  MutexUnlock(mutex.get());
+  EXPECT_TRUE(MutexTryLock(second.get()));
+  EXPECT_EQ(ErrorNumber([&] { MutexUnlock(mutex.get()); }), 3);
+  MutexUnlock(second.get());
+  waitpid(child, nullptr, 0);
+}
+}  // namespace
+}  // namespace qz

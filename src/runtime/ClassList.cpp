@@ -1,0 +1,61 @@
+// Every class and module of the library that compiled code can name. A new one is a line here.
+#include "controls/notifiers.h"
+#include "runtime/ClassLib/RuntimeThread.h"
+#include "runtime/ClassLib/locks.h"
+#include "runtime/ConsoleApplication.h"
+#include "runtime/ObjectModel/ExceptionClasses.h"
+#include "runtime/RunTimer.h"
+#include "runtime/RuntimeDebug.h"
+#include "runtime/application.h"
+#include "runtime/intrinsicClass.h"
+#include "strings/encodings.h"
+#include "strings/lineendings.h"
+#include "values/Bitwise.h"
+#include "values/BlowFish.h"
+#include "values/Collection.h"
+#include "values/DateImp/DateCommon.h"
+#include "values/MemoryBlock.h"
+#include "values/Random.h"
+
+namespace qz {
+namespace {
+using ClassFunction = ObjectDefinition* (*)();
+
+constexpr ClassFunction kClasses[] = {
+    ActionNotificationReceiverClass,
+    ActionSourceClass,
+    ApplicationClass,
+    BlowfishClass,
+    CollectionClass,
+    CollectionElementClass,
+    ConsoleApplicationClass,
+    CriticalSectionClass,
+    DateClass,
+    EncodingsClass,
+    EndOfLineClass,
+    MemoryBlockClass,
+    MutexClass,
+    ObjectClass,
+    ObjectCursorClass,
+    PollableInterface,
+    RandomClass,
+    ReadableInterface,
+    RuntimeDebugClass,
+    SemaphoreClass,
+    ServiceApplicationClass,
+    StdInputStreamClass,
+    StdOutputStreamClass,
+    TextConverterClass,
+    TextEncodingClass,
+    ThreadClass,
+    TimerClass,
+    WriteableInterface,
+};
+}  // namespace
+
+void AddIntrinsicClasses() {
+  for (ClassFunction describe : kClasses) addIntrinsicClass(describe());
+  AddRuntimeExceptions();
+  AddIntrinsicModule(BitwiseModule());
+}
+}  // namespace qz

@@ -1,0 +1,232 @@
+#include "runtime/ObjectModel/ObjectDefinition.h"
+
+#include <string>
+
+#include "qzruntime/runtime/accessors.h"
+#include "runtime/alert.h"
+#include "runtime/stringmap.h"
+#include "strings/bytetext.h"
+
+namespace qz {
+namespace {
+constexpr char kFile[] = "ObjectDefinition";
+
+ObjectDefinition* newest;
+
+bool SameName(const string& a, const string& b) { return ustrcmpi(a.Bytes(), b.Bytes()) == 0; }
+string Text(std::string_view bytes) { return string(bytes, kASCII); }
+
+std::vector<MethodParameter> Parameters(const MemberDeclaration& member) {
+  std::vector<MethodParameter> made;
+  for (const DeclaredParameter& each : member)
+    made.push_back({Text(each.name), TypeNamed(each.type.name, each.type.isArray), each.byReference, each.isParamArray, each.isOptional,
+                    Text(each.defaultText)});
+  return made;
+}
+
+string TypeText(DeclaredType type) { return Text(type.name) + (type.isArray ? "()" : ""); }
+
+int32_t CountHooks(const ObjectDefinition* definition) {
+  int32_t count = 0;
+  for (; definition; definition = definition->super) count += static_cast<int32_t>(definition->hooks.size());
+  return count;
+}
+
+RuntimeFunction FindMethodCode(const ObjectDefinition* definition, const string& name) {
+  for (; definition; definition = definition->super)
+    for (const ObjectMethod& each : definition->methods)
+      if (SameName(each.name, name)) return each.implementation.code;
+  return nullptr;
+}
+}  // namespace
+
+void DeclarationIsMalformed(std::string_view declaration) {
+  FailedAssertion(kFile, 0, "ParseDeclaration", std::string(declaration).c_str());
+}
+void FunctionDoesNotFitItsDeclaration() {}
+
+// ---- Definitions ----
+
+ObjectDefinition* ClassNamed(std::string_view name) {
+  static auto& named = *new StringMap<ObjectDefinition*>;
+  ObjectDefinition* definition = nullptr;
+  if (named.Lookup(name, definition)) return definition;
+  definition = new ObjectDefinition;
+  definition->className = Text(name);
+  named.Add(definition->className, definition);
+  return definition;
+}
+
+void ListDefinition(ObjectDefinition* described) {
+  described->next = newest;
+  newest = described;
+}
+
+bool IterateClasses(bool (*function)(ObjectDefinition*, void*), void* value) {
+  for (ObjectDefinition* each = newest; each; each = each->next)
+    if (!function(each, value)) return false;
+  return true;
+}
+
+void ObjectDefinition::addInterface(ObjectDefinition* implemented) { interfaces.push_front({implemented, {}}); }
+
+bool ObjectDefinition::IsA(const ObjectDefinition* other) const {
+  const ObjectDefinition* each = this;
+  while (each && each != other) each = each->super;
+  return each;
+}
+
+void ObjectDefinition::CalculatePropertyTableIndexes() {
+  if (super) super->CalculatePropertyTableIndexes();
+  mPropertyTableSize = super ? super->mPropertyTableSize : 0;
+  for (InstanceVariable& each : properties)
+    if (each.hasSlot) each.mPropertyTableIndex = mPropertyTableSize++;
+}
+
+bool ObjectDefinition::RebuildVTable() {
+  if (isAnInterface) return true;
+  for (ObjectDefinitionInterface& link : interfaces) {
+    link.methods.clear();
+    for (const ObjectMethod& wanted : link.definition->methods) {
+      link.methods.push_back(FindMethodCode(this, wanted.name));
+      if (link.methods.back()) continue;
+      std::string missing(wanted.name.Bytes());
+      DisplayRuntimeErrorAlert(131, kInvalidClassDefinition, kFile, 3348, className.CString(), missing.c_str());
+      return false;
+    }
+  }
+  return true;
+}
+
+bool RebuildAllVTables() {
+  for (ObjectDefinition* each = newest; each; each = each->next) {
+    if (each->RebuildVTable()) continue;
+    FailedAssertion(kFile, 3530, "0");
+    return false;
+  }
+  return true;
+}
+
+ObjectDefinition* ObjectClass() {
+  static ObjectDefinition* const definition = Define({.name = "Object"});
+  return definition;
+}
+
+// ---- Texts ----
+
+string BuildLinkName(const ObjectMethod& method, const ObjectDefinition* owner, bool assignment) {
+  string result = method.result ? BuildLinkNameTypeCode(method.result) : string();
+  string name = (assignment ? "=" + method.name : method.name) + "%";
+  if (!assignment) name += result;
+  name += "%";
+  if (owner) name += BuildLinkNameTypeCode(owner);
+  for (const MethodParameter& each : method.parameters) {
+    if (!each.type) {
+      std::string message = std::string(method.name.Bytes()) + " has a null parameter type ptr";
+      FailedAssertion("objects", 0, "param->parameterType", message.c_str());
+      continue;
+    }
+    if (each.byReference) name += "&";
+    name += BuildLinkNameTypeCode(each.type);
+  }
+  if (assignment) name += result;
+  return name;
+}
+
+string BuildPrototype(const ObjectMethod& method) {
+  string text = method.userFlags & kPrivate ? "Private " : method.userFlags & kProtected ? "Protected " : "";
+  text += (method.result ? "Function " : "Sub ") + method.name + "(" + method.parameterText + ")";
+  if (method.result) text += " As " + method.resultText;
+  return text;
+}
+
+// ---- Describing a class ----
+
+void FillInstances(ObjectDefinition* definition, std::span<const ObjectInstanceTemplate> templates) {
+  definition->properties.clear();
+  for (const ObjectInstanceTemplate& row : templates) {
+    MemberDeclaration member = ParseDeclaration(row.declaration);
+    InstanceVariable& made = definition->properties.emplace_back();
+    made.name = Text(member.name);
+    made.type = TypeNamed(member.result.name, member.result.isArray);
+    made.userFlags = row.userFlags;
+    made.getter = row.getter;
+    made.setter = row.setter;
+    made.parameter = row.parameter;
+  }
+}
+
+void FillMethods(ObjectDefinition* definition, std::span<const PropertyMethod> templates) {
+  definition->methods.clear();
+  for (const PropertyMethod& row : templates) {
+    MemberDeclaration member = ParseDeclaration(row.declaration);
+    ObjectMethod& made = definition->methods.emplace_back();
+    made.name = Text(member.name);
+    made.result = TypeNamed(member.result.name, member.result.isArray);
+    made.parameters = Parameters(member);
+    made.extends = member.parameterCount && member.parameters[0].extends;
+    made.assigns = member.parameterCount && member.parameters[member.parameterCount - 1].assigns;
+    made.userFlags = row.userFlags;
+    made.implementation = row.implementation;
+    made.assignment = row.assignment;
+    made.parameterText = Text(member.parameterText);
+    made.resultText = TypeText(member.result);
+  }
+}
+
+void FillHooks(ObjectDefinition* definition, std::span<ObjectHookTemplate> templates) {
+  definition->hooks.clear();
+  int32_t index = CountHooks(definition);
+  for (ObjectHookTemplate& row : templates) {
+    MemberDeclaration member = ParseDeclaration(row.declaration);
+    ObjectHook& made = definition->hooks.emplace_back();
+    made.name = Text(member.name);
+    made.result = TypeNamed(member.result.name, member.result.isArray);
+    made.parameters = Parameters(member);
+    made.index = index++;
+    made.parameterText = Text(member.parameterText);
+    made.resultText = TypeText(member.result);
+    row.hook = &made;
+  }
+}
+
+void FillHookInstances(ObjectDefinition* definition, std::span<const ObjectHookInstanceTemplate> templates) {
+  for (const ObjectHookInstanceTemplate& row : templates)
+    definition->hookInstances.push_front({row.event, row.implementation});
+}
+
+ObjectDefinition* Define(const ClassTable& table) {
+  ObjectDefinition* definition = ClassNamed(table.name);
+  definition->super = table.super;
+  definition->isAnInterface = table.isAnInterface;
+  if (table.objectSize)
+    definition->objectSize = static_cast<int32_t>(table.objectSize);
+  else if (table.isModule)
+    definition->objectSize = 0;
+  else if (table.super)
+    definition->objectSize = table.super->objectSize;
+  definition->initializer = table.initializer;
+  definition->finalizer = table.finalizer;
+  FillInstances(definition, table.properties);
+  FillMethods(definition, table.methods);
+  FillHooks(definition, table.events);
+  FillHookInstances(definition, table.handlers);
+  for (ObjectDefinition* each : table.interfaces) definition->addInterface(each);
+  ListDefinition(definition);
+  return definition;
+}
+
+FieldAccessors AccessorsFor(std::string_view type, bool isArray) {
+  auto is = [&](auto... names) { return ((type == names) || ...); };
+  if (isArray) return {Code<arrayGetter>(), Code<arraySetter>()};
+  if (type == "String") return {Code<stringGetter>(), Code<stringSetter>()};
+  if (type == "Boolean") return {Code<boolGetter>(), Code<boolSetter>()};
+  if (type == "Single") return {Code<singleGetter>(), Code<singleSetter>()};
+  if (type == "Double") return {Code<doubleGetter>(), Code<doubleSetter>()};
+  if (is("Integer", "Int32", "UInt32", "Color", "OSType")) return {Code<intGetter>(), Code<intSetter>()};
+  if (is("Int64", "UInt64", "Currency")) return {Code<int64Getter>(), Code<int64Setter>()};
+  if (is("Int16", "Short")) return {Code<shortGetter>(), Code<shortSetter>()};
+  if (is("UInt8", "Byte")) return {Code<byteGetter>(), Code<byteSetter>()};
+  return {Code<objGetter>(), Code<objSetter>()};
+}
+}  // namespace qz

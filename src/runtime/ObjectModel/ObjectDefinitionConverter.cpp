@@ -1,0 +1,155 @@
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+
+#include "plugins/plugins.h"
+#include "qzruntime/runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/IntegerMap.h"
+#include "runtime/alert.h"
+#include "runtime/intrinsicClass.h"
+#include "runtime/stringmap.h"
+#include "strings/bytetext.h"
+
+namespace qz {
+namespace {
+constexpr char kFile[] = "ObjectDefinitionConverter";
+
+uintptr_t Key(const void* address) { return reinterpret_cast<uintptr_t>(address); }
+
+IntegerMap<ObjectDefinition*>& Origins() {  // by class
+  static auto& origins = *new IntegerMap<ObjectDefinition*>;
+  return origins;
+}
+
+ClassTables CountEntries(const ObjectDefinition& definition, RuntimeClass* super) {
+  ClassTables tables{.super = super};
+  if (super)
+    tables = {super,
+              super->methodCount,
+              super->interfaceCount,
+              super->eventCount,
+              super->memberFunctionCount,
+              super->propertyCount};
+  tables.interfaceCount += static_cast<int32_t>(definition.interfaces.size());
+  tables.eventCount += static_cast<int32_t>(definition.hooks.size());
+  for (const ObjectMethod& each : definition.methods)
+    tables.memberFunctionCount += (each.implementation.code != nullptr) + (each.assignment.code != nullptr);
+  tables.propertyCount = definition.mPropertyTableSize;
+  return tables;
+}
+
+// Events keep their places in all subclasses; a handler of the library's own goes into the place of its event.
+void AddEvents(ObjectDefinition& definition, RuntimeClass* made) {
+  for (const ObjectHook& each : definition.hooks) made->events[each.index].name = each.name.ExtractStringStorage();
+  for (ObjectHookInstance& binding : definition.hookInstances)
+    for (const ObjectDefinition* owner = definition.super; owner; owner = owner->super)
+      for (const ObjectHook& hook : owner->hooks) {
+        if (ustrcmpi(hook.name.Bytes(), binding.name.Bytes()) != 0) continue;
+        binding.index = hook.index;
+        made->events[hook.index].code = binding.implementation.code;
+      }
+}
+
+string LinkNameOf(const ObjectDefinition* definition, RuntimeFunction code) {
+  for (const ObjectDefinition* owner = definition; owner; owner = owner->super)
+    for (const ObjectMethod& each : owner->methods) {
+      if (each.implementation.code == code) return BuildLinkName(each, owner, false);
+      if (each.assignment.code == code) return BuildLinkName(each, owner, true);
+    }
+  return {};
+}
+
+void AddInterfaces(const ObjectDefinition& definition, RuntimeClass* made, int32_t inherited) {
+  RuntimeInterfaceEntry* entry = Interfaces(made) + inherited;
+  for (const ObjectDefinitionInterface& link : definition.interfaces) {
+    auto count = static_cast<int32_t>(link.methods.size());
+    *entry = {LookupObjectDefinition(link.definition), count, RuntimeNewVtable(count)};
+    for (int32_t i = 0; i < count && entry->methods; ++i)
+      entry->methods[i] = {link.methods[i], LinkNameOf(&definition, link.methods[i]).Detach()};
+    ++entry;
+  }
+}
+
+void AddMemberFunctions(const ObjectDefinition& definition, RuntimeClass* made, int32_t inherited) {
+  RuntimeEntry* entry = made->memberFunctions + inherited;
+  for (const ObjectMethod& each : definition.methods) {
+    if (each.implementation.code)
+      *entry++ = {each.implementation.code, BuildLinkName(each, &definition, false).Detach()};
+    if (each.assignment.code) *entry++ = {each.assignment.code, BuildLinkName(each, &definition, true).Detach()};
+  }
+}
+
+void AddProperties(const ObjectDefinition& definition, RuntimeClass* made) {
+  for (const InstanceVariable& each : definition.properties) {
+    if (!each.hasSlot) continue;
+    string key = each.name + "%" + BuildLinkNameTypeCode(each.type) + "%";
+    made->properties[each.mPropertyTableIndex] = {key.Detach(), each.parameter, each.getter.code, each.setter.code};
+  }
+}
+
+RuntimeClass* Convert(ObjectDefinition& definition) {
+  RuntimeClass* super = definition.super ? LookupObjectDefinition(definition.super) : nullptr;
+  if (definition.super && !super) FailedAssertion(kFile, 109, "super");
+  definition.RebuildVTable();
+  definition.CalculatePropertyTableIndexes();
+
+  RuntimeClass* made = NewClass(CountEntries(definition, super));
+  if (!made) {
+    FailedAssertion(kFile, 181, "out");
+    return nullptr;
+  }
+  made->name = definition.className.ExtractStringStorage();
+  made->instanceSize = definition.objectSize;
+  made->constructor = reinterpret_cast<RuntimeLifeFunction>(definition.initializer.code);
+  made->finalizer = reinterpret_cast<RuntimeLifeFunction>(definition.finalizer.code);
+  made->isAnInterface = definition.isAnInterface;
+  AddEvents(definition, made);
+  AddInterfaces(definition, made, super ? super->interfaceCount : 0);
+  AddMemberFunctions(definition, made, super ? super->memberFunctionCount : 0);
+  AddProperties(definition, made);
+  return made;
+}
+}  // namespace
+
+RuntimeClass* LookupObjectDefinition(ObjectDefinition* definition) {
+  if (!definition) {
+    FailedAssertion(kFile, 357, "defn");
+    return nullptr;
+  }
+  static auto& converted = *new IntegerMap<RuntimeClass*>;
+  RuntimeClass* found = nullptr;
+  if (converted.Lookup(Key(definition), found)) return found;
+  found = FindClass(definition->className.CString());
+  if (!found) found = Convert(*definition);
+  if (!found) return nullptr;
+  converted.Insert(Key(definition), found);
+  Origins().Insert(Key(found), definition);
+  return found;
+}
+
+RuntimeObject* CreateInstance(ObjectDefinition* definition) {
+  if (definition) return RuntimeNewObject(LookupObjectDefinition(definition));
+  FailedAssertion(kFile, 62, "defn");
+  return nullptr;
+}
+
+bool ObjectIsa(RuntimeObject* object, ObjectDefinition* definition) {
+  return object && RuntimeObjectIsa(object, LookupObjectDefinition(definition));
+}
+
+ObjectDefinition* DefinitionOf(RuntimeObject* object) {
+  ObjectDefinition* definition = nullptr;
+  for (RuntimeClass* each = RuntimeClassOf(object); each; each = each->super)
+    if (Origins().Lookup(Key(each), definition)) break;
+  return definition;
+}
+
+QZ_EXPORT RuntimeClass* RuntimeLookupClass(stringStorage* name) {
+  static auto& known = *new StringMap<RuntimeClass*>;
+  RuntimeClass* found = nullptr;
+  if (known.Lookup(name, found)) return found;
+  ObjectDefinition* definition = getIntrinsicClass(name);
+  if (!definition) definition = FindPluginClass(string(name));
+  if (!definition) return nullptr;
+  if ((found = LookupObjectDefinition(definition))) known.Add(string(name), found);
+  return found;
+}
+}  // namespace qz

@@ -1,0 +1,186 @@
+#include "runtime/RunTimer.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "controls/notifiers.h"
+#include "platform/wait.h"
+#include "qzruntime/runtime/RunTimer.h"
+#include "runtime/ObjectModel/Event.h"
+#include "runtime/SimpleVector.h"
+#include "runtime/alert.h"
+
+namespace qz {
+namespace {
+constexpr char kFile[] = "RunTimer";
+constexpr Clock::Span kNever = kForever;
+
+struct Timer {
+  RuntimeObject object;
+  int32_t mode;
+  int32_t period;  // milliseconds
+  uint8_t enabled;
+  uint32_t place;     // in the queue, from 1; 0: not there
+  uint64_t serial;    // grows with each timer that is made
+  Clock::Span begun;  // when it last fired or was set
+  Clock::Span due;    // it fires once this has passed
+  ActionNotifierHandler receivers;
+};
+struct TimerEvents {
+  Event<void()> Action{"Action()"};
+};
+TimerEvents TimerHooks;
+
+// The timers that are on, as a heap: the one due first stands at the top, so that nothing walks them all.
+class Queue {
+ public:
+  Clock::Span FirstDue() const { return timers_.empty() ? kNever : timers_[0]->due; }
+  SimpleVector<Object> DueBefore(Clock::Span time) const {
+    SimpleVector<Object> due;
+    CollectDue(0, time, due);
+    return due;
+  }
+
+  void Remove(Timer* timer) {
+    if (!timer->place) return;
+    uint32_t at = std::exchange(timer->place, 0) - 1;
+    Timer* last = timers_.Pop();
+    if (last == timer) return;
+    Place(last, at);
+    Rise(at);
+    Sink(last->place - 1);
+  }
+  void Add(Timer* timer) {
+    timers_.Append(timer);
+    if (timers_.empty() || timers_.Last() != timer) return;  // there was no memory, which has been raised
+    timer->place = timers_.mQtyItems;
+    Rise(timer->place - 1);
+  }
+
+ private:
+  void CollectDue(uint32_t at, Clock::Span time, SimpleVector<Object>& due) const {
+    if (at >= timers_.mQtyItems || timers_[at]->due >= time) return;
+    due.Append(Object(&timers_[at]->object));
+    CollectDue(2 * at + 1, time, due);
+    CollectDue(2 * at + 2, time, due);
+  }
+  void Place(Timer* timer, uint32_t at) {
+    timers_[at] = timer;
+    timer->place = at + 1;
+  }
+  void Rise(uint32_t at) {
+    Timer* timer = timers_[at];
+    for (; at && timers_[(at - 1) / 2]->due > timer->due; at = (at - 1) / 2) Place(timers_[(at - 1) / 2], at);
+    Place(timer, at);
+  }
+  void Sink(uint32_t at) {
+    Timer* timer = timers_[at];
+    for (uint32_t child; (child = 2 * at + 1) < timers_.mQtyItems; at = child) {
+      if (child + 1 < timers_.mQtyItems && timers_[child + 1]->due < timers_[child]->due) ++child;
+      if (timers_[child]->due >= timer->due) break;
+      Place(timers_[child], at);
+    }
+    Place(timer, at);
+  }
+  SimpleVector<Timer*> timers_;
+};
+Queue& On() {
+  static auto& queue = *new Queue;
+  return queue;
+}
+bool suspended;
+
+Timer* TimerOf(RuntimeObject* object) { return Instance<Timer>(object); }
+
+void Arrange(Timer* timer) {  // after its settings or its beginning have changed
+  On().Remove(timer);
+  timer->due = timer->begun + std::chrono::milliseconds(timer->period);
+  if (timer->enabled && timer->mode != kTimerOff) On().Add(timer);
+}
+void Begin(Timer* timer) {
+  timer->begun = Clock::Now();
+  Arrange(timer);
+}
+
+}  // namespace
+
+ObjectDefinition* TimerClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "Timer",
+              .objectSize = sizeof(Timer),
+              .initializer = Code<RuntimeTimerConstructor>(),
+              .finalizer = Code<RuntimeTimerDestructor>(),
+              .properties = {Field<timerModeSetter>("Mode As Integer", QZ_FIELD(Timer, mode)),
+                             Field<timerPeriodSetter>("Period As Integer", QZ_FIELD(Timer, period)),
+                             Field<TimerEnabledSetter>("Enabled As Boolean", QZ_FIELD(Timer, enabled))},
+              .methods = {Method<RuntimeTimerReset>("Reset()"),
+                          Method<TimerAddActionNotificationReceiver>(
+                              "addActionNotificationReceiver(receiver As actionNotificationReceiver)"),
+                          Method<TimerRemoveActionNotificationReceiver>(
+                              "removeActionNotificationReceiver(receiver As actionNotificationReceiver)")},
+              .events = Events(TimerHooks),
+              .interfaces = {ActionSourceClass()}});
+  return definition;
+}
+
+// An Action may start, change or release any timer. Where it releases its own, the others wait for the next pass.
+void RunFireTimers() {
+  if (suspended) return;
+  Clock::Span now = Clock::Now();
+  SimpleVector<Object> due = On().DueBefore(now);
+  std::sort(due.begin(), due.end(),
+            [](const Object& a, const Object& b) { return TimerOf(a.get())->serial > TimerOf(b.get())->serial; });
+  for (const Object& each : due) {
+    Timer* timer = TimerOf(each.get());
+    bool released = timer->object.referenceCount == 1;
+    if (released || !timer->place || timer->due >= now) continue;
+    if (timer->mode == kTimerSingle) timer->mode = kTimerOff;
+    timer->begun = now;
+    Arrange(timer);
+    timer->receivers.PerformAction();
+    TimerHooks.Action.Fire(&timer->object);
+    if (timer->object.referenceCount == 1) return;
+  }
+}
+
+Clock::Span NextTimerTime() { return suspended ? kNever : On().FirstDue(); }
+
+void DebuggerSuspendTimerDispatcher() { suspended = true; }
+void DebuggerResumeTimerDispatcher() { suspended = false; }
+
+QZ_EXPORT void RuntimeTimerConstructor(RuntimeObject* timer) {
+  static uint64_t count;
+  TimerOf(timer)->serial = ++count;
+  TimerOf(timer)->period = 1000;
+  TimerOf(timer)->enabled = 1;
+  Begin(TimerOf(timer));
+}
+QZ_EXPORT void RuntimeTimerDestructor(RuntimeObject* timer) {
+  On().Remove(TimerOf(timer));
+  TimerOf(timer)->receivers.Clear();
+}
+
+QZ_EXPORT void timerModeSetter(RuntimeObject* timer, intptr_t, int32_t mode) {
+  TimerOf(timer)->mode = mode;
+  Begin(TimerOf(timer));
+}
+QZ_EXPORT void TimerEnabledSetter(RuntimeObject* timer, intptr_t, uint8_t enabled) {
+  TimerOf(timer)->enabled = enabled;
+  Begin(TimerOf(timer));
+}
+QZ_EXPORT void timerPeriodSetter(RuntimeObject* timer, intptr_t, int32_t milliseconds) {
+  TimerOf(timer)->period = std::max(milliseconds, 1);
+  Arrange(TimerOf(timer));
+}
+QZ_EXPORT void RuntimeTimerReset(RuntimeObject* timer) {
+  if (!timer) return FailedAssertion(kFile, 370, "obj");
+  Begin(TimerOf(timer));
+}
+
+QZ_EXPORT void TimerAddActionNotificationReceiver(RuntimeObject* timer, RuntimeObject* receiver) {
+  TimerOf(timer)->receivers.AddHandler(receiver);
+}
+QZ_EXPORT void TimerRemoveActionNotificationReceiver(RuntimeObject* timer, RuntimeObject* receiver) {
+  TimerOf(timer)->receivers.RemoveHandler(receiver);
+}
+}  // namespace qz

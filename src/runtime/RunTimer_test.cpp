@@ -1,0 +1,119 @@
+#include "runtime/RunTimer.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "platform/wait.h"
+#include "qzruntime/runtime/RunTimer.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+
+namespace qz {
+namespace {
+using namespace std::chrono_literals;
+
+std::map<RuntimeObject*, std::function<void()>> actions;
+
+RuntimeObject* NewTimer(int32_t mode, int32_t period, std::function<void()> action) {
+  static RuntimeClass* const itsClass = [] {
+    RuntimeClass* super = LookupObjectDefinition(TimerClass());
+    RuntimeClass* made = RuntimeNewClass(super, 0, super->interfaceCount, super->eventCount, 0, super->propertyCount);
+    made->name = string("TestTimer").Detach();
+    RuntimeEventHandler act = [](RuntimeObject* timer) {
+      auto action = actions[timer];
+      action();
+    };
+    made->events[0].code = reinterpret_cast<RuntimeFunction>(act);
+    return made;
+  }();
+  RuntimeObject* timer = RuntimeNewObject(itsClass);
+  actions[timer] = std::move(action);
+  timerPeriodSetter(timer, 0, period);
+  timerModeSetter(timer, 0, mode);
+  return timer;
+}
+
+int32_t ModeOf(RuntimeObject* timer) {
+  const RuntimePropertyEntry& mode = timer->runtimeClass->properties[0];
+  return reinterpret_cast<int32_t (*)(RuntimeObject*, intptr_t)>(mode.getter)(timer, mode.parameter);
+}
+
+TEST(Timers, FireWhenMoreThanTheirPeriodHasPassed) {
+  Clock::Test clock(1h);
+  std::string fired;
+  Object often = Object::Adopt(NewTimer(kTimerMultiple, 100, [&] { fired += "o"; }));
+  Object once = Object::Adopt(NewTimer(kTimerSingle, 250, [&] { fired += "s" + std::to_string(ModeOf(once.get())); }));
+  EXPECT_EQ(NextTimerTime(), 1h + 100ms);
+  clock.Advance(100ms);
+  RunFireTimers();
+  EXPECT_EQ(fired, "");
+  clock.Advance(1ms);
+  RunFireTimers();
+  RunFireTimers();
+  EXPECT_EQ(fired, "o");
+  EXPECT_EQ(NextTimerTime(), 1h + 201ms);
+  clock.Advance(400ms);  // what was missed is not made up for, and the newer timer comes first
+  RunFireTimers();
+  EXPECT_EQ(fired, "os0o");
+  TimerEnabledSetter(often.get(), 0, 0);
+  EXPECT_EQ(NextTimerTime(), kForever);
+  timerPeriodSetter(often.get(), 0, -5);
+  TimerEnabledSetter(often.get(), 0, 1);
+  EXPECT_EQ(NextTimerTime(), Clock::Now() + 1ms);
+}
+
+// While an action runs, it starts, stops and releases timers, its own too.
+TEST(Timers, MayChangeWhileTheyFire) {
+  Clock::Test clock(1h);
+  std::string fired;
+  RuntimeObject *stopped, *released, *own = nullptr, *started = nullptr;
+  auto say = [&](const char* what) { return [&, what] { fired += what; }; };
+  Object last = Object::Adopt(NewTimer(kTimerMultiple, 10, say("l")));
+  own = NewTimer(kTimerMultiple, 10, [&] {
+    fired += "x";
+    RuntimeUnlockObject(own);
+  });
+  stopped = NewTimer(kTimerMultiple, 10, say("never"));
+  released = NewTimer(kTimerMultiple, 10, say("never"));
+  Object first = Object::Adopt(NewTimer(kTimerMultiple, 10, [&] {
+    fired += "f";
+    if (started) return;
+    timerModeSetter(stopped, 0, kTimerOff);
+    RuntimeUnlockObject(released);
+    started = NewTimer(kTimerMultiple, 1, say("s"));
+  }));
+  clock.Advance(11ms);
+  RunFireTimers();
+  EXPECT_EQ(fired, "fx") << "the others wait for the next pass";
+  RunFireTimers();
+  EXPECT_EQ(fired, "fxl");
+  clock.Advance(2ms);
+  RunFireTimers();
+  EXPECT_EQ(fired, "fxls");
+  RuntimeUnlockObject(started);
+  RuntimeUnlockObject(stopped);
+  actions.clear();
+}
+
+TEST(Timers, AreFoundInOrderAmongMany) {
+  Clock::Test clock(1h);
+  std::vector<Object> timers;
+  std::vector<int> fired;
+  for (int i = 0; i < 200; ++i) {
+    int period = 1 + i * 7919 % 199;
+    timers.push_back(Object::Adopt(NewTimer(kTimerSingle, period, [&fired, period] { fired.push_back(period); })));
+  }
+  for (int i = 0; i < 200; i += 3) timerModeSetter(timers[i].get(), 0, kTimerOff);
+  while (NextTimerTime() != kForever) {
+    WaitUntil(NextTimerTime() + 1ns);
+    RunFireTimers();
+  }
+  EXPECT_EQ(fired.size(), 133u);
+  EXPECT_TRUE(std::is_sorted(fired.begin(), fired.end()));
+  actions.clear();
+}
+}  // namespace
+}  // namespace qz

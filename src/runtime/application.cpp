@@ -1,0 +1,300 @@
+#include "runtime/application.h"
+
+#include <utility>
+
+#include "controls/notifiers.h"
+#include "platform/ByteOrder.h"
+#include "platform/toolbox/Resources.h"
+#include "qzruntime/runtime/ClassLib/RuntimeThread.h"
+#include "qzruntime/runtime/accessors.h"
+#include "qzruntime/runtime/application.h"
+#include "qzruntime/runtime/backgroundTask.h"
+#include "runtime/ClassLib/RuntimeThread.h"
+#include "runtime/ObjectModel/ExceptionClasses.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/alert.h"
+#include "runtime/backgroundTask.h"
+#include "runtime/eventLayer.h"
+#include "runtime/mainloop.h"
+#include "runtime/shutdown.h"
+#include "runtime/stringmap.h"
+#include "strings/TextEncodingUtil.h"
+#include "ui/ClassLib/window.h"
+#include "ui/menus.h"
+
+RuntimeObject* gApplicationObject;
+
+namespace qz {
+namespace {
+constexpr char kFile[] = "application";
+
+struct Application {
+  RuntimeObject object;
+  RuntimeObject* mouseCursor;
+  RuntimeObject* mdiWindow;
+  RuntimeObject* menuBar;
+  StringMap<void*>* menuHandlers;  // by the names of menu items; null until there is one
+  uint8_t balloonHelpVisible;
+  uint8_t testingQuit;
+  uint8_t autoQuit;
+};
+Application* App(RuntimeObject* object) { return Instance<Application>(object); }
+
+bool IsMissing(RuntimeObject* application, int32_t line) {
+  if (!application) FailedAssertion(kFile, line, "self");
+  return !application;
+}
+
+bool offeringException;  // to the application's UnhandledException
+
+class RuntimeObjectPoll : public Pollable {
+ public:
+  explicit RuntimeObjectPoll(RuntimeObject* object)
+      : object_(object), poll_(interfaceMethodProc(object, PollableInterface(), "_Poll")) {
+    AddToPollableList(this);
+  }
+  ~RuntimeObjectPoll() override { RemoveFromPollableList(this); }
+  bool IsFor(RuntimeObject* object) const { return object_.get() == object; }
+  void Poll() override {
+    if (!poll_) return;
+    Object held = object_;  // the method may end this
+    CallApplication(reinterpret_cast<RuntimeEventHandler>(poll_), held.get());
+  }
+
+ private:
+  Object object_;
+  RuntimeFunction poll_;
+};
+SimpleVector<RuntimeObjectPoll*>& Polls() {
+  static auto& polls = *new SimpleVector<RuntimeObjectPoll*>;
+  return polls;
+}
+
+std::optional<std::string_view> Version(int16_t id) { return Get1Resource("vers"_type, id); }
+
+// Two length-prefixed texts behind six bytes of numbers.
+string VersionText(std::string_view resource, int index) {
+  size_t at = 6;
+  for (; index > 0 && at < resource.size(); --index) at += 1 + static_cast<unsigned char>(resource[at]);
+  if (at >= resource.size()) return {};
+  return string(resource.substr(at + 1, static_cast<unsigned char>(resource[at])), GetSystemEncoding());
+}
+}  // namespace
+
+// ---- Interfaces ----
+
+ObjectDefinition* ReadableInterface() {
+  static ObjectDefinition* const definition =
+      Define({.name = "Readable",
+              .isAnInterface = true,
+              .methods = {Method("Read(Count As Integer, encoding As TextEncoding = Nil) As String"),
+                          Method("EOF() As Boolean"), Method("ReadError() As Boolean")}});
+  return definition;
+}
+ObjectDefinition* WriteableInterface() {
+  static ObjectDefinition* const definition =
+      Define({.name = "Writeable",
+              .isAnInterface = true,
+              .methods = {Method("Write(text As String)"), Method("Flush()"), Method("WriteError() As Boolean")}});
+  return definition;
+}
+ObjectDefinition* PollableInterface() {
+  static ObjectDefinition* const definition =
+      Define({.name = "_Pollable", .isAnInterface = true, .methods = {Method("_Poll()")}});
+  return definition;
+}
+
+// ---- The class ----
+
+ObjectDefinition* ApplicationClass() {
+  static ObjectDefinition* const definition = Define(
+      {.name = "Application",
+       .objectSize = sizeof(Application),
+       .initializer = Code<ApplicationInitializer>(),
+       .finalizer = Code<ApplicationFinalizer>(),
+       .properties = {Field<appMouseCursorSetter>("MouseCursor As MouseCursor", QZ_FIELD(Application, mouseCursor)),
+                      Field("MDIWindow As MDIWindow", QZ_FIELD(Application, mdiWindow)),
+                      Property<AppBalloonHelpVisibleGetter, AppBalloonHelpVisibleSetter>(
+                          "BalloonHelpVisible As Boolean"),
+                      Property<AppIntegerVersionStuffGetter>("MajorVersion As Integer", 0),
+                      Property<AppIntegerVersionStuffGetter>("MinorVersion As Integer", 1),
+                      Property<AppIntegerVersionStuffGetter>("BugVersion As Integer", 2),
+                      Property<AppIntegerVersionStuffGetter>("StageCode As Integer", 3),
+                      Property<AppIntegerVersionStuffGetter>("NonReleaseVersion As Integer", 4),
+                      Property<AppIntegerVersionStuffGetter>("RegionCode As Integer", 5),
+                      Property<AppStringVersionStuffGetter>("ShortVersion As String", 0),
+                      Property<AppStringVersionStuffGetter>("LongVersion As String", 1),
+                      Property<AppStringVersionStuffGetter>("PackageInfo As String", 2),
+                      Property<AppMenuBarGetter, AppMenuBarSetter>("MenuBar As MenuBar"),
+                      Property<AppAutoCloseGetter, AppAutoCloseSetter>("AutoQuit As Boolean"),
+                      Property<AppCurrentThreadGetter>("CurrentThread As Thread"),
+                      Property<AppGetCurrentEventTime>("_CurrentEventTime As Integer")},
+       .methods = {Method<ApplicationNewDocument>("NewDocument()"),
+                   Method<ApplicationOpenDocument>("OpenDocument(item As FolderItem)"),
+                   Method<RuntimeDoEvents>("DoEvents(milliseconds As Integer = -1)"),
+                   Method<ApplicationAddMenuHandler>("_AddMenuHandler(name As String, handler As Ptr)"),
+                   Method<ApplicationAddPollableObject>("_AddPollableObject(item As Object)"),
+                   Method<ApplicationRemovePollableObject>("_RemovePollableObject(item As Object)"),
+                   Method<AppYieldToNextThread>("YieldToNextThread()"),
+                   Method<AppSleepCurrentThread>("SleepCurrentThread(milliseconds As Integer)"),
+                   Method<ApplicationDoSingleEvent>("_DoSingleEvent(block As Boolean)")},
+       .events = Events(ApplicationHooks)});
+  return definition;
+}
+
+QZ_EXPORT void ApplicationInitializer(RuntimeObject*) {}
+
+QZ_EXPORT void ApplicationFinalizer(RuntimeObject* application) {
+  if (gApplicationObject == application) gApplicationObject = nullptr;
+  while (!Polls().empty()) delete Polls().Pop();
+  Application* app = App(application);
+  delete std::exchange(app->menuHandlers, nullptr);
+  for (RuntimeObject** held : {&app->mouseCursor, &app->mdiWindow, &app->menuBar})
+    RuntimeUnlockObject(std::exchange(*held, nullptr));
+}
+
+QZ_EXPORT RuntimeObject* getAppObject() { return RuntimeLockObject(gApplicationObject); }
+void ReleaseApplicationObject() { RuntimeUnlockObject(std::exchange(gApplicationObject, nullptr)); }
+
+// ---- Ending ----
+
+bool TestApplicationQuit() {
+  Object held(gApplicationObject);
+  if (!held) return true;
+  Application* app = App(held.get());
+  if (app->testingQuit) return false;  // a window's Close event asks for it again
+  app->testingQuit = 1;
+  bool mayQuit = !BringSheetForward() && !ApplicationHooks.CancelClose.Fire(held.get()).result && CloseWindowsToQuit();
+  if (mayQuit) ApplicationHooks.Close.Fire(held.get());
+  app->testingQuit = 0;
+  return mayQuit;
+}
+
+QZ_EXPORT void ApplicationQuit(RuntimeObject*, uint8_t raise) {
+  if (!TestApplicationQuit()) return;
+  if (raise && !offeringException) {
+    KillAllRunningThreadsExceptMain();
+    (void)RaiseExceptionClass(EndExceptionClass());
+  }
+  SignalShutdown();
+}
+
+QZ_EXPORT void MT_ApplicationQuit(int32_t status) {
+  SetExitStatus(status);
+  ApplicationQuit(gApplicationObject, 1);
+}
+
+bool TryApplicationUnhandledException(RuntimeObject* exception) {
+  if (ObjectIsa(exception, ThreadEndExceptionClass())) return true;
+  if (ObjectIsa(exception, EndExceptionClass())) return false;
+  bool outer = std::exchange(offeringException, true);
+  bool handled = ApplicationHooks.UnhandledException.Fire(gApplicationObject, exception).result;
+  offeringException = outer;
+  return handled;
+}
+
+// ---- Events and methods ----
+
+namespace {
+bool active;
+}
+void FireAppActivate() {
+  if (gApplicationObject && !std::exchange(active, true)) ApplicationHooks.Activate.Fire(gApplicationObject);
+}
+void FireAppDeactivate() {
+  if (gApplicationObject && std::exchange(active, false)) ApplicationHooks.Deactivate.Fire(gApplicationObject);
+}
+
+QZ_EXPORT void ApplicationNewDocument(RuntimeObject* application) { ApplicationHooks.NewDocument.Fire(application); }
+QZ_EXPORT void ApplicationOpenDocument(RuntimeObject* application, RuntimeObject* item) {
+  ApplicationHooks.OpenDocument.Fire(application, item);
+}
+
+QZ_EXPORT void ApplicationAddMenuHandler(RuntimeObject* application, stringStorage* name, void* handler) {
+  if (IsMissing(application, 1473) || !handler) return;
+  if (!App(application)->menuHandlers) App(application)->menuHandlers = new StringMap<void*>;
+  App(application)->menuHandlers->Add(string(name), handler);
+}
+
+QZ_EXPORT void ApplicationAddPollableObject(RuntimeObject*, RuntimeObject* item) {
+  if (!item) return FailedAssertion(kFile, 1498, "base");
+  Polls().Append(new RuntimeObjectPoll(item));
+}
+QZ_EXPORT void ApplicationRemovePollableObject(RuntimeObject*, RuntimeObject* item) {
+  for (uint32_t i = Polls().mQtyItems; i-- > 0;) {
+    RuntimeObjectPoll* poll = i < Polls().mQtyItems ? Polls()[i] : nullptr;
+    if (!poll || !poll->IsFor(item)) continue;
+    Polls().RemoveAt(i);
+    delete poll;
+  }
+}
+
+QZ_EXPORT void ApplicationDoSingleEvent(RuntimeObject*, uint8_t) {}
+QZ_EXPORT void AppSleepCurrentThread(RuntimeObject*, int32_t milliseconds) { ThreadSleepCurrent(milliseconds); }
+QZ_EXPORT void AppYieldToNextThread(RuntimeObject*) { DispatchRuntimeThreads(); }
+
+// ---- Properties ----
+
+QZ_EXPORT void appMouseCursorSetter(RuntimeObject* application, intptr_t, RuntimeObject* cursor) {
+  objSetter(application, offsetof(Application, mouseCursor), cursor);
+  UpdateMouseCursor();
+}
+
+QZ_EXPORT RuntimeObject* AppMenuBarGetter(RuntimeObject* application, intptr_t) {
+  return IsMissing(application, 984) ? nullptr : objGetter(application, offsetof(Application, menuBar));
+}
+QZ_EXPORT void AppMenuBarSetter(RuntimeObject* application, intptr_t, RuntimeObject* menuBar) {
+  if (IsMissing(application, 1012)) return;
+  objSetter(application, offsetof(Application, menuBar), menuBar);
+  SetMenuBarDirty();
+  RebuildMacMenuBar();
+}
+RuntimeObject* CurrentMenuBar() {
+  if (RuntimeObject* menuBar = MenuBarOfFrontWindow()) return menuBar;
+  return gApplicationObject ? AppMenuBarGetter(gApplicationObject, 0) : nullptr;
+}
+
+QZ_EXPORT uint8_t AppBalloonHelpVisibleGetter(RuntimeObject* application, intptr_t) {
+  return IsMissing(application, 525) ? 0 : App(application)->balloonHelpVisible;
+}
+QZ_EXPORT void AppBalloonHelpVisibleSetter(RuntimeObject* application, intptr_t, uint8_t visible) {
+  if (!IsMissing(application, 543)) App(application)->balloonHelpVisible = visible;
+}
+QZ_EXPORT uint8_t AppAutoCloseGetter(RuntimeObject* application, intptr_t) {
+  return IsMissing(application, 560) ? 0 : App(application)->autoQuit;
+}
+QZ_EXPORT void AppAutoCloseSetter(RuntimeObject* application, intptr_t, uint8_t automatic) {
+  if (!IsMissing(application, 575)) App(application)->autoQuit = automatic;
+}
+QZ_EXPORT RuntimeObject* AppCurrentThreadGetter(RuntimeObject*, intptr_t) { return KOVAGetCurrentThread(); }
+QZ_EXPORT int32_t AppGetCurrentEventTime(RuntimeObject*, intptr_t) {
+  return static_cast<int32_t>(GetCurrentEventTimeInTicks());
+}
+
+QZ_EXPORT int32_t AppIntegerVersionStuffGetter(RuntimeObject*, intptr_t parameter) {
+  auto version = Version(1);
+  if (!version || version->size() < 6) return -1;
+  auto byte = [&](size_t i) { return static_cast<unsigned char>((*version)[i]); };
+  switch (parameter) {
+    case 0:
+      return byte(0);
+    case 1:
+      return byte(1) >> 4;
+    case 2:
+      return byte(1) & 15;
+    case 3:
+      return (byte(2) >> 5) - 1;
+    case 4:
+      return byte(3);
+    case 5:
+      return static_cast<int16_t>(LoadBig<uint16_t>(version->data() + 4));
+  }
+  return -1;
+}
+
+QZ_EXPORT stringStorage* AppStringVersionStuffGetter(RuntimeObject*, intptr_t parameter) {
+  auto first = Version(1), second = Version(2);
+  if (!first || !second) return nullptr;
+  return (parameter == 0 ? VersionText(*first, 0) : VersionText(parameter == 1 ? *first : *second, 1)).Detach();
+}
+}  // namespace qz

@@ -1,0 +1,124 @@
+#include "runtime/backgroundTask.h"
+
+#include <algorithm>
+#include <chrono>
+#include <tuple>
+#include <utility>
+
+#include "network/network.h"
+#include "platform/clock.h"
+#include "platform/toolbox/Events.h"
+#include "qzruntime/runtime/RuntimeMain.h"
+#include "qzruntime/runtime/backgroundTask.h"
+#include "runtime/ClassLib/RuntimeThread.h"
+#include "runtime/SimpleVector.h"
+#include "runtime/mainloop.h"
+
+namespace qz {
+namespace {
+SimpleVector<BackgroundTask*>& Tasks() {
+  static auto& tasks = *new SimpleVector<BackgroundTask*>;
+  return tasks;
+}
+SimpleVector<Pollable*>& Pollables() {
+  static auto& pollables = *new SimpleVector<Pollable*>;
+  return pollables;
+}
+
+template <class T>
+void RemoveLast(SimpleVector<T*>& list, T* item) {
+  for (uint32_t i = list.mQtyItems; i-- > 0;)
+    if (list[i] == item) return list.RemoveAt(i);
+}
+
+// Calls it for each, the newest first, while any may join or leave.
+template <class T>
+void ForEachNewestFirst(SimpleVector<T*>& list, auto visit) {
+  for (uint32_t i = list.mQtyItems; i-- > 0;)
+    if (i < list.mQtyItems) visit(list[i]);
+}
+
+struct {
+  int32_t disabled = 0;
+  uint32_t lastAnswer = 0;
+  bool shown = false;
+} busyCursor;
+constexpr uint32_t kPatience = 15;  // ticks
+
+void MindBusyCursor() {
+  if (busyCursor.disabled <= 0 && Clock::Ticks() - busyCursor.lastAnswer > kPatience) busyCursor.shown = true;
+}
+
+bool commandStop;
+}  // namespace
+
+BackgroundTask::BackgroundTask(int32_t period)
+    : period_(period), lastRun_(Clock::Ticks() - static_cast<uint32_t>(std::max(period, 0))) {
+  Tasks().Append(this);
+}
+BackgroundTask::~BackgroundTask() { RemoveLast(Tasks(), this); }
+
+void TriggerBackgroundTasks() {
+  MindBusyCursor();
+  uint32_t now = Clock::Ticks();
+  ForEachNewestFirst(Tasks(), [&](BackgroundTask* task) {
+    if (static_cast<int32_t>(now - task->lastRun_) < task->period_) return;
+    task->lastRun_ = Clock::Ticks();
+    task->PerformTask();
+  });
+}
+
+bool HasBackgroundTask() {
+  return std::any_of(Tasks().begin(), Tasks().end(), [](BackgroundTask* each) { return each->NeedsWakeUps(); });
+}
+
+void AddToPollableList(Pollable* pollable) { Pollables().Append(pollable); }
+void RemoveFromPollableList(Pollable* pollable) { RemoveLast(Pollables(), pollable); }
+void PollPollableList() {
+  ForEachNewestFirst(Pollables(), [](Pollable* each) { each->Poll(); });
+}
+bool HasPollable() { return !Pollables().empty(); }
+
+bool StaveOffBusyCursor() {
+  busyCursor.lastAnswer = Clock::Ticks();
+  return std::exchange(busyCursor.shown, false);
+}
+QZ_EXPORT void DisableAutoWaitCursor() { ++busyCursor.disabled; }
+QZ_EXPORT void EnableAutoWaitCursor() { --busyCursor.disabled; }
+
+void CheckCommandStop() { commandStop |= CheckEventQueueForUserCancel(); }
+void ClearCommandStop() { commandStop = false; }
+bool HasCommandStop() { return commandStop; }
+QZ_EXPORT uint8_t getUserCancelled() { return HasCommandStop(); }
+
+QZ_EXPORT void RuntimeBackgroundTask() {
+  static Clock::Span tickBegin, tickEnd;  // of the sixtieth of a second that has had its turn
+  Clock::Span time = Clock::Coarse();
+  if (time < tickEnd && time >= tickBegin) [[likely]]
+    return;
+  auto end = [&] { std::tie(tickBegin, tickEnd) = Clock::TickAround(Clock::Coarse()); };
+  end();
+  TriggerBackgroundTasks();
+  static uint32_t lastStopCheck;
+  uint32_t now = Clock::Ticks();
+  if (now - lastStopCheck > 60) {  // also when the ticks have started over
+    CheckCommandStop();
+    lastStopCheck = now;
+  }
+  if (gDebugBuild) {
+    NetIdle(true);
+    PollPollableList();
+  }
+  end();  // the work may have taken longer
+}
+
+QZ_EXPORT void RuntimeDoEvents(RuntimeObject*, int32_t milliseconds) {
+  ModalEvents(false);
+  if (milliseconds >= 0) ThreadSleepCurrent(milliseconds);
+}
+
+QZ_EXPORT int32_t RuntimeTicks() { return static_cast<int32_t>(Clock::Ticks()); }
+QZ_EXPORT double RuntimeMicroseconds() {
+  return std::chrono::duration<double, std::micro>(std::chrono::floor<std::chrono::microseconds>(Clock::Now())).count();
+}
+}  // namespace qz

@@ -1,0 +1,100 @@
+#include "runtime/backgroundTask.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+
+#include "platform/clock.h"
+#include "platform/toolbox/Events.h"
+#include "qzruntime/runtime/backgroundTask.h"
+
+namespace qz {
+namespace {
+using namespace std::chrono_literals;
+
+// Each test has a time of its own: what runs once in a tick would else remember the tick of another test.
+Clock::Span Later() {
+  static Clock::Span hours;
+  return Clock::Now() + (hours += 1h);
+}
+
+struct Task : BackgroundTask {
+  Task(std::string& log, char name, int32_t period) : BackgroundTask(period), log(log), name(name) {}
+  void PerformTask() override {
+    log += name;
+    if (name == 'x') delete this;
+  }
+  std::string& log;
+  char name;
+};
+
+TEST(BackgroundTasks, RunWhenTheirPeriodHasPassed) {
+  Clock::Test clock(Later());
+  std::string log;
+  Task always(log, 'a', 0), slow(log, 's', 60);
+  new Task(log, 'x', 0);
+  EXPECT_TRUE(HasBackgroundTask());
+  TriggerBackgroundTasks();
+  TriggerBackgroundTasks();
+  EXPECT_EQ(log, "xsaa");
+  clock.Advance(1s);
+  TriggerBackgroundTasks();
+  EXPECT_EQ(log, "xsaasa");
+
+  log.clear();  // busy code asks in every turn of its loops
+  clock.Advance(1s);
+  for (int i = 0; i < 100; ++i) RuntimeBackgroundTask();
+  EXPECT_EQ(log, "sa");
+  clock.Advance(17ms);
+  RuntimeBackgroundTask();
+  EXPECT_EQ(log, "saa");
+}
+
+TEST(Pollables, MayLeaveWhileTheyArePolled) {
+  struct Leaving : Pollable {
+    void Poll() override {
+      ++polled;
+      RemoveFromPollableList(this);
+    }
+    int polled = 0;
+  } first, second;
+  AddToPollableList(&first);
+  AddToPollableList(&second);
+  PollPollableList();
+  PollPollableList();
+  EXPECT_EQ(first.polled + second.polled, 2);
+  EXPECT_FALSE(HasPollable());
+}
+
+TEST(BusyCursor, ShowsWhileTheApplicationDoesNotAnswer) {
+  Clock::Test clock(Later());
+  StaveOffBusyCursor();
+  auto shownAfter = [&](Clock::Span span) {
+    clock.Advance(span);
+    TriggerBackgroundTasks();
+    return StaveOffBusyCursor();
+  };
+  EXPECT_FALSE(shownAfter(250ms));
+  EXPECT_TRUE(shownAfter(300ms));
+  EXPECT_FALSE(StaveOffBusyCursor());
+  DisableAutoWaitCursor();
+  EXPECT_FALSE(shownAfter(1s));
+  EnableAutoWaitCursor();
+}
+
+TEST(CommandStop, IsSeenWhileCodeIsBusy) {
+  Clock::Test clock(Later());
+  auto key = CreateEvent("keyb"_type, 1);
+  key->Set("kchr"_type, '.');
+  key->Set("kmod"_type, uint32_t{kCommandKey});
+  PostEventToQueue(std::move(key));
+  clock.Advance(1min);  // it looks once in a second
+  RuntimeBackgroundTask();
+  EXPECT_TRUE(getUserCancelled());
+  ClearCommandStop();
+  EXPECT_FALSE(getUserCancelled());
+  EXPECT_FALSE(HasQueuedEvent());
+}
+}  // namespace
+}  // namespace qz

@@ -1,0 +1,164 @@
+#include "runtime/eventLayer.h"
+
+#include <deque>
+#include <utility>
+
+#include "platform/toolbox/AppleEvents.h"
+#include "runtime/SimpleVector.h"
+#include "runtime/alert.h"
+#include "runtime/application.h"
+#include "ui/ClassLib/window.h"
+#include "ui/menus.h"
+
+namespace qz {
+namespace {
+constexpr char kFile[] = "eventLayer";
+
+struct Layer {
+  std::deque<std::unique_ptr<PumpedEvent>> events;
+  SubPane* focus = nullptr;
+  SubPane* capture = nullptr;
+  uint32_t focusGeneration = 0;
+};
+Layer* layer;  // null until start-up
+
+const PumpedEvent* current;  // being handled
+uint16_t lastModifiers;
+constexpr uint16_t kMenuModifiers = kCommandKey | kShiftKey | kOptionKey | kControlKey;
+
+struct Filter {
+  EventFilter filter;
+  intptr_t value;
+};
+SimpleVector<Filter>& Filters() {
+  static auto& filters = *new SimpleVector<Filter>;
+  return filters;
+}
+
+void NoteModifiers(uint16_t modifiers) {  // menus can depend on them
+  if ((modifiers ^ lastModifiers) & kMenuModifiers) gUpdateMenus = true;
+  lastModifiers = modifiers;
+}
+
+void MouseUp(SubPane* pane) {
+  if (!pane) return;
+  Point at = pane->ToLocal(GetGlobalMouse());
+  pane->HandleMouseUp(at.h, at.v);
+}
+
+// F1 to F4 are Undo, Cut, Copy and Paste.
+void TranslateFunctionKey(EventRecord& key) {
+  for (char letter : {'z', 'x', 'c', 'v'}) {  // whose codes are those of the keys
+    if ((key.message >> 8 & 0xFF) != static_cast<unsigned char>(letter)) continue;
+    key.modifiers |= kCommandKey;
+    key.message = static_cast<uint32_t>(letter) << 8 | static_cast<uint32_t>(letter);
+  }
+}
+
+void HandleKeyDown(EventRecord& record) {
+  TranslateFunctionKey(record);
+  auto character = static_cast<char>(record.message);
+  int key = record.message >> 8 & 0xFF;
+  auto offer = [&](bool (SubPane::*handle)(char, int, int)) {
+    for (SubPane* pane : {layer->focus, WindowOfFocus(layer->focus), FrontWindow(layer->focus)})
+      if (pane && (pane->*handle)(character, key, record.modifiers)) return true;
+    return false;
+  };
+  if (record.modifiers & kCommandKey) {
+    if (offer(&SubPane::HandleCmdKeyPress)) return;
+    if (HandleMenuKey(record)) return;
+  }
+  offer(&SubPane::HandleKeyPress);
+}
+
+void HandleRecord(PumpedEvent& event) {
+  FilterNonpostedEvent(event.record);
+  NoteModifiers(event.record.modifiers);
+  switch (event.record.what) {
+    case kMouseDown:
+      return HandleMouseDown(event.record);
+    case kKeyDown:
+    case kAutoKey:
+      return HandleKeyDown(event.record);
+    case kHighLevelEvent:
+      AEProcessAppleEvent();
+  }
+}
+
+int32_t ModifiersChanged(SystemEvent& event) {
+  NoteModifiers(static_cast<uint16_t>(event.Get<uint32_t>("kmod"_type).value_or(0)));
+  return kEventHandled;
+}
+}  // namespace
+
+void InstallEventQueue() {
+  if (layer) return;
+  layer = new Layer;
+  EventTarget& application = GetApplicationEventTarget();
+  application.InstallEventHandler({{"keyb"_type, 4}}, ModifiersChanged);
+  application.InstallEventHandler({{"appl"_type, 1}}, [](SystemEvent&) { return FireAppActivate(), kEventNotHandled; });
+  application.InstallEventHandler({{"appl"_type, 2}},
+                                  [](SystemEvent&) { return FireAppDeactivate(), kEventNotHandled; });
+}
+
+void PostLayerEvent(std::unique_ptr<PumpedEvent> event) {
+  if (layer) layer->events.push_back(std::move(event));
+}
+bool AnyPendingEvents() { return layer && !layer->events.empty(); }
+
+bool HandleEvents() {
+  if (layer->capture && !Button()) MouseUp(std::exchange(layer->capture, nullptr));
+  if (layer->events.empty()) {
+    EventRecord none{.when = Clock::Ticks(), .where = GetGlobalMouse(), .modifiers = lastModifiers};
+    FilterNonpostedEvent(none);
+    return false;
+  }
+  auto event = std::move(layer->events.front());
+  layer->events.pop_front();
+  if (event->menuChoice) {
+    HandleMenu(event->menuChoice);
+    return true;
+  }
+  const PumpedEvent* outer = std::exchange(current, event.get());
+  HandleRecord(*event);
+  current = outer;
+  return true;
+}
+
+void PostHandleEvents() {
+  if (layer->focus) layer->focus->FocusIdle();
+  WindowsAboutToYield();
+}
+
+void InstallNativeEventFilter(EventFilter filter, intptr_t value) { Filters().Append({filter, value}); }
+void FilterNonpostedEvent(EventRecord& event) {
+  for (uint32_t i = 0; i < Filters().mQtyItems; ++i) Filters()[i].filter(&event, Filters()[i].value);
+}
+
+SubPane* GetFocusPane() { return layer ? layer->focus : nullptr; }
+void SetFocusPane(SubPane* pane) {
+  if (!layer) return FailedAssertion(kFile, 1332, "target");
+  uint32_t generation = ++layer->focusGeneration;
+  if (pane == layer->focus) return;
+  if (SubPane* before = std::exchange(layer->focus, nullptr)) before->LostFocus();
+  if (layer->focus || !pane || generation != layer->focusGeneration) return;
+  layer->focus = pane;
+  pane->GainedFocus();
+}
+
+SubPane* GetCaptureMouse() { return layer ? layer->capture : nullptr; }
+void CaptureMouse(SubPane* pane) {
+  if (layer->capture != pane) MouseUp(std::exchange(layer->capture, nullptr));
+  layer->capture = pane;
+}
+bool AnyCaptureMouse() { return GetCaptureMouse() && Button(); }
+
+void ForgetPane(SubPane* pane) {
+  if (!layer) return;
+  if (layer->focus == pane) layer->focus = nullptr;
+  if (layer->capture == pane) layer->capture = nullptr;
+}
+
+uint32_t GetCurrentEventTimeInTicks() { return current ? current->record.when : Clock::Ticks(); }
+uint16_t LastModifiers() { return lastModifiers; }
+}  // namespace qz

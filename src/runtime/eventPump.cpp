@@ -1,0 +1,48 @@
+#include "runtime/eventPump.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "network/network.h"
+#include "platform/wait.h"
+#include "runtime/ClassLib/RuntimeThread.h"
+#include "runtime/RunTimer.h"
+#include "runtime/backgroundTask.h"
+#include "runtime/eventLayer.h"
+#include "system/sound.h"
+
+namespace qz {
+namespace {
+using namespace std::chrono_literals;
+constexpr Clock::Span kOften = 1000ms / 12;
+
+bool NeedsAttentionOften() {
+  return HasSerialControls() || AnyPendingEvents() || IsSpeechPending() || HasBackgroundTask() || HasPollable() ||
+         HasLoadedMovies() || GetFocusPane();
+}
+}  // namespace
+
+Clock::Span ComputeWakeTime() {
+  Clock::Span now = Clock::Now();
+  if (SocketsHavePendingData() || CanOtherThreadsRun()) return now;
+  // A timer fires, and a thread wakes, once its time has passed.
+  Clock::Span time = std::min(NextTimerTime(), NextThreadWakeUp());
+  if (time != kForever) ++time;
+  if (AnyCaptureMouse()) time = std::min(time, now + 1ms);
+  if (NeedsAttentionOften()) time = std::min(time, now + kOften);
+  return time;
+}
+
+void EventPump(bool mayWait) {
+  StaveOffBusyCursor();
+  if (EventRef event = ReceiveNextEvent(mayWait ? ComputeWakeTime() : Clock::Now())) {
+    int32_t answer = GetEventDispatcherTarget().SendEvent(*event);
+    auto record = answer == kEventNotHandled ? ConvertEventRefToEventRecord(*event) : std::nullopt;
+    if (record && record->what != kMouseUp)
+      PostLayerEvent(std::make_unique<PumpedEvent>(PumpedEvent{*record, 0}));
+    else if (record)
+      FilterNonpostedEvent(*record);
+  }
+  NetIdle(false);
+}
+}  // namespace qz

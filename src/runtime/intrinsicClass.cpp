@@ -1,0 +1,69 @@
+#include "runtime/intrinsicClass.h"
+
+#include "runtime/alert.h"
+#include "runtime/relocentry.h"
+
+namespace qz {
+namespace {
+constexpr char kFile[] = "intrinsicClass";
+
+using Registry = StringMap<ObjectDefinition*>;
+Registry& Classes() {
+  static auto& classes = *new Registry;
+  return classes;
+}
+Registry& Modules() {
+  static auto& modules = *new Registry;
+  return modules;
+}
+
+void AddEntryPoint(const MethodImplementation& implementation) {
+  if (implementation.code && *implementation.linkName) AddRelocEntry(implementation.linkName, implementation.code);
+}
+
+void AddEntryPoints(const ObjectDefinition& definition) {
+  for (const ObjectMethod& each : definition.methods) {
+    AddEntryPoint(each.implementation);
+    AddEntryPoint(each.assignment);
+  }
+  for (const InstanceVariable& each : definition.properties) {
+    AddEntryPoint(each.getter);
+    AddEntryPoint(each.setter);
+  }
+  AddEntryPoint(definition.initializer);
+  AddEntryPoint(definition.finalizer);
+}
+
+ObjectDefinition* Find(const Registry& registry, const MapKey& name) {
+  ObjectDefinition* found = nullptr;
+  registry.Lookup(name, found);
+  return found;
+}
+}  // namespace
+
+void addIntrinsicClass(ObjectDefinition* definition) {
+  Classes().Add(definition->className, definition);
+  AddEntryPoints(*definition);
+}
+
+ObjectDefinition* getIntrinsicClass(const MapKey& name) { return Find(Classes(), name); }
+
+void AddIntrinsicModule(ObjectDefinition* definition) {
+  if (!definition) return FailedAssertion(kFile, 199, "defn");
+  auto require = [](bool holds, int32_t line, const char* condition) {
+    if (!holds) FailedAssertion(kFile, line, condition);
+  };
+  require(definition->objectSize == 0, 202, "0 == defn->objectSize");
+  require(!definition->super, 203, "NULL == defn->super");
+  require(!definition->initializer.code, 204, "NULL == defn->initializer.toc");
+  require(!definition->finalizer.code, 205, "NULL == defn->finalizer.toc");
+  require(definition->hooks.empty(), 206, "NULL == defn->hooks");
+  require(definition->hookInstances.empty(), 207, "NULL == defn->hookInstances");
+  require(definition->interfaces.empty(), 209, "NULL == defn->interfaces");
+  require(!Modules().Contains(definition->className), 231, "not gIntrinsicModuleMap->HasEntry( defn->className )");
+  Modules().Add(definition->className, definition);
+  AddEntryPoints(*definition);
+}
+
+ObjectDefinition* getIntrinsicModule(const MapKey& name) { return Find(Modules(), name); }
+}  // namespace qz

@@ -1,0 +1,103 @@
+#include "runtime/mainloop.h"
+
+#include <deque>
+#include <utility>
+
+#include "files/InternetConfig.h"
+#include "network/network.h"
+#include "runtime/ClassLib/RuntimeThread.h"
+#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include "runtime/RunTimer.h"
+#include "runtime/application.h"
+#include "runtime/backgroundTask.h"
+#include "runtime/eventLayer.h"
+#include "runtime/eventPump.h"
+#include "system/sound.h"
+#include "ui/ClassLib/window.h"
+#include "ui/menus.h"
+
+namespace qz {
+namespace {
+bool shuttingDown;
+
+struct Drop {
+  Object window, control, item;
+};
+std::deque<Drop>& Drops() {
+  static auto& drops = *new std::deque<Drop>;
+  return drops;
+}
+
+// A handler may cause further drops, which are delivered in the same pass.
+void DeliverDrops() {
+  while (!Drops().empty()) {
+    Drop drop = std::move(Drops().front());
+    Drops().pop_front();
+    FireDropObject(drop.window.get(), drop.control.get(), drop.item.get());
+  }
+}
+
+void FollowMouse() {
+  static Point last;
+  Point mouse = GetGlobalMouse();
+  if (mouse.h != last.h || mouse.v != last.v) {
+    last = mouse;
+    HandleMouseMoved(mouse);
+  } else if (SubPane* pane = GetCaptureMouse()) {
+    Point at = pane->ToLocal(mouse);
+    pane->HandleMouseDrag(at.h, at.v);
+  }
+}
+
+void RunEventLoopPass(bool mayWait) {
+  DeliverDrops();
+  InvalidateChangedBackdrops();
+  ClearCommandStop();
+  StaveOffBusyCursor();
+  WindowsAboutToYield();
+  SoundKeeper();
+  NotePlayerTock();
+  if (std::exchange(gUpdateMenus, false)) EnableMenus();
+  RebuildMacMenuBar();
+  FileSystemYield();
+
+  EventPump(mayWait);
+  while (HandleEvents()) {
+  }
+  RefreshWindows();
+  FollowMouse();
+  UpdateMouseCursor();
+  PostHandleEvents();
+  UpdateFloaters();
+  HandleMacPendingSpeech();
+
+  TriggerBackgroundTasks();
+  DispatchRuntimeThreads();
+  PollPollableList();
+  MovieIdle();
+  RunFireTimers();
+  RunFireSerial();
+  NetIdle(false);
+}
+}  // namespace
+
+void mainloop() {
+  while (!shuttingDown) RunEventLoopPass(true);
+  FireCloseEvents();
+  ReleaseApplicationObject();
+}
+
+void ModalEvents(bool mayWait) {
+  if (CurrentThreadHandlesEvents())
+    RunEventLoopPass(mayWait);
+  else
+    DispatchRuntimeThreads();
+}
+
+void SignalShutdown() { shuttingDown = true; }
+bool IsAppShuttingDown() { return shuttingDown; }
+
+void AddDeferredDrop(RuntimeObject* window, RuntimeObject* control, RuntimeObject* item) {
+  Drops().push_back({Object(window), Object(control), Object(item)});
+}
+}  // namespace qz

@@ -1,0 +1,195 @@
+#include "runtime/mainloop.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <map>
+#include <string>
+
+#include "platform/toolbox/AppleEvents.h"
+#include "platform/wait.h"
+#include "qzruntime/runtime/ClassLib/RuntimeThread.h"
+#include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "qzruntime/runtime/RuntimeMain.h"
+#include "qzruntime/runtime/application.h"
+#include "qzruntime/runtime/backgroundTask.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/application.h"
+#include "runtime/backgroundTask.h"
+#include "runtime/shutdown.h"
+#include "support/InChild.h"
+#include "support/Threads.h"
+
+namespace qz {
+namespace {
+using namespace std::chrono_literals;
+
+// An application whose events are functions of the test.
+std::function<void()> opened, madeDocument, closed;
+std::function<bool(RuntimeObject*)> offered = [](RuntimeObject*) { return false; };
+std::function<bool()> cancelled = [] { return false; };
+
+void RegisterApplication() {
+  RuntimeClass* super = LookupObjectDefinition(ApplicationClass());
+  RuntimeClass* itsClass = RuntimeNewClass(super, 0, 0, super->eventCount, 0, super->propertyCount);
+  itsClass->name = string("App").Detach();
+  auto answer = [&](const ObjectHookTemplate& event, auto handler) {
+    itsClass->events[event.hook->index].code = reinterpret_cast<RuntimeFunction>(handler);
+  };
+  answer(
+      ApplicationHooks.Open, +[](RuntimeObject*) {
+        if (opened) opened();
+      });
+  answer(
+      ApplicationHooks.NewDocument, +[](RuntimeObject*) {
+        if (madeDocument) madeDocument();
+      });
+  answer(
+      ApplicationHooks.Close, +[](RuntimeObject*) {
+        if (closed) closed();
+      });
+  answer(
+      ApplicationHooks.UnhandledException, +[](RuntimeObject*, RuntimeObject* e) -> uint8_t { return offered(e); });
+  answer(
+      ApplicationHooks.CancelClose, +[](RuntimeObject*) -> uint8_t { return cancelled(); });
+  RuntimeRegisterAppObject(Object::Adopt(RuntimeNewObject(itsClass)).get());
+}
+
+struct Says : runShutdownTask {
+  ~Says() override { puts("shutdown task"); }
+};
+
+void Start() {
+  RuntimeInit();
+  RuntimeInitExternalClasses();
+  new Says;
+  closed = [] { puts("Close"); };
+}
+void AskToQuit() { PostAppleEvent({"aevt"_type, "quit"_type, {}}); }
+
+TEST(MainLoop, LivesFromOpenToClose) {
+  Ended ended = InChild([] {
+    Start();
+    opened = [] { puts("Open"); };
+    int asked = 0;
+    madeDocument = [] { puts("NewDocument"), AskToQuit(); };
+    cancelled = [&] {  // refuses once
+      if (asked++) return false;
+      AskToQuit();
+      return true;
+    };
+    RegisterApplication();
+    RuntimeRun();
+    RuntimeRun();
+    EXPECT_EQ(asked, 2);
+    EXPECT_FALSE(gApplicationObject);
+    puts("after RuntimeRun");
+  });
+  EXPECT_EQ(ended.output, "Open\nNewDocument\nClose\nshutdown task\nafter RuntimeRun\n");
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
+TEST(MainLoop, QuitLeavesTheRunningCode) {
+  Ended ended = InChild([] {
+    Start();
+    madeDocument = [] {
+      RuntimeHandler record;  // as every compiled function has one
+      RuntimeOpenHandler(&record);
+      MT_ApplicationQuit(7);
+      RuntimeCloseHandler(&record);
+      EXPECT_TRUE(record.caught);
+      RuntimeReraiseException(record.caught);
+      RuntimeUnlockObject(record.caught);
+    };
+    RegisterApplication();
+    RuntimeRun();
+    EXPECT_EQ(RuntimeExit(), 7);
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\n");
+
+  ended = InChild([] {  // where no record is open, the process ends at once
+    Start();
+    madeDocument = [] {
+      MT_ApplicationQuit(7);
+      puts("never reached");
+    };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\n");
+  EXPECT_EQ(ended.status, 7);
+
+  ended = InChild([] {  // before the loop has begun, no pass runs
+    Start();
+    madeDocument = [] { puts("never"); };
+    opened = [] { ApplicationQuit(nullptr, 0); };
+    RegisterApplication();
+    RuntimeRun();
+    puts("end");
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\nend\n");
+}
+
+TEST(MainLoop, OffersUnhandledExceptions) {
+  Ended ended = InChild([] {
+    Start();
+    int count = 0;
+    offered = [&](RuntimeObject* exception) {
+      printf("%s\n", RuntimeClassOf(exception)->name->text + 1);
+      return ++count == 1;
+    };
+    madeDocument = [] {
+      RaiseOutOfBoundsException();
+      puts("goes on");
+      RuntimeNilObject();
+      puts("never reached");
+    };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "OutOfBoundsException\ngoes on\nNilObjectException\nshutdown task\n");
+  EXPECT_NE(ended.errors.find("NilObjectException"), std::string::npos) << ended.errors;
+}
+
+TEST(MainLoop, SignalsThatEndAProcessAskItToQuit) {
+  Ended ended = InChild([] {
+    Start();
+    madeDocument = [] { raise(SIGTERM); };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\n");
+  EXPECT_EQ(ended.status, 0);
+
+  ended = InChild([] {  // the second one doesn't ask
+    Start();
+    cancelled = [] { return raise(SIGTERM), true; };
+    madeDocument = [] { raise(SIGTERM); };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.status, 128 + SIGTERM);
+}
+
+TEST(DoEvents, RunsAPassAndSleeps) {
+  Ended ended = InChild([] {
+    Start();
+    closed = nullptr;
+    Clock::Test clock(1h);
+    RuntimeDoEvents(nullptr, -1);
+    EXPECT_EQ(Clock::Now(), 1h);
+    RuntimeDoEvents(nullptr, 300);
+    EXPECT_EQ(Clock::Now(), 1h + 300ms);
+    bool ran = false;  // on another thread it only lets the others run
+    auto thread = NewThread([&] {
+      RuntimeDoEvents(nullptr, 10);
+      ran = true;
+    });
+    threadRun(thread.get());
+    while (!ran) RuntimeDoEvents(nullptr, 1);
+    EXPECT_GE(Clock::Now(), 1h + 310ms);
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+}  // namespace
+}  // namespace qz

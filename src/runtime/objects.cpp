@@ -1,0 +1,175 @@
+#include "runtime/objects.h"
+
+#include <bit>
+#include <string>
+
+#include "qzruntime/strings/RuntimeStringFoundation.h"
+#include "runtime/ObjectModel/ObjectDefinition.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/alert.h"
+#include "strings/bytetext.h"
+#include "strings/numbertext.h"
+
+namespace {
+using namespace qz;
+
+stringStorage* KeepText(intptr_t value) { return RuntimeLockString(reinterpret_cast<stringStorage*>(value)); }
+intptr_t KeepStorage(stringStorage* text) { return reinterpret_cast<intptr_t>(RuntimeLockString(text)); }
+void ReleaseText(intptr_t value) { RuntimeUnlockString(reinterpret_cast<stringStorage*>(value)); }
+void RetainText(intptr_t value) { RuntimeLockString(reinterpret_cast<stringStorage*>(value)); }
+
+stringStorage* WriteNumber(intptr_t value) { return ultoa(static_cast<int32_t>(value)).Detach(); }
+intptr_t ReadNumber(stringStorage* text) { return uatol(Bytes(text)); }
+
+stringStorage* WriteBoolean(intptr_t value) { return string(value ? "True" : "False").Detach(); }
+intptr_t ReadBoolean(stringStorage* text) { return ustrcmpi(Bytes(text), "True") == 0; }
+
+stringStorage* WriteSingle(intptr_t value) {
+  return udtoa(std::bit_cast<float>(static_cast<uint32_t>(value)), true).Detach();
+}
+intptr_t ReadSingle(stringStorage* text) { return std::bit_cast<uint32_t>(static_cast<float>(uatod(Bytes(text)))); }
+
+#define QZ_NUMBER(name) \
+  { {0}, name, WriteNumber, ReadNumber, nullptr, nullptr }
+#define QZ_PLAIN(name) \
+  { {0}, name, nullptr, nullptr, nullptr, nullptr }
+}  // namespace
+
+PrimitiveType stringType = {{0}, "String", KeepText, KeepStorage, ReleaseText, RetainText};
+PrimitiveType integerType = QZ_NUMBER("Integer");
+PrimitiveType uint32Type = QZ_NUMBER("UInt32");
+PrimitiveType int64Type = QZ_PLAIN("Int64");
+PrimitiveType uint64Type = QZ_PLAIN("UInt64");
+PrimitiveType int16Type = QZ_NUMBER("Int16");
+PrimitiveType uint16Type = QZ_NUMBER("UInt16");
+PrimitiveType int8Type = QZ_NUMBER("Int8");
+PrimitiveType uint8Type = QZ_NUMBER("UInt8");
+PrimitiveType booleanType = {{0}, "Boolean", WriteBoolean, ReadBoolean, nullptr, nullptr};
+PrimitiveType singleType = {{0}, "Single", WriteSingle, ReadSingle, nullptr, nullptr};
+PrimitiveType doubleType = QZ_PLAIN("Double");
+PrimitiveType currencyType = QZ_PLAIN("Currency");
+PrimitiveType formType = QZ_PLAIN("Form");
+PrimitiveType colourType = QZ_NUMBER("Color");
+PrimitiveType externalPtrType = QZ_PLAIN("Ptr");
+PrimitiveType externalWindowPtrType = QZ_PLAIN("WindowPtr");
+PrimitiveType externalOSTypeType = QZ_PLAIN("OSType");
+PrimitiveType externalCStringType = QZ_PLAIN("CString");
+PrimitiveType externalPStringType = QZ_PLAIN("PString");
+PrimitiveType externalShortType = QZ_PLAIN("Short");
+PrimitiveType classType = QZ_PLAIN("Class");
+
+namespace qz {
+namespace {
+struct NamedType {
+  std::string_view name;
+  const PrimitiveType* type;
+  std::string_view linkCode;
+};
+const NamedType kTypes[] = {
+    {"String", &stringType, "s"},
+    {"Integer", &integerType, "i4"},
+    {"Int32", &integerType, "i4"},
+    {"UInt32", &uint32Type, "u4"},
+    {"Int64", &int64Type, "i8"},
+    {"UInt64", &uint64Type, "u8"},
+    {"Int16", &int16Type, "i2"},
+    {"UInt16", &uint16Type, "u2"},
+    {"Int8", &int8Type, "i1"},
+    {"UInt8", &uint8Type, "u1"},
+    {"Byte", &uint8Type, "u1"},
+    {"Boolean", &booleanType, "b"},
+    {"Single", &singleType, "f4"},
+    {"Double", &doubleType, "f8"},
+    {"Currency", &currencyType, "e"},
+    {"Form", &formType, ""},
+    {"Color", &colourType, "c"},
+    {"Ptr", &externalPtrType, "p"},
+    {"OSType", &externalOSTypeType, ""},
+    {"WindowPtr", &externalWindowPtrType, "w"},
+    {"CString", &externalCStringType, "z"},
+    {"PString", &externalPStringType, "l"},
+    {"Short", &externalShortType, "i2"},
+    {"Class", &classType, "x"},
+};
+const NamedType* FindPrimitive(std::string_view name) {
+  for (const NamedType& each : kTypes)
+    if (ustrcmpi(each.name, name) == 0) return &each;
+  return nullptr;
+}
+
+const PropertyType* ArrayOf(const PropertyType* element) {
+  static auto& made = *new std::list<ArrayType>;
+  for (const ArrayType& each : made)
+    if (each.elementType == element) return &each;
+  return &made.emplace_back(ArrayType{{1}, element, 1});
+}
+
+const PrimitiveType* Primitive(const PropertyType* type) { return reinterpret_cast<const PrimitiveType*>(type); }
+const ArrayType* ArrayPart(const PropertyType* type) { return static_cast<const ArrayType*>(type); }
+const string& ClassName(const PropertyType* type) { return static_cast<const ObjectDefinition*>(type)->className; }
+}  // namespace
+
+const PropertyType* TypeNamed(std::string_view name, bool isArray) {
+  if (name.empty()) return nullptr;
+  const NamedType* primitive = FindPrimitive(name);
+  const PropertyType* type = primitive ? &primitive->type->type : ClassNamed(name);
+  return isArray ? ArrayOf(type) : type;
+}
+
+string GetName(const PropertyType* type) {
+  switch (type->kind) {
+    case 0:
+      return Primitive(type)->name;
+    case 1:
+      return GetName(ArrayPart(type)->elementType) + "()";
+    case 3:
+      return ClassName(type);
+  }
+  return {};
+}
+
+string BuildLinkNameTypeCode(const PropertyType* type) {
+  switch (type->kind) {
+    case 0: {
+      std::string_view name = Primitive(type)->name;
+      if (const NamedType* known = FindPrimitive(name)) return string(known->linkCode, kASCII);
+      FailedAssertion("objects", 613, "0", ("Unknown type name: " + std::string(name)).c_str());
+      return {};
+    }
+    case 1:
+      return "a" + ultoa(ArrayPart(type)->dimensions) + BuildLinkNameTypeCode(ArrayPart(type)->elementType);
+    case 3:
+      return "o<" + ClassName(type) + ">";
+  }
+  return "o<>";
+}
+
+RuntimeFunction FindObjectCode(RuntimeObject* object, const ObjectHook* hook) {
+  if (!object || !hook || !object->eventTable || object->runtimeClass->eventCount <= hook->index) return nullptr;
+  return object->eventTable[hook->index].code;
+}
+
+RuntimeFunction FindObjectCodeInstance(RuntimeObject* object, const ObjectHook* hook) {
+  if (!hook) {
+    FailedAssertion("objects", 3630, "hook");
+    return nullptr;
+  }
+  RuntimeFunction found = nullptr;
+  for (const ObjectDefinition* each = DefinitionOf(object); each; each = each->super) {
+    for (const ObjectHookInstance& binding : each->hookInstances)
+      if (ustrcmpi(binding.name.Bytes(), hook->name.Bytes()) == 0) found = binding.implementation.code;
+    for (const ObjectHook& declared : each->hooks) {
+      if (&declared == hook) return found;
+      if (ustrcmpi(declared.name.Bytes(), hook->name.Bytes()) == 0) found = nullptr;
+    }
+  }
+  return nullptr;
+}
+
+QZ_EXPORT RuntimeFunction RuntimeFindHookCode(RuntimeObject* object, int32_t index) {
+  for (const ObjectDefinition* each = DefinitionOf(object); each; each = each->super)
+    for (const ObjectHookInstance& binding : each->hookInstances)
+      if (binding.index == index) return binding.implementation.code;
+  return nullptr;
+}
+}  // namespace qz

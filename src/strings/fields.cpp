@@ -1,0 +1,341 @@
+#include "strings/fields.h"
+
+#include <emmintrin.h>
+
+#include <algorithm>
+#include <bit>
+#include <cctype>
+#include <optional>
+
+#include "runtime/alert.h"
+#include "runtime/memory.h"
+#include "strings/StringUtils.h"
+#include "strings/TextEncodingUtil.h"
+#include "strings/TextKind.h"
+#include "strings/unicode.h"
+#include "values/RuntimeArrayFoundation.h"
+
+namespace qz {
+namespace {
+enum class Match { kText, kBytes };
+
+// Finds the same bytes again and again. Fields are short, so 64 places are looked at together.
+class ByteSearch {
+ public:
+  ByteSearch(std::string_view text, std::string_view what) : text_(text), what_(what) {}
+
+  size_t Next(size_t start) {  // which never goes back; npos where nothing follows
+    for (;;) {
+      for (; places_; places_ &= places_ - 1) {
+        size_t place = block_ + std::countr_zero(places_);
+        if (place >= start && (what_.size() == 1 || text_.substr(place).starts_with(what_))) return place;
+      }
+      if (next_ >= text_.size()) return text_.npos;
+      block_ = next_;
+      next_ += 64;
+      places_ = FirstBytes(text_.substr(block_, 64));
+    }
+  }
+
+ private:
+  uint64_t FirstBytes(std::string_view block) const {
+    char whole[64] = {};
+    const char* bytes =
+        block.size() < 64 ? static_cast<char*>(memcpy(whole, block.data(), block.size())) : block.data();
+    const __m128i first = _mm_set1_epi8(what_[0]);
+    uint64_t places = 0;
+    for (int i = 0; i < 64; i += 16) {
+      __m128i sixteen = _mm_loadu_si128(reinterpret_cast<const __m128i*>(bytes + i));
+      places |= uint64_t{static_cast<uint16_t>(_mm_movemask_epi8(_mm_cmpeq_epi8(sixteen, first)))} << i;
+    }
+    return places & ~uint64_t{0} >> (64 - block.size());
+  }
+
+  std::string_view text_, what_;
+  size_t block_ = 0, next_ = 0;
+  uint64_t places_ = 0;  // in the block, that have the first byte
+};
+
+struct Place {
+  uint32_t begin, end;
+};
+
+// Goes from field to field; with an empty separator, from character to character.
+class Fields {
+ public:
+  Fields(const string& source, const string& separator, Match match)
+      : source_(source),
+        separator_(separator),
+        encoding_(source.Encoding()),
+        match_(match),
+        text_(Searchable(source, separator, match)),
+        kind_(match == Match::kText ? KindOf(text_) : TextKind::kSingleByte),
+        byteSearch_(text_.Bytes(), separator_.Bytes()),
+        gap_(separator.Length()),
+        isLast_(text_.empty()) {
+    if (match == Match::kText && !separator.empty() && !HasOneForm())
+      gap_ = textSearch_.emplace(text_, separator).matchLength();
+  }
+  bool AreOf(stringStorage* source, stringStorage* separator, Match match) const {
+    return source_.storage() == source && encoding_ == EncodingOf(source) && match_ == match &&
+           (separator_.storage() == separator ||
+            (separator_.Encoding() == EncodingOf(separator) && separator_.Bytes() == Bytes(separator)));
+  }
+
+  bool Next() {  // the first time, to the first field; false behind the last
+    if (isLast_) return false;
+    begin_ = number_++ ? end_ + gap_ : 0;
+    size_t end = FindEnd();
+    isLast_ = end >= text_.Length();
+    end_ = std::min<size_t>(end, text_.Length());
+    return true;
+  }
+  int64_t number() const { return number_; }
+  bool isLast() const { return isLast_; }
+  Place place() const { return {static_cast<uint32_t>(begin_), static_cast<uint32_t>(end_)}; }
+  string Text(Place place) const {
+    std::string_view bytes = text_.Bytes().substr(place.begin, place.end - place.begin);
+    string field = bytes.size() == text_.Length() ? text_ : string(bytes, text_.Encoding());
+    if (text_.Encoding() != encoding_) field = ConvertEncoding(field, encoding_);
+    return field;
+  }
+  string Text() const { return Text(place()); }
+
+ private:
+  static string Searchable(const string& source, const string& separator, Match match) {
+    if (match == Match::kText) return NeedsUTF16(source.Encoding()) ? source.GetUTF16String() : source;
+    return separator.empty() ? string(source.Bytes(), kUnknownEncoding) : source;  // single bytes are no characters
+  }
+
+  // Whether only the same bytes match the separator. They are found faster.
+  bool HasOneForm() const {
+    auto isLetter = [](char byte) { return std::isalpha(byte); };
+    return (kind_ == TextKind::kUTF8 || kind_ == TextKind::kSingleByte) && separator_.ContainsOnlyASCII() &&
+           std::ranges::none_of(separator_.Bytes(), isLetter);
+  }
+
+  size_t FindEnd() {  // behind the text where no separator follows
+    if (textSearch_) return textSearch_->Next(begin_);
+    if (separator_.empty()) return begin_ + CharacterSize();
+    // Comparing a long one again and again takes too long where texts repeat themselves.
+    return separator_.Length() > 64 ? InStrB(begin_, text_, separator_) : byteSearch_.Next(begin_);
+  }
+
+  size_t CharacterSize() const {  // of the one that begins here; a surrogate pair is one
+    std::string_view rest = text_.Bytes().substr(begin_);
+    if (kind_ == TextKind::kUTF8) return AdvanceUTF8(rest, 0, 1);
+    if (kind_ == TextKind::kDoubleByte) return DBCSCharEnd(SelectCharTables(encoding_), rest, 1);
+    if (kind_ == TextKind::kSingleByte) return 1;
+    UTF16Units units(rest);
+    return units.size() > 1 && units[0] >> 10 == 0xD800 >> 10 && units[1] >> 10 == 0xDC00 >> 10 ? 4 : 2;
+  }
+
+  string source_, separator_;
+  uint32_t encoding_;
+  Match match_;
+  string text_;  // the source in a form that can be searched
+  TextKind kind_;
+  ByteSearch byteSearch_;
+  std::optional<TextSearch> textSearch_;  // where other bytes can match too
+  size_t gap_;                            // between two fields
+  size_t begin_ = 0, end_ = 0;
+  int64_t number_ = 0;
+  bool isLast_;
+};
+
+int Count(const string& source, const string& separator, Match match) {
+  if (separator.empty()) return !source.empty();
+  Fields fields(source, separator, match);
+  while (fields.Next()) {
+  }
+  return std::min<int64_t>(fields.number(), INT32_MAX);
+}
+
+// Programs ask for the first field, then for the second, and so on. The place of the last answer is remembered, so that
+// not each of them begins at the start of the text.
+class LastField : public purgableObject {
+ public:
+  string Find(stringStorage* source, stringStorage* separator, Match match, int n) {
+    if (!Length(source) || !Length(separator) || n <= 0) return string();
+    isBusy_ = true;
+    if (!fields_ || fields_->number() > n || !fields_->AreOf(source, separator, match)) {
+      fields_.emplace(string(source), string(separator), match);
+      SetHeldBytes(Length(source));
+      MarkUsed();
+    }
+    while (fields_->number() < n && fields_->Next()) {
+    }
+    string found = fields_->number() == n ? fields_->Text() : string();
+    isBusy_ = false;
+    return found;
+  }
+
+ private:
+  bool purge() override {
+    if (isBusy_ || !fields_) return false;
+    fields_.reset();
+    SetHeldBytes(0);
+    return true;
+  }
+
+  std::optional<Fields> fields_;
+  bool isBusy_ = false;
+};
+
+string Nth(stringStorage* source, stringStorage* separator, Match match, int n) {
+  static auto& last = *new LastField;
+  return last.Find(source, separator, match, n);
+}
+
+ArrayReference Split(const string& source, const string& separator, Match match) {
+  Fields fields(source, separator, match);
+  SimpleVector<Place> places;
+  while (fields.Next()) {
+    places.Append(fields.place());
+    if (places.mQtyItems != fields.number()) return ArrayReference();  // no memory
+  }
+  if (places.empty() && !source.empty()) return ArrayReference();  // the same
+  ArrayReference array = NewArray(kElementString, places.mQtyItems);
+  const Place* place = places.begin();
+  for (stringStorage*& element : Elements<stringStorage*>(array.get())) {
+    element = fields.Text(*place).Detach();
+    if (!element && place->begin != place->end) return ArrayReference();
+    ++place;
+  }
+  return array;
+}
+
+// An encoding for texts in both; kEncodingUnknown where nobody knows one.
+uint32_t EncodingForBoth(uint32_t first, uint32_t second) {
+  uint32_t common = CommonEncoding(first, second, false);
+  return common == kUnknownEncoding && CanConvertText(first, second) ? CommonEncoding(first, second, true) : common;
+}
+
+// The texts in one encoding. Null without memory.
+ArrayReference ConvertAll(std::span<stringStorage*> texts, uint32_t encoding) {
+  ArrayReference array = NewArray(kElementString, texts.size());
+  auto source = texts.begin();
+  for (stringStorage*& element : Elements<stringStorage*>(array.get())) {
+    string text(*source++);
+    bool fits = ContainsASCII(encoding) && text.ContainsOnlyASCII();
+    element = (fits ? text : ConvertEncoding(text, encoding)).Detach();
+    if (!element && !text.empty()) return ArrayReference();
+  }
+  return array;
+}
+
+string Join(std::span<stringStorage*> texts, const string& delimiter) {
+  if (texts.empty()) return string();
+  if (texts.size() == 1) return string(texts[0]);
+
+  string separator = delimiter;
+  uint32_t encoding = Length(texts[0]) ? texts[0]->encoding : separator.Encoding();
+  bool isMixed = false;
+  for (stringStorage* text : texts) {
+    if (!Length(text) || text->encoding == encoding) continue;
+    encoding = EncodingForBoth(encoding, text->encoding);
+    isMixed = true;
+  }
+  if (!ConvertWhole(separator, encoding)) {
+    encoding = EncodingForBoth(encoding, separator.Encoding());
+    separator = ConvertEncoding(separator, encoding);
+    isMixed = true;
+  }
+  if (separator.empty() && !delimiter.empty()) return string();  // no memory
+  ArrayReference converted;
+  if (isMixed) {
+    converted = ConvertAll(texts, encoding);
+    if (!converted) return string();
+    texts = Elements<stringStorage*>(converted.get());
+  }
+
+  size_t length = separator.Length() * (texts.size() - 1);
+  for (stringStorage* text : texts) length += Length(text);
+  string joined;
+  char* begin = joined.AllocateBuffer(length);
+  if (!begin) return joined;
+  // From the end, since each text has its storage's head in front: 16 bytes at once are faster than a call for a few,
+  // and what is too much is overwritten next.
+  char* to = begin + length;
+  auto put = [&](std::string_view bytes) {
+    if (bytes.empty()) return;
+    if (bytes.size() <= 16 && to - begin >= 16)
+      memcpy(to - 16, bytes.end() - 16, 16);
+    else
+      memcpy(to - bytes.size(), bytes.data(), bytes.size());
+    to -= bytes.size();
+  };
+  for (size_t i = texts.size() - 1; i > 0; --i) {
+    put(Bytes(texts[i]));
+    put(separator.Bytes());
+  }
+  put(Bytes(texts[0]));
+  joined.Label(encoding);
+  return joined;
+}
+}  // namespace
+
+int countFields(const string& source, const string& separator) { return Count(source, separator, Match::kText); }
+int countFieldsB(const string& source, const string& separator) { return Count(source, separator, Match::kBytes); }
+string nthField(const string& source, const string& separator, int n) {
+  return Nth(source.storage(), separator.storage(), Match::kText, n);
+}
+string nthFieldB(const string& source, const string& separator, int n) {
+  return Nth(source.storage(), separator.storage(), Match::kBytes, n);
+}
+
+void split(const string& source, const string& separator, SimpleVector<string>& fields) {
+  ArrayReference all = Split(source, separator, Match::kText);
+  for (stringStorage* field : Elements<stringStorage*>(all.get())) fields.Append(string(field));
+}
+
+void SplitString(const string& source, int32_t separator, SimpleVector<string>& fields) {
+  auto character = static_cast<uint32_t>(separator);
+  if (character > 255) FailedAssertion("fields", 0, "(unsigned long)sepChar <= 255");
+  char bytes[5];
+  size_t size = UTF8Encode(std::min(character, kIllFormed - 1), bytes);
+  Fields all(string(source.GetUTF8String().Bytes(), kUTF8), string({bytes, size}, kUTF8), Match::kBytes);
+  fields.SetCapacity(0);
+  while (all.Next())
+    if (string field = all.Text(); !field.empty() || !all.isLast()) fields.Append(field);
+}
+
+int ExtractKeyValuePairs(const string& source, const string& keyValueSeparator, const string& pairSeparator,
+                         string** keys, string** values) {
+  int count = countFields(source, pairSeparator), pairs = 0;
+  if (count < 2) return 0;
+  *keys = new string[count];
+  *values = new string[count];
+  for (Fields all(source, pairSeparator, Match::kText); all.Next();) {
+    string field = all.Text();
+    if (countFields(field, keyValueSeparator) < 2) continue;
+    (*keys)[pairs] = nthField(field, keyValueSeparator, 1);
+    (*values)[pairs++] = nthField(field, keyValueSeparator, 2);
+  }
+  return pairs;
+}
+
+QZ_EXPORT int32_t StringCountFields(stringStorage* source, stringStorage* separator) {
+  return countFields(string(source), string(separator));
+}
+QZ_EXPORT int32_t StringCountFieldsB(stringStorage* source, stringStorage* separator) {
+  return countFieldsB(string(source), string(separator));
+}
+QZ_EXPORT stringStorage* StringNthField(stringStorage* source, stringStorage* separator, int32_t n) {
+  return Nth(source, separator, Match::kText, n).Detach();
+}
+QZ_EXPORT stringStorage* StringNthFieldB(stringStorage* source, stringStorage* separator, int32_t n) {
+  return Nth(source, separator, Match::kBytes, n).Detach();
+}
+
+QZ_EXPORT RuntimeArray* StringSplit(stringStorage* source, stringStorage* separator) {
+  return Split(string(source), string(separator), Match::kText).Detach();
+}
+QZ_EXPORT RuntimeArray* StringSplitB(stringStorage* source, stringStorage* separator) {
+  return Split(string(source), string(separator), Match::kBytes).Detach();
+}
+
+QZ_EXPORT stringStorage* StringJoin(RuntimeArray* fields, stringStorage* separator) {
+  return Join(Elements<stringStorage*>(fields), string(separator)).Detach();
+}
+}  // namespace qz

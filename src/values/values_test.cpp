@@ -1,0 +1,165 @@
+// Tests of the small value classes.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <string>
+#include <vector>
+
+#include "qzruntime/values/Bitwise.h"
+#include "qzruntime/values/BlowFish.h"
+#include "qzruntime/values/Collection.h"
+#include "qzruntime/values/MemoryBlock.h"
+#include "qzruntime/values/Random.h"
+#include "qzruntime/values/colors.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "support/Alerts.h"
+#include "support/Caught.h"
+#include "values/BlowFish.h"
+#include "values/Collection.h"
+#include "values/MemoryBlock.h"
+#include "values/Random.h"
+#include "values/RuntimeArrayFoundation.h"
+
+namespace qz {
+namespace {
+Object New(ObjectDefinition* definition) { return Object::Adopt(CreateInstance(definition)); }
+
+TEST(Bitwise, ShiftsStayInTheirBits) {
+  EXPECT_EQ(RuntimeBitwiseShiftLeft(0x100000001, 1, 32), 0x100000002u);
+  EXPECT_EQ(RuntimeBitwiseShiftLeft(0x80000000, 1, 32), 0u);
+  EXPECT_EQ(RuntimeBitwiseShiftRight(0xFFFFFFFF000000F0, 4, 32), 0xFFFFFFFF0000000Fu);
+  EXPECT_EQ(RuntimeBitwiseShiftLeft(1, 63, 64), uint64_t{1} << 63);
+  for (auto [shift, bits] : {std::pair(64, 64), {-1, 32}, {0, 0}})
+    EXPECT_EQ(RuntimeBitwiseShiftLeft(7, shift, bits), 0u);
+  EXPECT_EQ(Caught([] { RuntimeBitwiseShiftLeft(1, 1, 65); }), "UnsupportedFormatException");
+  ArrayReference more = NewArray(kElementUInt64, 2);
+  Elements<uint64_t>(more.get())[0] = 4, Elements<uint64_t>(more.get())[1] = 1;
+  EXPECT_EQ(RuntimeBitwiseXor(3, 8, more.get()), 14u);
+  EXPECT_EQ(RuntimeBitwiseAnd(3, 9, nullptr), 1u);
+}
+
+TEST(Colors, ConvertBetweenModels) {
+  EXPECT_EQ(RuntimeRGB(300, -5, 128), 0xFF0080u);
+  EXPECT_EQ(RuntimeHSV(0.5, 0, 0.5), 0x7F7F7Fu);
+  EXPECT_EQ(RuntimeHSV(1, 1, 1), 0xFF0000u);
+  EXPECT_EQ(RuntimeHSV(NAN, 1, 1), 0xFF0000u);
+  EXPECT_EQ(RuntimeCMY(0, 0, 0), 0xFFFFFFu);
+  EXPECT_EQ(readColorCyan(0x00FFFF), 1);
+  EXPECT_DOUBLE_EQ(readColorHue(0x00FF00), 1 / 3.0);
+  EXPECT_EQ(readColorHue(0x808080), 0);
+  for (uint32_t color : {0xFF0000u, 0x12E4F8u, 0x80FF01u, 0xFE00FFu}) {
+    uint32_t back = RuntimeHSV(readColorHue(color), readColorSaturation(color), readColorValue(color));
+    EXPECT_NEAR(readColorRed(back), readColorRed(color), 1) << std::hex << color;
+    EXPECT_NEAR(readColorGreen(back), readColorGreen(color), 1) << std::hex << color;
+    EXPECT_NEAR(readColorBlue(back), readColorBlue(color), 1) << std::hex << color;
+  }
+}
+
+TEST(Random, SameSeedGivesTheSameNumbers) {
+  Object first = New(RandomClass()), second = New(RandomClass());
+  RandomSeedSetter(first.get(), 0, 0);
+  // From the seed 0 the table begins 0, 1, 31415822; the first number is entry 24 and entry 0 together.
+  double number = RandomNumber(first.get());
+  RandomSeedSetter(second.get(), 0, 0);
+  EXPECT_EQ(RandomNumber(second.get()), number);
+  for (int i = 0; i < 200; ++i) EXPECT_EQ(RandomGaussian(first.get()), RandomGaussian(second.get()));
+  RandomizeSeed(second.get());
+  EXPECT_EQ(RandomNumber(first.get()), RandomNumber(second.get()));
+}
+
+TEST(Random, StaysInItsRangeAndShape) {
+  Object random = New(RandomClass());
+  RandomSeedSetter(random.get(), 0, 4);
+  double sum = 0, squares = 0;
+  constexpr int kCount = 100000;
+  bool below = false, above = false;
+  for (int i = 0; i < kCount; ++i) {
+    double number = RandomGaussian(random.get());
+    sum += number, squares += number * number;
+    int32_t any = RandomNumberInRangeMinMax(random.get(), INT32_MIN, INT32_MAX);
+    below |= any<-1000000000, above |= any> 1000000000;
+    int32_t die = RandomNumberInRangeMinMax(random.get(), 1, 6);
+    ASSERT_TRUE(die >= 1 && die <= 6);
+  }
+  EXPECT_NEAR(sum / kCount, 0, 0.02);
+  EXPECT_NEAR(squares / kCount, 1, 0.03);
+  EXPECT_TRUE(below && above);
+  EXPECT_EQ(RandomNumberLessThan(random.get(), 1), 0);
+}
+
+TEST(Collection, FindsByPositionAndName) {
+  Object collection = New(CollectionClass()), x = New(ObjectClass()), y = New(ObjectClass());
+  RuntimeObject* c = collection.get();
+  auto item = [&](const char* key) { return Object::Adopt(collectionItem(c, string(key).storage())); };
+  EXPECT_EQ(Caught([&] { collectionIdxItem(c, 1); }), "OutOfBoundsException");
+  EXPECT_FALSE(item("a"));
+  collectionKeyRemove(c, string("a").storage());
+  collectionAdd(c, x.get(), string("a").storage());
+  collectionAdd(c, y.get(), string("A").storage());
+  collectionAdd(c, nullptr, nullptr);
+  EXPECT_EQ(item("A").get(), x.get());
+  collectionKeyRemove(c, string("A").storage());
+  EXPECT_EQ(item("a").get(), y.get());
+  EXPECT_EQ(collectionCount(c, 0), 2);
+  EXPECT_EQ(Object::Adopt(collectionIdxItem(c, 1)).get(), y.get());
+  collectionIdxRemove(c, 1);
+  EXPECT_EQ(Caught([&] { collectionIdxRemove(c, 2); }), "OutOfBoundsException");
+}
+
+TEST(ObjectCursor, AsksOnlyForWhatIsNeeded) {
+  static int asked;
+  static RuntimeClass* const itsClass = [] {
+    RuntimeClass* super = LookupObjectDefinition(ObjectCursorClass());
+    RuntimeClass* made = RuntimeNewClass(super, 0, 0, super->eventCount, 0, super->propertyCount);
+    made->name = string("TestCursor").Detach();
+    auto next = +[](RuntimeObject*) { return ++asked <= 4 ? CreateInstance(CollectionElementClass()) : nullptr; };
+    made->events[0].code = reinterpret_cast<RuntimeFunction>(next);
+    return made;
+  }();
+  asked = 0;
+  auto cursor = Object::Adopt(RuntimeNewObject(itsClass));
+  auto third = Object::Adopt(objectCursorGetItem(cursor.get(), 3));
+  EXPECT_TRUE(Object::Adopt(objectCursorGetItem(cursor.get(), 2)));
+  EXPECT_EQ(asked, 3);
+  EXPECT_EQ(objectCursorCountGetter(cursor.get(), 0), 4);
+  EXPECT_EQ(Object::Adopt(objectCursorGetItem(cursor.get(), 3)).get(), third.get());
+  EXPECT_FALSE(objectCursorGetItem(cursor.get(), 5));
+  EXPECT_EQ(asked, 5);
+  EXPECT_EQ(objectCursorCountGetter(New(ObjectCursorClass()).get(), 0), 0);
+}
+
+TEST(Blowfish, GivesThePublishedResults) {
+  struct {
+    const char* key;
+    uint32_t plain[2], secret[2];
+  } cases[] = {{"abcdefghijklmnopqrstuvwxyz", {0x424C4F57, 0x46495348}, {0x324ED0FE, 0xF413A203}},
+               {"Who is John Galt?", {0xFEDCBA98, 0x76543210}, {0xCC91732B, 0x8022F684}}};
+  for (auto& c : cases) {
+    InitializeBlowfish(c.key);
+    uint32_t high = c.plain[0], low = c.plain[1];
+    Blowfish_encipher(&high, &low);
+    EXPECT_EQ(high, c.secret[0]) << c.key;
+    EXPECT_EQ(low, c.secret[1]) << c.key;
+    Blowfish_decipher(&high, &low);
+    EXPECT_EQ(high, c.plain[0]) << c.key;
+  }
+}
+
+TEST(Blowfish, EnciphersBlocks) {
+  Object cipher = New(BlowfishClass());
+  BlowfishInitialize(cipher.get(), nullptr);
+  EXPECT_EQ(TakeAlerts().size(), 1u);
+  BlowfishInitialize(cipher.get(), string({"\0x", 2}, kASCII).storage());  // counts as the empty key
+  BlowfishInitialize(cipher.get(), string("abcdefghijklmnopqrstuvwxyz").storage());
+  auto block = Object::Adopt(newMemoryBlock(16));
+  memorySetString(block.get(), 0, 16, string("BLOWFISHBLOWFISH").storage());
+  BlowfishEncipherByBlock(cipher.get(), block.get());
+  EXPECT_EQ(memoryGetUInt32(block.get(), 8), 0x324ED0FEu);
+  BlowfishDecipherByBlock(cipher.get(), block.get());
+  EXPECT_EQ(string::Adopt(memoryGetString(block.get(), 0, 16, nullptr)).Bytes(), "BLOWFISHBLOWFISH");
+  memoryBlockSetSize(block.get(), 0, 12);
+  EXPECT_EQ(Caught([&] { BlowfishEncipherByBlock(cipher.get(), block.get()); }), "UnsupportedFormatException");
+  BlowfishEncipherByBlock(cipher.get(), nullptr);
+}
+}  // namespace
+}  // namespace qz
