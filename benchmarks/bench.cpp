@@ -6,9 +6,11 @@ void BenchStrings();
 void BenchMaps();
 void BenchSearching();
 void BenchFields();
+void BenchNumberTexts();
 void BenchRunning();
 void BenchArrays();
 void BenchSorting();
+void BenchVariants();
 
 int main() {
   BenchObjects();
@@ -17,7 +19,9 @@ int main() {
   BenchMaps();
   BenchSearching();
   BenchFields();
+  BenchNumberTexts();
   BenchRunning();
   BenchArrays();
   BenchSorting();
+  BenchVariants();
 }

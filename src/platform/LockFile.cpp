@@ -28,25 +28,23 @@ bool IsStillThere(const std::string& path, int descriptor) {
 }  // namespace
 
 bool LockFile::IsName(std::string_view name) {
-  return name.size() <= 255 && name != "." && name != ".." && name.find('/') == name.npos &&
+  return name.size() <= 200 && name != "." && name != ".." && name.find('/') == name.npos &&
          name.find('\0') == name.npos;
 }
 
-LockFile::LockFile(std::string_view name) : path_(Folder() + "/") {
-  static int count;
-  if (name.empty())
-    path_ += "lock-" + std::to_string(getpid()) + "-" + std::to_string(++count);
-  else
-    path_ += name;
+// The folder has other programs' files too, and may have other users'.
+LockFile::LockFile(std::string_view name) {
+  if (!name.empty()) path_ = Folder() + "/qzruntime-" + std::to_string(getuid()) + "-mutex-" + std::string(name);
 }
 
 LockFile::~LockFile() {
-  if (descriptor_ < 0 && TryLock() != kLocked) return;
+  if (path_.empty() || (descriptor_ < 0 && TryLock() != kLocked)) return;
   unlink(path_.c_str());
   Unlock();
 }
 
 LockFile::Answer LockFile::TryLock() {
+  if (path_.empty()) return kLocked;
   for (;;) {
     int descriptor = open(path_.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600);
     if (descriptor < 0) return kFailed;
@@ -61,5 +59,7 @@ LockFile::Answer LockFile::TryLock() {
   }
 }
 
-void LockFile::Unlock() { close(std::exchange(descriptor_, -1)); }
+void LockFile::Unlock() {
+  if (descriptor_ >= 0) close(std::exchange(descriptor_, -1));
+}
 }  // namespace qz

@@ -6,8 +6,8 @@
 namespace qz {
 class LockFile {
  public:
-  // In the user's run-time folder, else in the one for temporary files. An empty name stands for one that nobody else
-  // has.
+  // In the user's run-time folder, else in the one for temporary files. Without a name there is no file: nobody else
+  // could have it.
   explicit LockFile(std::string_view name);
   ~LockFile();  // deletes the file, unless somebody holds it
   LockFile(const LockFile&) = delete;

@@ -56,7 +56,7 @@ bool WaitUntil(Clock::Span time) {
 
     for (size_t i = 1; i < polled.size(); ++i) {
       Watched* each = Watches()[i - 1];
-      each->ready_ = std::max<short>(polled[i].revents, 0);
+      each->ready_ = polled[i].revents;
       each->hungUp_ |= (polled[i].revents & (POLLHUP | POLLERR | POLLNVAL)) != 0;
     }
     if (polled[0].revents) {

@@ -14,8 +14,10 @@
 #include "values/BlowFish.h"
 #include "values/Collection.h"
 #include "values/DateImp/DateCommon.h"
+#include "values/Dictionary.h"
 #include "values/MemoryBlock.h"
 #include "values/Random.h"
+#include "values/variant.h"
 
 namespace qz {
 namespace {
@@ -31,6 +33,7 @@ constexpr ClassFunction kClasses[] = {
     ConsoleApplicationClass,
     CriticalSectionClass,
     DateClass,
+    DictionaryClass,
     EncodingsClass,
     EndOfLineClass,
     MemoryBlockClass,
@@ -49,6 +52,17 @@ constexpr ClassFunction kClasses[] = {
     TextEncodingClass,
     ThreadClass,
     TimerClass,
+    VariantBooleanClass,
+    VariantClass,
+    VariantColorClass,
+    VariantCurrencyClass,
+    VariantDoubleClass,
+    VariantInt32Class,
+    VariantInt64Class,
+    VariantSingleClass,
+    VariantStringClass,
+    VariantUInt32Class,
+    VariantUInt64Class,
     WriteableInterface,
 };
 }  // namespace

@@ -21,6 +21,7 @@ struct Timer {
   int32_t period;  // milliseconds
   uint8_t enabled;
   uint32_t place;     // in the queue, from 1; 0: not there
+  Timer** turn;       // where it stands among those that fire in this pass; null: not there
   uint64_t serial;    // grows with each timer that is made
   Clock::Span begun;  // when it last fired or was set
   Clock::Span due;    // it fires once this has passed
@@ -35,8 +36,8 @@ TimerEvents TimerHooks;
 class Queue {
  public:
   Clock::Span FirstDue() const { return timers_.empty() ? kNever : timers_[0]->due; }
-  SimpleVector<Object> DueBefore(Clock::Span time) const {
-    SimpleVector<Object> due;
+  SimpleVector<Timer*> DueBefore(Clock::Span time) const {
+    SimpleVector<Timer*> due;
     CollectDue(0, time, due);
     return due;
   }
@@ -58,9 +59,9 @@ class Queue {
   }
 
  private:
-  void CollectDue(uint32_t at, Clock::Span time, SimpleVector<Object>& due) const {
+  void CollectDue(uint32_t at, Clock::Span time, SimpleVector<Timer*>& due) const {
     if (at >= timers_.mQtyItems || timers_[at]->due >= time) return;
-    due.Append(Object(&timers_[at]->object));
+    due.Append(timers_[at]);
     CollectDue(2 * at + 1, time, due);
     CollectDue(2 * at + 2, time, due);
   }
@@ -102,6 +103,17 @@ void Begin(Timer* timer) {
   Arrange(timer);
 }
 
+void LeaveTurn(Timer* timer) {
+  if (timer->turn) *std::exchange(timer->turn, nullptr) = nullptr;
+}
+
+void Fire(Timer* timer, Clock::Span now) {
+  if (timer->mode == kTimerSingle) timer->mode = kTimerOff;
+  timer->begun = now;
+  Arrange(timer);
+  timer->receivers.PerformAction();
+  TimerHooks.Action.Fire(&timer->object);
+}
 }  // namespace
 
 ObjectDefinition* TimerClass() {
@@ -123,23 +135,25 @@ ObjectDefinition* TimerClass() {
   return definition;
 }
 
-// An Action may start, change or release any timer. Where it releases its own, the others wait for the next pass.
+// An Action may start, change or release any timer, or run a pass of its own, which takes over those that are due.
+// Where it releases its own, the others wait for the next pass.
 void RunFireTimers() {
-  if (suspended) return;
+  if (NextTimerTime() == kNever) return;
   Clock::Span now = Clock::Now();
-  SimpleVector<Object> due = On().DueBefore(now);
-  std::sort(due.begin(), due.end(),
-            [](const Object& a, const Object& b) { return TimerOf(a.get())->serial > TimerOf(b.get())->serial; });
-  for (const Object& each : due) {
-    Timer* timer = TimerOf(each.get());
-    bool released = timer->object.referenceCount == 1;
-    if (released || !timer->place || timer->due >= now) continue;
-    if (timer->mode == kTimerSingle) timer->mode = kTimerOff;
-    timer->begun = now;
-    Arrange(timer);
-    timer->receivers.PerformAction();
-    TimerHooks.Action.Fire(&timer->object);
-    if (timer->object.referenceCount == 1) return;
+  SimpleVector<Timer*> due = On().DueBefore(now);
+  std::sort(due.begin(), due.end(), [](const Timer* a, const Timer* b) { return a->serial > b->serial; });
+  for (Timer*& each : due) {
+    LeaveTurn(each);
+    each->turn = &each;
+  }
+  bool goesOn = true;
+  for (Timer* timer : due) {
+    if (!timer) continue;
+    LeaveTurn(timer);
+    if (!goesOn || !timer->place || timer->due >= now) continue;
+    Object held(&timer->object);
+    Fire(timer, now);
+    goesOn = timer->object.referenceCount > 1;
   }
 }
 
@@ -157,6 +171,7 @@ QZ_EXPORT void RuntimeTimerConstructor(RuntimeObject* timer) {
 }
 QZ_EXPORT void RuntimeTimerDestructor(RuntimeObject* timer) {
   On().Remove(TimerOf(timer));
+  LeaveTurn(TimerOf(timer));
   TimerOf(timer)->receivers.Clear();
 }
 

@@ -98,6 +98,23 @@ TEST(Timers, MayChangeWhileTheyFire) {
   actions.clear();
 }
 
+TEST(Timers, NeverFireOnceReleased) {
+  Clock::Test clock(1h);
+  std::string fired;
+  Object last = Object::Adopt(NewTimer(kTimerMultiple, 10, [&] { fired += "l"; }));
+  RuntimeObject* released = NewTimer(kTimerMultiple, 10, [&] { fired += "never"; });
+  Object first = Object::Adopt(NewTimer(kTimerMultiple, 10, [&] {
+    fired += "f";
+    RuntimeUnlockObject(released);
+    RunFireTimers();  // as when it shows a dialog
+    fired += "e";
+  }));
+  clock.Advance(11ms);
+  RunFireTimers();
+  EXPECT_EQ(fired, "fle");
+  actions.clear();
+}
+
 TEST(Timers, AreFoundInOrderAmongMany) {
   Clock::Test clock(1h);
   std::vector<Object> timers;

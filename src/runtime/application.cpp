@@ -47,27 +47,47 @@ bool IsMissing(RuntimeObject* application, int32_t line) {
 
 bool offeringException;  // to the application's UnhandledException
 
+// The exception that leaves what is run; or null.
+Object Catch(auto run) {
+  RuntimeHandler record;
+  RuntimeOpenHandler(&record);
+  run();
+  RuntimeCloseHandler(&record);
+  return Object::Adopt(record.caught);
+}
+
 class RuntimeObjectPoll : public Pollable {
  public:
-  explicit RuntimeObjectPoll(RuntimeObject* object)
-      : object_(object), poll_(interfaceMethodProc(object, PollableInterface(), "_Poll")) {
+  RuntimeObjectPoll(RuntimeObject* application, RuntimeObject* object)
+      : application(application), object(object), poll_(interfaceMethodProc(object, PollableInterface(), "_Poll")) {
     AddToPollableList(this);
   }
   ~RuntimeObjectPoll() override { RemoveFromPollableList(this); }
-  bool IsFor(RuntimeObject* object) const { return object_.get() == object; }
   void Poll() override {
-    if (!poll_) return;
-    Object held = object_;  // the method may end this
+    static bool polling;  // a method that handles events would otherwise call itself for ever
+    if (!poll_ || std::exchange(polling, true)) return;
+    Object held = object;  // the method may end this
     CallApplication(reinterpret_cast<RuntimeEventHandler>(poll_), held.get());
+    polling = false;
   }
 
+  const RuntimeObject* const application;
+  const Object object;
+
  private:
-  Object object_;
   RuntimeFunction poll_;
 };
 SimpleVector<RuntimeObjectPoll*>& Polls() {
   static auto& polls = *new SimpleVector<RuntimeObjectPoll*>;
   return polls;
+}
+void RemovePolls(auto matches) {  // which releases their objects, and so may remove others
+  for (uint32_t i = Polls().mQtyItems; i-- > 0;) {
+    RuntimeObjectPoll* poll = i < Polls().mQtyItems ? Polls()[i] : nullptr;
+    if (!poll || !matches(*poll)) continue;
+    Polls().RemoveAt(i);
+    delete poll;
+  }
 }
 
 std::optional<std::string_view> Version(int16_t id) { return Get1Resource("vers"_type, id); }
@@ -146,7 +166,7 @@ QZ_EXPORT void ApplicationInitializer(RuntimeObject*) {}
 
 QZ_EXPORT void ApplicationFinalizer(RuntimeObject* application) {
   if (gApplicationObject == application) gApplicationObject = nullptr;
-  while (!Polls().empty()) delete Polls().Pop();
+  RemovePolls([&](const RuntimeObjectPoll& poll) { return poll.application == application; });
   Application* app = App(application);
   delete std::exchange(app->menuHandlers, nullptr);
   for (RuntimeObject** held : {&app->mouseCursor, &app->mdiWindow, &app->menuBar})
@@ -158,39 +178,57 @@ void ReleaseApplicationObject() { RuntimeUnlockObject(std::exchange(gApplication
 
 // ---- Ending ----
 
-bool TestApplicationQuit() {
-  Object held(gApplicationObject);
-  if (!held) return true;
-  Application* app = App(held.get());
-  if (app->testingQuit) return false;  // a window's Close event asks for it again
-  app->testingQuit = 1;
-  bool mayQuit = !BringSheetForward() && !ApplicationHooks.CancelClose.Fire(held.get()).result && CloseWindowsToQuit();
-  if (mayQuit) ApplicationHooks.Close.Fire(held.get());
-  app->testingQuit = 0;
-  return mayQuit;
+namespace {
+// An exception that leaves the event is no consent: here documents are saved.
+bool RefusesToClose(RuntimeObject* application) {
+  bool refuses = false;
+  Object exception = Catch([&] { refuses = ApplicationHooks.CancelClose.Fire(application).result; });
+  RuntimeReraiseException(exception.get());
+  return refuses || exception;
 }
 
-QZ_EXPORT void ApplicationQuit(RuntimeObject*, uint8_t raise) {
-  if (!TestApplicationQuit()) return;
+void Quit(bool raise) {
   if (raise && !offeringException) {
     KillAllRunningThreadsExceptMain();
     (void)RaiseExceptionClass(EndExceptionClass());
   }
   SignalShutdown();
 }
+}  // namespace
+
+bool TestApplicationQuit() {
+  Object held(gApplicationObject);
+  if (!held) return true;
+  Application* app = App(held.get());
+  if (app->testingQuit) return false;  // a window's Close event asks for it again
+  static bool closed;                  // for good, though Quit may be called again before the loop ends
+  if (closed) return true;
+  app->testingQuit = 1;
+  closed = !BringSheetForward() && !RefusesToClose(held.get()) && CloseWindowsToQuit();
+  if (closed) ApplicationHooks.Close.Fire(held.get());
+  app->testingQuit = 0;
+  return closed;
+}
+
+QZ_EXPORT void ApplicationQuit(RuntimeObject*, uint8_t raise) {
+  if (TestApplicationQuit()) Quit(raise);
+}
 
 QZ_EXPORT void MT_ApplicationQuit(int32_t status) {
+  if (!TestApplicationQuit()) return;
   SetExitStatus(status);
-  ApplicationQuit(gApplicationObject, 1);
+  Quit(true);
 }
 
 bool TryApplicationUnhandledException(RuntimeObject* exception) {
   if (ObjectIsa(exception, ThreadEndExceptionClass())) return true;
   if (ObjectIsa(exception, EndExceptionClass())) return false;
   bool outer = std::exchange(offeringException, true);
-  bool handled = ApplicationHooks.UnhandledException.Fire(gApplicationObject, exception).result;
+  bool handled = false;  // not where the event raises in its turn: that would be offered to it again, for ever
+  Object another =
+      Catch([&] { handled = ApplicationHooks.UnhandledException.Fire(gApplicationObject, exception).result; });
   offeringException = outer;
-  return handled;
+  return handled && !another;
 }
 
 // ---- Events and methods ----
@@ -216,17 +254,12 @@ QZ_EXPORT void ApplicationAddMenuHandler(RuntimeObject* application, stringStora
   App(application)->menuHandlers->Add(string(name), handler);
 }
 
-QZ_EXPORT void ApplicationAddPollableObject(RuntimeObject*, RuntimeObject* item) {
+QZ_EXPORT void ApplicationAddPollableObject(RuntimeObject* application, RuntimeObject* item) {
   if (!item) return FailedAssertion(kFile, 1498, "base");
-  Polls().Append(new RuntimeObjectPoll(item));
+  Polls().Append(new RuntimeObjectPoll(application, item));
 }
 QZ_EXPORT void ApplicationRemovePollableObject(RuntimeObject*, RuntimeObject* item) {
-  for (uint32_t i = Polls().mQtyItems; i-- > 0;) {
-    RuntimeObjectPoll* poll = i < Polls().mQtyItems ? Polls()[i] : nullptr;
-    if (!poll || !poll->IsFor(item)) continue;
-    Polls().RemoveAt(i);
-    delete poll;
-  }
+  RemovePolls([&](const RuntimeObjectPoll& poll) { return poll.object.get() == item; });
 }
 
 QZ_EXPORT void ApplicationDoSingleEvent(RuntimeObject*, uint8_t) {}
@@ -236,6 +269,7 @@ QZ_EXPORT void AppYieldToNextThread(RuntimeObject*) { DispatchRuntimeThreads(); 
 // ---- Properties ----
 
 QZ_EXPORT void appMouseCursorSetter(RuntimeObject* application, intptr_t, RuntimeObject* cursor) {
+  if (IsMissing(application, 0)) return;
   objSetter(application, offsetof(Application, mouseCursor), cursor);
   UpdateMouseCursor();
 }

@@ -40,13 +40,13 @@ void ForEachNewestFirst(SimpleVector<T*>& list, auto visit) {
 
 struct {
   int32_t disabled = 0;
-  uint32_t lastAnswer = 0;
+  Clock::Span lastAnswer{0};
   bool shown = false;
 } busyCursor;
-constexpr uint32_t kPatience = 15;  // ticks
+constexpr Clock::Span kPatience = std::chrono::milliseconds(250);
 
 void MindBusyCursor() {
-  if (busyCursor.disabled <= 0 && Clock::Ticks() - busyCursor.lastAnswer > kPatience) busyCursor.shown = true;
+  if (busyCursor.disabled <= 0 && Clock::Coarse() - busyCursor.lastAnswer > kPatience) busyCursor.shown = true;
 }
 
 bool commandStop;
@@ -60,10 +60,10 @@ BackgroundTask::~BackgroundTask() { RemoveLast(Tasks(), this); }
 
 void TriggerBackgroundTasks() {
   MindBusyCursor();
-  uint32_t now = Clock::Ticks();
-  ForEachNewestFirst(Tasks(), [&](BackgroundTask* task) {
+  ForEachNewestFirst(Tasks(), [](BackgroundTask* task) {
+    uint32_t now = Clock::Ticks();
     if (static_cast<int32_t>(now - task->lastRun_) < task->period_) return;
-    task->lastRun_ = Clock::Ticks();
+    task->lastRun_ = now;
     task->PerformTask();
   });
 }
@@ -80,7 +80,7 @@ void PollPollableList() {
 bool HasPollable() { return !Pollables().empty(); }
 
 bool StaveOffBusyCursor() {
-  busyCursor.lastAnswer = Clock::Ticks();
+  busyCursor.lastAnswer = Clock::Coarse();
   return std::exchange(busyCursor.shown, false);
 }
 QZ_EXPORT void DisableAutoWaitCursor() { ++busyCursor.disabled; }

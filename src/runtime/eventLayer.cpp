@@ -60,8 +60,11 @@ void HandleKeyDown(EventRecord& record) {
   auto character = static_cast<char>(record.message);
   int key = record.message >> 8 & 0xFF;
   auto offer = [&](bool (SubPane::*handle)(char, int, int)) {
-    for (SubPane* pane : {layer->focus, WindowOfFocus(layer->focus), FrontWindow(layer->focus)})
+    auto focus = [](SubPane* pane) { return pane; };
+    for (SubPane* (*find)(SubPane*) : {+focus, WindowOfFocus, FrontWindow}) {  // each anew: a pane may close the next
+      SubPane* pane = find(layer->focus);
       if (pane && (pane->*handle)(character, key, record.modifiers)) return true;
+    }
     return false;
   };
   if (record.modifiers & kCommandKey) {
@@ -109,6 +112,7 @@ bool AnyPendingEvents() { return layer && !layer->events.empty(); }
 bool HandleEvents() {
   if (layer->capture && !Button()) MouseUp(std::exchange(layer->capture, nullptr));
   if (layer->events.empty()) {
+    if (Filters().empty()) return false;
     EventRecord none{.when = Clock::Ticks(), .where = GetGlobalMouse(), .modifiers = lastModifiers};
     FilterNonpostedEvent(none);
     return false;

@@ -1,10 +1,13 @@
 #include "runtime/eventLayer.h"
 
 #include <gtest/gtest.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
 
 #include <functional>
 #include <string>
 
+#include "platform/wait.h"
 #include "runtime/eventPump.h"
 
 namespace qz {
@@ -55,6 +58,18 @@ TEST_F(EventQueue, BringsKeysToTheFocus) {
   Press('s', 1, kCommandKey);
   Press(16, 0x63);  // F3 copies
   EXPECT_EQ(first.log, "gained acmd-scmd-c");
+}
+
+TEST_F(EventQueue, KeepsNoSocketFromBeingSeen) {
+  int descriptor = eventfd(1, 0);  // has something to read
+  {
+    Watched socket(descriptor);
+    socket.Want(true, false);
+    PostEventToQueue(CreateEvent("test"_type, 1));
+    EventPump(true);
+    EXPECT_TRUE(socket.CanRead());
+  }
+  close(descriptor);
 }
 
 TEST_F(EventQueue, FocusMovedMeanwhileCounts) {

@@ -35,7 +35,7 @@ Clock::Span ComputeWakeTime() {
 
 void EventPump(bool mayWait) {
   StaveOffBusyCursor();
-  if (EventRef event = ReceiveNextEvent(mayWait ? ComputeWakeTime() : Clock::Now())) {
+  if (EventRef event = ReceiveNextEvent(mayWait ? ComputeWakeTime() : Clock::Span(0))) {
     int32_t answer = GetEventDispatcherTarget().SendEvent(*event);
     auto record = answer == kEventNotHandled ? ConvertEventRefToEventRecord(*event) : std::nullopt;
     if (record && record->what != kMouseUp)

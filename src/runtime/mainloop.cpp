@@ -50,6 +50,7 @@ void FollowMouse() {
 }
 
 void RunEventLoopPass(bool mayWait) {
+  bool wasShuttingDown = shuttingDown;
   DeliverDrops();
   InvalidateChangedBackdrops();
   ClearCommandStop();
@@ -60,8 +61,9 @@ void RunEventLoopPass(bool mayWait) {
   if (std::exchange(gUpdateMenus, false)) EnableMenus();
   RebuildMacMenuBar();
   FileSystemYield();
+  WindowsAboutToYield();  // again: what the menus' events have put off can't wait for the next event
 
-  EventPump(mayWait);
+  EventPump(mayWait && shuttingDown == wasShuttingDown);  // no event may come after Quit
   while (HandleEvents()) {
   }
   RefreshWindows();
@@ -91,7 +93,7 @@ void ModalEvents(bool mayWait) {
   if (CurrentThreadHandlesEvents())
     RunEventLoopPass(mayWait);
   else
-    DispatchRuntimeThreads();
+    ThreadSleepCurrent(mayWait ? 10 : 0);  // the main thread does the work, and waits for events meanwhile
 }
 
 void SignalShutdown() { shuttingDown = true; }

@@ -17,6 +17,7 @@
 #include "runtime/application.h"
 #include "runtime/backgroundTask.h"
 #include "runtime/shutdown.h"
+#include "support/Caught.h"
 #include "support/InChild.h"
 #include "support/Threads.h"
 
@@ -130,6 +131,64 @@ TEST(MainLoop, QuitLeavesTheRunningCode) {
   EXPECT_EQ(ended.output, "Close\nshutdown task\nend\n");
 }
 
+TEST(MainLoop, ClosesOnceTheApplicationConsents) {
+  Ended ended = InChild([] {
+    Start();
+    int asked = 0;
+    cancelled = [&] {
+      if (++asked == 1) RuntimeNilObject();  // perhaps while it saves a document
+      MT_ApplicationQuit(9);                 // goes unheard, like its status
+      return false;
+    };
+    madeDocument = [] {
+      for (int i = 0; i < 3; ++i) printf("%s\n", Caught([] { MT_ApplicationQuit(7); }).c_str());
+    };
+    RegisterApplication();
+    RuntimeRun();
+    EXPECT_EQ(asked, 2);
+    EXPECT_EQ(RuntimeExit(), 7);
+  });
+  EXPECT_EQ(ended.output, "NilObjectException\nClose\nEndException\nEndException\nshutdown task\n");
+}
+
+TEST(MainLoop, DoesNotWaitWhenItIsToEnd) {
+  Ended ended = InChild([] {
+    Start();
+    Clock::Test clock(1h);
+    RuntimeClass* items = NewClass({});
+    items->destructor = [](RuntimeObject*) { ApplicationQuit(nullptr, 0); };
+    madeDocument = [&] { AddDeferredDrop(nullptr, nullptr, Object::Adopt(RuntimeNewObject(items)).get()); };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\n");
+  EXPECT_EQ(ended.errors, "");
+}
+
+TEST(MainLoop, PollsTheObjectsOfItsApplication) {
+  Ended ended = InChild([] {
+    Start();
+    RuntimeEventHandler answer = [](RuntimeObject*) {
+      puts("polled");
+      RuntimeDoEvents(nullptr, -1);  // doesn't call it again
+    };
+    RuntimeEntry poll = {reinterpret_cast<RuntimeFunction>(answer), string("_Poll").Detach()};
+    RuntimeClass* pollables = NewClass({.interfaceCount = 1});
+    Interfaces(pollables)[0] = {LookupObjectDefinition(PollableInterface()), 1, &poll};
+    auto object = Object::Adopt(RuntimeNewObject(pollables));
+
+    RuntimeRegisterAppObject(nullptr);
+    ApplicationAddPollableObject(gApplicationObject, object.get());
+    RuntimeDoEvents(nullptr, -1);
+    RuntimeUnlockObject(CreateInstance(ApplicationClass()));  // another one leaves it alone
+    RuntimeDoEvents(nullptr, -1);
+    RuntimeRegisterAppObject(nullptr);
+    RuntimeDoEvents(nullptr, -1);
+    EXPECT_EQ(object->referenceCount, 1);
+  });
+  EXPECT_EQ(ended.output, "polled\npolled\nshutdown task\n");
+}
+
 TEST(MainLoop, OffersUnhandledExceptions) {
   Ended ended = InChild([] {
     Start();
@@ -149,6 +208,16 @@ TEST(MainLoop, OffersUnhandledExceptions) {
   });
   EXPECT_EQ(ended.output, "OutOfBoundsException\ngoes on\nNilObjectException\nshutdown task\n");
   EXPECT_NE(ended.errors.find("NilObjectException"), std::string::npos) << ended.errors;
+
+  ended = InChild([] {  // the event fails itself
+    Start();
+    offered = [](RuntimeObject*) { return RuntimeNilObject(), true; };
+    madeDocument = [] { RaiseOutOfBoundsException(); };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "shutdown task\n");
+  EXPECT_NE(ended.errors.find("OutOfBoundsException"), std::string::npos) << ended.errors;
 }
 
 TEST(MainLoop, SignalsThatEndAProcessAskItToQuit) {

@@ -1,6 +1,7 @@
 #include "qzruntime/strings/comparison.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "platform/toolbox/Script.h"
 #include "strings/TextEncodingUtil.h"
@@ -28,8 +29,19 @@ int UnitOrder(uint16_t unit) {
   return isSurrogate ? 0x10000 + unit : static_cast<int>(UnicodeCharToUpper(unit));
 }
 
+// Drops what both begin with, eight bytes at a time and whole characters of UTF-8.
+void SkipEqualBeginning(std::string_view& a, std::string_view& b) {
+  size_t equal = 0, shorter = std::min(a.size(), b.size());
+  while (equal + 8 <= shorter && memcmp(a.data() + equal, b.data() + equal, 8) == 0) equal += 8;
+  auto isInside = [&](std::string_view text) { return (text[equal] & 0xC0) == 0x80; };
+  while (equal && equal < shorter && (isInside(a) || isInside(b))) --equal;
+  a.remove_prefix(equal);
+  b.remove_prefix(equal);
+}
+
 int CompareIgnoringCase(std::string_view a, std::string_view b, uint32_t encoding) {
   if (encoding == kUTF8) {
+    SkipEqualBeginning(a, b);
     // This is what sorting calls, and most texts differ early and in ASCII.
     auto capital = [](char byte) { return byte >= 'a' && byte <= 'z' ? byte - 'a' + 'A' : byte; };
     size_t i = 0;

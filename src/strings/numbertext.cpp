@@ -6,6 +6,7 @@
 #include <charconv>
 #include <cmath>
 #include <cstdlib>
+#include <optional>
 
 namespace qz {
 namespace {
@@ -47,10 +48,33 @@ int32_t uatol(std::string_view text) {
   return static_cast<int32_t>(negative ? -value : value);
 }
 
+// A number of up to 15 digits without an exponent, as most are: then both sides of the division are exact, and the
+// result is the nearest double.
+static std::optional<double> ReadPlain(std::string_view text) {
+  static constexpr double kPowers[] = {1e0, 1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
+                                       1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
+  uint64_t digits = 0;
+  size_t at = 0, point = std::string_view::npos;
+  for (; at < text.size(); ++at) {
+    if (IsDigit(text[at]))
+      digits = digits * 10 + static_cast<uint64_t>(text[at] - '0');
+    else if (text[at] == '.' && point == text.npos)
+      point = at;
+    else
+      break;
+    if (at > 15) return std::nullopt;
+  }
+  bool hasPoint = point != text.npos;
+  if (at == hasPoint || at - hasPoint > 15 || (at < text.size() && (text[at] | 0x20) == 'e')) return std::nullopt;
+  return static_cast<double>(digits) / kPowers[hasPoint ? at - point - 1 : 0];
+}
+
 double uatod(std::string_view text) {
-  text.remove_prefix(std::min(text.find_first_not_of(" \t\n\r"), text.size()));
+  while (!text.empty() && (text[0] == ' ' || text[0] == '\t' || text[0] == '\n' || text[0] == '\r'))
+    text.remove_prefix(1);
   bool negative = TakeSign(text);
   if (text.empty() || !(IsDigit(text[0]) || text[0] == '.')) return 0;  // from_chars also reads "nancy" as a number
+  if (auto plain = ReadPlain(text)) return negative ? -*plain : *plain;
   double value = 0;
   auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
   if (error == std::errc::result_out_of_range) {
@@ -67,9 +91,11 @@ std::string FormatDecimal(double number, DecimalStyle style, int digits) {
   bool floating = style == DecimalStyle::kFloating;
   auto format = floating ? std::chars_format::scientific : std::chars_format::fixed;
   int precision = std::max(digits - floating, 0);
-  std::string text(precision + 320, '\0');  // up to 309 digits stand before the point
-  char* end = std::to_chars(text.data(), text.data() + text.size(), number, format, precision).ptr;
-  text.resize(end - text.data());
+  char usual[384];  // up to 309 digits stand before the point
+  std::string unusual(precision > 64 ? precision + 320 : 0, '\0');
+  char* begin = unusual.empty() ? usual : unusual.data();
+  char* end = std::to_chars(begin, begin + std::max(sizeof usual, unusual.size()), number, format, precision).ptr;
+  std::string text(begin, end);
   if (size_t exponent = text.find('e'); exponent != std::string::npos && text[exponent + 2] == '0')
     text.erase(exponent + 2, 1);  // "e+06"
   if (text.starts_with('-') && text.find_first_of("123456789") == std::string::npos) text.erase(0, 1);

@@ -1,9 +1,11 @@
 #include "values/Collection.h"
 
 #include <algorithm>
+#include <new>
 
 #include "qzruntime/values/Collection.h"
 #include "runtime/ObjectModel/Event.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "runtime/SimpleVector.h"
 
@@ -65,6 +67,8 @@ ObjectDefinition* CollectionClass() {
   return definition;
 }
 
+QZ_EXPORT RuntimeClass* RuntimeLookupCollectionClass() { return LookupObjectDefinition(CollectionClass()); }
+
 QZ_EXPORT void collectionDestructor(RuntimeObject* collection) {
   delete std::exchange(Instance<Collection>(collection)->items, nullptr);
 }
@@ -78,7 +82,8 @@ QZ_EXPORT RuntimeObject* collectionItem(RuntimeObject* collection, stringStorage
   return ValueOf(Find(collection, key));
 }
 QZ_EXPORT void collectionAdd(RuntimeObject* collection, RuntimeObject* value, stringStorage* key) {
-  if (!Items(collection)) Instance<Collection>(collection)->items = new SimpleVector<Item>;
+  if (!Items(collection)) Instance<Collection>(collection)->items = new (std::nothrow) SimpleVector<Item>;
+  if (!Items(collection)) return void(RaiseOutOfMemory());
   Items(collection)->Append({string(key), Object(value)});
 }
 QZ_EXPORT void collectionIdxRemove(RuntimeObject* collection, int32_t position) {
@@ -91,6 +96,10 @@ QZ_EXPORT void collectionKeyRemove(RuntimeObject* collection, stringStorage* key
 ObjectDefinition* CollectionElementClass() {
   static ObjectDefinition* const definition = Define({.name = "CollectionElement"});
   return definition;
+}
+
+QZ_EXPORT RuntimeClass* RuntimeLookupCollectionElementClass() {
+  return LookupObjectDefinition(CollectionElementClass());
 }
 
 ObjectDefinition* ObjectCursorClass() {
@@ -117,7 +126,8 @@ QZ_EXPORT RuntimeObject* objectCursorNextObject(RuntimeObject* object) {
     cursor->exhausted = 1;
     return nullptr;
   }
-  if (!cursor->fetched) cursor->fetched = new SimpleVector<Object>;
+  if (!cursor->fetched) cursor->fetched = new (std::nothrow) SimpleVector<Object>;
+  if (!cursor->fetched) return RaiseOutOfMemory();
   cursor->fetched->Append(next);
   return next.Detach();
 }

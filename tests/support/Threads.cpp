@@ -8,10 +8,16 @@
 #include "strings/KOVAstring.h"
 
 namespace {
-std::map<RuntimeObject*, std::function<void()>> bodies;
+struct Code {
+  std::function<void()> run, atRelease;
+};
+std::map<RuntimeObject*, Code> code;
 
-void Run(RuntimeObject* thread) { bodies[thread](); }
-void Forget(RuntimeObject* thread) { bodies.erase(thread); }
+void Run(RuntimeObject* thread) { code[thread].run(); }
+void Destroy(RuntimeObject* thread) {
+  if (auto run = code[thread].atRelease) run();
+}
+void Forget(RuntimeObject* thread) { code.erase(thread); }
 
 RuntimeClass* TestThreadClass() {
   static RuntimeClass* const itsClass = [] {
@@ -19,6 +25,7 @@ RuntimeClass* TestThreadClass() {
     RuntimeClass* made = RuntimeNewClass(super, 0, 0, super->eventCount, 0, super->propertyCount);
     made->name = qz::string("TestThread").Detach();
     made->events[0].code = reinterpret_cast<RuntimeFunction>(Run);
+    made->destructor = Destroy;
     made->finalizer = Forget;
     return made;
   }();
@@ -28,10 +35,12 @@ RuntimeClass* TestThreadClass() {
 
 qz::Object NewThread(std::function<void()> run, int32_t priority) {
   auto thread = qz::Object::Adopt(RuntimeNewObject(TestThreadClass()));
-  bodies[thread.get()] = std::move(run);
+  code[thread.get()].run = std::move(run);
   ThreadSetPriority(thread.get(), 0, priority);
   return thread;
 }
+
+void AtRelease(RuntimeObject* thread, std::function<void()> run) { code[thread].atRelease = std::move(run); }
 
 void LetThreadsRun(int turns) {
   while (turns-- > 0) qz::DispatchRuntimeThreads();

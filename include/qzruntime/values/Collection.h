@@ -16,3 +16,6 @@ QZ_EXPORT int32_t objectCursorCountGetter(RuntimeObject* cursor, intptr_t parame
 QZ_EXPORT RuntimeObject* objectCursorNextObject(RuntimeObject* cursor);               /* null: there are no more */
 QZ_EXPORT RuntimeObject* objectCursorGetItem(RuntimeObject* cursor, int32_t position);
 QZ_EXPORT void objectCursorDestructor(RuntimeObject* cursor);
+
+QZ_EXPORT RuntimeClass* RuntimeLookupCollectionClass(void);
+QZ_EXPORT RuntimeClass* RuntimeLookupCollectionElementClass(void); /* of what a cursor hands out */

@@ -79,7 +79,7 @@ void PostEventToQueue(EventRef event) {
 
 EventRef ReceiveNextEvent(Clock::Span until) {
   PostQuitIfTerminated();
-  if (Queue().empty()) WaitUntil(until);
+  WaitUntil(Queue().empty() ? until : Clock::Span(0));  // so that many events keep no socket from being seen
   PostQuitIfTerminated();
   if (Queue().empty()) return nullptr;
   EventRef next = std::move(Queue().front());

@@ -24,14 +24,14 @@ Clock::Span NextThreadWakeUp();  // when the first sleeper wakes; kForever (plat
 struct RuntimeThreadImp;  // a running thread
 RuntimeThreadImp* GetCurrentRuntimeThread();
 int32_t ThreadNumber(const RuntimeThreadImp* thread);  // no other thread ever has it; 0: the main thread
-void WaitForLock();                                    // until somebody wakes it, for whatever reason
+void WaitForLock();                                    // until it is woken or killed, or no thread can run
 void WakeFromLock(RuntimeThreadImp* waiting);
 bool IsKilled(const RuntimeThreadImp* thread);  // it has an exception to leave by, and must take nothing any more
 
 void DebuggerSuspendThreadDispatcher();
 void DebuggerResumeThreadDispatcher();
 
-// Bounds the running thread's stack, for RuntimeStackCheck: `size` bytes below `top`.
+// Bounds the running thread's stack, for RuntimeStackCheck: `size` bytes below `top`; null: below here.
 void InitStackChecker(int32_t size, const void* top);
 void InitStackChecker();  // by the room that there really is
 }  // namespace qz

@@ -6,27 +6,13 @@
 
 #include "platform/clock.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
-#include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
-#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
-#include "strings/KOVAstring.h"
-#include "support/Alerts.h"
+#include "support/Caught.h"
+#include "support/InChild.h"
 #include "support/Threads.h"
 
 namespace qz {
 namespace {
 using namespace std::chrono_literals;
-
-// What the function raises, by the name of its class.
-std::string Caught(auto run) {
-  RuntimeHandler record;
-  RuntimeOpenHandler(&record);
-  run();
-  RuntimeCloseHandler(&record);
-  if (!record.caught) return "";
-  std::string name(Bytes(RuntimeClassOf(record.caught)->name));
-  RuntimeUnlockObject(record.caught);
-  return name;
-}
 
 TEST(Threads, RunAsOftenAsTheirPrioritySays) {
   int runs[2] = {};
@@ -93,6 +79,7 @@ TEST(Threads, SleepSuspendAndResume) {
   ThreadResume(worker.get());
   LetThreadsRun(3);
   EXPECT_EQ(steps, before) << "it was suspended twice";
+  EXPECT_EQ(ThreadGetState(worker.get(), 0), kThreadSuspended);
   ThreadResume(worker.get());
   LetThreadsRun(3);
   EXPECT_GT(steps, before);
@@ -118,6 +105,40 @@ TEST(Threads, KilledOneLeavesByItsExceptions) {
   ThreadSuspend(unborn.get());  // does nothing before it runs
   ThreadKill(unborn.get());
   EXPECT_NE(left, "ran");
+}
+
+TEST(Threads, KillEachOther) {
+  RuntimeObject *first = nullptr, *second = nullptr;
+  auto killing = [](RuntimeObject*& other) {
+    return NewThread([&] {
+      Caught([] { ThreadSleepCurrent(1000000); });
+      Caught([&] { ThreadKill(other); });
+    });
+  };
+  auto one = killing(second), two = killing(first);
+  first = one.get(), second = two.get();
+  threadRun(first), threadRun(second);
+  LetThreadsRun(5);
+  ThreadKill(first);
+  LetThreadsRun(5);
+  EXPECT_EQ(DebuggerThreadCount(), 0);
+}
+
+TEST(Threads, LastReleaseMayGiveWay) {
+  std::string steps;
+  auto thread = NewThread([&] {
+    steps += "run ";
+    ThreadSleepCurrent(0);
+  });
+  AtRelease(thread.get(), [&] {
+    LetThreadsRun(2);
+    steps += "released";
+  });
+  threadRun(thread.get());
+  thread = Object();
+  LetThreadsRun(10);
+  EXPECT_EQ(steps, "run released");
+  EXPECT_FALSE(CanOtherThreadsRun()) << "the event pump would never wait";
 }
 
 TEST(Threads, KeepTheirOwnExceptions) {
@@ -172,10 +193,14 @@ TEST(Threads, ReportMisuse) {
 }
 
 TEST(Threads, DeadlockIsReportedOnce) {
-  ThreadSleepCurrent(0);
-  WaitForLock();
-  EXPECT_LE(TakeAlerts().size(), 1u);
-  WakeFromLock(GetCurrentRuntimeThread());
+  Ended ended = InChild([] {
+    WaitForLock();
+    WaitForLock();
+  });
+  EXPECT_EQ(ended.status, 0);
+  size_t report = ended.errors.find("Infinite loop detected in the thread scheduler.");
+  EXPECT_NE(report, ended.errors.npos);
+  EXPECT_EQ(ended.errors.find("Infinite loop", report + 1), ended.errors.npos) << ended.errors;
 }
 }  // namespace
 }  // namespace qz

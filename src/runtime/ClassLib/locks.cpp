@@ -1,14 +1,12 @@
 #include "runtime/ClassLib/locks.h"
 
-#include <algorithm>
-#include <memory>
+#include <utility>
 
 #include "platform/LockFile.h"
 #include "qzruntime/runtime/ClassLib/locks.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
-#include "runtime/SimpleVector.h"
 #include "runtime/alert.h"
 
 namespace qz {
@@ -16,41 +14,48 @@ namespace {
 constexpr char kFile[] = "RuntimeThread";
 
 // The threads that wait for a lock, in the order of their arrival. Whoever frees the lock takes the first one off and
-// so gives it the lock: a thread that goes on while it still stands here was woken for another reason.
+// so gives it the lock.
 class WaitList {
  public:
-  // A killed thread must take nothing: it gives on what it was given.
-  enum Outcome { kGiven, kGivenButKilled, kKilled };
+  enum Outcome {
+    kGiven,
+    kGivenButKilled,  // a killed thread must keep nothing: it passes on what it was given
+    kKilled,
+    kDeadlock  // which was reported: no thread can run, so this one goes on as though it had been given the lock
+  };
   Outcome Wait() {
-    RuntimeThreadImp* self = GetCurrentRuntimeThread();
-    threads_.Append(self);
-    while (Contains(self) && !IsKilled(self)) WaitForLock();
-    if (Remove(self)) return kKilled;
-    return IsKilled(self) ? kGivenButKilled : kGiven;
+    Place own = {GetCurrentRuntimeThread(), nullptr};
+    *FindLink(nullptr) = &own;
+    WaitForLock();
+    Place** link = FindLink(&own);
+    if (!*link) return IsKilled(own.thread) ? kGivenButKilled : kGiven;
+    *link = own.next;
+    return IsKilled(own.thread) ? kKilled : kDeadlock;
   }
   RuntimeThreadImp* TakeFirst() {  // null: none waits
-    if (threads_.empty()) return nullptr;
-    RuntimeThreadImp* first = threads_[0];
-    threads_.RemoveAt(0);
-    WakeFromLock(first);
-    return first;
+    if (!first_) return nullptr;
+    RuntimeThreadImp* thread = std::exchange(first_, first_->next)->thread;
+    WakeFromLock(thread);
+    return thread;
   }
 
  private:
-  bool Contains(RuntimeThreadImp* thread) const { return std::count(threads_.begin(), threads_.end(), thread) > 0; }
-  bool Remove(RuntimeThreadImp* thread) {
-    auto found = std::find(threads_.begin(), threads_.end(), thread);
-    if (found == threads_.end()) return false;
-    threads_.RemoveAt(static_cast<uint32_t>(found - threads_.begin()));
-    return true;
+  struct Place {  // on the stack of the thread that waits
+    RuntimeThreadImp* thread;
+    Place* next;
+  };
+  Place** FindLink(Place* place) {  // what points to it; for one that isn't there, the end of the list
+    Place** link = &first_;
+    while (*link && *link != place) link = &(*link)->next;
+    return link;
   }
-  SimpleVector<RuntimeThreadImp*> threads_;
+  Place* first_;  // a new object's memory is zero
 };
 
 struct Semaphore {
   RuntimeObject object;
   int32_t maximum;
-  int32_t count;  // below 0: so many wait
+  int32_t count;  // how many more may take it; below 0 after a deadlock
   WaitList waiting;
 };
 struct CriticalSection {
@@ -65,10 +70,24 @@ struct CriticalSection {
     owner = ThreadNumber(GetCurrentRuntimeThread());
     ++entries;
   }
+  bool PassOn() {  // to the first that waits
+    RuntimeThreadImp* next = waiting.TakeFirst();
+    entries = next != nullptr;
+    if (next) owner = ThreadNumber(next);
+    return next;
+  }
+  bool WaitUntilMine() {  // false: the thread was killed after it was given the section, and must pass it on
+    WaitList::Outcome outcome = waiting.Wait();
+    if (outcome == WaitList::kDeadlock) {
+      entries = 0;
+      Own();
+    }
+    return outcome != WaitList::kGivenButKilled;
+  }
 };
 struct Mutex {
   CriticalSection section;
-  LockFile* file;  // null until the constructor
+  LockFile* file;  // null until the constructor; locked while the section has an owner
 };
 constexpr int32_t kRetry = 10;  // milliseconds: nobody tells when another program frees a lock
 
@@ -76,15 +95,16 @@ QZ_RAISES Raised RaiseIllegalLocking(const char* message, int32_t number) {
   return RaiseExceptionClassWMessage(IllegalLockingException(), message, number);
 }
 
-void FreeOne(Semaphore* semaphore) {
+bool PassOn(Semaphore* semaphore) {  // false: nobody waits
+  if (semaphore->waiting.TakeFirst()) return true;
   ++semaphore->count;
-  semaphore->waiting.TakeFirst();
+  return false;
 }
 
-void PassOn(CriticalSection* section) {
-  RuntimeThreadImp* next = section->waiting.TakeFirst();
-  section->entries = next != nullptr;
-  if (next) section->owner = ThreadNumber(next);
+bool PassOn(Mutex* mutex) {
+  if (mutex->section.PassOn()) return true;
+  if (mutex->file) mutex->file->Unlock();
+  return false;
 }
 
 bool HasFile(Mutex* mutex) {
@@ -116,9 +136,8 @@ ObjectDefinition* SemaphoreClass() {
 QZ_EXPORT void SemaphoreInitializer(RuntimeObject* object) {
   auto* semaphore = Instance<Semaphore>(object);
   semaphore->maximum = semaphore->count = 1;
-  new (&semaphore->waiting) WaitList;
 }
-QZ_EXPORT void SemaphoreFinalizer(RuntimeObject* object) { std::destroy_at(&Instance<Semaphore>(object)->waiting); }
+QZ_EXPORT void SemaphoreFinalizer(RuntimeObject*) {}
 
 QZ_EXPORT void Semaphore_Constructor(RuntimeObject* object, int32_t initialCount) {
   if (initialCount <= 0) return void(RaiseIllegalLocking("Illegal initialCount for the Semaphore.", 1));
@@ -129,16 +148,13 @@ QZ_EXPORT void Semaphore_Constructor(RuntimeObject* object, int32_t initialCount
 QZ_EXPORT void Semaphore_Signal(RuntimeObject* object) {
   Object held(object);
   auto* semaphore = Instance<Semaphore>(object);
-  if (--semaphore->count >= 0) return;
-  switch (semaphore->waiting.Wait()) {
-    case WaitList::kGiven:
-      break;
-    case WaitList::kGivenButKilled:
-      FreeOne(semaphore);
-      break;
-    case WaitList::kKilled:
-      ++semaphore->count;
+  if (semaphore->count > 0) {
+    --semaphore->count;
+    return;
   }
+  WaitList::Outcome outcome = semaphore->waiting.Wait();
+  if (outcome == WaitList::kDeadlock) --semaphore->count;
+  if (outcome == WaitList::kGivenButKilled) PassOn(semaphore);
 }
 QZ_EXPORT uint8_t Semaphore_TrySignal(RuntimeObject* object) {
   auto* semaphore = Instance<Semaphore>(object);
@@ -151,9 +167,7 @@ QZ_EXPORT void semaphore_release(RuntimeObject* object) {
   auto* semaphore = Instance<Semaphore>(object);
   if (semaphore->count >= semaphore->maximum)
     return void(RaiseIllegalLocking("Called Semaphore.Release too many times.", 0));
-  bool hasWaiting = semaphore->count < 0;
-  FreeOne(semaphore);
-  if (hasWaiting) DispatchRuntimeThreads();
+  if (PassOn(semaphore)) DispatchRuntimeThreads();
 }
 
 // ---- CriticalSection ----
@@ -169,18 +183,14 @@ ObjectDefinition* CriticalSectionClass() {
   return definition;
 }
 
-QZ_EXPORT void CriticalSectionInitializer(RuntimeObject* object) {
-  new (&Instance<CriticalSection>(object)->waiting) WaitList;
-}
-QZ_EXPORT void CriticalSectionFinalizer(RuntimeObject* object) {
-  std::destroy_at(&Instance<CriticalSection>(object)->waiting);
-}
+QZ_EXPORT void CriticalSectionInitializer(RuntimeObject*) {}
+QZ_EXPORT void CriticalSectionFinalizer(RuntimeObject*) {}
 
 QZ_EXPORT void criticalsection_enter(RuntimeObject* object) {
   Object held(object);
   auto* section = Instance<CriticalSection>(object);
   if (!section->IsTaken()) return section->Own();
-  if (section->waiting.Wait() == WaitList::kGivenButKilled) PassOn(section);  // whoever left made this thread the owner
+  if (!section->WaitUntilMine()) section->PassOn();
 }
 QZ_EXPORT uint8_t CriticalSection_TryEnter(RuntimeObject* object) {
   auto* section = Instance<CriticalSection>(object);
@@ -194,9 +204,7 @@ QZ_EXPORT void criticalsection_leave(RuntimeObject* object) {
   if (!section->IsMine())
     return void(RaiseIllegalLocking(
         "The thread which Entered the CriticalSection must be the thread to Leave the CriticalSection", 2));
-  if (--section->entries) return;
-  PassOn(section);
-  if (section->entries) DispatchRuntimeThreads();
+  if (--section->entries == 0 && section->PassOn()) DispatchRuntimeThreads();
 }
 
 // ---- Mutex ----
@@ -226,18 +234,14 @@ QZ_EXPORT void MutexLock(RuntimeObject* object) {
   Object held(object);
   auto* mutex = Instance<Mutex>(object);
   if (!HasFile(mutex)) return;
-  for (;;) {
-    if (mutex->section.IsTaken()) {
-      if (mutex->section.waiting.Wait() == WaitList::kGivenButKilled) mutex->section.waiting.TakeFirst();
-    } else {
-      LockFile::Answer answer = TryOwn(mutex);
-      if (answer == LockFile::kLocked) return;
-      if (answer == LockFile::kFailed)
-        return void(RaiseIllegalLocking("The lock file of the Mutex can't be opened.", 5));
-      ThreadSleepCurrent(kRetry);
-    }
+  while (!mutex->section.IsTaken()) {
+    LockFile::Answer answer = TryOwn(mutex);
+    if (answer == LockFile::kLocked) return;
+    if (answer == LockFile::kFailed) return void(RaiseIllegalLocking("The lock file of the Mutex can't be opened.", 5));
+    ThreadSleepCurrent(kRetry);
     if (IsKilled(GetCurrentRuntimeThread())) return;
   }
+  if (!mutex->section.WaitUntilMine()) PassOn(mutex);
 }
 QZ_EXPORT uint8_t MutexTryLock(RuntimeObject* object) {
   auto* mutex = Instance<Mutex>(object);
@@ -248,8 +252,6 @@ QZ_EXPORT void MutexUnlock(RuntimeObject* object) {
   auto* mutex = Instance<Mutex>(object);
   if (!mutex->section.IsMine())
     return void(RaiseIllegalLocking("The thread which Signaled the Mutex must be the thread to Release the Mutex", 3));
-  if (--mutex->section.entries) return;
-  mutex->file->Unlock();
-  if (mutex->section.waiting.TakeFirst()) DispatchRuntimeThreads();
+  if (--mutex->section.entries == 0 && PassOn(mutex)) DispatchRuntimeThreads();
 }
 }  // namespace qz

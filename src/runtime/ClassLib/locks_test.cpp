@@ -4,6 +4,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <filesystem>
+#include <fstream>
 #include <string>
 
 #include "platform/LockFile.h"
@@ -14,6 +16,9 @@
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "support/Caught.h"
+#include "support/Environment.h"
+#include "support/InChild.h"
 #include "support/Threads.h"
 
 namespace qz {
@@ -95,6 +100,80 @@ TEST(CriticalSection, HasOneOwner) {
   EXPECT_EQ(most, 1);
   EXPECT_EQ(ErrorNumber([&] { criticalsection_leave(section.get()); }), 2);
   EXPECT_TRUE(CriticalSection_TryEnter(section.get()));
+}
+
+TEST(CriticalSection, GivesNothingToTheKilled) {
+  auto section = New(CriticalSectionClass());
+  std::string left;
+  auto thread = NewThread([&] {
+    Caught([] { ThreadSleepCurrent(1000000); });
+    left = Caught([&] { criticalsection_enter(section.get()); });  // while it cleans up
+  });
+  criticalsection_enter(section.get());
+  threadRun(thread.get());
+  LetThreadsRun(3);
+  ThreadKill(thread.get());
+  EXPECT_EQ(left, "ThreadEndException");
+  criticalsection_leave(section.get());
+  EXPECT_TRUE(CriticalSection_TryEnter(section.get()));
+}
+
+// The one that would wait for ever goes on, and the lock stays usable.
+TEST(Locks, EndADeadlock) {
+  Ended ended = InChild([] {
+    auto semaphore = New(SemaphoreClass()), section = New(CriticalSectionClass());
+    Semaphore_Signal(semaphore.get());
+    Semaphore_Signal(semaphore.get());
+    semaphore_release(semaphore.get());
+    semaphore_release(semaphore.get());
+    EXPECT_TRUE(Semaphore_TrySignal(semaphore.get()));
+
+    auto forgetful = NewThread([&] { criticalsection_enter(section.get()); });
+    threadRun(forgetful.get());
+    LetThreadsRun(5);
+    criticalsection_enter(section.get());
+    EXPECT_EQ(ErrorNumber([&] { criticalsection_leave(section.get()); }), -1);
+    EXPECT_TRUE(CriticalSection_TryEnter(section.get()));
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
+TEST(Mutex, LetsEachThreadIn) {
+  auto mutex = New(MutexClass());
+  MutexContructor(mutex.get(), nullptr);
+  int visits[2] = {};
+  bool stop = false;
+  auto visitor = [&](int& count) {
+    return NewThread([&] {
+      while (!stop) {
+        MutexLock(mutex.get());
+        ++count;
+        LetThreadsRun(1);
+        MutexUnlock(mutex.get());
+      }
+    });
+  };
+  auto first = visitor(visits[0]), second = visitor(visits[1]);
+  threadRun(first.get()), threadRun(second.get());
+  LetThreadsRun(1000);
+  EXPECT_GT(visits[0], 100);
+  EXPECT_GT(visits[1], 100);
+  stop = true;
+  LetThreadsRun(10);
+}
+
+TEST(Mutex, DeletesNobodysFile) {
+  auto folder = std::filesystem::temp_directory_path() / ("qzruntime-test-" + std::to_string(getpid()));
+  std::filesystem::create_directory(folder);
+  Environment place("XDG_RUNTIME_DIR", folder.c_str());
+  std::ofstream(folder / "notes") << "mine";
+  {
+    auto mutex = New(MutexClass());
+    MutexContructor(mutex.get(), string("notes").storage());
+    MutexLock(mutex.get());
+  }
+  EXPECT_TRUE(std::filesystem::exists(folder / "notes"));
+  EXPECT_EQ(std::filesystem::remove_all(folder), 2u) << "its own file has gone";
 }
 
 TEST(Mutex, ExcludesOtherProcesses) {

@@ -1,0 +1,213 @@
+#include "strings/numberformat.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cmath>
+#include <string>
+
+#include "platform/datetexts.h"
+#include "platform/locale.h"
+#include "strings/StringUtils.h"
+#include "strings/TextEncodingUtil.h"
+#include "strings/bytetext.h"
+#include "strings/numbertext.h"
+
+namespace qz {
+namespace {
+size_t CharacterLength(std::string_view text, size_t at) {  // in UTF-8
+  size_t end = at + 1;
+  while (end < text.size() && (text[end] & 0xC0) == 0x80) ++end;
+  return std::min(end, text.size()) - at;
+}
+
+// The section for positive numbers, negative ones or zero.
+std::string_view SelectFormatSection(int sign, std::string_view format) {
+  if (ustrcmpi(format, "Scientific") == 0) return "-#.000000E+";
+  std::array<std::string_view, 3> sections;
+  size_t count = 0, begin = 0, at = 0;
+  for (; at < format.size() && count < 2; ++at) {
+    if (format[at] == '\\')
+      ++at;
+    else if (format[at] == ';')
+      sections[count++] = format.substr(begin, at - begin), begin = at + 1;
+  }
+  sections[count++] = format.substr(begin);
+  if (sign < 0 && count > 1) return sections[1];
+  return sign == 0 && count > 2 ? sections[2] : sections[0];
+}
+
+class Formatter {
+ public:
+  Formatter(double number, std::string_view section) : section_(section), number_(number) {
+    Survey();
+    if (hasPercent_) number *= 100;
+    WriteDigits(std::abs(number));
+  }
+
+  std::string Run() {
+    for (size_t at = 0; at < section_.size(); ++at) {
+      char c = section_[at];
+      if (c == '\\') {
+        if (++at >= section_.size()) break;
+        size_t length = CharacterLength(section_, at);
+        out_ += section_.substr(at, length);
+        at += length - 1;
+      } else if (c == '#' || c == '0') {
+        Place(c == '0');
+      } else if (c == '.') {
+        if (!inFraction_) out_ += separators_.decimal;
+        inFraction_ = true;
+        place_ = 0;
+      } else if (c == '+' || c == '-') {
+        if (number_ < 0) out_ += '-';
+        if (c == '+' && number_ > 0) out_ += '+';
+      } else if (c == '%' || c == '(' || c == ')') {
+        out_ += c;
+      } else if ((c == 'E' || c == 'e') && hasExponent_ && !exponentShown_) {
+        at += Exponent(c, at + 1 < section_.size() ? section_[at + 1] : 0);
+      }
+    }
+    return std::move(out_);
+  }
+
+ private:
+  void Survey() {
+    bool fraction = false, exponent = false;
+    for (size_t at = 0; at < section_.size(); ++at) switch (section_[at]) {
+        case '\\':
+          ++at;
+          break;
+        case '#':
+        case '0':
+          if (!exponent) ++(fraction ? fractionPlaces_ : integerPlaces_);
+          break;
+        case '.':
+          fraction = true;
+          break;
+        case '%':
+          hasPercent_ = true;
+          break;
+        case ',':
+          isGrouped_ = true;
+          break;
+        case 'E':
+        case 'e':
+          exponent = hasExponent_ = true;
+      }
+  }
+
+  void WriteDigits(double number) {
+    text_ = hasExponent_ ? FormatDecimal(number, DecimalStyle::kFloating, fractionPlaces_ + 1)
+                         : FormatDecimal(number, DecimalStyle::kFixed, fractionPlaces_);
+    size_t e = text_.find('e');
+    if (e == text_.npos) hasExponent_ = false;
+    if (hasExponent_) exponent_ = text_.substr(e + 1), text_.resize(e);
+    if (fractionPlaces_) text_.resize(text_.find_last_not_of('0') + 1);
+    point_ = static_cast<int>(std::min(text_.find('.'), text_.size()));
+  }
+
+  bool Digit(int at, bool always) {  // shows it, or a zero where there is none and one is asked for
+    bool isThere = at >= 0 && at < static_cast<int>(text_.size());
+    if (isThere || always) out_ += isThere ? text_[static_cast<size_t>(at)] : '0';
+    return isThere || always;
+  }
+  void Separate(int digitsLeft) {
+    if (isGrouped_ && digitsShown_ && digitsLeft % 3 == 0) out_ += separators_.group;
+  }
+
+  void Place(bool always) {
+    if (exponentShown_) return;
+    int j = place_++;
+    if (inFraction_) {
+      Digit(point_ + 1 + j, always);
+    } else if (j == 0 && point_ > integerPlaces_) {  // digits without a place of their own come with the first one
+      for (int at = 0; at <= point_ - integerPlaces_; ++at) {
+        Separate(point_ - at);
+        digitsShown_ |= Digit(at, true);
+      }
+    } else {
+      int left = integerPlaces_ - j, at = point_ - left;
+      if (at >= 0 || always) Separate(left);
+      digitsShown_ |= Digit(at, always);
+    }
+  }
+
+  size_t Exponent(char letter, char sign) {  // answers how many characters it takes besides
+    out_ += letter;
+    exponentShown_ = true;
+    bool isSigned = exponent_.starts_with('+') || exponent_.starts_with('-');
+    if (sign == '+' && !isSigned) out_ += '+';
+    out_ += sign == '-' && exponent_.starts_with('+') ? exponent_.substr(1) : exponent_;
+    return sign == '+' || sign == '-';
+  }
+
+  std::string_view section_;
+  double number_;
+  const NumberSeparators& separators_ = UserNumberSeparators();
+  int integerPlaces_ = 0, fractionPlaces_ = 0;
+  bool hasPercent_ = false, isGrouped_ = false, hasExponent_ = false;
+  std::string text_, exponent_;  // the digits with their point
+  int point_ = 0;                // where it stands, or would
+  int place_ = 0;                // how many places of this part came already
+  bool inFraction_ = false, digitsShown_ = false, exponentShown_ = false;
+  std::string out_;
+};
+
+// What stands between the first number of a text and the next.
+std::string_view Between(std::string_view text) {
+  constexpr std::string_view kDigits = "0123456789";
+  size_t begin = text.find_first_not_of(kDigits, text.find_first_of(kDigits));
+  size_t end = text.find_first_of(kDigits, begin);
+  return end == text.npos ? std::string_view() : text.substr(begin, end - begin);
+}
+}  // namespace
+
+string FormatNumber(double number, const string& format) {
+  bool isASCII = format.ContainsOnlyASCII();
+  string spec = isASCII ? format : ConvertText(format, EncodingToRead(format), kUTF8);
+  int sign = (number > 0) - (number < 0);
+  std::string text = Formatter(number, SelectFormatSection(sign, spec.Bytes())).Run();
+  bool isPlain = ContainsOnlyLowBytes(text.data(), text.size());
+  string made(text, isPlain && format.Encoding() == kASCII ? kASCII : kUTF8);
+  if (format.Encoding() != kASCII) (void)ConvertWhole(made, format.Encoding());  // unless that lacks a separator
+  return made;
+}
+
+string doubleStr(double number, NumberForm form, int digits) {
+  double size = std::abs(number);
+  if (form == NumberForm::kAutomatic) {
+    if (size <= 1e6 && number == std::trunc(number)) return ultoa(static_cast<int32_t>(number));
+    form = size > 1e6 || size < 1e-5 ? NumberForm::kFloating : NumberForm::kFixed;
+  }
+  if (form == NumberForm::kFloating) return {FormatDecimal(number, DecimalStyle::kFloating, digits), kASCII};
+  for (double power = 1; size >= power && digits > 0; power *= 10) --digits;
+  std::string text = FormatDecimal(number, DecimalStyle::kFixed, digits);
+  if (digits > 0) {
+    text.resize(text.find_last_not_of('0') + 1);
+    if (text.ends_with('.')) text.pop_back();
+  }
+  return {text, kASCII};
+}
+
+string localizedDoubleStr(double number) {
+  string text = doubleStr(number);
+  const std::string& decimal = UserNumberSeparators().decimal;
+  size_t point = text.Bytes().find('.');
+  if (decimal == "." || point == text.Bytes().npos) return text;
+  std::string localized(text.Bytes());
+  localized.replace(point, 1, decimal);
+  return {localized, ContainsOnlyLowBytes(localized.data(), localized.size()) ? kASCII : kUTF8};
+}
+
+void GetDigitSeparators(string* group, string* decimal, string* date, string* time) {
+  constexpr int64_t kAfternoon = 3'000'000'000;
+  auto set = [](string* to, std::string_view text) {
+    if (to) *to = string(text, kUTF8);
+  };
+  set(group, UserNumberSeparators().group);
+  set(decimal, UserNumberSeparators().decimal);
+  if (date) set(date, Between(DateText(kAfternoon, kShortDate)));
+  if (time) set(time, Between(DateText(kAfternoon, kShortTime)));
+}
+}  // namespace qz

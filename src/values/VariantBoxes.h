@@ -1,0 +1,23 @@
+// What is in the boxes of Variants, for code that has no time to ask their classes.
+#pragma once
+#include "qzruntime/values/VariantBoxes.h"
+#include "runtime/ObjectModel/ObjectDefinition.h"
+
+namespace qz {
+template <class Held>  // int32_t, double, stringStorage* ...
+struct Box {
+  RuntimeObject object;
+  Held mValue;
+};
+template <class Held>
+inline RuntimeClass* boxClass;  // null until there is a box
+
+template <class Held>
+bool Holds(RuntimeObject* variant) {
+  return variant->runtimeClass == boxClass<Held>;
+}
+template <class Held>
+Held ValueIn(RuntimeObject* box) {
+  return Instance<Box<Held>>(box)->mValue;
+}
+}  // namespace qz
