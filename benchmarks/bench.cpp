@@ -6,6 +6,7 @@ void BenchStrings();
 void BenchMaps();
 void BenchSearching();
 void BenchFields();
+void BenchEntries();
 void BenchNumberTexts();
 void BenchRunning();
 void BenchArrays();
@@ -19,6 +20,7 @@ int main() {
   BenchMaps();
   BenchSearching();
   BenchFields();
+  BenchEntries();
   BenchNumberTexts();
   BenchRunning();
   BenchArrays();

@@ -2,5 +2,6 @@
 
 namespace qz {
 __attribute__((weak)) void LoadPlugins() {}
+__attribute__((weak)) RuntimeFunction FindPluginMethod(std::string_view, bool) { return nullptr; }
 __attribute__((weak)) ObjectDefinition* FindPluginClass(const string&) { return nullptr; }
 }  // namespace qz

@@ -4,6 +4,7 @@
 namespace qz {
 __attribute__((weak)) void InitSounds() {}
 __attribute__((weak)) void StopAllSounds() {}
+__attribute__((weak)) void SysBeep() {}
 __attribute__((weak)) void SoundKeeper() {}
 __attribute__((weak)) void NotePlayerTock() {}
 __attribute__((weak)) void HandleMacPendingSpeech() {}

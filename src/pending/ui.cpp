@@ -5,6 +5,14 @@ namespace qz {
 __attribute__((weak)) bool IsWindowClosed(RuntimeObject*) { return false; }
 __attribute__((weak)) void FireCloseEvents() {}
 __attribute__((weak)) void DestroyFloaters() {}
+__attribute__((weak)) void CreateStandAloneWindow(RuntimeObject*) {}
+__attribute__((weak)) void SetWindowVisible(RuntimeObject*, bool) {}
+__attribute__((weak)) bool IsWindowVisible(RuntimeObject*) { return false; }
+__attribute__((weak)) void CloseWindow(RuntimeObject*) {}
+__attribute__((weak)) RuntimeObject* FindControl(RuntimeObject*, const string&) { return nullptr; }
+__attribute__((weak)) int32_t CountWindows() { return 0; }
+__attribute__((weak)) RuntimeObject* WindowAt(int32_t) { return nullptr; }
+__attribute__((weak)) bool IsContextualClick() { return false; }
 __attribute__((weak)) void WindowsAboutToYield() {}
 __attribute__((weak)) void InvalidateChangedBackdrops() {}
 __attribute__((weak)) void RefreshWindows() {}
@@ -22,6 +30,7 @@ __attribute__((weak)) RuntimeObject* MenuBarOfFrontWindow() { return nullptr; }
 __attribute__((weak)) void TryInstallCMM() {}
 __attribute__((weak)) bool gUpdateMenus = false;
 __attribute__((weak)) void EnableMenus() {}
+__attribute__((weak)) RuntimeObject* RuntimeMenuItemLookup(RuntimeObject*, stringStorage*) { return nullptr; }
 __attribute__((weak)) void SetMenuBarDirty() {}
 __attribute__((weak)) void RebuildMacMenuBar() {}
 __attribute__((weak)) void HandleMenu(uint32_t) {}

@@ -1,5 +1,8 @@
 #include "platform/process.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <filesystem>
 
 namespace qz {
@@ -16,6 +19,18 @@ __attribute__((constructor)) void KeepArguments(int count, char** values) {
 
 char*** ArgumentValues() { return &argumentValues; }
 int32_t* ArgumentCount() { return &argumentCount; }
+
+void OpenWithDesktop(const char* url) {
+  pid_t starter = fork();
+  if (starter == 0) {  // its child belongs to nobody here, and leaves nothing behind when it ends
+    if (fork() == 0) {
+      setsid();
+      execlp("xdg-open", "xdg-open", url, nullptr);
+    }
+    _exit(0);
+  }
+  if (starter > 0) waitpid(starter, nullptr, 0);
+}
 
 std::string ExecutablePath() {
   std::error_code none;

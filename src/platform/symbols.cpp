@@ -15,6 +15,7 @@
 #include <memory>
 #include <span>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace qz {
@@ -23,7 +24,7 @@ using Header = ElfW(Ehdr);
 using Section = ElfW(Shdr);
 using Symbol = ElfW(Sym);
 
-// The file of a program or a library. It stays mapped, because the names are read where they stand.
+// The file of a program or a library. The names are read where they stand.
 class Image {
  public:
   explicit Image(const char* path) : file_(Map(path)) {
@@ -35,6 +36,11 @@ class Image {
         if (section.sh_type == type && section.sh_link < sections.size() && functions_.empty())
           Index(section, sections[section.sh_link]);
   }
+  ~Image() {
+    if (!file_.empty()) munmap(const_cast<char*>(file_.data()), file_.size());
+  }
+  Image(const Image&) = delete;
+  Image& operator=(const Image&) = delete;
 
   std::optional<CodePlace> Find(uintptr_t address) const {
     auto behind = std::upper_bound(functions_.begin(), functions_.end(), address,
@@ -83,6 +89,16 @@ class Image {
   std::span<const char> file_;
   std::vector<Function> functions_;
 };
+
+uint64_t CountUnloadedLibraries() {
+  uint64_t count = 0;
+  auto take = [](dl_phdr_info* info, size_t, void* result) {
+    *static_cast<uint64_t*>(result) = info->dlpi_subs;
+    return 1;  // each library tells the same
+  };
+  dl_iterate_phdr(take, &count);
+  return count;
+}
 
 bool IsWordLetter(char letter) { return isalnum(static_cast<unsigned char>(letter)) || letter == '_'; }
 
@@ -138,6 +154,9 @@ std::optional<CodePlace> FindFunction(const void* code) {
   if (_dl_find_object(const_cast<void*>(code), &object) != 0) return {};
   const link_map* loaded = object.dlfo_link_map;
   static auto& images = *new std::map<std::string, Image>;
+  static uint64_t unloadedBefore;
+  uint64_t unloaded = CountUnloadedLibraries();
+  if (std::exchange(unloadedBefore, unloaded) != unloaded) images.clear();  // they may come back changed
   const char* path = *loaded->l_name ? loaded->l_name : "/proc/self/exe";
   auto image = images.try_emplace(path, path).first;
   return image->second.Find(reinterpret_cast<uintptr_t>(code) - loaded->l_addr);

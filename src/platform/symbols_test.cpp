@@ -1,9 +1,13 @@
 #include "platform/symbols.h"
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
+#include <unwind.h>
 
+#include <cfenv>
 #include <cmath>
-#include <vector>
+#include <filesystem>
 
 namespace qz {
 namespace {
@@ -24,6 +28,23 @@ TEST(Symbols, NameTheFunctionAroundAnAddress) {
   EXPECT_FALSE(FindFunction(nullptr));
   static int data;
   EXPECT_FALSE(FindFunction(&data));  // far behind the last function
+}
+
+// As when a plug-in is built again while the program runs.
+TEST(Symbols, AreThoseOfTheFileThatIsLoadedNow) {
+  auto path = std::filesystem::temp_directory_path() / ("qzruntime-library-" + std::to_string(getpid()));
+  auto nameIn = [&](const void* original, const char* function) {  // in a copy of the original's library
+    Dl_info info;
+    dladdr(original, &info);
+    std::filesystem::copy_file(info.dli_fname, path, std::filesystem::copy_options::overwrite_existing);
+    void* library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+    auto place = FindFunction(dlsym(library, function));
+    dlclose(library);
+    return place ? place->function : "";
+  };
+  EXPECT_EQ(nameIn(reinterpret_cast<void*>(&fegetexcept), "fegetexcept"), "fegetexcept");
+  EXPECT_EQ(nameIn(reinterpret_cast<void*>(&_Unwind_GetCFA), "_Unwind_GetCFA"), "_Unwind_GetCFA");
+  std::filesystem::remove(path);
 }
 
 TEST(Symbols, AreReadable) {

@@ -1,4 +1,4 @@
-// The functions that plug-ins and the debugger find by name: a fixed part, in the order of EntryPoints.inc, and what
+// The functions that plug-ins and the debugger find by name: a fixed part, in the order of relocentry.inc, and what
 // the classes, modules and plug-ins add. Names are the same whatever their case.
 #pragma once
 #include "qzruntime/abi.h"

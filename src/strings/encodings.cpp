@@ -8,7 +8,6 @@
 #include "runtime/IntegerMap.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "strings/TextEncodingUtil.h"
-#include "strings/bytetext.h"
 #include "strings/unicode.h"
 
 namespace qz {
@@ -27,12 +26,6 @@ RuntimeObject* NewEncoding(uint32_t code) {
   if (made) Instance<TextEncoding>(made)->code = code;
   return made;
 }
-
-struct UnicodeForm {
-  const char* name;
-  uint32_t format;
-};
-constexpr UnicodeForm kUnicodeForms[] = {{"UTF-8", 2}, {"UTF-16", 0}, {"UTF-7", 1}, {"UCS-4", 3}};
 
 // The properties of the Encodings object.
 struct NamedEncoding {
@@ -205,8 +198,6 @@ QZ_EXPORT RuntimeObject* getTextEncoding(int32_t base, int32_t variant, int32_t 
       CreateTextEncoding(static_cast<uint32_t>(base), static_cast<uint32_t>(variant), static_cast<uint32_t>(format)));
 }
 QZ_EXPORT RuntimeObject* getInternetTextEncoding(stringStorage* name) {
-  for (const UnicodeForm& each : kUnicodeForms)
-    if (ustrcmpi(Bytes(name), each.name) == 0) return NewEncoding(CreateTextEncoding(0x100, 0, each.format));
   auto code = TECGetTextEncodingFromInternetName(CString(name));
   return code ? NewEncoding(*code) : nullptr;
 }
@@ -230,12 +221,8 @@ QZ_EXPORT int32_t textEncodingFormatGetter(RuntimeObject* encoding, intptr_t) {
   return static_cast<int32_t>(GetTextEncodingFormat(GetEncodingFromTEObject(encoding)));
 }
 QZ_EXPORT stringStorage* textEncodingInternetName(RuntimeObject* encoding, intptr_t) {
-  uint32_t code = GetEncodingFromTEObject(encoding);
-  if (const char* name = TECGetTextEncodingInternetName(code)) return string(name).Detach();
-  if (!IsUnicodeBase(GetTextEncodingBase(code))) return nullptr;
-  for (const UnicodeForm& each : kUnicodeForms)
-    if (each.format == GetTextEncodingFormat(code)) return string(each.name).Detach();
-  return nullptr;
+  const char* name = TECGetTextEncodingInternetName(GetEncodingFromTEObject(encoding));
+  return name ? string(name).Detach() : nullptr;
 }
 
 // In a set that isn't Unicode, the number is the character's own bytes.

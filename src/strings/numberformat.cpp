@@ -56,7 +56,8 @@ class Formatter {
       } else if (c == '#' || c == '0') {
         Place(c == '0');
       } else if (c == '.') {
-        if (!inFraction_) out_ += separators_.decimal;
+        if (inFraction_) continue;
+        out_ += separators_.decimal;
         inFraction_ = true;
         place_ = 0;
       } else if (c == '+' || c == '-') {
@@ -64,7 +65,7 @@ class Formatter {
         if (c == '+' && number_ > 0) out_ += '+';
       } else if (c == '%' || c == '(' || c == ')') {
         out_ += c;
-      } else if ((c == 'E' || c == 'e') && hasExponent_ && !exponentShown_) {
+      } else if ((c == 'E' || c == 'e') && hasExponent_) {
         at += Exponent(c, at + 1 < section_.size() ? section_[at + 1] : 0);
       }
     }
@@ -107,30 +108,21 @@ class Formatter {
     point_ = static_cast<int>(std::min(text_.find('.'), text_.size()));
   }
 
-  bool Digit(int at, bool always) {  // shows it, or a zero where there is none and one is asked for
-    bool isThere = at >= 0 && at < static_cast<int>(text_.size());
-    if (isThere || always) out_ += isThere ? text_[static_cast<size_t>(at)] : '0';
-    return isThere || always;
-  }
-  void Separate(int digitsLeft) {
-    if (isGrouped_ && digitsShown_ && digitsLeft % 3 == 0) out_ += separators_.group;
-  }
-
   void Place(bool always) {
     if (exponentShown_) return;
-    int j = place_++;
-    if (inFraction_) {
-      Digit(point_ + 1 + j, always);
-    } else if (j == 0 && point_ > integerPlaces_) {  // digits without a place of their own come with the first one
-      for (int at = 0; at <= point_ - integerPlaces_; ++at) {
-        Separate(point_ - at);
-        digitsShown_ |= Digit(at, true);
-      }
-    } else {
-      int left = integerPlaces_ - j, at = point_ - left;
-      if (at >= 0 || always) Separate(left);
-      digitsShown_ |= Digit(at, always);
-    }
+    int at = (inFraction_ ? point_ + 1 : point_ - integerPlaces_) + place_;
+    if (!inFraction_ && place_ == 0)  // digits without a place of their own come with the first one
+      for (int extra = 0; extra < at; ++extra) Digit(extra, true);
+    Digit(at, always);
+    ++place_;
+  }
+
+  void Digit(int at, bool always) {  // shows it, or a zero where there is none and one is asked for
+    bool isThere = at >= 0 && at < static_cast<int>(text_.size());
+    if (!isThere && !always) return;
+    if (isGrouped_ && !inFraction_ && digitsShown_ && (point_ - at) % 3 == 0) out_ += separators_.group;
+    out_ += isThere ? text_[static_cast<size_t>(at)] : '0';
+    digitsShown_ = true;
   }
 
   size_t Exponent(char letter, char sign) {  // answers how many characters it takes besides

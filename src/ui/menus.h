@@ -8,11 +8,12 @@
 namespace qz {
 void TryInstallCMM();  // prepares contextual menus
 
-extern bool gUpdateMenus;          // their items may have to be enabled anew: in the next pass of the main loop
-void EnableMenus();                // for the front window
-void SetMenuBarDirty();            // it is rebuilt at the next chance
-void RebuildMacMenuBar();          // when it is dirty
-void HandleMenu(uint32_t choice);  // runs the item that was chosen
+extern bool gUpdateMenus;  // their items may have to be enabled anew: in the next pass of the main loop
+void EnableMenus();        // for the front window
+RuntimeObject* RuntimeMenuItemLookup(RuntimeObject* menuBar, stringStorage* name);  // for the caller; or null
+void SetMenuBarDirty();                                                             // it is rebuilt at the next chance
+void RebuildMacMenuBar();                                                           // when it is dirty
+void HandleMenu(uint32_t choice);                                                   // runs the item that was chosen
 bool HandleMenuKey(const EventRecord& key);  // runs the item with that shortcut; false: there is none
 bool ClickQuitItem();                        // the menus' own Quit; false: they have none
 void ClickPreferencesItem();

@@ -119,6 +119,7 @@ QZ_EXPORT void objectCursorDestructor(RuntimeObject* cursor) {
 }
 
 QZ_EXPORT RuntimeObject* objectCursorNextObject(RuntimeObject* object) {
+  Object held(object);  // the event may release it
   auto* cursor = Instance<ObjectCursor>(object);
   if (cursor->exhausted) return nullptr;
   auto next = Object::Adopt(ObjectCursorHooks.NextObject.Fire(object).result);
@@ -128,11 +129,13 @@ QZ_EXPORT RuntimeObject* objectCursorNextObject(RuntimeObject* object) {
   }
   if (!cursor->fetched) cursor->fetched = new (std::nothrow) SimpleVector<Object>;
   if (!cursor->fetched) return RaiseOutOfMemory();
+  uint32_t count = cursor->fetched->mQtyItems;
   cursor->fetched->Append(next);
-  return next.Detach();
+  return cursor->fetched->mQtyItems > count ? next.Detach() : nullptr;  // without memory, which has been raised
 }
 
 QZ_EXPORT RuntimeObject* objectCursorGetItem(RuntimeObject* object, int32_t position) {
+  Object held(object);
   auto* cursor = Instance<ObjectCursor>(object);
   if (position < 1) return nullptr;
   auto wanted = static_cast<uint32_t>(position);
@@ -142,6 +145,7 @@ QZ_EXPORT RuntimeObject* objectCursorGetItem(RuntimeObject* object, int32_t posi
 }
 
 QZ_EXPORT int32_t objectCursorCountGetter(RuntimeObject* object, intptr_t) {
+  Object held(object);
   while (Object::Adopt(objectCursorNextObject(object))) {
   }
   auto* fetched = Instance<ObjectCursor>(object)->fetched;

@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "qzruntime/strings/comparison.h"
 #include "qzruntime/values/Dictionary.h"
 #include "qzruntime/values/variant.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
@@ -13,30 +14,21 @@
 #include "runtime/SimpleVector.h"
 #include "runtime/relocentry.h"
 #include "values/RuntimeArrayFoundation.h"
+#include "values/VariantBoxes.h"
+#include "values/VariantConversions.h"
 
 namespace qz {
 namespace {
-// Whether these are one key. Values of types that can't be compared are not, and nothing is raised.
-bool AreEqual(RuntimeObject* a, RuntimeObject* b) {
-  if (a == b) return true;
-  if (VarType(a) == VarType(b)) return VariantEqual(a, b);
-  RuntimeHandler record;
-  RuntimeOpenHandler(&record);
-  bool equal = VariantEqual(a, b);
-  RuntimeCloseHandler(&record);
-  if (!record.caught) return equal;
-  auto caught = Object::Adopt(record.caught);
-  if (!ObjectIsa(caught.get(), TypeMismatchExceptionClass())) RuntimeReraiseException(caught.get());
-  return false;
-}
-
-// The entries stand side by side in the order of their places. Beside them lies a table of slots, at most half full,
-// that leads from a hash to a place; a slot that is taken already leaves the entry to the next one.
+// Entries lie in slots: each at the one that its hash names, or behind it where that is taken. Beside them stand the
+// slots in the order of the entries' places. An entry knows what is in the box of its key, where that spares a look
+// into it: two Integers with one hash are the same.
 class Table {
  public:
   struct Entry {
-    Object key, value;
-    uint32_t hash = 0;
+    RuntimeObject *key, *value;  // a reference to each
+    stringStorage* text;         // the key's; null for others
+    uint32_t hash;
+    uint32_t place : 31, isInteger : 1;  // kFree: there is no entry
   };
 
   Table() = default;
@@ -44,105 +36,122 @@ class Table {
   Table(const Table&) = delete;
   Table& operator=(const Table&) = delete;
 
-  int32_t Count() const { return static_cast<int32_t>(entries_.mQtyItems); }
-  Entry* At(int32_t place) { return place >= 0 && place < Count() ? &entries_[static_cast<size_t>(place)] : nullptr; }
+  int32_t Count() const { return static_cast<int32_t>(places_.mQtyItems); }
+  Entry* At(int32_t place) {
+    return place >= 0 && place < Count() ? &slots_[places_[static_cast<size_t>(place)]] : nullptr;
+  }
 
-  // Comparing keys can run application code, which may change this table: then the search begins again.
+  // Comparing keys can run application code. When that has changed this table, the search begins again; a key for which
+  // it always does is not found.
   Entry* Find(RuntimeObject* key, uint32_t hash) {
-    while (slotCount_)
-      if (std::optional<Entry*> found = Search(key, hash)) return *found;
+    for (int attempt = 0; slotCount_ && attempt < 100; ++attempt)
+      if (std::optional<Entry*> found = Search(EntryFor(key, hash))) return *found;
     return nullptr;
   }
 
   void Set(RuntimeObject* key, RuntimeObject* value) {
+    Watch watch;
     uint32_t hash = VariantHash(key);
-    Object old(value);
-    if (Entry* known = Find(key, hash)) return std::swap(known->value, old);
-    if (entries_.mQtyItems >= slotCount_ / 2 && !Grow()) return void(RaiseOutOfMemory());
-    uint32_t place = entries_.mQtyItems;
-    entries_.Append({Object(key), std::move(old), hash});
-    if (entries_.mQtyItems == place) return;  // there was no memory, which has been raised
+    Entry* known = watch.raised() ? nullptr : Find(key, hash);
+    if (watch.raised()) return;
+    if (known) return RuntimeUnlockObject(std::exchange(known->value, RuntimeLockObject(value)));
+    if (places_.mQtyItems >= slotCount_ / 4 * 3 && !Grow()) return void(RaiseOutOfMemory());
+    Entry added = EntryFor(key, hash);
+    added.place = places_.mQtyItems;
+    places_.Append(0);
+    if (places_.mQtyItems == added.place) return;  // there was no memory, which has been raised
+    RuntimeLockObject(key);
+    added.value = RuntimeLockObject(value);
     ++changes_;
-    Put(hash, place);
+    Put(added);
   }
 
   void Remove(Entry* entry) {
     ++changes_;
-    auto place = static_cast<uint32_t>(entry - entries_.begin()), last = entries_.mQtyItems - 1;
-    Free(SlotOf(place));
-    if (place != last) slots_[SlotOf(last)].place = place;
-    std::swap(entries_[place], entries_[last]);
-    Entry removed = entries_.Pop();  // released when everything is in order again
+    auto key = Object::Adopt(entry->key), value = Object::Adopt(entry->value);  // go when all is in order again
+    uint32_t last = places_.mQtyItems - 1;
+    places_[entry->place] = places_[last];
+    slots_[places_[last]].place = entry->place;
+    places_.RemoveAt(last);
+    Free(static_cast<uint32_t>(entry - slots_));
   }
 
   void Clear() {
     ++changes_;
-    SimpleVector<Entry> removed = std::move(entries_);
-    OSfreelen(std::exchange(slots_, nullptr), SlotBytes(std::exchange(slotCount_, 0)));
+    SimpleVector<uint32_t> places = std::move(places_);
+    Entry* slots = std::exchange(slots_, nullptr);
+    size_t size = std::exchange(slotCount_, 0) * sizeof(Entry);
+    for (uint32_t slot : places) RuntimeUnlockObject(slots[slot].key), RuntimeUnlockObject(slots[slot].value);
+    OSfreelen(slots, size);
   }
 
  private:
-  struct Slot {
-    uint32_t hash;
-    uint32_t place;  // kNone: free
-  };
-  static constexpr uint32_t kNone = ~0u, kFewest = 16;
-  static size_t SlotBytes(uint32_t count) { return count * sizeof(Slot); }
+  static constexpr uint32_t kFree = INT32_MAX, kFewestSlots = 16, kMostSlots = 1u << 31;
+
+  static Entry EntryFor(RuntimeObject* key, uint32_t hash) {
+    bool isText = key && Holds<stringStorage*>(key), isInteger = key && Holds<int32_t>(key);
+    return {key, nullptr, isText ? ValueIn<stringStorage*>(key) : nullptr, hash, kFree, isInteger};
+  }
 
   uint32_t First(uint32_t hash) const {  // spreads hashes that differ in few bits
     return static_cast<uint32_t>((hash * 0x9E3779B97F4A7C15u) >> shift_);
   }
   uint32_t Next(uint32_t slot) const { return (slot + 1) & (slotCount_ - 1); }
 
-  std::optional<Entry*> Search(RuntimeObject* key, uint32_t hash) {  // nothing: the table has changed meanwhile
+  std::optional<Entry*> Search(const Entry& wanted) {  // nothing: the table has changed meanwhile
     uint32_t changes = changes_;
-    for (uint32_t slot = First(hash); slots_[slot].place != kNone; slot = Next(slot)) {
-      if (slots_[slot].hash != hash) continue;
-      Object candidate = entries_[slots_[slot].place].key;
-      bool equal = AreEqual(key, candidate.get());
+    for (uint32_t slot = First(wanted.hash); slots_[slot].place != kFree; slot = Next(slot)) {
+      Entry* entry = &slots_[slot];
+      if (entry->hash != wanted.hash) continue;
+      if (entry->key == wanted.key || (entry->isInteger && wanted.isInteger)) return entry;
+      if (entry->text && wanted.text) {
+        if (RuntimeStringCompare(entry->text, wanted.text) == 0) return entry;
+        continue;
+      }
+      Object held(entry->key);
+      bool equal = VariantEqual(wanted.key, held.get());
       if (changes != changes_) return std::nullopt;
-      if (equal) return &entries_[slots_[slot].place];
+      if (equal) return entry;
     }
     return nullptr;
   }
 
-  uint32_t SlotOf(uint32_t place) const {
-    uint32_t slot = First(entries_[place].hash);
-    while (slots_[slot].place != place) slot = Next(slot);
-    return slot;
-  }
-  void Put(uint32_t hash, uint32_t place) {
-    uint32_t slot = First(hash);
-    while (slots_[slot].place != kNone) slot = Next(slot);
-    slots_[slot] = {hash, place};
+  void Put(const Entry& entry) {
+    uint32_t slot = First(entry.hash);
+    while (slots_[slot].place != kFree) slot = Next(slot);
+    slots_[slot] = entry;
+    places_[entry.place] = slot;
   }
   void Free(uint32_t slot) {  // and moves up those that stand behind it only because it was taken
-    for (uint32_t next = Next(slot); slots_[next].place != kNone; next = Next(next)) {
+    for (uint32_t next = Next(slot); slots_[next].place != kFree; next = Next(next)) {
       uint32_t wanted = First(slots_[next].hash);
       if (((next - wanted) & (slotCount_ - 1)) < ((next - slot) & (slotCount_ - 1))) continue;
       slots_[slot] = slots_[next];
+      places_[slots_[slot].place] = slot;
       slot = next;
     }
-    slots_[slot].place = kNone;
+    slots_[slot].place = kFree;
   }
   bool Grow() {
-    uint32_t count = std::max(2 * slotCount_, kFewest);
-    auto* slots = count ? static_cast<Slot*>(OSalloclen(SlotBytes(count))) : nullptr;
+    uint32_t oldCount = slotCount_, count = std::max(2 * oldCount, kFewestSlots);
+    auto* slots = oldCount < kMostSlots ? static_cast<Entry*>(OSalloclen(count * sizeof(Entry))) : nullptr;
     if (!slots) return false;
-    std::fill_n(slots, count, Slot{0, kNone});
-    OSfreelen(std::exchange(slots_, slots), SlotBytes(slotCount_));
+    std::fill_n(slots, count, Entry{nullptr, nullptr, nullptr, 0, kFree, 0});
+    Entry* old = std::exchange(slots_, slots);
     slotCount_ = count;
     shift_ = 64 - std::countr_zero(count);
     ++changes_;
-    for (uint32_t place = 0; place < entries_.mQtyItems; ++place) Put(entries_[place].hash, place);
+    for (uint32_t slot = 0; slot < oldCount; ++slot)
+      if (old[slot].place != kFree) Put(old[slot]);
+    OSfreelen(old, oldCount * sizeof(Entry));
     return true;
   }
 
-  SimpleVector<Entry> entries_;
-  Slot* slots_ = nullptr;
-  uint32_t slotCount_ = 0;  // a power of two
+  Entry* slots_ = nullptr;
+  uint32_t slotCount_ = 0;  // a power of two; a quarter at least is free
   int shift_ = 0;
   uint32_t changes_ = 0;
+  SimpleVector<uint32_t> places_;
 };
 
 struct Dictionary {
@@ -165,12 +174,12 @@ int32_t AutomaticBins(int32_t count) {
   return kBinCounts[std::size(kBinCounts) - 1];
 }
 
-RuntimeArray* ToArray(RuntimeObject* dictionary, Object Table::Entry::*part) {
+RuntimeArray* ToArray(RuntimeObject* dictionary, RuntimeObject* Table::Entry::*part) {
   Table& table = TableOf(dictionary);
   ArrayReference made = NewArray(kElementObject, table.Count());
   auto elements = Elements<RuntimeObject*>(made.get());
   for (size_t i = 0; i < elements.size(); ++i)
-    elements[i] = RuntimeLockObject((table.At(static_cast<int32_t>(i))->*part).get());
+    elements[i] = RuntimeLockObject(table.At(static_cast<int32_t>(i))->*part);
   return made.Detach();
 }
 
@@ -210,9 +219,9 @@ QZ_EXPORT void dictionaryDestructor(RuntimeObject* dictionary) {
 QZ_EXPORT void dictionaryRemoveAll(RuntimeObject* object) {
   Object held(object);  // what goes may hold the last other reference
   auto* dictionary = Instance<Dictionary>(object);
-  dictionary->table.Clear();
   dictionary->bins = kBinCounts[0];
   dictionary->binsFixed = 0;
+  dictionary->table.Clear();
 }
 
 QZ_EXPORT int32_t dictionaryCount(RuntimeObject* dictionary, intptr_t) { return TableOf(dictionary).Count(); }
@@ -229,7 +238,7 @@ QZ_EXPORT void dictionarySetBins(RuntimeObject* object, intptr_t, int32_t bins) 
 QZ_EXPORT RuntimeObject* dictionaryValueGetter(RuntimeObject* dictionary, RuntimeObject* key) {
   Object held(dictionary);
   Table::Entry* found = Find(dictionary, key);
-  return found ? RuntimeLockObject(found->value.get()) : RaiseKeyNotFound();
+  return found ? RuntimeLockObject(found->value) : RaiseKeyNotFound();
 }
 QZ_EXPORT void dictionaryValueSetter(RuntimeObject* object, RuntimeObject* key, RuntimeObject* value) {
   Object held(object);
@@ -241,7 +250,7 @@ QZ_EXPORT void dictionaryValueSetter(RuntimeObject* object, RuntimeObject* key, 
 QZ_EXPORT RuntimeObject* DictionaryLookup(RuntimeObject* dictionary, RuntimeObject* key, RuntimeObject* defaultValue) {
   Object held(dictionary);
   Table::Entry* found = Find(dictionary, key);
-  return RuntimeLockObject(found ? found->value.get() : defaultValue);
+  return RuntimeLockObject(found ? found->value : defaultValue);
 }
 QZ_EXPORT uint8_t dictionaryHasKey(RuntimeObject* dictionary, RuntimeObject* key) {
   Object held(dictionary);
@@ -257,11 +266,11 @@ QZ_EXPORT void dictionaryRemove(RuntimeObject* dictionary, RuntimeObject* key) {
 
 QZ_EXPORT RuntimeObject* dictionaryKey(RuntimeObject* dictionary, int32_t index) {
   Table::Entry* entry = TableOf(dictionary).At(index);
-  return entry ? RuntimeLockObject(entry->key.get()) : RaiseOutOfBounds();
+  return entry ? RuntimeLockObject(entry->key) : RaiseOutOfBounds();
 }
 QZ_EXPORT RuntimeObject* dictionaryValueByIndex(RuntimeObject* dictionary, int32_t index) {
   Table::Entry* entry = TableOf(dictionary).At(index);
-  return entry ? RuntimeLockObject(entry->value.get()) : RaiseOutOfBounds();
+  return entry ? RuntimeLockObject(entry->value) : RaiseOutOfBounds();
 }
 QZ_EXPORT RuntimeArray* dictionaryKeys(RuntimeObject* dictionary) { return ToArray(dictionary, &Table::Entry::key); }
 QZ_EXPORT RuntimeArray* dictionaryValues(RuntimeObject* dictionary) {

@@ -275,6 +275,7 @@ QZ_EXPORT stringStorage* memoryGetWString(RuntimeObject* block, int32_t offset) 
 }
 QZ_EXPORT void memorySetWString(RuntimeObject* block, int32_t offset, stringStorage* value) {
   string text = string(value).GetUTF16String();
+  if (text.empty() && value) return;  // there was no memory, which has been raised
   int64_t count = text.Length() / 2;
   if (!Reach(Block(block), offset, 4 * count + 4)) return;
   for (int64_t i = 0; i < count; ++i)
@@ -290,6 +291,7 @@ QZ_EXPORT stringStorage* memoryGetString(RuntimeObject* block, int32_t offset, i
       .Detach();
 }
 QZ_EXPORT void memorySetString(RuntimeObject* block, int32_t offset, int32_t length, stringStorage* value) {
+  if (offset == 0 && length == 0 && Block(block)->sized) return;  // a block without bytes has room for that too
   unsigned char* to = Reach(Block(block), offset, length);
   if (!to) return;
   std::string_view text = Bytes(value).substr(0, static_cast<size_t>(length));
@@ -367,7 +369,7 @@ QZ_EXPORT stringStorage* MemoryBlockToStringOperator(RuntimeObject* object) {
 QZ_EXPORT void MemoryBlockFromStringOperator(RuntimeObject* object, stringStorage* value) {
   std::string_view text = Bytes(value);
   if (!Resize(Block(object), static_cast<int32_t>(text.size()))) return void(RaiseOutOfMemory());
-  memcpy(Block(object)->data, text.data(), text.size());
+  std::copy(text.begin(), text.end(), Block(object)->data);
 }
 
 QZ_EXPORT RuntimeObject* MemoryBlockAddOperator(RuntimeObject* first, RuntimeObject* second) {
@@ -388,8 +390,12 @@ QZ_EXPORT int32_t MemoryBlockCompareOperator(RuntimeObject* first, RuntimeObject
   }
   if (Block(first)->data == Block(second)->data) return 0;
   auto a = BytesOf(first), b = BytesOf(second);
-  for (size_t i = 0; i < std::min(a.size(), b.size()); ++i)
-    if (a[i] != b[i]) return a[i] - b[i];
+  size_t common = std::min(a.size(), b.size());
+  if (common && memcmp(a.data(), b.data(), common) != 0) {
+    size_t i = 0;
+    while (a[i] == b[i]) ++i;
+    return a[i] - b[i];
+  }
   return (a.size() > b.size()) - (a.size() < b.size());
 }
 
@@ -412,7 +418,7 @@ bool MemoryBlockMechanism::ReadData(void* buffer, uint32_t count, int32_t* actua
     int32_t end = std::min(length_, block->size);  // the application may have made it shorter
     count = std::min(count, static_cast<uint32_t>(std::max(end - position_, 0)));
   }
-  if (count == 0 || !block->data) return false;
+  if (count == 0 || !block->data || int64_t{position_} + count > INT32_MAX) return false;
   memcpy(buffer, block->data + position_, count);
   position_ += static_cast<int32_t>(count);
   if (actual) *actual = static_cast<int32_t>(count);
@@ -428,7 +434,9 @@ bool MemoryBlockMechanism::WriteData(const void* buffer, uint32_t count) {
   if (block->sized && end >= block->size) {
     int64_t size = int64_t{block->size} + std::clamp(block->size, 32, 1 << 20);
     if (size < end) size += count;
+    size = std::max(size, end);  // the position can lie behind a block that was made shorter
     if (!Resize(block, static_cast<int32_t>(std::min<int64_t>(size, INT32_MAX)))) return false;
+    grownTo_ = block->size;
   }
   if (!block->data) return false;
   memcpy(block->data + position_, buffer, count);
@@ -438,9 +446,8 @@ bool MemoryBlockMechanism::WriteData(const void* buffer, uint32_t count) {
 }
 
 bool MemoryBlockMechanism::Close() {
-  if (block_ && Block(block_.get())->sized && length_ > 0 && length_ < Block(block_.get())->size)
-    Resize(Block(block_.get()), length_);
-  position_ = length_ = 0;
+  if (block_ && grownTo_ && Block(block_.get())->size == grownTo_) Resize(Block(block_.get()), length_);
+  position_ = length_ = grownTo_ = 0;
   block_ = Object();
   return true;
 }

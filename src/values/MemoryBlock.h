@@ -30,6 +30,7 @@ class MemoryBlockMechanism : public RandomAccessMechanism {
  private:
   Object block_;
   int32_t position_ = 0;
-  int32_t length_ = 0;  // what counts as written
+  int32_t length_ = 0;   // what counts as written
+  int32_t grownTo_ = 0;  // the size that writing gave the block; another one is the application's own
 };
 }  // namespace qz

@@ -1,5 +1,6 @@
 #include "values/Random.h"
 
+#include <algorithm>
 #include <cmath>
 #include <ctime>
 
@@ -79,8 +80,9 @@ QZ_EXPORT void RandomSeedSetter(RuntimeObject* random, intptr_t, double seed) {
 }
 
 QZ_EXPORT void RandomizeSeed(RuntimeObject* random) {
-  int64_t mixed = static_cast<int64_t>(RuntimeMicroseconds()) ^ int64_t { time(nullptr) };
-  Of(random)->seed = static_cast<double>(mixed % 4'294'967'295);
+  static int64_t last;  // so that two of one microsecond have different ones
+  last = std::max(last + 1, static_cast<int64_t>(RuntimeMicroseconds()));
+  Of(random)->seed = static_cast<double>((last ^ int64_t{time(nullptr)}) % 4'294'967'295);
 }
 
 QZ_EXPORT double RandomNumber(RuntimeObject* object) {

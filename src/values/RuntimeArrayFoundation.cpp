@@ -103,6 +103,7 @@ Offset Find(auto* record, Index... index) {
 
 Offset FindAmong(auto* record, va_list indexes) {
   Offset offset;
+  offset.isInside = record->data;  // an array without dimensions has an element, until that is being released
   for (int32_t i = 0; i < record->dimensions; ++i) offset.Add(va_arg(indexes, int32_t), record->upperBounds[i]);
   return offset;
 }
@@ -234,7 +235,7 @@ void Shuffle(RuntimeArray* array) {
   auto* record = E::Record(array);
   if (!record->data || record->upperBounds[0] < 1) return;
   int64_t size = E::Size(record);
-  for (int64_t i = Count(record) - 1; i >= 0; --i) {
+  for (int64_t i = Count(record) - 1; i > 0; --i) {
     unsigned char* element = record->data + i * size;
     auto other = static_cast<int64_t>(static_cast<double>(i + 1) * rnd());
     std::swap_ranges(element, element + size, record->data + other * size);
@@ -254,13 +255,16 @@ int32_t ElementSize(RuntimeArray* array) {
   return static_cast<int32_t>(E::Size(E::Record(array)));
 }
 
-// Until the elements are gone, destructors may still find the array in a variable. One that keeps it saves it.
+// Until the elements are gone, destructors may still find the array in a variable. One that keeps it saves it; one that
+// empties the variable releases it again.
+constexpr int32_t kDying = 1 << 30;  // added to the references
+
 template <class E>
 void Destroy(RuntimeArray* array) {
   auto* record = E::Record(array);
-  record->referenceCount = 1;
+  record->referenceCount = kDying;
   ReleaseAll<E>(record);
-  if (--record->referenceCount > 0) return;
+  if ((record->referenceCount -= kDying) > 0) return;
   FreeRecord(record);
   if (destructionMonitor) destructionMonitor(array);
 }
@@ -269,9 +273,9 @@ void Destroy(RuntimeArray* array) {
 template <>
 void Destroy<Viewed>(RuntimeArray* array) {
   RuntimeArray* wrapped = Viewed::Record(array);
-  array->referenceCount = 1;
+  array->referenceCount = kDying;
   if (wrapped->referenceCount == 1) ReleaseAll<AnyObject>(wrapped);
-  if (--array->referenceCount > 0) return;
+  if ((array->referenceCount -= kDying) > 0) return;
   OSfreelen(array, sizeof(ArrayCastWrapper));
   if (destructionMonitor) destructionMonitor(array);
   RuntimeUnlockArray(wrapped);
@@ -345,9 +349,12 @@ void RedimOne(RuntimeArray* array, int32_t bound) {
   int64_t size = E::Size(record), count = int64_t{record->upperBounds[0]} + 1, added = bound + int64_t{1} - count;
   if (added == 0) return;
   if (added == -1) return Remove<E>(array, bound + 1);  // so programs take elements off a stack
-  if (added < 0) return RedimAll<E>(array, bound);
+  if (added < 0) {
+    if (std::is_base_of_v<AnyObject, E>) return RedimAll<E>(array, bound);  // destructors find the array shortened
+    E::Release(record->data + (count + added) * size, -added);
+  }
   if (!Resize(record, (count + added) * size)) return void(RaiseOutOfMemory());
-  memset(record->data + count * size, 0, added * size);
+  if (added > 0) memset(record->data + count * size, 0, added * size);
   record->upperBounds[0] = bound;
   record->growthStep = kFirstStep;
 }

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "qzruntime/runtime/numbers.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "strings/KOVAstring.h"
 #include "support/Alerts.h"
@@ -315,8 +316,9 @@ TEST(Arrays, CanBeUsedByDestructors) {
 
 // An assignment may release the old array before its variable has changed.
 TEST(Arrays, CanBeUsedWhileTheyAreDestroyed) {
+  enum { kOnlyUse, kKeep, kReleaseAgain };
   for (bool throughView : {false, true})
-    for (bool keep : {false, true}) {
+    for (auto work : {kOnlyUse, kKeep, kReleaseAgain}) {
       RuntimeArray* variable = Items(3).Detach();
       if (throughView) {
         auto items = ArrayReference::Adopt(variable);
@@ -324,16 +326,24 @@ TEST(Arrays, CanBeUsedWhileTheyAreDestroyed) {
       }
       ArrayReference kept;
       whenDestroyed = [&] {
-        if (destroyed.size() > 3) return;
-        ArrayReference found(variable);
+        if (destroyed.size() > 3 || !variable) return;
         AppendObject(variable, NewItem(9).get());
-        if (keep) kept = found;
+        if (work == kKeep) kept = ArrayReference(variable);
+        if (work == kReleaseAgain) RuntimeUnlockArray(std::exchange(variable, nullptr));
       };
       RuntimeUnlockArray(variable);
-      whenDestroyed = nullptr;
-      EXPECT_EQ(destroyed, (std::vector{0, 1, 2, 9, 9, 9}));
+      EXPECT_EQ(destroyed, work == kReleaseAgain ? std::vector({0, 1, 2, 9}) : std::vector({0, 1, 2, 9, 9, 9}));
       EXPECT_EQ(kept ? UBound(kept) : -1, -1);
     }
+
+  auto scalar = ArrayReference::Adopt(CreateArray(0, kElementObject));
+  Call<RuntimeArraySetObjectND>(scalar->table->Set, scalar, NewItem(0).get());
+  whenDestroyed = [variable = scalar.get()] {
+    auto get = reinterpret_cast<RuntimeArrayGetObjectND>(variable->table->Get);
+    EXPECT_EQ(RaisedBy([&] { get(variable); }), kOutOfBounds);
+  };
+  scalar = {};
+  whenDestroyed = nullptr;
 }
 
 TEST(Arrays, StayAsTheyWereWithoutMemory) {
@@ -351,6 +361,13 @@ TEST(Arrays, StayAsTheyWereWithoutMemory) {
     EXPECT_EQ(CountElements(table.get()), 100);
     EXPECT_EQ(CountElements(list.get()), 30);
   }
+}
+
+TEST(Arrays, NeedNoMemoryToShrink) {
+  auto list = NewArray(kElementInt64, 1000);
+  FailingMemory memory(1);
+  EXPECT_EQ(RaisedBy([&] { Redim(list, 499); }), "");
+  EXPECT_EQ(UBound(list), 499);
 }
 
 TEST(Arrays, FindElements) {
@@ -400,6 +417,17 @@ TEST(Arrays, ShuffleWholeElements) {
     EXPECT_EQ(std::ranges::equal(elements, before), first == 0);  // whose length alone decides
     EXPECT_TRUE(std::ranges::is_permutation(elements, before));
   }
+}
+
+// So programs that seed the generator go on with the same numbers.
+TEST(Arrays, TakeANumberForEachExchange) {
+  auto array = Numbers({1, 2, 3, 4, 5});
+  srnd(1);
+  array->table->Shuffle(array.get());
+  double next = rnd();
+  srnd(1);
+  for (int i = 0; i < 4; ++i) rnd();
+  EXPECT_EQ(rnd(), next);
 }
 
 TEST(ArrayViews, TakeOnlyTheirClass) {

@@ -442,23 +442,39 @@ size_t LongestConversion(size_t length, uint32_t from, uint32_t to) {
   return source && target ? target->MostBytes(source->MostUnits(length)) : 0;
 }
 
+namespace {
+constexpr const char* kUnicodeNames[] = {"UTF-16",   "UTF-7",    "UTF-8",    "UCS-4",  // by form
+                                         "UTF-16BE", "UTF-16LE", "UTF-32BE", "UTF-32LE"};
+
 // Several sets of the systems are read like one of the Internet's, which stand last.
+std::optional<uint32_t> FindInternetName(std::string_view wanted) {
+  auto isWanted = [&](const char* name) {
+    UErrorCode error = U_ZERO_ERROR;
+    const char* known = ucnv_getAlias(name, 0, &error);
+    return known && known == wanted;
+  };
+  for (uint32_t form = 0; form < std::size(kUnicodeNames); ++form)
+    if (isWanted(kUnicodeNames[form])) return CreateTextEncoding(0x100, 0, form);
+  for (size_t i = std::size(kCharacterSets); i-- > 0;)
+    if (isWanted(kCharacterSets[i].name)) return kCharacterSets[i].code;
+  return std::nullopt;
+}
+}  // namespace
+
 std::optional<uint32_t> TECGetTextEncodingFromInternetName(const char* name) {
   UErrorCode error = U_ZERO_ERROR;
-  const char* wanted = ucnv_getAlias(name, 0, &error);
-  for (size_t i = std::size(kCharacterSets); wanted && i-- > 0;) {
-    const char* known = ucnv_getAlias(kCharacterSets[i].name, 0, &error);
-    if (known && strcmp(known, wanted) == 0) return kCharacterSets[i].code;
-  }
-  return std::nullopt;
+  const char* standard = ucnv_getAlias(name, 0, &error);
+  return standard ? FindInternetName(standard) : std::nullopt;
 }
 
 const char* TECGetTextEncodingInternetName(uint32_t code) {
+  if (IsUnicode(code)) return UnicodeForm(code) < std::size(kUnicodeNames) ? kUnicodeNames[UnicodeForm(code)] : nullptr;
   for (const CharacterSet& each : kCharacterSets) {
     if (each.code != GetTextEncodingBase(code)) continue;
     UErrorCode error = U_ZERO_ERROR;
-    const char* standard = ucnv_getStandardName(each.name, "MIME", &error);
-    return standard ? standard : each.name;
+    for (const char* standard : {"MIME", "IANA"})
+      if (const char* name = ucnv_getStandardName(each.name, standard, &error)) return name;
+    return each.name;
   }
   return nullptr;
 }

@@ -37,7 +37,7 @@ constexpr uint32_t GetTextEncodingVariant(uint32_t code) { return code >> 16 & 0
 constexpr uint32_t GetTextEncodingFormat(uint32_t code) { return code >> 26 & 15; }
 constexpr bool IsUnicodeBase(uint32_t base) { return base >= 0x100 && base <= 0x1FF; }
 
-// The names that e-mail and the web use, regardless of case. Unicode's are not among them.
+// The names that e-mail and the web use, regardless of case.
 std::optional<uint32_t> TECGetTextEncodingFromInternetName(const char* name);
 const char* TECGetTextEncodingInternetName(uint32_t code);  // null: it has none
 }  // namespace qz

@@ -31,7 +31,7 @@ void Deliver(RuntimeObject* exception) {
 
 QZ_RAISES void KeepCallers(RuntimeException* exception) {
   static struct {
-    const void* addresses[16384];  // more than fit on a thread's stack
+    const void* addresses[16384];  // the innermost; only endless recursion has more
     int32_t count;
   } found;
   found.count = 0;

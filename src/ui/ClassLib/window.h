@@ -2,12 +2,23 @@
 #pragma once
 #include "platform/toolbox/Events.h"
 #include "qzruntime/abi.h"
+#include "strings/KOVAstring.h"
 #include "ui/SubPane.h"
 
 namespace qz {
 bool IsWindowClosed(RuntimeObject* object);  // the object is, or lay in, a window that has been closed
 void FireCloseEvents();                      // closes every window, with its Close events
 void DestroyFloaters();
+
+// For compiled code; the object is the language's window.
+void CreateStandAloneWindow(RuntimeObject* window);  // unless it is there already
+void SetWindowVisible(RuntimeObject* window, bool visible);
+bool IsWindowVisible(RuntimeObject* window);
+void CloseWindow(RuntimeObject* window);                                // unless it refuses
+RuntimeObject* FindControl(RuntimeObject* window, const string& name);  // borrowed; null: there is none
+int32_t CountWindows();                                                 // that aren't closing
+RuntimeObject* WindowAt(int32_t index);                                 // borrowed; null: there is none
+bool IsContextualClick();
 
 // For the main loop.
 void WindowsAboutToYield();         // what panes and windows have put off

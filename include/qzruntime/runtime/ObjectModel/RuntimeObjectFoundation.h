@@ -19,7 +19,8 @@ QZ_EXPORT void SetClassListHead(RuntimeClass* head);
 QZ_EXPORT RuntimeObject* RuntimeNewObject(RuntimeClass* itsClass);
 QZ_EXPORT RuntimeObject* RuntimeLockObject(RuntimeObject* object); /* adds a reference; answers the object */
 QZ_EXPORT void RuntimeUnlockObject(RuntimeObject* object);
-QZ_EXPORT void RuntimeLockUnlockObjects(RuntimeObject* added, RuntimeObject* released); /* an assignment */
+/* An assignment. The variable holds the new object already: releasing the old one can run code that reads it. */
+QZ_EXPORT void RuntimeLockUnlockObjects(RuntimeObject* added, RuntimeObject* released);
 
 QZ_EXPORT RuntimeClass* RuntimeClassOf(RuntimeObject* object);
 QZ_EXPORT uint8_t RuntimeObjectIsa(RuntimeObject* object, RuntimeClass* classOrInterface);

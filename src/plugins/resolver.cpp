@@ -1,0 +1,18 @@
+#include "qzruntime/plugins/resolver.h"
+
+#include "runtime/relocentry.h"
+
+namespace qz {
+namespace {
+PluginDelegateResolver delegateResolver;
+}
+
+QZ_EXPORT RuntimeFunction ResolverPPC(const char* name) {
+  RuntimeFunction function = nullptr;
+  if (delegateResolver && delegateResolver(name, &function)) return function;
+  const RelocEntry* entry = resolveRelocEntry(name);
+  return entry ? entry->function : nullptr;
+}
+
+QZ_EXPORT void PluginSetDelegateResolver(PluginDelegateResolver delegate) { delegateResolver = delegate; }
+}  // namespace qz
