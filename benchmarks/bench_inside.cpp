@@ -2,5 +2,9 @@
 #include "bench.h"
 
 void BenchEncodings();
+void BenchEvents();
 
-int main() { BenchEncodings(); }
+int main() {
+  BenchEncodings();
+  BenchEvents();
+}

@@ -37,9 +37,10 @@ RuntimeFunction interfaceMethodProc(RuntimeObject* object, ObjectDefinition* int
     if (entry.interfaceClass != wanted) continue;
     for (int32_t at = 0; at < entry.methodCount; ++at) {
       std::string_view name =
-          Bytes(entry.methods[at].name);       // "Timer.Reset%%o<Timer>", the class first where it stands
+          Bytes(entry.methods[at].name);  // "Reset%%o<Timer>"; compiled ones "Timer.Reset%%o<Timer>"
+      name = name.substr(0, name.find('%'));
       name.remove_prefix(name.find('.') + 1);  // npos wraps to 0
-      if (ustrcmpi(name.substr(0, name.find('%')), method) == 0) return entry.methods[at].code;
+      if (ustrcmpi(name, method) == 0) return entry.methods[at].code;
     }
     return nullptr;
   }
@@ -63,16 +64,24 @@ void NotifierHandler::RemoveHandler(RuntimeObject* receiver) {
   }
 }
 
+bool NotifierHandler::Has(const RuntimeObject* receiver) const {
+  const Node* node = first;
+  while (node && node->receiver != receiver) node = node->next;
+  return node;
+}
+
 void NotifierHandler::Clear() {
   while (first) RemoveHandler(first->receiver);
 }
 
 void NotifierHandler::Notify(ObjectDefinition* interface, std::string_view method) {
   if (!first) return;
-  SimpleVector<Object> receivers;  // a receiver may remove itself, or others
+  SimpleVector<Object> receivers;  // one may remove itself, or others, which then aren't called any more
   for (Node* node = first; node; node = node->next) receivers.Append(Object(node->receiver));
-  for (const Object& each : receivers)
+  for (const Object& each : receivers) {
+    if (!Has(each.get())) continue;
     if (RuntimeFunction code = interfaceMethodProc(each.get(), interface, method))
       CallApplication(reinterpret_cast<RuntimeEventHandler>(code), each.get());
+  }
 }
 }  // namespace qz

@@ -14,13 +14,15 @@ RuntimeFunction interfaceMethodProc(RuntimeObject* object, ObjectDefinition* int
 struct NotifierHandler {
   void AddHandler(RuntimeObject* receiver);     // also a second time
   void RemoveHandler(RuntimeObject* receiver);  // once
+  bool Has(const RuntimeObject* receiver) const;
   void Clear();
 
   struct Node;
   Node* first;  // the newest
 
  protected:
-  void Notify(ObjectDefinition* interface, std::string_view method);  // calls it on each, the newest first
+  // Calls it on each, the newest first. The caller holds the object that these are part of.
+  void Notify(ObjectDefinition* interface, std::string_view method);
 };
 struct ActionNotifierHandler : NotifierHandler {
   void PerformAction() { Notify(ActionNotificationReceiverClass(), "PerformAction"); }

@@ -6,14 +6,15 @@
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
 
+#include <bit>
 #include <chrono>
-#include <cstdlib>
 #include <limits>
 #include <map>
 #include <memory>
 #include <vector>
 
 #include "platform/clock.h"
+#include "platform/locale.h"
 
 namespace qz {
 namespace {
@@ -34,11 +35,13 @@ std::optional<Token> TakeToken(std::string_view& text) {
     U8_NEXT_OR_FFFD(text.data(), length, static_cast<int32_t>(text.size()), character);
     int digit = u_charDigitValue(character);
     bool isLetter = u_isalpha(character) || (U_GET_GC_MASK(character) & U_GC_M_MASK);
+    isLetter |= character == '.' && !token.word.empty();  // one word: "ก.ค."
     if (!token.word.empty() ? !isLetter : token.digits && digit < 0) break;
     if (isLetter) token.word += u_foldCase(character, U_FOLD_CASE_DEFAULT);
     if (digit >= 0 && ++token.digits <= 4) token.number = token.number * 10 + digit;
     text.remove_prefix(length);
   }
+  token.word.resize(token.word.find_last_not_of('.') + 1);
   if (token.word.empty() && !token.digits) return std::nullopt;
   return token;
 }
@@ -64,13 +67,19 @@ class DateLocale {
   std::optional<sys_days> Read(std::string_view text) const;
 
  private:
+  struct Word {
+    unsigned months = 0;  // whose dates have this word, a bit each: all for a weekday; 0: unknown
+    int name = 0;         // the month that is called so, or 0
+  };
+  static constexpr unsigned kAllMonths = 0x1FFE;
+
   void LearnMonths(const icu::Locale& locale);
-  void LearnOtherWords();
-  std::optional<int> MeaningOf(const std::u32string& word) const;
+  void LearnDates();
+  Word MeaningOf(const std::u32string& word) const;
   std::optional<sys_days> Arrange(int month, std::vector<Token> numbers) const;
 
   std::unique_ptr<icu::DateFormat> forms_[kLongTime + 1];
-  std::map<std::u32string, int> words_;  // the month's number, or 0 for other words of a date
+  std::map<std::u32string, Word> words_;
   bool yearFirst_, monthFirst_;
 };
 
@@ -89,7 +98,7 @@ DateLocale::DateLocale(const std::string& name) {
   for (auto& form : forms_) form->setCalendar(calendar);
 
   LearnMonths(locale);
-  LearnOtherWords();
+  LearnDates();
   std::vector<Token> order = TokensOf(Write(sys_days(2003y / November / 22), kShortDate));
   yearFirst_ = order[0].number % 100 == 3;
   monthFirst_ = order[yearFirst_].number == 11;
@@ -106,16 +115,17 @@ void DateLocale::LearnMonths(const icu::Locale& locale) {
       for (int month = 1; month <= count; ++month) {
         std::string name;
         std::vector<Token> tokens = TokensOf(names[month - 1].toUTF8String(name));
-        if (tokens.size() == 1 && !tokens[0].digits) words_.emplace(tokens[0].word, month);
+        if (tokens.size() == 1 && !tokens[0].digits) words_[tokens[0].word] = {1u << month, month};
       }
     }
 }
 
-void DateLocale::LearnOtherWords() {
-  for (sys_days day = k1904; day < k1904 + days(366); day += days(5))  // meets every weekday and month
-    for (DateTextForm form : {kLongDate, kAbbreviatedDate})
-      for (const Token& token : TokensOf(Write(day, form)))
-        if (!token.digits) words_.emplace(token.word, 0);
+void DateLocale::LearnDates() {
+  for (unsigned month = 1; month <= 12; ++month)
+    for (unsigned day = 1; day <= 7; ++day)  // with every weekday
+      for (DateTextForm form : {kShortDate, kLongDate, kAbbreviatedDate})
+        for (const Token& token : TokensOf(Write(sys_days(2004y / month / day), form)))
+          if (!token.digits) words_[token.word].months |= 1u << month;
 }
 
 std::string DateLocale::Write(sys_seconds moment, DateTextForm form) const {
@@ -126,14 +136,19 @@ std::string DateLocale::Write(sys_seconds moment, DateTextForm form) const {
   return text.toUTF8String(bytes);
 }
 
-std::optional<int> DateLocale::MeaningOf(const std::u32string& word) const {
-  auto found = words_.lower_bound(word);
-  if (found == words_.end() || !found->first.starts_with(word)) return std::nullopt;
-  if (found->first != word && word.size() < 3) return std::nullopt;
-  return found->second;
+DateLocale::Word DateLocale::MeaningOf(const std::u32string& word) const {
+  Word meaning;
+  for (auto known = words_.lower_bound(word); known != words_.end() && known->first.starts_with(word); ++known) {
+    if (known->first == word) return known->second;
+    bool isAmbiguous = meaning.months && meaning.months != known->second.months;
+    if (word.size() < 3 || isAmbiguous) return {};
+    meaning = known->second;
+  }
+  return meaning;
 }
 
 std::optional<sys_days> DateLocale::Read(std::string_view text) const {
+  unsigned months = kAllMonths;
   int month = 0;
   std::vector<Token> numbers;
   while (auto token = TakeToken(text)) {
@@ -142,11 +157,16 @@ std::optional<sys_days> DateLocale::Read(std::string_view text) const {
       if (token->digits > 4 || numbers.size() == 3) return std::nullopt;
       numbers.push_back(*token);
     } else {
-      std::optional<int> meaning = MeaningOf(token->word);
-      if (!meaning) return std::nullopt;
-      if (*meaning) month = *meaning;  // the last one: in Spanish "mar" is Tuesday too
+      Word word = MeaningOf(token->word);
+      if (!word.months) return std::nullopt;
+      months &= word.months;
+      if (word.name) month = word.name;
     }
   }
+  // Together the words tell the month: "كانون" begins the names of two. Where they don't, one is its name: in Spanish
+  // "mar" is Tuesday too.
+  if (std::has_single_bit(months)) month = std::countr_zero(months);
+  if (!month && months != kAllMonths) return std::nullopt;
   return Arrange(month, numbers);
 }
 
@@ -170,18 +190,27 @@ std::optional<sys_days> DateLocale::Arrange(int month, std::vector<Token> number
 }
 
 const DateLocale& UserLocale() {
-  std::string name;
-  for (const char* variable : {"LC_ALL", "LC_TIME", "LANG"})
-    if (const char* value = getenv(variable); value && *value) {
-      name = value;
-      break;
-    }
-  name.resize(std::min(name.size(), name.find_first_of(".@")));
-  if (name.empty() || name == "C" || name == "POSIX") name = "en_US";
+  std::string name = UserLocaleName("LC_TIME");
   static auto& known = *new std::map<std::string, DateLocale>;
   return known.try_emplace(name, name).first->second;
 }
 }  // namespace
+
+std::string SeparatorIn(DateTextForm form) {
+  std::string text = DateText(0, form), found;
+  bool behindNumber = false;
+  for (int32_t at = 0, begin = 0; begin < static_cast<int32_t>(text.size()); begin = at) {
+    UChar32 character;
+    U8_NEXT_OR_FFFD(text.data(), at, static_cast<int32_t>(text.size()), character);
+    if (u_charDigitValue(character) >= 0) {
+      if (!found.empty()) break;
+      behindNumber = true;
+    } else if (behindNumber && !u_hasBinaryProperty(character, UCHAR_BIDI_CONTROL)) {
+      found.append(text, begin, at - begin);
+    }
+  }
+  return found;
+}
 
 std::string DateText(int64_t moment, DateTextForm form) { return UserLocale().Write(k1904 + seconds(moment), form); }
 

@@ -17,6 +17,7 @@ enum DateTextForm {
   kLongTime          // 9:05:00 AM
 };
 std::string DateText(int64_t seconds, DateTextForm form);
+std::string SeparatorIn(DateTextForm form);  // between its first two numbers: "/", ":"
 
 // Reads each of the first three forms, also with the month's name shortened, without the weekday, or without the year:
 // then it is the current one. (Not so the few languages whose months have names of several words.) A year of two digits

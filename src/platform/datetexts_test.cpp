@@ -36,7 +36,7 @@ TEST(DateTexts, FollowTheUser) {
 TEST(DateTexts, AreReadAgain) {
   Clock::Test clock({}, kSunday);
   for (const char* name : {"C", "en_GB", "de_DE", "fr_FR", "es_ES", "it_IT", "ca_ES", "sv_SE", "ru_RU", "ja_JP",
-                           "zh_CN", "ko_KR", "ar_EG", "hu_HU"}) {
+                           "zh_CN", "ko_KR", "ar_EG", "ar_JO", "he_IL", "hu_HU", "th_TH"}) {
     Environment locale("LC_ALL", name);
     for (int64_t day = kSunday; day < kSunday + 366 * kDay; day += 5 * kDay)
       for (DateTextForm form : {kShortDate, kLongDate, kAbbreviatedDate})
@@ -61,6 +61,8 @@ TEST(DateTexts, ReadWhatPeopleWrite) {
       {"C", "1/1/25", 7671 * kDay},
       {"de_DE", "7.3.2004", kSunday},
       {"de_DE", "2004-03-07", kSunday},
+      {"de_DE", "7. mär 04", kSunday},
+      {"fr_FR", "7 jui 04", kNone},  // June or July
       {"C", "", kNone},
       {"C", "March", kNone},
       {"C", "March 2050", kNone},

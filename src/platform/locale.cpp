@@ -23,7 +23,8 @@ std::string Symbol(UNumberFormat* format, UNumberFormatSymbol symbol, const char
 
 NumberSeparators Separators(const std::string& locale) {
   UErrorCode error = U_ZERO_ERROR;
-  UNumberFormat* format = unum_open(UNUM_DECIMAL, nullptr, 0, locale.c_str(), nullptr, &error);
+  std::string name = locale + "@numbers=latn";  // numbers are written with the digits 0 to 9 in every language
+  UNumberFormat* format = unum_open(UNUM_DECIMAL, nullptr, 0, name.c_str(), nullptr, &error);
   if (U_FAILURE(error)) format = nullptr;
   NumberSeparators made = {Symbol(format, UNUM_GROUPING_SEPARATOR_SYMBOL, ","),
                            Symbol(format, UNUM_DECIMAL_SEPARATOR_SYMBOL, ".")};

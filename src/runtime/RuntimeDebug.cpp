@@ -10,6 +10,8 @@ namespace qz {
 namespace {
 RuntimeObject* instance;
 
+bool IsAlive() { return instance && instance->referenceCount; }  // its last release can come before its finalizer
+
 // Where the last question led, so that asking for one object after the other doesn't walk from the start each time.
 struct {
   int32_t index = -1;
@@ -51,26 +53,31 @@ ObjectDefinition* RuntimeDebugClass() {
   return definition;
 }
 
+// The language asks for this object before each question and releases it afterwards. Its own coming and going moves
+// nobody's number.
 QZ_EXPORT RuntimeObject* RuntimeDebugInstance() {
-  if (instance) return RuntimeLockObject(instance);
-  return instance = CreateInstance(RuntimeDebugClass());
+  if (IsAlive()) return RuntimeLockObject(instance);
+  bool valid = place.changes == ObjectListChanges();
+  instance = CreateInstance(RuntimeDebugClass());
+  if (valid) place.changes = ObjectListChanges();
+  return instance;
 }
 
 QZ_EXPORT void RuntimeDebugDestructor(RuntimeObject* runtime) {
-  if (runtime == instance) instance = nullptr;
+  if (runtime != instance) return;
+  instance = nullptr;
+  if (place.changes == ObjectListChanges()) ++place.changes;  // it leaves the list next
 }
 
-QZ_EXPORT int32_t RuntimeDebugObjectCount(RuntimeObject*, intptr_t) {
-  return CountAllocatedObjects() - (instance != nullptr);
-}
+QZ_EXPORT int32_t RuntimeDebugObjectCount(RuntimeObject*, intptr_t) { return CountAllocatedObjects() - IsAlive(); }
 QZ_EXPORT int32_t RuntimeDebugMemoryUsed(RuntimeObject*, intptr_t) { return gTotalAllocLen; }
 
 QZ_EXPORT int32_t RuntimeDebugObjectID(RuntimeObject*, int32_t index) {
   constexpr uint32_t kScramble = 0x57187357;
   RuntimeObject* object = ObjectAt(index);
   if (!object) return 0;
-  auto place = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(object) >> 3);  // objects begin at multiples of 8
-  return static_cast<int32_t>(place == kScramble ? kScramble : place ^ kScramble);
+  auto address = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(object) >> 3);  // objects begin at multiples of 8
+  return static_cast<int32_t>(address == kScramble ? kScramble : address ^ kScramble);
 }
 
 QZ_EXPORT stringStorage* RuntimeDebugObjectClass(RuntimeObject*, int32_t index) {

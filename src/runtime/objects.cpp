@@ -93,7 +93,7 @@ const NamedType kTypes[] = {
 };
 const NamedType* FindPrimitive(std::string_view name) {
   for (const NamedType& each : kTypes)
-    if (ustrcmpi(each.name, name) == 0) return &each;
+    if (each.name.size() == name.size() && ustrcmpi(each.name, name) == 0) return &each;
   return nullptr;
 }
 
@@ -157,16 +157,17 @@ RuntimeFunction FindObjectCodeInstance(RuntimeObject* object, const ObjectHook* 
   RuntimeFunction found = nullptr;
   for (const ObjectDefinition* each = DefinitionOf(object); each; each = each->super) {
     for (const ObjectHookInstance& binding : each->hookInstances)
-      if (ustrcmpi(binding.name.Bytes(), hook->name.Bytes()) == 0) found = binding.implementation.code;
+      if (ustrcmpi(binding.name, hook->name) == 0) found = binding.implementation.code;
     for (const ObjectHook& declared : each->hooks) {
       if (&declared == hook) return found;
-      if (ustrcmpi(declared.name.Bytes(), hook->name.Bytes()) == 0) found = nullptr;
+      if (ustrcmpi(declared.name, hook->name) == 0) found = nullptr;
     }
   }
   return nullptr;
 }
 
 QZ_EXPORT RuntimeFunction RuntimeFindHookCode(RuntimeObject* object, int32_t index) {
+  if (index < 0) return nullptr;
   for (const ObjectDefinition* each = DefinitionOf(object); each; each = each->super)
     for (const ObjectHookInstance& binding : each->hookInstances)
       if (binding.index == index) return binding.implementation.code;

@@ -21,10 +21,10 @@ constexpr char kFile[] = "RuntimeMain";
 
 RuntimeFunction FindMember(const ObjectDefinition& definition, char kind, std::string_view name) {
   for (const ObjectMethod& each : definition.methods)
-    if ((kind == 'M' || kind == 'W') && ustrcmpi(each.name.Bytes(), name) == 0)
+    if ((kind == 'M' || kind == 'W') && ustrcmpi(each.name, name) == 0)
       return kind == 'M' ? each.implementation.code : each.assignment.code;
   for (const InstanceVariable& each : definition.properties)
-    if ((kind == 'G' || kind == 'S') && ustrcmpi(each.name.Bytes(), name) == 0)
+    if ((kind == 'G' || kind == 'S') && ustrcmpi(each.name, name) == 0)
       return kind == 'G' ? each.getter.code : each.setter.code;
   return nullptr;
 }

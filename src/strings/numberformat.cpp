@@ -145,14 +145,6 @@ class Formatter {
   bool inFraction_ = false, digitsShown_ = false, exponentShown_ = false;
   std::string out_;
 };
-
-// What stands between the first number of a text and the next.
-std::string_view Between(std::string_view text) {
-  constexpr std::string_view kDigits = "0123456789";
-  size_t begin = text.find_first_not_of(kDigits, text.find_first_of(kDigits));
-  size_t end = text.find_first_of(kDigits, begin);
-  return end == text.npos ? std::string_view() : text.substr(begin, end - begin);
-}
 }  // namespace
 
 string FormatNumber(double number, const string& format) {
@@ -193,13 +185,12 @@ string localizedDoubleStr(double number) {
 }
 
 void GetDigitSeparators(string* group, string* decimal, string* date, string* time) {
-  constexpr int64_t kAfternoon = 3'000'000'000;
   auto set = [](string* to, std::string_view text) {
     if (to) *to = string(text, kUTF8);
   };
   set(group, UserNumberSeparators().group);
   set(decimal, UserNumberSeparators().decimal);
-  if (date) set(date, Between(DateText(kAfternoon, kShortDate)));
-  if (time) set(time, Between(DateText(kAfternoon, kShortTime)));
+  if (date) set(date, SeparatorIn(kShortDate));
+  if (time) set(time, SeparatorIn(kShortTime));
 }
 }  // namespace qz

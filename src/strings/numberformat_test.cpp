@@ -29,6 +29,7 @@ TEST(Format, LaysNumbersOut) {
       {1.5, "#.00", "1.50"},
       {5, "0,000", "0,005"},
       {1234, "#.##", "1234."},
+      {1.23, "0.0.0", "1.23"},
       {0, "#", "0"},
       {0, "###", "0"},
       {-5, "#", "5"},
@@ -60,6 +61,12 @@ TEST(Format, FollowsTheUser) {
   EXPECT_EQ(localizedDoubleStr(1.5).Bytes(), "1,5");
   EXPECT_EQ(Take(StringStrDouble(1.5)), "1.5");
   EXPECT_EQ(runCDbl(string("1.234,5").storage()), 1234.5);
+  for (const char* arabic : {"ar_EG", "ar_JO"}) {
+    Environment other("LC_ALL", arabic);
+    string group, decimal, date, time;
+    GetDigitSeparators(&group, &decimal, &date, &time);
+    EXPECT_EQ((group + decimal + date + time).Bytes(), ",./:") << arabic;
+  }
   Environment swiss("LC_ALL", "de_CH");
   string formatted = string::Adopt(StringFormat(1234, string("#,##0").storage()));
   EXPECT_EQ(formatted.Bytes(),

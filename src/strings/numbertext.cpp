@@ -1,11 +1,8 @@
 #include "strings/numbertext.h"
 
-#include <locale.h>
-
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <cstdlib>
 #include <optional>
 
 namespace qz {
@@ -78,9 +75,12 @@ double uatod(std::string_view text) {
   double value = 0;
   auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
   if (error == std::errc::result_out_of_range) {
-    // Either too large or too small. Only the C library tells which: infinity or 0.
-    static locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
-    value = strtod_l(std::string(text.data(), end).c_str(), nullptr, plain);
+    // Too large or too small? Where the first digit stands, and the exponent, tell.
+    std::string_view number(text.data(), end);
+    size_t mark = std::min(number.find_first_of("eE"), number.size()), point = std::min(number.find('.'), mark);
+    double power = static_cast<double>(point) - static_cast<double>(number.find_first_not_of("0."));
+    if (mark < number.size()) power += uatod(number.substr(mark + 1));
+    value = power > 0 ? HUGE_VAL : 0;
   }
   return negative ? -value : value;
 }

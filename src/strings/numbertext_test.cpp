@@ -41,7 +41,7 @@ TEST(NumberText, ReadsIntegers) {
 
 TEST(NumberText, ReadsDoubles) {
   struct {
-    std::string_view text;
+    std::string text;
     double want;
   } cases[] = {{"", 0},
                {"12abc", 12},
@@ -60,7 +60,10 @@ TEST(NumberText, ReadsDoubles) {
                {"1e400", kInfinity},
                {"-1.5e400", -kInfinity},
                {"1e-400", 0},
-               {std::string_view("1234", 2), 12}};
+               {"1e-99999999999999999999", 0},
+               {"0." + std::string(500, '0') + "1e900", kInfinity},
+               {"1" + std::string(500, '0') + "e-900", 0},
+               {"1234 ", 1234}};
   for (auto& c : cases) EXPECT_EQ(uatod(c.text), c.want) << c.text;
 }
 

@@ -43,10 +43,11 @@ int32_t CommonType(RuntimeObject* a, RuntimeObject* b) {
 }
 
 // Computes with both operands as converted values. Conversions of the application's classes may raise: then nothing
-// follows, and the result is 0 or Nil.
+// follows, and the result is 0 or Nil. They may also release the variable that holds the other operand.
 template <class Convert, class Compute>
 auto With(Convert convert, RuntimeObject* a, RuntimeObject* b, Compute compute) {
   using Result = decltype(compute(convert(a), convert(b)));
+  Object held(b);
   Watch watch;
   auto first = convert(a);
   if (watch.raised()) return Result{};
@@ -130,6 +131,7 @@ int64_t DivideCurrency(int64_t a, int64_t b) {  // to four decimals
 
 // The second operand is converted only where the first doesn't decide.
 RuntimeObject* Decide(RuntimeObject* a, RuntimeObject* b, bool decisive) {
+  Object held(b);
   Watch watch;
   uint8_t truth = VariantToBoolean(a);
   if (truth != decisive && !watch.raised()) truth = VariantToBoolean(b);
@@ -157,7 +159,10 @@ QZ_EXPORT int32_t VariantCompare(RuntimeObject* a, RuntimeObject* b) {
   if (!order) return RaiseTypeMismatch();
   return *order;
 }
-QZ_EXPORT uint8_t VariantEqual(RuntimeObject* a, RuntimeObject* b) { return Compare(a, b) == 0; }
+QZ_EXPORT uint8_t VariantEqual(RuntimeObject* a, RuntimeObject* b) {
+  Watch watch;
+  return Compare(a, b) == 0 && !watch.raised();
+}
 
 QZ_EXPORT RuntimeObject* VariantAdd(RuntimeObject* a, RuntimeObject* b) {
   int32_t type = CommonType(a, b);

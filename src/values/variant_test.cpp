@@ -44,19 +44,28 @@ std::string Result(const std::function<RuntimeObject*()>& run) {
 // An application's class, whose Operator_Convert answers `converted` as a Double, or raises without it.
 std::optional<double> converted;
 int conversions;
+Object variable;  // of the application, which the conversion sets to another Double
+RuntimeClass* ConvertibleClass(RuntimeClass* super) {
+  int32_t functions = super ? super->memberFunctionCount : 0, properties = super ? super->propertyCount : 0;
+  RuntimeClass* made = RuntimeNewClass(super, 1, 0, 0, functions, properties);
+  made->name = string("ConvertibleThing").Detach();
+  double (*convert)(RuntimeObject*) = [](RuntimeObject*) {
+    ++conversions;
+    variable = Nil;
+    variable = Double(99);
+    if (!converted) RaiseOutOfBoundsException();
+    return converted.value_or(0);
+  };
+  made->methods[0] = {reinterpret_cast<RuntimeFunction>(convert),
+                      string("Operator_Convert%f8%o<ConvertibleThing>").Detach()};
+  return made;
+}
 Object Convertible() {
-  static RuntimeClass* const itsClass = [] {
-    RuntimeClass* made = RuntimeNewClass(nullptr, 1, 0, 0, 0, 0);
-    made->name = string("ConvertibleThing").Detach();
-    double (*convert)(RuntimeObject*) = [](RuntimeObject*) {
-      ++conversions;
-      if (!converted) RaiseOutOfBoundsException();
-      return converted.value_or(0);
-    };
-    made->methods[0] = {reinterpret_cast<RuntimeFunction>(convert),
-                        string("Operator_Convert%f8%o<ConvertibleThing>").Detach()};
-    return made;
-  }();
+  static RuntimeClass* const itsClass = ConvertibleClass(nullptr);
+  return Object::Adopt(RuntimeNewObject(itsClass));
+}
+Object ConvertibleDate() {
+  static RuntimeClass* const itsClass = ConvertibleClass(LookupObjectDefinition(DateClass()));
   return Object::Adopt(RuntimeNewObject(itsClass));
 }
 
@@ -229,6 +238,8 @@ TEST(Variant, AsksTheApplicationsClasses) {
   EXPECT_EQ(VariantToDouble(thing.get()), 2.5);
   EXPECT_EQ(Result([&] { return VariantSubtract(thing.get(), Int(1).get()); }), "Double 1.5");
   EXPECT_EQ(Result([&] { return VariantIntegerDivide(thing.get(), Int(1).get()); }), "TypeMismatchException");
+  variable = Double(1);
+  EXPECT_EQ(Result([&] { return VariantSubtract(thing.get(), variable.get()); }), "Double 1.5");
   int32_t untouched = 7;
   EXPECT_FALSE(ConvertObjectToInt32(thing.get(), &untouched));
   EXPECT_EQ(untouched, 7);
@@ -238,6 +249,9 @@ TEST(Variant, AsksTheApplicationsClasses) {
   EXPECT_EQ(conversions, 1);
   EXPECT_EQ(Result([&] { return VariantNegate(thing.get()); }), "OutOfBoundsException");
   EXPECT_EQ(Result([&] { return VariantNot(thing.get()); }), "TypeMismatchException");
+  EXPECT_EQ(Caught([] { EXPECT_FALSE(VariantEqual(ConvertibleDate().get(), Double(0).get())); }),
+            "OutOfBoundsException");
+  variable = Nil;
 
   EXPECT_FALSE(ConvertObjectToInt32(Int(1).get(), nullptr));
   EXPECT_EQ(TakeAlerts().size(), 1u);

@@ -8,7 +8,7 @@
 //
 //   auto cancel = WindowHooks.CancelClose.Fire(window, true);
 //   if (cancel.gone) return;               the window went away meanwhile
-//   if (cancel.result) ...                 0 also where the application has no handler
+//   if (cancel.result) ...                 0 also where the application has no handler; text and objects are ours
 #pragma once
 #include "runtime/CallApplication.h"
 #include "runtime/ObjectModel/ObjectDefinition.h"
@@ -24,7 +24,8 @@ class Event<Result(Parameters...)> : public ObjectHookTemplate {
 
   consteval Event(const char* text) : ObjectHookTemplate{text} {
     MemberDeclaration member = ParseDeclaration(text);
-    declaration::Require(Fits<Result>(member.result) && declaration::FitParameters<Parameters...>(member, 0));
+    declaration::CheckResult<Result>(member.result);
+    declaration::CheckParameters<Parameters...>(member, 0);
   }
 
   Handler HandlerOf(RuntimeObject* object) const {  // null: the application has none
@@ -40,6 +41,14 @@ class Event<Result(Parameters...)> : public ObjectHookTemplate {
     return {CallApplication(handler, object, arguments...), true};
   }
 };
+
+// The library's own handler of an event that a superclass declares: Handler<PushButtonOpen>(ControlHooks.Open).
+template <auto function, class Result, class... Parameters>
+ObjectHookInstanceTemplate Handler(const Event<Result(Parameters...)>& event) {
+  static_assert(std::is_same_v<decltype(function), Result (*)(RuntimeObject*, Parameters...)>,
+                "the function takes an object and the event's parameters, and answers what the event does");
+  return {ParseDeclaration(event.declaration).name, Code<function>()};
+}
 
 // The events of a class, as a table.
 template <class Hooks>

@@ -26,6 +26,7 @@ struct DeclaredParameter {
 struct MemberDeclaration {
   std::string_view name;
   std::string_view parameterText;  // between the parentheses
+  std::string_view resultText;     // behind the last "As"
   std::array<DeclaredParameter, 16> parameters;
   size_t parameterCount = 0;
   DeclaredType result;
@@ -34,9 +35,8 @@ struct MemberDeclaration {
   constexpr const DeclaredParameter* end() const { return parameters.data() + parameterCount; }
 };
 
-// In a class table these are compile errors, which name the rule that is broken.
+// In a class table this is a compile error.
 void DeclarationIsMalformed(std::string_view declaration);
-void FunctionDoesNotFitItsDeclaration();
 
 namespace declaration {
 constexpr bool IsLetter(char c) {
@@ -47,6 +47,9 @@ class Reader {
  public:
   constexpr explicit Reader(std::string_view text) : rest_(text) {}
   constexpr size_t left() const { return rest_.size(); }
+  constexpr void SkipSpaces() {
+    while (rest_.starts_with(' ')) rest_.remove_prefix(1);
+  }
 
   constexpr bool Take(std::string_view token) {  // a sign, or a whole word
     SkipSpaces();
@@ -76,9 +79,6 @@ class Reader {
   }
 
  private:
-  constexpr void SkipSpaces() {
-    while (rest_.starts_with(' ')) rest_.remove_prefix(1);
-  }
   constexpr std::string_view Cut(size_t length) {
     std::string_view cut = rest_.substr(0, length);
     rest_.remove_prefix(length);
@@ -116,6 +116,8 @@ constexpr MemberDeclaration ParseDeclaration(std::string_view text) {
     member.parameterText = text.substr(start, end - start);
   }
   if (reader.Take("As")) {
+    reader.SkipSpaces();
+    member.resultText = text.substr(text.size() - reader.left());
     member.result = reader.TakeType();
     sound = sound && !member.result.name.empty();
   }
@@ -123,30 +125,49 @@ constexpr MemberDeclaration ParseDeclaration(std::string_view text) {
   return member;
 }
 
-// Whether a value of the C type is what compiled code passes for the declared type.
+// Bytes of an integer type of the language; 0 for every other type.
+constexpr size_t IntegerSize(std::string_view type) {
+  auto is = [&](auto... names) { return ((type == names) || ...); };
+  if (is("Int8", "UInt8", "Byte")) return 1;
+  if (is("Int16", "UInt16", "Short")) return 2;
+  if (is("Integer", "Int32", "UInt32", "Color", "OSType")) return 4;
+  return is("Int64", "UInt64", "Currency") ? 8 : 0;
+}
+
+// Whether a variable of the C type holds a value of the declared type.
+template <class Variable>
+constexpr bool Holds(DeclaredType type) {
+  auto is = [&](auto... names) { return ((type.name == names) || ...); };
+  if constexpr (std::is_pointer_v<Variable>) {
+    if (type.isArray) return std::is_same_v<Variable, RuntimeArray*>;
+    if (is("String")) return std::is_same_v<Variable, stringStorage*>;
+    if (is("Class")) return std::is_same_v<Variable, RuntimeClass*>;
+    if (is("Ptr", "WindowPtr", "CString", "PString")) return !std::is_same_v<Variable, RuntimeObject*>;
+    return std::is_same_v<Variable, RuntimeObject*> && !is("", "Boolean", "Single", "Double") &&
+           !IntegerSize(type.name);
+  } else {
+    if (type.isArray) return false;
+    if (is("Boolean")) return std::is_same_v<Variable, uint8_t>;
+    if (is("Single")) return std::is_same_v<Variable, float>;
+    if (is("Double")) return std::is_same_v<Variable, double>;
+    if constexpr (std::is_integral_v<Variable>) return IntegerSize(type.name) == sizeof(Variable);
+    return false;
+  }
+}
+
+// Whether compiled code passes a value of the declared type, or answers one, as the C type. Integers below 32 bits
+// travel as 32 bits, Single travels as double.
 template <class Value>
 constexpr bool Fits(DeclaredType type, bool byReference = false) {
-  auto is = [&](auto... names) { return ((type.name == names) || ...); };
-  if constexpr (std::is_void_v<Value>) return type.name.empty();
-  if constexpr (std::is_integral_v<Value>) {
-    if (byReference || type.isArray) return false;
-    if (is("Boolean")) return std::is_same_v<Value, uint8_t>;
-    if (is("Int64", "UInt64", "Currency")) return sizeof(Value) == 8;
-    if (is("Int16", "UInt16", "Int8", "UInt8", "Byte", "Short")) return sizeof(Value) <= 4;
-    return is("Integer", "Int32", "UInt32", "Color", "OSType") && sizeof(Value) == 4;
+  if constexpr (std::is_void_v<Value>) {
+    return type.name.empty();
+  } else {
+    if constexpr (std::is_pointer_v<Value>)
+      if (byReference) return Holds<std::remove_pointer_t<Value>>(type);
+    if (byReference) return false;
+    if (!type.isArray && type.name == "Single") return std::is_same_v<Value, double>;
+    if (!type.isArray && IntegerSize(type.name) % 4) return std::is_integral_v<Value> && sizeof(Value) == 4;
+    return Holds<Value>(type);
   }
-  if constexpr (std::is_floating_point_v<Value>)
-    return is("Double", "Single") && std::is_same_v<Value, double> && !byReference && !type.isArray;
-  if constexpr (std::is_pointer_v<Value>) {
-    if (byReference) return Fits<std::remove_pointer_t<Value>>(type);
-    if (type.isArray) return std::is_same_v<Value, RuntimeArray*>;
-    if (is("String")) return std::is_same_v<Value, stringStorage*>;
-    if (is("Class")) return std::is_same_v<Value, RuntimeClass*>;
-    if (is("Ptr", "WindowPtr", "CString", "PString")) return !std::is_same_v<Value, RuntimeObject*>;
-    return std::is_same_v<Value, RuntimeObject*> && !type.name.empty() &&
-           !is("Integer", "Int32", "UInt32", "Color", "OSType", "Boolean", "Int64", "UInt64", "Currency", "Int16",
-               "UInt16", "Int8", "UInt8", "Byte", "Short", "Double", "Single");
-  }
-  return false;
 }
 }  // namespace qz

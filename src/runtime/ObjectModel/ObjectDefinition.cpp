@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "qzruntime/runtime/accessors.h"
 #include "runtime/alert.h"
 #include "runtime/stringmap.h"
 #include "strings/bytetext.h"
@@ -13,29 +12,21 @@ constexpr char kFile[] = "ObjectDefinition";
 
 ObjectDefinition* newest;
 
-bool SameName(const string& a, const string& b) { return ustrcmpi(a.Bytes(), b.Bytes()) == 0; }
 string Text(std::string_view bytes) { return string(bytes, kASCII); }
 
 std::vector<MethodParameter> Parameters(const MemberDeclaration& member) {
   std::vector<MethodParameter> made;
+  made.reserve(member.parameterCount);
   for (const DeclaredParameter& each : member)
-    made.push_back({Text(each.name), TypeNamed(each.type.name, each.type.isArray), each.byReference, each.isParamArray, each.isOptional,
-                    Text(each.defaultText)});
+    made.push_back({each.name, TypeNamed(each.type.name, each.type.isArray), each.byReference, each.isParamArray,
+                    each.isOptional, each.defaultText});
   return made;
 }
 
-string TypeText(DeclaredType type) { return Text(type.name) + (type.isArray ? "()" : ""); }
-
-int32_t CountHooks(const ObjectDefinition* definition) {
-  int32_t count = 0;
-  for (; definition; definition = definition->super) count += static_cast<int32_t>(definition->hooks.size());
-  return count;
-}
-
-RuntimeFunction FindMethodCode(const ObjectDefinition* definition, const string& name) {
+RuntimeFunction FindMethodCode(const ObjectDefinition* definition, std::string_view name) {
   for (; definition; definition = definition->super)
     for (const ObjectMethod& each : definition->methods)
-      if (SameName(each.name, name)) return each.implementation.code;
+      if (ustrcmpi(each.name, name) == 0) return each.implementation.code;
   return nullptr;
 }
 }  // namespace
@@ -43,7 +34,6 @@ RuntimeFunction FindMethodCode(const ObjectDefinition* definition, const string&
 void DeclarationIsMalformed(std::string_view declaration) {
   FailedAssertion(kFile, 0, "ParseDeclaration", std::string(declaration).c_str());
 }
-void FunctionDoesNotFitItsDeclaration() {}
 
 // ---- Definitions ----
 
@@ -58,14 +48,20 @@ ObjectDefinition* ClassNamed(std::string_view name) {
 }
 
 void ListDefinition(ObjectDefinition* described) {
-  described->next = newest;
-  newest = described;
+  described->isDescribed = true;
+  described->next = std::exchange(newest, described);
 }
 
 bool IterateClasses(bool (*function)(ObjectDefinition*, void*), void* value) {
   for (ObjectDefinition* each = newest; each; each = each->next)
     if (!function(each, value)) return false;
   return true;
+}
+
+int32_t CountHooks(const ObjectDefinition* definition) {
+  int32_t count = 0;
+  for (; definition; definition = definition->super) count += static_cast<int32_t>(definition->hooks.size());
+  return count;
 }
 
 void ObjectDefinition::addInterface(ObjectDefinition* implemented) { interfaces.push_front({implemented, {}}); }
@@ -76,13 +72,6 @@ bool ObjectDefinition::IsA(const ObjectDefinition* other) const {
   return each;
 }
 
-void ObjectDefinition::CalculatePropertyTableIndexes() {
-  if (super) super->CalculatePropertyTableIndexes();
-  mPropertyTableSize = super ? super->mPropertyTableSize : 0;
-  for (InstanceVariable& each : properties)
-    if (each.hasSlot) each.mPropertyTableIndex = mPropertyTableSize++;
-}
-
 bool ObjectDefinition::RebuildVTable() {
   if (isAnInterface) return true;
   for (ObjectDefinitionInterface& link : interfaces) {
@@ -90,8 +79,8 @@ bool ObjectDefinition::RebuildVTable() {
     for (const ObjectMethod& wanted : link.definition->methods) {
       link.methods.push_back(FindMethodCode(this, wanted.name));
       if (link.methods.back()) continue;
-      std::string missing(wanted.name.Bytes());
-      DisplayRuntimeErrorAlert(131, kInvalidClassDefinition, kFile, 3348, className.CString(), missing.c_str());
+      DisplayRuntimeErrorAlert(131, kInvalidClassDefinition, kFile, 3348, className.CString(),
+                               std::string(wanted.name).c_str());
       return false;
     }
   }
@@ -116,13 +105,13 @@ ObjectDefinition* ObjectClass() {
 
 string BuildLinkName(const ObjectMethod& method, const ObjectDefinition* owner, bool assignment) {
   string result = method.result ? BuildLinkNameTypeCode(method.result) : string();
-  string name = (assignment ? "=" + method.name : method.name) + "%";
+  string name = (assignment ? "=" : "") + Text(method.name) + "%";
   if (!assignment) name += result;
   name += "%";
   if (owner) name += BuildLinkNameTypeCode(owner);
   for (const MethodParameter& each : method.parameters) {
     if (!each.type) {
-      std::string message = std::string(method.name.Bytes()) + " has a null parameter type ptr";
+      std::string message = std::string(method.name) + " has a null parameter type ptr";
       FailedAssertion("objects", 0, "param->parameterType", message.c_str());
       continue;
     }
@@ -135,8 +124,8 @@ string BuildLinkName(const ObjectMethod& method, const ObjectDefinition* owner, 
 
 string BuildPrototype(const ObjectMethod& method) {
   string text = method.userFlags & kPrivate ? "Private " : method.userFlags & kProtected ? "Protected " : "";
-  text += (method.result ? "Function " : "Sub ") + method.name + "(" + method.parameterText + ")";
-  if (method.result) text += " As " + method.resultText;
+  text += (method.result ? "Function " : "Sub ") + Text(method.name) + "(" + Text(method.parameterText) + ")";
+  if (method.result) text += " As " + Text(method.resultText);
   return text;
 }
 
@@ -147,7 +136,7 @@ void FillInstances(ObjectDefinition* definition, std::span<const ObjectInstanceT
   for (const ObjectInstanceTemplate& row : templates) {
     MemberDeclaration member = ParseDeclaration(row.declaration);
     InstanceVariable& made = definition->properties.emplace_back();
-    made.name = Text(member.name);
+    made.name = member.name;
     made.type = TypeNamed(member.result.name, member.result.isArray);
     made.userFlags = row.userFlags;
     made.getter = row.getter;
@@ -161,7 +150,7 @@ void FillMethods(ObjectDefinition* definition, std::span<const PropertyMethod> t
   for (const PropertyMethod& row : templates) {
     MemberDeclaration member = ParseDeclaration(row.declaration);
     ObjectMethod& made = definition->methods.emplace_back();
-    made.name = Text(member.name);
+    made.name = member.name;
     made.result = TypeNamed(member.result.name, member.result.isArray);
     made.parameters = Parameters(member);
     made.extends = member.parameterCount && member.parameters[0].extends;
@@ -169,8 +158,8 @@ void FillMethods(ObjectDefinition* definition, std::span<const PropertyMethod> t
     made.userFlags = row.userFlags;
     made.implementation = row.implementation;
     made.assignment = row.assignment;
-    made.parameterText = Text(member.parameterText);
-    made.resultText = TypeText(member.result);
+    made.parameterText = member.parameterText;
+    made.resultText = member.resultText;
   }
 }
 
@@ -180,12 +169,12 @@ void FillHooks(ObjectDefinition* definition, std::span<ObjectHookTemplate> templ
   for (ObjectHookTemplate& row : templates) {
     MemberDeclaration member = ParseDeclaration(row.declaration);
     ObjectHook& made = definition->hooks.emplace_back();
-    made.name = Text(member.name);
+    made.name = member.name;
     made.result = TypeNamed(member.result.name, member.result.isArray);
     made.parameters = Parameters(member);
     made.index = index++;
-    made.parameterText = Text(member.parameterText);
-    made.resultText = TypeText(member.result);
+    made.parameterText = member.parameterText;
+    made.resultText = member.resultText;
     row.hook = &made;
   }
 }
@@ -196,7 +185,13 @@ void FillHookInstances(ObjectDefinition* definition, std::span<const ObjectHookI
 }
 
 ObjectDefinition* Define(const ClassTable& table) {
+  auto require = [&](bool holds, const char* condition) {
+    if (!holds) FailedAssertion(kFile, 0, condition, table.name);
+    return holds;
+  };
   ObjectDefinition* definition = ClassNamed(table.name);
+  if (!require(!definition->isDescribed, "the name belongs to one class")) return definition;
+  definition->className = table.name;  // a declaration may have named it in other letters
   definition->super = table.super;
   definition->isAnInterface = table.isAnInterface;
   if (table.objectSize)
@@ -205,6 +200,12 @@ ObjectDefinition* Define(const ClassTable& table) {
     definition->objectSize = 0;
   else if (table.super)
     definition->objectSize = table.super->objectSize;
+  // Otherwise objects would be damaged later on.
+  require(!table.super || table.super->isDescribed, "the superclass is described first");
+  require(!table.super || definition->objectSize >= table.super->objectSize, "objectSize has room for the superclass");
+  for (const ObjectInstanceTemplate& row : table.properties)
+    require(definition->objectSize >= static_cast<int32_t>(row.recordSize), "objectSize has room for the fields");
+
   definition->initializer = table.initializer;
   definition->finalizer = table.finalizer;
   FillInstances(definition, table.properties);
@@ -214,19 +215,5 @@ ObjectDefinition* Define(const ClassTable& table) {
   for (ObjectDefinition* each : table.interfaces) definition->addInterface(each);
   ListDefinition(definition);
   return definition;
-}
-
-FieldAccessors AccessorsFor(std::string_view type, bool isArray) {
-  auto is = [&](auto... names) { return ((type == names) || ...); };
-  if (isArray) return {Code<arrayGetter>(), Code<arraySetter>()};
-  if (type == "String") return {Code<stringGetter>(), Code<stringSetter>()};
-  if (type == "Boolean") return {Code<boolGetter>(), Code<boolSetter>()};
-  if (type == "Single") return {Code<singleGetter>(), Code<singleSetter>()};
-  if (type == "Double") return {Code<doubleGetter>(), Code<doubleSetter>()};
-  if (is("Integer", "Int32", "UInt32", "Color", "OSType")) return {Code<intGetter>(), Code<intSetter>()};
-  if (is("Int64", "UInt64", "Currency")) return {Code<int64Getter>(), Code<int64Setter>()};
-  if (is("Int16", "Short")) return {Code<shortGetter>(), Code<shortSetter>()};
-  if (is("UInt8", "Byte")) return {Code<byteGetter>(), Code<byteSetter>()};
-  return {Code<objGetter>(), Code<objSetter>()};
 }
 }  // namespace qz

@@ -30,6 +30,7 @@
 #include <span>
 #include <vector>
 
+#include "qzruntime/runtime/accessors.h"
 #include "runtime/ObjectModel/MemberDeclaration.h"
 #include "runtime/objects.h"
 #include "strings/KOVAstring.h"
@@ -42,48 +43,48 @@ struct MethodImplementation {
   const char* linkName = "";  // under which the entry-point table has it
 };
 
+// Names and other texts are parts of the declarations, which stay where they are.
 struct MethodParameter {
-  string name;
+  std::string_view name;
   const PropertyType* type = nullptr;
   bool byReference = false;
   bool isParamArray = false;
   bool isOptional = false;
-  string defaultText;  // as it is written; empty: none
+  std::string_view defaultText;  // as it is written; empty: none
 };
 
-enum : uint32_t { kProtected = 0x01, kVirtual = 0x08, kHasDefault = 0x10, kPrivate = 0x20 };  // userFlags
+enum : uint32_t { kProtected = 0x01, kPrivate = 0x20 };  // userFlags
 
 struct InstanceVariable {
-  string name;
+  std::string_view name;
   const PropertyType* type = nullptr;
   uint32_t userFlags = 0;
   MethodImplementation getter, setter;  // without a setter it is read-only
   intptr_t parameter = 0;               // for the accessors
   bool hasSlot = true;                  // in the property table; those of plug-ins have none
-  int32_t mPropertyTableIndex = 0;
 };
 
 struct ObjectMethod {
-  string name;
+  std::string_view name;
   const PropertyType* result = nullptr;  // null: none
   std::vector<MethodParameter> parameters;
   bool extends = false;  // the first parameter is the value that the method is called on
   bool assigns = false;  // the last one is the assigned value
   uint32_t userFlags = 0;
   MethodImplementation implementation, assignment;
-  string parameterText, resultText;
+  std::string_view parameterText, resultText;
 };
 
 struct ObjectHook {
-  string name;
+  std::string_view name;
   const PropertyType* result = nullptr;
   std::vector<MethodParameter> parameters;
   int32_t index = 0;  // in the event table, counted over all superclasses
-  string parameterText, resultText;
+  std::string_view parameterText, resultText;
 };
 
 struct ObjectHookInstance {  // the library's own handler of an inherited event
-  string name;
+  std::string_view name;
   MethodImplementation implementation;
   int32_t index = -1;  // known once the class is made
 };
@@ -108,13 +109,13 @@ struct ObjectDefinition : PropertyType {
   std::list<ObjectHook> hooks;
   std::list<ObjectHookInstance> hookInstances;
   std::list<ObjectDefinitionInterface> interfaces;
-  int32_t mPropertyTableSize = 0;    // this class's and its superclasses' slots
-  ObjectDefinition* next = nullptr;  // all that are described, newest first
+  bool isDescribed = false;
+  ObjectDefinition* next = nullptr;      // all that are described, newest first
+  RuntimeClass* runtimeClass = nullptr;  // once somebody needed it
 
   void addInterface(ObjectDefinition* implemented);  // in front of those before
   bool IsA(const ObjectDefinition* other) const;     // it, or one of its subclasses
   bool RebuildVTable();  // finds the code for its interfaces' methods; false: some is missing
-  void CalculatePropertyTableIndexes();
 };
 
 // A class that nobody has described yet can be named already: the definition of that name, which Define fills.
@@ -124,7 +125,8 @@ bool RebuildAllVTables();                          // after plug-ins have added 
 // Calls the function for each, newest first, until it answers false; then the answer is false too.
 bool IterateClasses(bool (*function)(ObjectDefinition* definition, void* value), void* value);
 
-ObjectDefinition* ObjectClass();  // the root of all classes
+int32_t CountHooks(const ObjectDefinition* definition);  // its events and its superclasses'; null has none
+ObjectDefinition* ObjectClass();                         // the root of all classes
 
 // "Name%i4%o<Pen>&f8": a method's name, its result, its class and its parameters; "=" comes before the name of the form
 // that assigns, and what is assigned last.
@@ -138,6 +140,7 @@ struct ObjectInstanceTemplate {
   MethodImplementation getter, setter;
   intptr_t parameter = 0;
   uint32_t userFlags = 0;
+  size_t recordSize = 0;  // of the record that has the field, if it is one
 };
 
 struct PropertyMethod {
@@ -152,7 +155,7 @@ struct ObjectHookTemplate {
 };
 
 struct ObjectHookInstanceTemplate {
-  const char* event;
+  std::string_view event;
   MethodImplementation implementation;
 };
 
@@ -186,66 +189,88 @@ consteval std::array<char, 128> NameOf() {
   text = text.substr(0, text.find_first_of(";]"));
   text.remove_prefix(text.rfind(':') + 1);  // without a colon npos wraps to 0
   std::array<char, 128> name{};
+  if (text.find_first_of("<>") != text.npos) return name;  // made from a template: nobody finds it by name
   for (size_t i = 0; i < text.size(); ++i) name[i] = text[i];
   return name;
 }
 template <auto function>
 constexpr std::array<char, 128> kNameOf = NameOf<function>();
 
-// The parameters behind the first `skipped` are those of the declaration, and `added` is the last.
+// Never defined: the compiler names them, with the place and the C type, where a function doesn't fit its declaration.
+// Place 1 is the function's first parameter.
+template <size_t place, class Type>
+void ParameterDoesNotFit();
+template <class Type>
+void ResultDoesNotFit();
+template <size_t has>
+void OtherNumberOfParameters();
+
+// The first `selves` parameters are objects, then come those of the declaration; the last may be an added one.
+template <class Value>
+constexpr bool ParameterFits(const MemberDeclaration& member, size_t selves, size_t at, DeclaredType added) {
+  if (at < selves) return std::is_same_v<Value, RuntimeObject*>;
+  at -= selves;
+  if (at == member.parameterCount) return Fits<Value>(added);
+  const DeclaredParameter& parameter = member.parameters[at];
+  if (parameter.isParamArray) return std::is_same_v<Value, RuntimeArray*>;  // of the declared type
+  return Fits<Value>(parameter.type, parameter.byReference);
+}
 template <class... Values>
-constexpr bool FitParameters(const MemberDeclaration& member, size_t skipped, DeclaredType added = {}) {
-  size_t expected = skipped + member.parameterCount + !added.name.empty(), i = 0;
-  [[maybe_unused]] auto fits = [&]<class Value>(std::type_identity<Value>) {
-    size_t at = i++;
-    if (at < skipped) return std::is_same_v<Value, RuntimeObject*>;
-    at -= skipped;
-    if (at == member.parameterCount) return Fits<Value>(added);
-    if (at >= member.parameterCount) return false;
-    const DeclaredParameter& parameter = member.parameters[at];
-    if (parameter.isParamArray) return std::is_same_v<Value, RuntimeArray*>;  // of the declared type
-    return Fits<Value>(parameter.type, parameter.byReference);
+constexpr void CheckParameters(const MemberDeclaration& member, size_t selves, DeclaredType added = {}) {
+  size_t expected = selves + member.parameterCount + !added.name.empty();
+  if (sizeof...(Values) != expected) OtherNumberOfParameters<sizeof...(Values)>();
+  auto check = [&]<size_t... at>(std::index_sequence<at...>) {
+    ((ParameterFits<Values>(member, selves, at, added) ? void() : ParameterDoesNotFit<at + 1, Values>()), ...);
   };
-  return sizeof...(Values) == expected && (fits(std::type_identity<Values>{}) && ...);
+  check(std::index_sequence_for<Values...>());
+}
+template <class Value>
+constexpr void CheckResult(DeclaredType type) {
+  if (!Fits<Value>(type)) ResultDoesNotFit<Value>();
 }
 
 template <auto function>
 struct Signature;
 template <class Result, class... Parameters, Result (*function)(Parameters...)>
 struct Signature<function> {
-  static constexpr bool IsMethod(const MemberDeclaration& member, size_t selves) {
-    return Fits<Result>(member.result) && FitParameters<Parameters...>(member, selves);
+  static constexpr void CheckMethod(const MemberDeclaration& member, size_t selves) {
+    CheckResult<Result>(member.result);
+    CheckParameters<Parameters...>(member, selves);
   }
-  static constexpr bool IsAssignment(const MemberDeclaration& member, size_t selves) {
-    return std::is_void_v<Result> && FitParameters<Parameters...>(member, selves, member.result);
+  static constexpr void CheckAssignment(const MemberDeclaration& member, size_t selves) {
+    CheckResult<Result>({});
+    CheckParameters<Parameters...>(member, selves, member.result);
   }
-  static constexpr bool IsGetter(DeclaredType type) {
-    return Fits<Result>(type) && std::is_same_v<void(Parameters...), void(RuntimeObject*, intptr_t)>;
+  static constexpr void CheckGetter(DeclaredType type) {
+    static_assert(std::is_same_v<void(Parameters...), void(RuntimeObject*, intptr_t)>, "getter(object, parameter)");
+    CheckResult<Result>(type);
   }
-  template <class Object, class Parameter, class Value>
-  static constexpr bool TakesValue(DeclaredType type, std::type_identity<void(Object, Parameter, Value)>) {
-    return std::is_same_v<void(Object, Parameter), void(RuntimeObject*, intptr_t)> && Fits<Value>(type);
+  static constexpr void CheckSetter(DeclaredType type) {
+    CheckResult<Result>({});
+    CheckValue(type, std::type_identity<void(Parameters...)>{});
   }
-  static constexpr bool TakesValue(DeclaredType, ...) { return false; }
-  static constexpr bool IsSetter(DeclaredType type) {
-    return std::is_void_v<Result> && TakesValue(type, std::type_identity<void(Parameters...)>{});
+
+ private:
+  template <class Value>
+  static constexpr void CheckValue(DeclaredType type, std::type_identity<void(RuntimeObject*, intptr_t, Value)>) {
+    if (!Fits<Value>(type)) ParameterDoesNotFit<3, Value>();
+  }
+  template <class Other>
+  static constexpr void CheckValue(DeclaredType, Other) {
+    static_assert(sizeof(Other) == 0, "setter(object, parameter, value)");
   }
 };
 
 template <auto function>
 constexpr bool kIsThere = !std::is_null_pointer_v<decltype(function)>;
 
-constexpr void Require(bool fits) {
-  if (!fits) FunctionDoesNotFitItsDeclaration();
-}
-
 // Texts that are checked while they are compiled.
 template <size_t selves, auto function, auto assignment>
 struct OfMethod {
   consteval OfMethod(const char* declaration) : text(declaration) {
     MemberDeclaration member = ParseDeclaration(text);
-    if constexpr (kIsThere<function>) Require(Signature<function>::IsMethod(member, selves));
-    if constexpr (kIsThere<assignment>) Require(Signature<assignment>::IsAssignment(member, selves));
+    if constexpr (kIsThere<function>) Signature<function>::CheckMethod(member, selves);
+    if constexpr (kIsThere<assignment>) Signature<assignment>::CheckAssignment(member, selves);
   }
   const char* text;
 };
@@ -253,8 +278,20 @@ template <auto getter, auto setter>
 struct OfProperty {
   consteval OfProperty(const char* declaration) : text(declaration) {
     DeclaredType type = ParseDeclaration(text).result;
-    Require(Signature<getter>::IsGetter(type));
-    if constexpr (kIsThere<setter>) Require(Signature<setter>::IsSetter(type));
+    Signature<getter>::CheckGetter(type);
+    if constexpr (kIsThere<setter>) Signature<setter>::CheckSetter(type);
+  }
+  const char* text;
+};
+
+template <class Type>
+void FieldDoesNotFit();
+template <class Value, auto setter>
+struct OfField {
+  consteval OfField(const char* declaration) : text(declaration) {
+    DeclaredType type = ParseDeclaration(text).result;
+    if (!Holds<Value>(type) || IntegerSize(type.name) == 1) FieldDoesNotFit<Value>();
+    if constexpr (kIsThere<setter>) Signature<setter>::CheckSetter(type);
   }
   const char* text;
 };
@@ -293,51 +330,57 @@ ObjectInstanceTemplate Property(std::type_identity_t<declaration::OfProperty<get
 // A property that is a plain field of the instance.
 template <class Value>
 struct FieldPlace {
-  size_t offset;
+  size_t offset, recordSize;
 };
-#define QZ_FIELD(Record, field) (qz::FieldPlace<decltype(Record::field)>{offsetof(Record, field)})
+#define QZ_FIELD(Record, field) (qz::FieldPlace<decltype(Record::field)>{offsetof(Record, field), sizeof(Record)})
 
 struct FieldAccessors {
   MethodImplementation getter, setter;
 };
-FieldAccessors AccessorsFor(std::string_view type, bool isArray);
-
-template <class Value, auto setter>
-struct OfField {
-  consteval OfField(const char* declaration) : text(declaration) {
-    DeclaredType type = ParseDeclaration(text).result;
-    bool isSingle = type.name == "Single";  // a double everywhere but in its field
-    declaration::Require(isSingle ? std::is_same_v<Value, float> : Fits<Value>(type));
-    if constexpr (declaration::kIsThere<setter>) declaration::Require(declaration::Signature<setter>::IsSetter(type));
-  }
-  const char* text;
-};
 template <class Value>
-ObjectInstanceTemplate Field(std::type_identity_t<OfField<Value, nullptr>> declaration, FieldPlace<Value> place,
-                             uint32_t userFlags = 0) {
-  DeclaredType type = ParseDeclaration(declaration.text).result;
-  auto [getter, setter] = AccessorsFor(type.name, type.isArray);
-  return {declaration.text, getter, setter, static_cast<intptr_t>(place.offset), userFlags};
+FieldAccessors AccessorsFor() {
+  if constexpr (std::is_same_v<Value, uint8_t>)
+    return {Code<boolGetter>(), Code<boolSetter>()};
+  else if constexpr (std::is_same_v<Value, int16_t>)
+    return {Code<shortGetter>(), Code<shortSetter>()};
+  else if constexpr (std::is_integral_v<Value> && sizeof(Value) == 4)
+    return {Code<intGetter>(), Code<intSetter>()};
+  else if constexpr (std::is_integral_v<Value> && sizeof(Value) == 8)
+    return {Code<int64Getter>(), Code<int64Setter>()};
+  else if constexpr (std::is_same_v<Value, float>)
+    return {Code<singleGetter>(), Code<singleSetter>()};
+  else if constexpr (std::is_same_v<Value, double>)
+    return {Code<doubleGetter>(), Code<doubleSetter>()};
+  else if constexpr (std::is_same_v<Value, stringStorage*>)
+    return {Code<stringGetter>(), Code<stringSetter>()};
+  else if constexpr (std::is_same_v<Value, RuntimeObject*>)
+    return {Code<objGetter>(), Code<objSetter>()};
+  else if constexpr (std::is_same_v<Value, RuntimeArray*>)
+    return {Code<arrayGetter>(), Code<arraySetter>()};
+  else
+    static_assert(sizeof(Value) == 0, "there are no accessors for fields of this type: write a Property");
+}
+
+template <class Value>
+ObjectInstanceTemplate Field(std::type_identity_t<declaration::OfField<Value, nullptr>> declaration,
+                             FieldPlace<Value> place, uint32_t userFlags = 0) {
+  auto [getter, setter] = AccessorsFor<Value>();
+  return {declaration.text, getter, setter, static_cast<intptr_t>(place.offset), userFlags, place.recordSize};
 }
 template <class Value>
-ObjectInstanceTemplate ReadOnlyField(std::type_identity_t<OfField<Value, nullptr>> declaration, FieldPlace<Value> place,
-                                     uint32_t userFlags = 0) {
+ObjectInstanceTemplate ReadOnlyField(std::type_identity_t<declaration::OfField<Value, nullptr>> declaration,
+                                     FieldPlace<Value> place, uint32_t userFlags = 0) {
   ObjectInstanceTemplate row = Field<Value>(declaration, place, userFlags);
   row.setter = {};
   return row;
 }
 // A field whose setter has more to do.
 template <auto setter, class Value>
-ObjectInstanceTemplate Field(std::type_identity_t<OfField<Value, setter>> declaration, FieldPlace<Value> place,
-                             uint32_t userFlags = 0) {
-  MethodImplementation getter = AccessorsFor(ParseDeclaration(declaration.text).result.name, false).getter;
-  return {declaration.text, getter, Code<setter>(), static_cast<intptr_t>(place.offset), userFlags};
-}
-
-// The library's own handler of an event that a superclass declares.
-template <auto function>
-ObjectHookInstanceTemplate Handler(const char* event) {
-  return {event, Code<function>()};
+ObjectInstanceTemplate Field(std::type_identity_t<declaration::OfField<Value, setter>> declaration,
+                             FieldPlace<Value> place, uint32_t userFlags = 0) {
+  return {declaration.text, AccessorsFor<Value>().getter,
+          Code<setter>(),   static_cast<intptr_t>(place.offset),
+          userFlags,        place.recordSize};
 }
 
 // The fields of an instance, behind the object's head.

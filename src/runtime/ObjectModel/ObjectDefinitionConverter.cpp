@@ -19,6 +19,9 @@ IntegerMap<ObjectDefinition*>& Origins() {  // by class
   return origins;
 }
 
+// Tables own the names in them.
+stringStorage* Name(std::string_view text) { return string(text, kASCII).Detach(); }
+
 ClassTables CountEntries(const ObjectDefinition& definition, RuntimeClass* super) {
   ClassTables tables{.super = super};
   if (super)
@@ -32,17 +35,20 @@ ClassTables CountEntries(const ObjectDefinition& definition, RuntimeClass* super
   tables.eventCount += static_cast<int32_t>(definition.hooks.size());
   for (const ObjectMethod& each : definition.methods)
     tables.memberFunctionCount += (each.implementation.code != nullptr) + (each.assignment.code != nullptr);
-  tables.propertyCount = definition.mPropertyTableSize;
+  for (const InstanceVariable& each : definition.properties) tables.propertyCount += each.hasSlot;
   return tables;
 }
 
 // Events keep their places in all subclasses; a handler of the library's own goes into the place of its event.
-void AddEvents(ObjectDefinition& definition, RuntimeClass* made) {
-  for (const ObjectHook& each : definition.hooks) made->events[each.index].name = each.name.ExtractStringStorage();
+void AddEvents(ObjectDefinition& definition, RuntimeClass* made, int32_t inherited) {
+  for (ObjectHook& each : definition.hooks) {
+    each.index = inherited++;
+    made->events[each.index].name = Name(each.name);
+  }
   for (ObjectHookInstance& binding : definition.hookInstances)
     for (const ObjectDefinition* owner = definition.super; owner; owner = owner->super)
       for (const ObjectHook& hook : owner->hooks) {
-        if (ustrcmpi(hook.name.Bytes(), binding.name.Bytes()) != 0) continue;
+        if (ustrcmpi(hook.name, binding.name) != 0) continue;
         binding.index = hook.index;
         made->events[hook.index].code = binding.implementation.code;
       }
@@ -77,11 +83,12 @@ void AddMemberFunctions(const ObjectDefinition& definition, RuntimeClass* made, 
   }
 }
 
-void AddProperties(const ObjectDefinition& definition, RuntimeClass* made) {
+void AddProperties(const ObjectDefinition& definition, RuntimeClass* made, int32_t inherited) {
+  RuntimePropertyEntry* entry = made->properties + inherited;
   for (const InstanceVariable& each : definition.properties) {
     if (!each.hasSlot) continue;
-    string key = each.name + "%" + BuildLinkNameTypeCode(each.type) + "%";
-    made->properties[each.mPropertyTableIndex] = {key.Detach(), each.parameter, each.getter.code, each.setter.code};
+    string key = string(each.name, kASCII) + "%" + BuildLinkNameTypeCode(each.type) + "%";
+    *entry++ = {key.Detach(), each.parameter, each.getter.code, each.setter.code};
   }
 }
 
@@ -89,7 +96,6 @@ RuntimeClass* Convert(ObjectDefinition& definition) {
   RuntimeClass* super = definition.super ? LookupObjectDefinition(definition.super) : nullptr;
   if (definition.super && !super) FailedAssertion(kFile, 109, "super");
   definition.RebuildVTable();
-  definition.CalculatePropertyTableIndexes();
 
   RuntimeClass* made = NewClass(CountEntries(definition, super));
   if (!made) {
@@ -101,11 +107,18 @@ RuntimeClass* Convert(ObjectDefinition& definition) {
   made->constructor = reinterpret_cast<RuntimeLifeFunction>(definition.initializer.code);
   made->finalizer = reinterpret_cast<RuntimeLifeFunction>(definition.finalizer.code);
   made->isAnInterface = definition.isAnInterface;
-  AddEvents(definition, made);
+  AddEvents(definition, made, super ? super->eventCount : 0);
   AddInterfaces(definition, made, super ? super->interfaceCount : 0);
   AddMemberFunctions(definition, made, super ? super->memberFunctionCount : 0);
-  AddProperties(definition, made);
+  AddProperties(definition, made, super ? super->propertyCount : 0);
   return made;
+}
+
+// A class that the application registered under the name, if its objects have what the library uses in them.
+RuntimeClass* FindStandIn(const ObjectDefinition& definition) {
+  RuntimeClass* found = FindClass(definition.className.CString());
+  if (!found || definition.isAnInterface) return found;
+  return found->instanceSize >= definition.objectSize && found->eventCount >= CountHooks(&definition) ? found : nullptr;
 }
 }  // namespace
 
@@ -114,15 +127,15 @@ RuntimeClass* LookupObjectDefinition(ObjectDefinition* definition) {
     FailedAssertion(kFile, 357, "defn");
     return nullptr;
   }
-  static auto& converted = *new IntegerMap<RuntimeClass*>;
-  RuntimeClass* found = nullptr;
-  if (converted.Lookup(Key(definition), found)) return found;
-  found = FindClass(definition->className.CString());
+  if (definition->runtimeClass) return definition->runtimeClass;
+  if (!definition->isDescribed) {
+    FailedAssertion(kFile, 0, "defn->isDescribed", definition->className.CString());
+    return nullptr;
+  }
+  RuntimeClass* found = FindStandIn(*definition);
   if (!found) found = Convert(*definition);
-  if (!found) return nullptr;
-  converted.Insert(Key(definition), found);
-  Origins().Insert(Key(found), definition);
-  return found;
+  if (found) Origins().Insert(Key(found), definition);
+  return definition->runtimeClass = found;
 }
 
 RuntimeObject* CreateInstance(ObjectDefinition* definition) {
@@ -132,7 +145,8 @@ RuntimeObject* CreateInstance(ObjectDefinition* definition) {
 }
 
 bool ObjectIsa(RuntimeObject* object, ObjectDefinition* definition) {
-  return object && RuntimeObjectIsa(object, LookupObjectDefinition(definition));
+  RuntimeClass* wanted = object ? LookupObjectDefinition(definition) : nullptr;
+  return wanted && RuntimeObjectIsa(object, wanted);  // which takes every object for one of no class
 }
 
 ObjectDefinition* DefinitionOf(RuntimeObject* object) {

@@ -63,7 +63,7 @@ ObjectDefinition* BrushClass() {  // answers an event of its superclass, and imp
   static ObjectDefinition* const definition = Define({.name = "TestBrush",
                                                       .super = PenClass(),
                                                       .events = Events(BrushHooks),
-                                                      .handlers = {Handler<BrushTouch>("Touch")},
+                                                      .handlers = {Handler<BrushTouch>(PenHooks.Touch)},
                                                       .interfaces = {WriterInterface()}});
   return definition;
 }

@@ -1,9 +1,10 @@
 #include "values/DateImp/DateCommon.h"
 
+#include <algorithm>
 #include <array>
-#include <cstdio>
 #include <cstdlib>
 #include <optional>
+#include <string>
 
 #include "platform/datetexts.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
@@ -52,17 +53,17 @@ void SetFields(DateImp& value, DateImp::Field first, const Parts& parts) {
   return true;
 }
 
-// All zeros for Nil.
-string SQLText(RuntimeObject* date, bool withTime) {
-  auto field = [date](DateImp::Field number) { return dateFieldGetter(date, number); };
-  int year = field(DateImp::kYear);
-  char text[80];
-  int length = snprintf(text, sizeof text, "%s%04d-%02d-%02d", year < 0 ? "-" : "", abs(year), field(DateImp::kMonth),
-                        field(DateImp::kDay));
-  if (withTime)
-    length += snprintf(text + length, sizeof text - length, " %02d:%02d:%02d", field(DateImp::kHour),
-                       field(DateImp::kMinute), field(DateImp::kSecond));
-  return string({text, static_cast<size_t>(length)}, kASCII);
+string SQLText(RuntimeObject* date, bool withTime) {  // all zeros for Nil
+  std::string text;
+  for (int field = DateImp::kYear; field <= (withTime ? DateImp::kSecond : DateImp::kDay); ++field) {
+    if (field > DateImp::kYear) text += "-- ::"[field - 1];
+    int value = dateFieldGetter(date, field);
+    if (value < 0) text += '-';
+    std::string digits = std::to_string(std::abs(value));
+    size_t places = field == DateImp::kYear ? 4 : 2;
+    text.append(places - std::min(places, digits.size()), '0') += digits;
+  }
+  return string(text, kASCII);
 }
 
 Object NewDate() {

@@ -10,8 +10,8 @@ ObjectDefinition* DateClass();  // a new Date is the current moment
 // Today, unless year, month and day are all given.
 Object ConstructDate(int32_t year, int32_t month, int32_t day, int32_t hour, int32_t minute, int32_t second);
 
-// "2004-03-07 09:05:00" and back; a date alone is its midnight. Other texts raise UnsupportedFormatException and make a
-// Date of the current moment.
+// "2004-03-07 09:05:00" and back; a date alone is its midnight. Other texts raise UnsupportedFormatException and make
+// none.
 Object dbDateToMTDate(const string& text);
 string MTDateToDBDate(RuntimeObject* date);
 }  // namespace qz
