@@ -11,6 +11,7 @@ void BenchNumberTexts();
 void BenchRunning();
 void BenchArrays();
 void BenchSorting();
+void BenchValues();
 void BenchVariants();
 
 int main() {
@@ -25,5 +26,6 @@ int main() {
   BenchRunning();
   BenchArrays();
   BenchSorting();
+  BenchValues();
   BenchVariants();
 }

@@ -69,6 +69,10 @@ int main(int count, char** words) {
     ReadRow(line, &date);
   }
   fclose(file);
+  if (!date) {
+    fputs("There is no account in it.\n", stderr);
+    return 1;
+  }
 
   /* Equal elements keep their order: sorted by date first, each name's rows stay in the order of their dates. */
   dates->table->SortWith(dates, names, amounts, (RuntimeArray*)0);

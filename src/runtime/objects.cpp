@@ -156,12 +156,12 @@ RuntimeFunction FindObjectCodeInstance(RuntimeObject* object, const ObjectHook* 
   }
   RuntimeFunction found = nullptr;
   for (const ObjectDefinition* each = DefinitionOf(object); each; each = each->super) {
-    for (const ObjectHookInstance& binding : each->hookInstances)
-      if (ustrcmpi(binding.name, hook->name) == 0) found = binding.implementation.code;
     for (const ObjectHook& declared : each->hooks) {
       if (&declared == hook) return found;
       if (ustrcmpi(declared.name, hook->name) == 0) found = nullptr;
     }
+    for (const ObjectHookInstance& binding : each->hookInstances)
+      if (ustrcmpi(binding.name, hook->name) == 0) found = binding.implementation.code;
   }
   return nullptr;
 }

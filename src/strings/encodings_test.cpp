@@ -26,12 +26,16 @@ TEST(Encodings, AreFoundByNameAndNumber) {
   struct {
     const char* name;
     uint32_t code;
-  } cases[] = {{"utf-8", kUTF8},        {"UTF-16", kUTF16},   {"iso-8859-1", 0x201}, {"Latin1", 0x201},
-               {"windows-1252", 0x500}, {"Shift_JIS", 0xA01}, {"us-ascii", kASCII},  {"nonsense", kUnknownEncoding},
+  } cases[] = {{"utf-8", kUTF8},         {"UTF-16", kUTF16},
+               {"iso-8859-1", 0x201},    {"Latin1", 0x201},
+               {"windows-1252", 0x500},  {"Shift_JIS", 0xA01},
+               {"us-ascii", kASCII},     {"utf8", kUTF8},
+               {"UTF-16LE", 0x14000100}, {"nonsense", kUnknownEncoding},
                {"", kUnknownEncoding}};
   for (auto& c : cases) EXPECT_EQ(Internet(c.name), c.code) << c.name;
   EXPECT_EQ(string::Adopt(textEncodingInternetName(property(1).get(), 0)).Bytes(), "UTF-8");
   EXPECT_EQ(string::Adopt(textEncodingInternetName(property(43).get(), 0)).Bytes(), "ISO-8859-1");
+  EXPECT_EQ(string::Adopt(textEncodingInternetName(property(56).get(), 0)).Bytes(), "IBM437");
 }
 
 TEST(Encodings, LabelAndConvertTexts) {

@@ -126,10 +126,8 @@ class Formatter {
   }
 
   size_t Exponent(char letter, char sign) {  // answers how many characters it takes besides
-    out_ += letter;
     exponentShown_ = true;
-    bool isSigned = exponent_.starts_with('+') || exponent_.starts_with('-');
-    if (sign == '+' && !isSigned) out_ += '+';
+    out_ += letter;
     out_ += sign == '-' && exponent_.starts_with('+') ? exponent_.substr(1) : exponent_;
     return sign == '+' || sign == '-';
   }

@@ -8,8 +8,8 @@ namespace qz {
 // and negative numbers and zero. Other characters need a "\" before them.
 string FormatNumber(double number, const string& format);
 
-// With so many significant digits: "1234.5". By itself it becomes "1.234500e+7" above a million and below a
-// hundred thousandth.
+// With so many significant digits: "1234.5". By itself it becomes "1.234500e+7" above a million and below a hundred
+// thousandth.
 enum class NumberForm { kAutomatic, kFloating, kFixed };
 string doubleStr(double number, NumberForm form = NumberForm::kAutomatic, int digits = 7);
 string localizedDoubleStr(double number);  // with the user's decimal separator

@@ -40,8 +40,9 @@ TEST(NumberText, ReadsIntegers) {
 }
 
 TEST(NumberText, ReadsDoubles) {
+  std::string zeros(500, '0'), large = "0." + zeros + "1e900", small = "1" + zeros + "e-900";
   struct {
-    std::string text;
+    std::string_view text;
     double want;
   } cases[] = {{"", 0},
                {"12abc", 12},
@@ -61,9 +62,9 @@ TEST(NumberText, ReadsDoubles) {
                {"-1.5e400", -kInfinity},
                {"1e-400", 0},
                {"1e-99999999999999999999", 0},
-               {"0." + std::string(500, '0') + "1e900", kInfinity},
-               {"1" + std::string(500, '0') + "e-900", 0},
-               {"1234 ", 1234}};
+               {large, kInfinity},
+               {small, 0},
+               {std::string_view("1234", 2), 12}};
   for (auto& c : cases) EXPECT_EQ(uatod(c.text), c.want) << c.text;
 }
 

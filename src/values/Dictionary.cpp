@@ -19,16 +19,17 @@
 
 namespace qz {
 namespace {
-// Entries lie in slots: each at the one that its hash names, or behind it where that is taken. Beside them stand the
-// slots in the order of the entries' places. An entry knows what is in the box of its key, where that spares a look
-// into it: two Integers with one hash are the same.
+// The entries stand side by side in the order of their places. Beside them lies a table of slots, at most three
+// quarters full, that leads from a hash to a place; an entry whose slot is taken has the next free one. The bits of a
+// slot that its place doesn't need are those of the hash: they mostly spare a look at an entry that isn't the wanted
+// one.
 class Table {
  public:
   struct Entry {
-    RuntimeObject *key, *value;  // a reference to each
-    stringStorage* text;         // the key's; null for others
-    uint32_t hash;
-    uint32_t place : 31, isInteger : 1;  // kFree: there is no entry
+    RuntimeObject *key = nullptr, *value = nullptr;  // with a reference to each
+    stringStorage* text = nullptr;                   // in the key's box, which needn't be opened then
+    uint32_t hash = 0;
+    bool isInteger = false;  // the key is one
   };
 
   Table() = default;
@@ -36,10 +37,8 @@ class Table {
   Table(const Table&) = delete;
   Table& operator=(const Table&) = delete;
 
-  int32_t Count() const { return static_cast<int32_t>(places_.mQtyItems); }
-  Entry* At(int32_t place) {
-    return place >= 0 && place < Count() ? &slots_[places_[static_cast<size_t>(place)]] : nullptr;
-  }
+  int32_t Count() const { return static_cast<int32_t>(entries_.mQtyItems); }
+  Entry* At(int32_t place) { return place >= 0 && place < Count() ? &entries_[static_cast<size_t>(place)] : nullptr; }
 
   // Comparing keys can run application code. When that has changed this table, the search begins again; a key for which
   // it always does is not found.
@@ -49,61 +48,63 @@ class Table {
     return nullptr;
   }
 
-  void Set(RuntimeObject* key, RuntimeObject* value) {
+  void Set(Object key, Object value) {
     Watch watch;
-    uint32_t hash = VariantHash(key);
-    Entry* known = watch.raised() ? nullptr : Find(key, hash);
+    uint32_t hash = VariantHash(key.get());
+    Entry* known = watch.raised() ? nullptr : Find(key.get(), hash);
     if (watch.raised()) return;
-    if (known) return RuntimeUnlockObject(std::exchange(known->value, RuntimeLockObject(value)));
-    if (places_.mQtyItems >= slotCount_ / 4 * 3 && !Grow()) return void(RaiseOutOfMemory());
-    Entry added = EntryFor(key, hash);
-    added.place = places_.mQtyItems;
-    places_.Append(0);
-    if (places_.mQtyItems == added.place) return;  // there was no memory, which has been raised
-    RuntimeLockObject(key);
-    added.value = RuntimeLockObject(value);
+    if (known) return RuntimeUnlockObject(std::exchange(known->value, value.Detach()));
+    uint32_t place = entries_.mQtyItems;
+    if (place >= slotCount_ / 4 * 3 && !Grow()) return void(RaiseOutOfMemory());
+    entries_.Append(EntryFor(key.get(), hash));
+    if (entries_.mQtyItems == place) return;  // there was no memory, which has been raised
     ++changes_;
-    Put(added);
+    entries_[place].key = key.Detach(), entries_[place].value = value.Detach();
+    Put(place);
   }
 
   void Remove(Entry* entry) {
     ++changes_;
     auto key = Object::Adopt(entry->key), value = Object::Adopt(entry->value);  // go when all is in order again
-    uint32_t last = places_.mQtyItems - 1;
-    places_[entry->place] = places_[last];
-    slots_[places_[last]].place = entry->place;
-    places_.RemoveAt(last);
-    Free(static_cast<uint32_t>(entry - slots_));
+    auto place = static_cast<uint32_t>(entry - entries_.begin()), last = entries_.mQtyItems - 1;
+    Free(SlotOf(place));
+    if (place != last) slots_[SlotOf(last)] ^= last ^ place;
+    *entry = entries_[last];
+    entries_.RemoveAt(last);
   }
 
   void Clear() {
     ++changes_;
-    SimpleVector<uint32_t> places = std::move(places_);
-    Entry* slots = std::exchange(slots_, nullptr);
-    size_t size = std::exchange(slotCount_, 0) * sizeof(Entry);
-    for (uint32_t slot : places) RuntimeUnlockObject(slots[slot].key), RuntimeUnlockObject(slots[slot].value);
-    OSfreelen(slots, size);
+    SimpleVector<Entry> removed = std::move(entries_);
+    OSfreelen(std::exchange(slots_, nullptr), std::exchange(slotCount_, 0) * sizeof *slots_);
+    for (const Entry& each : removed) RuntimeUnlockObject(each.key), RuntimeUnlockObject(each.value);
   }
 
  private:
-  static constexpr uint32_t kFree = INT32_MAX, kFewestSlots = 16, kMostSlots = 1u << 31;
+  static constexpr uint32_t kFree = ~0u, kFewestSlots = 16, kMostSlots = 1u << 31;
 
   static Entry EntryFor(RuntimeObject* key, uint32_t hash) {
     bool isText = key && Holds<stringStorage*>(key), isInteger = key && Holds<int32_t>(key);
-    return {key, nullptr, isText ? ValueIn<stringStorage*>(key) : nullptr, hash, kFree, isInteger};
+    return {key, nullptr, isText ? ValueIn<stringStorage*>(key) : nullptr, hash, isInteger};
   }
 
-  uint32_t First(uint32_t hash) const {  // spreads hashes that differ in few bits
-    return static_cast<uint32_t>((hash * 0x9E3779B97F4A7C15u) >> shift_);
+  static uint64_t Spread(uint32_t hash) { return hash * 0x9E3779B97F4A7C15; }  // those that differ in few bits
+  uint32_t First(uint32_t hash) const { return static_cast<uint32_t>(Spread(hash) >> shift_); }
+  uint32_t Next(uint32_t slot) const { return (slot + 1) & PlaceBits(); }
+  uint32_t PlaceBits() const { return slotCount_ - 1; }
+  uint32_t SlotFor(uint32_t hash, uint32_t place) const {
+    return (static_cast<uint32_t>(Spread(hash)) & ~PlaceBits()) | place;
   }
-  uint32_t Next(uint32_t slot) const { return (slot + 1) & (slotCount_ - 1); }
 
   std::optional<Entry*> Search(const Entry& wanted) {  // nothing: the table has changed meanwhile
-    uint32_t changes = changes_;
-    for (uint32_t slot = First(wanted.hash); slots_[slot].place != kFree; slot = Next(slot)) {
-      Entry* entry = &slots_[slot];
+    uint32_t changes = changes_, likely = SlotFor(wanted.hash, 0);
+    for (uint32_t slot = First(wanted.hash); slots_[slot] != kFree; slot = Next(slot)) {
+      uint32_t place = slots_[slot] ^ likely;
+      if (place > PlaceBits()) continue;
+      Entry* entry = &entries_[place];
       if (entry->hash != wanted.hash) continue;
-      if (entry->key == wanted.key || (entry->isInteger && wanted.isInteger)) return entry;
+      if (entry->key == wanted.key) return entry;
+      if (entry->isInteger && wanted.isInteger) return entry;  // no two of them have one hash
       if (entry->text && wanted.text) {
         if (RuntimeStringCompare(entry->text, wanted.text) == 0) return entry;
         continue;
@@ -116,42 +117,43 @@ class Table {
     return nullptr;
   }
 
-  void Put(const Entry& entry) {
-    uint32_t slot = First(entry.hash);
-    while (slots_[slot].place != kFree) slot = Next(slot);
-    slots_[slot] = entry;
-    places_[entry.place] = slot;
+  uint32_t SlotOf(uint32_t place) const {
+    uint32_t hash = entries_[place].hash, slot = First(hash);
+    while (slots_[slot] != SlotFor(hash, place)) slot = Next(slot);
+    return slot;
+  }
+  void Put(uint32_t place) {
+    uint32_t hash = entries_[place].hash, slot = First(hash);
+    while (slots_[slot] != kFree) slot = Next(slot);
+    slots_[slot] = SlotFor(hash, place);
   }
   void Free(uint32_t slot) {  // and moves up those that stand behind it only because it was taken
-    for (uint32_t next = Next(slot); slots_[next].place != kFree; next = Next(next)) {
-      uint32_t wanted = First(slots_[next].hash);
-      if (((next - wanted) & (slotCount_ - 1)) < ((next - slot) & (slotCount_ - 1))) continue;
+    for (uint32_t next = Next(slot); slots_[next] != kFree; next = Next(next)) {
+      uint32_t wanted = First(entries_[slots_[next] & PlaceBits()].hash);
+      if (((next - wanted) & PlaceBits()) < ((next - slot) & PlaceBits())) continue;
       slots_[slot] = slots_[next];
-      places_[slots_[slot].place] = slot;
       slot = next;
     }
-    slots_[slot].place = kFree;
+    slots_[slot] = kFree;
   }
   bool Grow() {
-    uint32_t oldCount = slotCount_, count = std::max(2 * oldCount, kFewestSlots);
-    auto* slots = oldCount < kMostSlots ? static_cast<Entry*>(OSalloclen(count * sizeof(Entry))) : nullptr;
+    uint32_t count = std::max(2 * slotCount_, kFewestSlots);
+    auto* slots = slotCount_ < kMostSlots ? static_cast<uint32_t*>(OSalloclen(count * sizeof *slots_)) : nullptr;
     if (!slots) return false;
-    std::fill_n(slots, count, Entry{nullptr, nullptr, nullptr, 0, kFree, 0});
-    Entry* old = std::exchange(slots_, slots);
+    std::fill_n(slots, count, kFree);
+    OSfreelen(std::exchange(slots_, slots), slotCount_ * sizeof *slots_);
     slotCount_ = count;
     shift_ = 64 - std::countr_zero(count);
     ++changes_;
-    for (uint32_t slot = 0; slot < oldCount; ++slot)
-      if (old[slot].place != kFree) Put(old[slot]);
-    OSfreelen(old, oldCount * sizeof(Entry));
+    for (uint32_t place = 0; place < entries_.mQtyItems; ++place) Put(place);
     return true;
   }
 
-  Entry* slots_ = nullptr;
-  uint32_t slotCount_ = 0;  // a power of two; a quarter at least is free
+  SimpleVector<Entry> entries_;
+  uint32_t* slots_ = nullptr;
+  uint32_t slotCount_ = 0;  // a power of two
   int shift_ = 0;
   uint32_t changes_ = 0;
-  SimpleVector<uint32_t> places_;
 };
 
 struct Dictionary {
@@ -235,29 +237,30 @@ QZ_EXPORT void dictionarySetBins(RuntimeObject* object, intptr_t, int32_t bins) 
   dictionary->bins = bins > 0 ? bins : AutomaticBins(dictionary->table.Count());
 }
 
+// A key of an application's class hashes itself: that code may let go of whatever these were given.
 QZ_EXPORT RuntimeObject* dictionaryValueGetter(RuntimeObject* dictionary, RuntimeObject* key) {
-  Object held(dictionary);
+  Object held(dictionary), heldKey(key);
   Table::Entry* found = Find(dictionary, key);
   return found ? RuntimeLockObject(found->value) : RaiseKeyNotFound();
 }
 QZ_EXPORT void dictionaryValueSetter(RuntimeObject* object, RuntimeObject* key, RuntimeObject* value) {
   Object held(object);
-  TableOf(object).Set(key, value);
+  TableOf(object).Set(Object(key), Object(value));
   auto* dictionary = Instance<Dictionary>(object);
   int32_t count = dictionary->table.Count();
   if (!dictionary->binsFixed && count > int64_t{dictionary->bins} * 3 / 4) dictionary->bins = AutomaticBins(count);
 }
 QZ_EXPORT RuntimeObject* DictionaryLookup(RuntimeObject* dictionary, RuntimeObject* key, RuntimeObject* defaultValue) {
-  Object held(dictionary);
+  Object held(dictionary), heldKey(key), heldDefault(defaultValue);
   Table::Entry* found = Find(dictionary, key);
   return RuntimeLockObject(found ? found->value : defaultValue);
 }
 QZ_EXPORT uint8_t dictionaryHasKey(RuntimeObject* dictionary, RuntimeObject* key) {
-  Object held(dictionary);
+  Object held(dictionary), heldKey(key);
   return Find(dictionary, key) != nullptr;
 }
 QZ_EXPORT void dictionaryRemove(RuntimeObject* dictionary, RuntimeObject* key) {
-  Object held(dictionary);
+  Object held(dictionary), heldKey(key);
   if (Table::Entry* found = Find(dictionary, key))
     TableOf(dictionary).Remove(found);
   else

@@ -5,11 +5,13 @@
 #include <map>
 #include <random>
 #include <string>
+#include <vector>
 
 #include "qzruntime/values/Dictionary.h"
 #include "qzruntime/values/variant.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "support/Caught.h"
+#include "support/Memory.h"
 #include "values/RuntimeArrayFoundation.h"
 
 namespace qz {
@@ -88,6 +90,50 @@ TEST_F(Dictionaries, AgreeWithAMapThroughManyChanges) {
   }
   ASSERT_EQ(dictionaryCount(d, 0), static_cast<int32_t>(model.size()));
   for (auto [key, value] : model) ASSERT_EQ(VariantToInt32(Get(Number(key)).get()), value) << key;
+}
+
+// An Integer, a text and an object of the application with one hash, of which no two can be compared.
+TEST_F(Dictionaries, HoldKeysOfAnyTypesWithOneHash) {
+  static bool raises;
+  static RuntimeClass* const itsClass = [] {
+    RuntimeClass* made = RuntimeNewClass(nullptr, 1, 0, 0, 0, 0);
+    made->name = string("Hashing").Detach();
+    auto hash = +[](RuntimeObject*) -> int32_t {
+      if (raises) RuntimeRaiseException(Object::Adopt(CreateInstance(ObjectClass())).get());
+      return 'A';
+    };
+    made->methods[0] = {reinterpret_cast<RuntimeFunction>(hash), string("Operator_Hash%i4%o<Hashing>").Detach()};
+    return made;
+  }();
+  raises = false;
+  auto make = [] { return Object::Adopt(RuntimeNewObject(itsClass)); };
+  Object first = make(), second = make();
+  const Object keys[] = {Number('A' << 16), Text("A"), first, second};
+  EXPECT_EQ(Caught([&] {
+              for (const Object& key : keys) Set(key, key);
+            }),
+            "");
+  EXPECT_EQ(dictionaryCount(d, 0), 4);
+  for (const Object& key : keys) EXPECT_EQ(Get(key).get(), key.get());
+  raises = true;
+  EXPECT_EQ(Caught([&] { Set(make(), Object()); }), "Object");
+  EXPECT_EQ(dictionaryCount(d, 0), 4) << "a key without a hash is not stored";
+}
+
+TEST_F(Dictionaries, StayWholeWithoutMemory) {
+  std::vector<Object> keys;
+  for (int32_t i = 0; i < 3000; ++i) keys.push_back(Number(i));
+  for (int n = 1;; ++n) {
+    dictionaryRemoveAll(d);
+    FailingMemory memory(n);
+    int32_t failures = 0;
+    for (const Object& key : keys) failures += !Caught([&] { Set(key, key); }).empty();
+    if (!memory.failed()) break;
+    EXPECT_EQ(dictionaryCount(d, 0), 3000 - failures);
+    EXPECT_GT(failures, 0);
+    for (const Object& key : keys) failures -= !dictionaryHasKey(d, key.get());
+    EXPECT_EQ(failures, 0);
+  }
 }
 
 // A value's destructor uses the dictionary that is dropping it.

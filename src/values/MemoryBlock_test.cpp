@@ -63,7 +63,10 @@ TEST(MemoryBlock, StaysInItsBounds) {
   EXPECT_EQ(Caught([&] { memorySetColor(b, 2, 24, 0); }), "OutOfBoundsException");
   EXPECT_EQ(Caught([&] { memoryBlockSetSize(b, 0, -3); }), "OutOfBoundsException");
   EXPECT_EQ(Content(block), std::string(4, '\0'));
-  EXPECT_EQ(Caught([&] { memoryGetByte(New(0).get(), 0); }), "OutOfBoundsException");
+  Object empty = New(0);
+  EXPECT_EQ(Caught([&] { memoryGetByte(empty.get(), 0); }), "OutOfBoundsException");
+  EXPECT_EQ(Caught([&] { memorySetString(empty.get(), 0, 0, nullptr); }), "");
+  MemoryBlockFromStringOperator(empty.get(), nullptr);
   EXPECT_FALSE(New(-1));
 }
 
@@ -173,6 +176,23 @@ TEST(MemoryBlockMechanism, WritesAndReadsAsAFile) {
   EXPECT_FALSE(stream.ReadData(read, 1, &actual));
   stream.Close();
   EXPECT_EQ(memoryBlockGetSize(block.get(), 0), 100);
+}
+
+TEST(MemoryBlockMechanism, FollowsABlockThatTheApplicationResizes) {
+  Object block = Filled("0123456789");
+  MemoryBlockMechanism stream;
+  stream.Open(block.get());
+  stream.SeekFromStart(10);
+  memoryBlockSetSize(block.get(), 0, 2);
+  std::string added(40, 'x');
+  EXPECT_TRUE(stream.WriteData(added.data(), 40));
+  stream.Close();
+  EXPECT_EQ(Content(block), "01" + std::string(8, '\0') + added);
+
+  stream.Open(block.get());
+  memoryBlockSetSize(block.get(), 0, 60);
+  stream.Close();
+  EXPECT_EQ(memoryBlockGetSize(block.get(), 0), 60) << "only the stream's own spare room goes";
 }
 }  // namespace
 }  // namespace qz

@@ -107,10 +107,14 @@ uint32_t Hash(auto value) {
     return HashWords(std::bit_cast<uint64_t>(value));
 }
 uint32_t Hash(Boolean value) { return value; }
-uint32_t Hash(stringStorage* text) {
+uint32_t Hash(stringStorage* text) {  // of each byte: hash * 31 + byte; four at a time wait less for each other
+  auto value = [](signed char byte) { return static_cast<uint32_t>(byte >= 'a' && byte <= 'z' ? byte - 32 : byte); };
+  std::string_view bytes = Bytes(text);
   uint32_t hash = 0;
-  for (signed char byte : Bytes(text))
-    hash = hash * 31 + static_cast<uint32_t>(byte >= 'a' && byte <= 'z' ? byte - 32 : byte);
+  for (; bytes.size() >= 4; bytes.remove_prefix(4))
+    hash = hash * (31 * 31 * 31 * 31) + value(bytes[0]) * (31 * 31 * 31) + value(bytes[1]) * (31 * 31) +
+           value(bytes[2]) * 31 + value(bytes[3]);
+  for (char byte : bytes) hash = hash * 31 + value(byte);
   return hash;
 }
 

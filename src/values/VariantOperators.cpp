@@ -89,13 +89,13 @@ std::optional<int32_t> CompareInCommonType(RuntimeObject* a, RuntimeObject* b) {
   }
   return std::nullopt;
 }
-inline std::optional<int32_t> Compare(RuntimeObject* a, RuntimeObject* b) {
-  if (a && b && a->runtimeClass == b->runtimeClass) {  // the most frequent, at once
+inline std::optional<int32_t> CompareAtOnce(RuntimeObject* a, RuntimeObject* b) {  // the most frequent
+  if (a && b && a->runtimeClass == b->runtimeClass) {
     if (Holds<int32_t>(a)) return Order(ValueIn<int32_t>(a), ValueIn<int32_t>(b));
     if (Holds<stringStorage*>(a)) return RuntimeStringCompare(ValueIn<stringStorage*>(a), ValueIn<stringStorage*>(b));
     if (Holds<double>(a)) return Order(ValueIn<double>(a), ValueIn<double>(b));
   }
-  return CompareInCommonType(a, b);
+  return std::nullopt;
 }
 
 // Adding, subtracting and multiplying. Integers wrap.
@@ -155,13 +155,15 @@ bool IsNumericText(string text) {
 }  // namespace
 
 QZ_EXPORT int32_t VariantCompare(RuntimeObject* a, RuntimeObject* b) {
-  std::optional<int32_t> order = Compare(a, b);
+  std::optional<int32_t> order = CompareAtOnce(a, b);
+  if (!order) order = CompareInCommonType(a, b);
   if (!order) return RaiseTypeMismatch();
   return *order;
 }
 QZ_EXPORT uint8_t VariantEqual(RuntimeObject* a, RuntimeObject* b) {
+  if (std::optional<int32_t> order = CompareAtOnce(a, b)) return *order == 0;
   Watch watch;
-  return Compare(a, b) == 0 && !watch.raised();
+  return CompareInCommonType(a, b) == 0 && !watch.raised();
 }
 
 QZ_EXPORT RuntimeObject* VariantAdd(RuntimeObject* a, RuntimeObject* b) {

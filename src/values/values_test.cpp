@@ -1,6 +1,7 @@
 // Tests of the small value classes.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <string>
 #include <vector>
@@ -67,6 +68,13 @@ TEST(Random, SameSeedGivesTheSameNumbers) {
   EXPECT_EQ(RandomNumber(first.get()), RandomNumber(second.get()));
 }
 
+TEST(Random, DiffersInEachObject) {
+  std::vector<double> numbers;
+  for (int i = 0; i < 100; ++i) numbers.push_back(RandomNumber(New(RandomClass()).get()));
+  std::sort(numbers.begin(), numbers.end());
+  EXPECT_EQ(std::adjacent_find(numbers.begin(), numbers.end()), numbers.end());
+}
+
 TEST(Random, StaysInItsRangeAndShape) {
   Object random = New(RandomClass());
   RandomSeedSetter(random.get(), 0, 4);
@@ -126,6 +134,24 @@ TEST(ObjectCursor, AsksOnlyForWhatIsNeeded) {
   EXPECT_FALSE(objectCursorGetItem(cursor.get(), 5));
   EXPECT_EQ(asked, 5);
   EXPECT_EQ(objectCursorCountGetter(New(ObjectCursorClass()).get(), 0), 0);
+}
+
+// Its event lets go of the only reference.
+TEST(ObjectCursor, MayBeReleasedByItsEvent) {
+  static RuntimeObject* cursor;
+  static RuntimeClass* const itsClass = [] {
+    RuntimeClass* super = LookupObjectDefinition(ObjectCursorClass());
+    RuntimeClass* made = RuntimeNewClass(super, 0, 0, super->eventCount, 0, super->propertyCount);
+    made->name = string("ReleasedCursor").Detach();
+    auto next = +[](RuntimeObject*) {
+      RuntimeUnlockObject(std::exchange(cursor, nullptr));
+      return CreateInstance(CollectionElementClass());
+    };
+    made->events[0].code = reinterpret_cast<RuntimeFunction>(next);
+    return made;
+  }();
+  cursor = RuntimeNewObject(itsClass);
+  EXPECT_TRUE(Object::Adopt(objectCursorGetItem(cursor, 3)));
 }
 
 TEST(Blowfish, GivesThePublishedResults) {

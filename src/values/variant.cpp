@@ -62,6 +62,8 @@ QZ_EXPORT uint8_t IsNull(RuntimeObject* variant) { return !variant; }
 
 QZ_EXPORT uint32_t VariantHash(RuntimeObject* variant) {
   if (!variant) return 0;
+  if (Holds<int32_t>(variant)) return Int32ObjectHash(variant);  // the most frequent, at once
+  if (Holds<stringStorage*>(variant)) return StringObjectHash(variant);
   const VariantTraits& traits = TraitsOf(variant);
   if (auto hash = reinterpret_cast<uint32_t (*)(RuntimeObject*)>(traits.hash))
     return traits.isBox() ? hash(variant) : CallApplication(hash, variant).result;

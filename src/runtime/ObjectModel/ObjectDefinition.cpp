@@ -1,6 +1,7 @@
 #include "runtime/ObjectModel/ObjectDefinition.h"
 
 #include <string>
+#include <utility>
 
 #include "runtime/alert.h"
 #include "runtime/stringmap.h"
@@ -74,6 +75,7 @@ bool ObjectDefinition::IsA(const ObjectDefinition* other) const {
 
 bool ObjectDefinition::RebuildVTable() {
   if (isAnInterface) return true;
+  bool complete = true;
   for (ObjectDefinitionInterface& link : interfaces) {
     link.methods.clear();
     for (const ObjectMethod& wanted : link.definition->methods) {
@@ -81,10 +83,10 @@ bool ObjectDefinition::RebuildVTable() {
       if (link.methods.back()) continue;
       DisplayRuntimeErrorAlert(131, kInvalidClassDefinition, kFile, 3348, className.CString(),
                                std::string(wanted.name).c_str());
-      return false;
+      complete = false;
     }
   }
-  return true;
+  return complete;
 }
 
 bool RebuildAllVTables() {

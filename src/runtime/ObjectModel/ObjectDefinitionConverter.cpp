@@ -55,6 +55,7 @@ void AddEvents(ObjectDefinition& definition, RuntimeClass* made, int32_t inherit
 }
 
 string LinkNameOf(const ObjectDefinition* definition, RuntimeFunction code) {
+  if (!code) return {};
   for (const ObjectDefinition* owner = definition; owner; owner = owner->super)
     for (const ObjectMethod& each : owner->methods) {
       if (each.implementation.code == code) return BuildLinkName(each, owner, false);

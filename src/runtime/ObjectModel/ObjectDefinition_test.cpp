@@ -7,6 +7,7 @@
 #include "runtime/intrinsicClass.h"
 #include "runtime/relocentry.h"
 #include "support/Alerts.h"
+#include "support/Memory.h"
 
 namespace qz {
 namespace {
@@ -116,6 +117,17 @@ TEST(ObjectDefinition, SubclassExtendsItsSuperclass) {
   EXPECT_EQ(NameOf(methods[0]), "Write%%o<TestPen>s");
 }
 
+TEST(ObjectDefinition, NothingIsOfAClassThatFoundNoMemory) {
+  auto write = Method<PenWrite>("Write(text As String)");  // so many that the class needs a block of its own
+  static ObjectDefinition* const large = Define({.name = "TestLarge",
+                                                 .objectSize = sizeof(RuntimeObject),
+                                                 .methods = {write, write, write, write, write, write, write, write}});
+  auto object = Object::Adopt(CreateInstance(PenClass()));
+  FailingMemory memory(1);
+  EXPECT_FALSE(ObjectIsa(object.get(), large));
+  EXPECT_EQ(TakeAlerts().size(), 1u);
+}
+
 TEST(ObjectDefinition, ApplicationAnswersEvents) {
   LookupObjectDefinition(PenClass());
   addIntrinsicClass(PenClass());
@@ -140,6 +152,40 @@ TEST(ObjectDefinition, ApplicationAnswersEvents) {
   EXPECT_FALSE(PenHooks.Refuse.Fire(object.get(), 5, dry.storage()).result);
   EXPECT_FALSE(PenHooks.Touch.Fire(object.get()).handled);
   EXPECT_EQ(DefinitionOf(object.get()), PenClass());
+}
+
+// A class that the application registers under a built-in one's name, before anybody used that, stands for it. But the
+// library must find its own fields and events in the objects.
+bool IsReplaced(const char* name, size_t instanceSize, int32_t eventCount) {
+  static PenEvents hooks;
+  RuntimeClass* registered = RuntimeNewClass(nullptr, 0, 0, eventCount, 0, 0);
+  registered->name = string(name).Detach();
+  registered->instanceSize = static_cast<int32_t>(instanceSize);
+  return LookupObjectDefinition(Define({.name = name, .objectSize = sizeof(Pen), .events = Events(hooks)})) ==
+         registered;
+}
+
+TEST(ObjectDefinition, ApplicationMayReplaceAClass) {
+  static const bool replaced = IsReplaced("TestCrayon", sizeof(Pen), 2);
+  static const bool withoutFields = IsReplaced("TestShortCrayon", sizeof(RuntimeObject), 2);
+  static const bool withoutEvents = IsReplaced("TestMuteCrayon", sizeof(Pen), 1);
+  EXPECT_TRUE(replaced);
+  EXPECT_FALSE(withoutFields);
+  EXPECT_FALSE(withoutEvents);
+}
+
+TEST(ObjectDefinition, ReportsTablesThatWouldDamageObjects) {
+  PenClass();
+  auto reports = [](const ClassTable& table) { return Define(table), TakeAlerts().size(); };
+  static const size_t counts[] = {
+      reports({.name = "testpen"}),
+      reports({.name = "TestNib", .super = PenClass(), .objectSize = sizeof(RuntimeObject)}),
+      reports({.name = "TestQuill", .properties = {Field("Width As Integer", QZ_FIELD(Pen, width))}}),
+      reports({.name = "TestReed", .super = ClassNamed("TestUnknown")}),
+  };
+  for (size_t count : counts) EXPECT_EQ(count, 1u);
+  EXPECT_FALSE(LookupObjectDefinition(ClassNamed("TestUnknown")));
+  EXPECT_EQ(TakeAlerts().size(), 1u);
 }
 
 TEST(ObjectDefinition, ReportsWhatAnInterfaceMisses) {
