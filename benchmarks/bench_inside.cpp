@@ -1,10 +1,18 @@
 // What no exported function offers yet, measured from inside the library.
 #include "bench.h"
 
+void BenchDrawing();
 void BenchEncodings();
 void BenchEvents();
+void BenchFiles();
+void BenchTexts();
+void BenchVectors();
 
 int main() {
+  BenchDrawing();
   BenchEncodings();
   BenchEvents();
+  BenchFiles();
+  BenchTexts();
+  BenchVectors();
 }

@@ -2,7 +2,8 @@
  *
  * Integer is int32_t, Boolean is one byte holding 0 or 1. Text and objects passed as arguments are borrowed; a function
  * that returns one hands over a reference, which the caller releases. A null string is the empty text, a null object
- * Nil. Everything runs on one thread at a time, so counts are plain numbers.
+ * Nil. The object that a member function works on is never Nil: compiled code raises NilObjectException before.
+ * Everything runs on one thread at a time, so counts are plain numbers.
  */
 #pragma once
 #include <stddef.h>
@@ -228,6 +229,13 @@ typedef struct FSSpec { /* where a file is */
   int32_t parID;          /* its folder */
   unsigned char name[64]; /* length-prefixed */
 } FSSpec;
+typedef struct FSRef { /* a file that exists */
+  unsigned char hidden[80];
+} FSRef;
+typedef struct HFSUniStr255 { /* a file name: `length` units of UTF-16 in host order */
+  uint16_t length;
+  uint16_t unicode[255];
+} HFSUniStr255;
 
 /* ---- Failure reports ---- */
 

@@ -1,9 +1,17 @@
-// The language's FolderItem objects, as far as other folders make them.
+// The language's FolderItem objects, for the library's own code, and the classes beside them.
 #pragma once
-#include <string_view>
-
-#include "qzruntime/abi.h"
+#include "files/FolderItemImp/FolderItemImp.h"
+#include "runtime/ObjectModel/ObjectDefinition.h"
 
 namespace qz {
-RuntimeObject* NewFolderItem(std::string_view systemPath);  // with a reference for the caller; null: there is none
-}
+ObjectDefinition* FolderItemClass();
+ObjectDefinition* PermissionsClass();
+ObjectDefinition* SpecialFoldersClass();
+
+// With a reference for the caller; null: there is no such item.
+RuntimeObject* NewFolderItem(FolderItemRef imp);
+RuntimeObject* NewFolderItem(std::string_view systemPath);
+
+FolderItemImp* ImpOf(RuntimeObject* item);  // null for Nil, and for an object whose constructor failed
+int32_t BitsOf(RuntimeObject* permissions);
+}  // namespace qz

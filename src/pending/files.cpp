@@ -1,13 +1,7 @@
-#include "files/FolderItem.h"
-#include "files/FolderItemImp/FolderItemImp.h"
-#include "files/InternetConfig.h"
+#include "qzruntime/files/FileIO/runFolderItem.h"
 
 namespace qz {
-__attribute__((weak)) std::unique_ptr<FolderItemImp> FolderItemImp::New(const string&) { return nullptr; }
-__attribute__((weak)) std::unique_ptr<FolderItemImp> FolderItemImp::NewFromSystemPath(std::string_view) {
-  return nullptr;
-}
-__attribute__((weak)) void shutdownInternetConfig() {}
-__attribute__((weak)) void FileSystemYield() {}
-__attribute__((weak)) RuntimeObject* NewFolderItem(std::string_view) { return nullptr; }
+QZ_EXPORT __attribute__((weak)) RuntimeObject* folderVirtVolGetter(RuntimeObject*, intptr_t) { return nullptr; }
+QZ_EXPORT __attribute__((weak)) RuntimeObject* FolderItemCreateVirtualVolume(RuntimeObject*) { return nullptr; }
+QZ_EXPORT __attribute__((weak)) RuntimeObject* FolderItemOpenAsVirtualVolume(RuntimeObject*) { return nullptr; }
 }  // namespace qz

@@ -1,3 +1,4 @@
+#include "qzruntime/files/FileIO/runFolderItem.h"
 #include "ui/ClassLib/window.h"
 #include "ui/menus.h"
 
@@ -37,4 +38,10 @@ __attribute__((weak)) void HandleMenu(uint32_t) {}
 __attribute__((weak)) bool HandleMenuKey(const EventRecord&) { return false; }
 __attribute__((weak)) bool ClickQuitItem() { return false; }
 __attribute__((weak)) void ClickPreferencesItem() {}
+
+QZ_EXPORT __attribute__((weak)) RuntimeObject* RuntimeGetOpenFolderItem(stringStorage*) { return nullptr; }
+QZ_EXPORT __attribute__((weak)) RuntimeObject* RuntimeGetSaveFolderItem(stringStorage*, stringStorage*) {
+  return nullptr;
+}
+QZ_EXPORT __attribute__((weak)) RuntimeObject* RuntimeSelectFolder() { return nullptr; }
 }  // namespace qz

@@ -3,6 +3,8 @@
 #include <ctime>
 #include <optional>
 
+#include "platform/timezone.h"
+
 namespace qz {
 namespace {
 struct Moment {
@@ -12,8 +14,6 @@ struct Moment {
 std::optional<Moment> standing;
 
 using Sixtieths = std::chrono::duration<int64_t, std::ratio<1, 60>>;
-
-constexpr int64_t kFrom1904To1970 = 2'082'844'800;
 }  // namespace
 
 Clock::Span Clock::Now() { return standing ? standing->now : std::chrono::steady_clock::now().time_since_epoch(); }
@@ -35,10 +35,7 @@ std::pair<Clock::Span, Clock::Span> Clock::TickAround(Span time) {
 
 int64_t Clock::DateTime() {
   if (standing) return std::chrono::floor<std::chrono::seconds>(standing->dateTime).count();
-  time_t now = time(nullptr);
-  tm local;
-  localtime_r(&now, &local);
-  return now + local.tm_gmtoff + kFrom1904To1970;
+  return LocalFromSystemTime(time(nullptr));
 }
 
 bool Clock::StandsStill() { return standing.has_value(); }

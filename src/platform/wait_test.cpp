@@ -8,6 +8,7 @@ namespace {
 using namespace std::chrono_literals;
 
 TEST(Wait, EndsWhenSomethingHappens) {
+  WaitUntil(Clock::Now());  // for what an earlier test has woken
   int ends[2];
   ASSERT_EQ(pipe(ends), 0);
   {
@@ -37,6 +38,7 @@ TEST(Wait, EndsWhenSomethingHappens) {
 
 TEST(Wait, JumpsUnderATestClock) {
   Clock::Test clock(10s);
+  WaitUntil(Clock::Now());  // takes what other tests left
   EXPECT_FALSE(WaitUntil(1h));
   EXPECT_EQ(Clock::Now(), 1h);
   SleepUntil(2h);

@@ -1,5 +1,7 @@
 // Every class and module of the library that compiled code can name. A new one is a line here.
 #include "controls/notifiers.h"
+#include "files/FileIO/runFileAccess.h"
+#include "files/FolderItem.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ClassLib/locks.h"
 #include "runtime/ConsoleApplication.h"
@@ -27,6 +29,7 @@ constexpr ClassFunction kClasses[] = {
     ActionNotificationReceiverClass,
     ActionSourceClass,
     ApplicationClass,
+    BinaryStreamClass,
     BlowfishClass,
     CollectionClass,
     CollectionElementClass,
@@ -36,20 +39,26 @@ constexpr ClassFunction kClasses[] = {
     DictionaryClass,
     EncodingsClass,
     EndOfLineClass,
+    FolderItemClass,
     MemoryBlockClass,
     MutexClass,
     ObjectClass,
     ObjectCursorClass,
+    PermissionsClass,
     PollableInterface,
     RandomClass,
     ReadableInterface,
+    ResourceForkClass,
     RuntimeDebugClass,
     SemaphoreClass,
     ServiceApplicationClass,
+    SpecialFoldersClass,
     StdInputStreamClass,
     StdOutputStreamClass,
     TextConverterClass,
     TextEncodingClass,
+    TextInputStreamClass,
+    TextOutputStreamClass,
     ThreadClass,
     TimerClass,
     VariantBooleanClass,

@@ -4,7 +4,9 @@
 
 #include "qzruntime/strings/basicstr.h"
 #include "runtime/ObjectModel/MemberDeclaration.h"
+#include "runtime/intrinsicClass.h"
 #include "runtime/relocentry.h"
+#include "strings/lineendings.h"
 
 namespace qz {
 namespace {
@@ -18,6 +20,8 @@ TEST(IntrinsicFunctions, AreFoundByNameAndPlace) {
   EXPECT_FALSE(GetIntrinsicFunction(-1));
   EXPECT_EQ(resolveRelocEntry("StringLeft")->function, reinterpret_cast<RuntimeFunction>(StringLeft));
   EXPECT_FALSE(resolveRelocEntry("_InitPluginEntrypoints"));
+  addIntrinsicClass(EndOfLineClass());
+  EXPECT_TRUE(resolveRelocEntry("RuntimeEndOfLine")) << "a class brings more than its members";
 
   int extending = 0;
   for (int32_t i = 0; i < 261; ++i) {  // each declaration is sound: otherwise it raises an alert

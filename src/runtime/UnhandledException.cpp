@@ -61,6 +61,7 @@ void UnhandledExceptionFilter(RuntimeObject* exception) {
     FireCloseEvents();
   } else {
     Tell(exception);
+    if (!ExitStatus()) SetExitStatus(1);  // a script must not take it for a success
   }
   ExitToShell();
 }

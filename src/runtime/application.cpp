@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "controls/notifiers.h"
+#include "files/FileIO/runFileAccess.h"
 #include "platform/ByteOrder.h"
 #include "platform/toolbox/Resources.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
@@ -133,6 +134,7 @@ ObjectDefinition* ApplicationClass() {
        .initializer = Code<ApplicationInitializer>(),
        .finalizer = Code<ApplicationFinalizer>(),
        .properties = {Field<appMouseCursorSetter>("MouseCursor As MouseCursor", QZ_FIELD(Application, mouseCursor)),
+                      Property<appResourceForkGetter>("ResourceFork As ResourceFork"),
                       Field("MDIWindow As MDIWindow", QZ_FIELD(Application, mdiWindow)),
                       Property<AppBalloonHelpVisibleGetter, AppBalloonHelpVisibleSetter>(
                           "BalloonHelpVisible As Boolean"),
@@ -273,6 +275,8 @@ QZ_EXPORT void appMouseCursorSetter(RuntimeObject* application, intptr_t, Runtim
   objSetter(application, offsetof(Application, mouseCursor), cursor);
   UpdateMouseCursor();
 }
+
+QZ_EXPORT RuntimeObject* appResourceForkGetter(RuntimeObject*, intptr_t) { return CreateInstance(ResourceForkClass()); }
 
 QZ_EXPORT RuntimeObject* AppMenuBarGetter(RuntimeObject* application, intptr_t) {
   return IsMissing(application, 984) ? nullptr : objGetter(application, offsetof(Application, menuBar));

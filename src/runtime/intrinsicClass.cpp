@@ -32,6 +32,7 @@ void AddEntryPoints(const ObjectDefinition& definition) {
   }
   AddEntryPoint(definition.initializer);
   AddEntryPoint(definition.finalizer);
+  for (const MethodImplementation& each : definition.entryPoints) AddEntryPoint(each);
 }
 
 ObjectDefinition* Find(const Registry& registry, const MapKey& name) {

@@ -3,7 +3,6 @@
 #include <deque>
 #include <utility>
 
-#include "files/InternetConfig.h"
 #include "network/network.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
@@ -60,7 +59,6 @@ void RunEventLoopPass(bool mayWait) {
   NotePlayerTock();
   if (std::exchange(gUpdateMenus, false)) EnableMenus();
   RebuildMacMenuBar();
-  FileSystemYield();
   WindowsAboutToYield();  // again: what the menus' events have put off can't wait for the next event
 
   EventPump(mayWait && shuttingDown == wasShuttingDown);  // no event may come after Quit

@@ -92,5 +92,9 @@ QZ_EXPORT RuntimeFunction getPluginRoutineToc(const char* member) {
   return nullptr;
 }
 
+QZ_EXPORT RuntimeObject* getAppleEventTarget(stringStorage*, stringStorage*) { return nullptr; }
+QZ_EXPORT RuntimeObject* newAppleEventTarget(stringStorage*, stringStorage*, stringStorage*, stringStorage*) {
+  return nullptr;
+}
 QZ_EXPORT void CarbonDebug(const char*) {}
 }  // namespace qz

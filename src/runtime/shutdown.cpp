@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "controls/controls.h"
-#include "files/InternetConfig.h"
 #include "graphics/printing.h"
 #include "network/network.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
@@ -42,7 +41,6 @@ void Shutdown() {
   NetTerm();
   DestroyFloaters();
   SerialShutdown();
-  shutdownInternetConfig();
   StopAllSounds();
   ShutdownPrinter();
   AppearanceShutdown();

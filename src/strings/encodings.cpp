@@ -276,8 +276,8 @@ QZ_EXPORT RuntimeObject* getTextConverter(RuntimeObject* from, RuntimeObject* to
 }
 
 QZ_EXPORT stringStorage* textConverterConvert(RuntimeObject* converter, stringStorage* text) {
+  if (!converter || !text) return nullptr;
   auto [object, from, to] = *Instance<TextConverter>(converter);
-  if (!text) return nullptr;
   if (from != to) return ConvertText(string(text), from, to).Detach();
   return EncodingOf(text) == to ? AddReference(text) : string(Bytes(text), to).Detach();
 }

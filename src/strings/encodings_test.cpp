@@ -48,6 +48,7 @@ TEST(Encodings, LabelAndConvertTexts) {
 
   auto converter = Object::Adopt(getTextConverter(roman.get(), utf8.get()));
   string converted = string::Adopt(textConverterConvert(converter.get(), raw.storage()));
+  EXPECT_EQ(textConverterConvert(nullptr, raw.storage()), nullptr);
   EXPECT_EQ(converted.Bytes(), "\xC3\xA9");
   EXPECT_EQ(converted.Encoding(), kUTF8);
   EXPECT_FALSE(getTextConverter(roman.get(), nullptr));

@@ -77,7 +77,8 @@ ObjectDefinition* EndOfLineClass() {
        .methods = {Method<RuntimeEndOfLineConvert>("Operator_Convert() As String"),
                    Method<RuntimeEndOfLineAdd>("Operator_Add(value As String) As String"),
                    Method<RuntimeEndOfLineAddRight>("Operator_AddRight(value As String) As String"),
-                   Method<RuntimeEndOfLineCompare>("Operator_Compare(value As String) As Integer")}});
+                   Method<RuntimeEndOfLineCompare>("Operator_Compare(value As String) As Integer")},
+       .entryPoints = {Code<RuntimeEndOfLine>()}});
   return definition;
 }
 

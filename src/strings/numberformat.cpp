@@ -151,6 +151,7 @@ string FormatNumber(double number, const string& format) {
   int sign = (number > 0) - (number < 0);
   std::string text = Formatter(number, SelectFormatSection(sign, spec.Bytes())).Run();
   bool isPlain = ContainsOnlyLowBytes(text.data(), text.size());
+  if (isPlain && format.Encoding() == kUnknownEncoding) return {text, kUnknownEncoding};
   string made(text, isPlain && format.Encoding() == kASCII ? kASCII : kUTF8);
   if (format.Encoding() != kASCII) (void)ConvertWhole(made, format.Encoding());  // unless that lacks a separator
   return made;

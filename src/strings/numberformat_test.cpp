@@ -68,6 +68,7 @@ TEST(Format, FollowsTheUser) {
     EXPECT_EQ((group + decimal + date + time).Bytes(), ",./:") << arabic;
   }
   Environment swiss("LC_ALL", "de_CH");
+  EXPECT_EQ(string::Adopt(StringFormat(1, string("0", kUnknownEncoding).storage())).Encoding(), kUnknownEncoding);
   string formatted = string::Adopt(StringFormat(1234, string("#,##0").storage()));
   EXPECT_EQ(formatted.Bytes(),
             "1\xE2\x80\x99"

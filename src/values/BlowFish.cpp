@@ -105,7 +105,8 @@ ObjectDefinition* BlowfishClass() {
 }
 
 QZ_EXPORT void BlowfishInitialize(RuntimeObject* cipher, stringStorage* key) {
-  if (!key) return FailedAssertion("BlowFish", 0, "initStr", "Cannot initialize blowfish with an empty string");
+  if (!*CString(key))
+    return FailedAssertion("BlowFish", 0, "initStr", "Cannot initialize blowfish with an empty string");
   Instance<Blowfish>(cipher)->schedule.SetKey(Bytes(key));
 }
 QZ_EXPORT void BlowfishEncipher(RuntimeObject* cipher, int32_t* high, int32_t* low) {

@@ -8,6 +8,7 @@
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "runtime/SimpleVector.h"
+#include "values/VariantConversions.h"
 
 namespace qz {
 namespace {
@@ -122,7 +123,9 @@ QZ_EXPORT RuntimeObject* objectCursorNextObject(RuntimeObject* object) {
   Object held(object);  // the event may release it
   auto* cursor = Instance<ObjectCursor>(object);
   if (cursor->exhausted) return nullptr;
+  Watch watch;
   auto next = Object::Adopt(ObjectCursorHooks.NextObject.Fire(object).result);
+  if (watch.raised()) return nullptr;  // that was no end: it can be asked again
   if (!next) {
     cursor->exhausted = 1;
     return nullptr;

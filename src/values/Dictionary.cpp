@@ -12,7 +12,6 @@
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/SimpleVector.h"
-#include "runtime/relocentry.h"
 #include "values/RuntimeArrayFoundation.h"
 #include "values/VariantBoxes.h"
 #include "values/VariantConversions.h"
@@ -189,23 +188,21 @@ Raised RaiseKeyNotFound() { return RaiseExceptionClass(KeyNotFoundExceptionClass
 }  // namespace
 
 ObjectDefinition* DictionaryClass() {
-  static ObjectDefinition* const definition = [] {
-    AddRelocEntry("dictionaryValueByIndex", reinterpret_cast<RuntimeFunction>(dictionaryValueByIndex));
-    return Define({.name = "Dictionary",
-                   .objectSize = sizeof(Dictionary),
-                   .initializer = Code<dictionaryConstructor>(),
-                   .finalizer = Code<dictionaryDestructor>(),
-                   .properties = {Property<dictionaryCount>("Count As Integer"),
-                                  Property<dictionaryGetBins, dictionarySetBins>("BinCount As Integer")},
-                   .methods = {Method<dictionaryRemoveAll>("Clear()"),
-                               Method<dictionaryHasKey>("HasKey(key As Variant) As Boolean"),
-                               Method<dictionaryKey>("Key(index As Integer) As Variant"),
-                               Method<dictionaryRemove>("Remove(key As Variant)"),
-                               Method<dictionaryValueGetter, dictionaryValueSetter>("Value(key As Variant) As Variant"),
-                               Method<DictionaryLookup>("Lookup(key As Variant, defaultValue As Variant) As Variant"),
-                               Method<dictionaryValues>("Values() As Variant()"),
-                               Method<dictionaryKeys>("Keys() As Variant()")}});
-  }();
+  static ObjectDefinition* const definition = Define(
+      {.name = "Dictionary",
+       .objectSize = sizeof(Dictionary),
+       .initializer = Code<dictionaryConstructor>(),
+       .finalizer = Code<dictionaryDestructor>(),
+       .properties = {Property<dictionaryCount>("Count As Integer"),
+                      Property<dictionaryGetBins, dictionarySetBins>("BinCount As Integer")},
+       .methods = {Method<dictionaryRemoveAll>("Clear()"),
+                   Method<dictionaryHasKey>("HasKey(key As Variant) As Boolean"),
+                   Method<dictionaryKey>("Key(index As Integer) As Variant"),
+                   Method<dictionaryRemove>("Remove(key As Variant)"),
+                   Method<dictionaryValueGetter, dictionaryValueSetter>("Value(key As Variant) As Variant"),
+                   Method<DictionaryLookup>("Lookup(key As Variant, defaultValue As Variant) As Variant"),
+                   Method<dictionaryValues>("Values() As Variant()"), Method<dictionaryKeys>("Keys() As Variant()")},
+       .entryPoints = {Code<dictionaryValueByIndex>()}});
   return definition;
 }
 QZ_EXPORT RuntimeClass* RuntimeLookupDictionaryClass() { return LookupObjectDefinition(DictionaryClass()); }
@@ -252,7 +249,9 @@ QZ_EXPORT void dictionaryValueSetter(RuntimeObject* object, RuntimeObject* key, 
 }
 QZ_EXPORT RuntimeObject* DictionaryLookup(RuntimeObject* dictionary, RuntimeObject* key, RuntimeObject* defaultValue) {
   Object held(dictionary), heldKey(key), heldDefault(defaultValue);
+  Watch watch;
   Table::Entry* found = Find(dictionary, key);
+  if (watch.raised()) return nullptr;
   return RuntimeLockObject(found ? found->value : defaultValue);
 }
 QZ_EXPORT uint8_t dictionaryHasKey(RuntimeObject* dictionary, RuntimeObject* key) {

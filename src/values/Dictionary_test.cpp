@@ -118,6 +118,7 @@ TEST_F(Dictionaries, HoldKeysOfAnyTypesWithOneHash) {
   raises = true;
   EXPECT_EQ(Caught([&] { Set(make(), Object()); }), "Object");
   EXPECT_EQ(dictionaryCount(d, 0), 4) << "a key without a hash is not stored";
+  EXPECT_EQ(Caught([&] { EXPECT_FALSE(DictionaryLookup(d, first.get(), second.get())); }), "Object");
 }
 
 TEST_F(Dictionaries, StayWholeWithoutMemory) {

@@ -116,20 +116,27 @@ TEST(Collection, FindsByPositionAndName) {
 
 TEST(ObjectCursor, AsksOnlyForWhatIsNeeded) {
   static int asked;
+  static bool fails;
   static RuntimeClass* const itsClass = [] {
     RuntimeClass* super = LookupObjectDefinition(ObjectCursorClass());
     RuntimeClass* made = RuntimeNewClass(super, 0, 0, super->eventCount, 0, super->propertyCount);
     made->name = string("TestCursor").Detach();
-    auto next = +[](RuntimeObject*) { return ++asked <= 4 ? CreateInstance(CollectionElementClass()) : nullptr; };
+    auto next = +[](RuntimeObject*) -> RuntimeObject* {
+      if (++asked == 4 && std::exchange(fails, false))
+        return --asked, RuntimeRaiseException(New(ObjectClass()).get()), nullptr;
+      return asked <= 4 ? CreateInstance(CollectionElementClass()) : nullptr;
+    };
     made->events[0].code = reinterpret_cast<RuntimeFunction>(next);
     return made;
   }();
   asked = 0;
+  fails = true;
   auto cursor = Object::Adopt(RuntimeNewObject(itsClass));
   auto third = Object::Adopt(objectCursorGetItem(cursor.get(), 3));
   EXPECT_TRUE(Object::Adopt(objectCursorGetItem(cursor.get(), 2)));
   EXPECT_EQ(asked, 3);
-  EXPECT_EQ(objectCursorCountGetter(cursor.get(), 0), 4);
+  EXPECT_EQ(Caught([&] { objectCursorCountGetter(cursor.get(), 0); }), "Object");
+  EXPECT_EQ(objectCursorCountGetter(cursor.get(), 0), 4) << "the exception was no end";
   EXPECT_EQ(Object::Adopt(objectCursorGetItem(cursor.get(), 3)).get(), third.get());
   EXPECT_FALSE(objectCursorGetItem(cursor.get(), 5));
   EXPECT_EQ(asked, 5);
@@ -175,7 +182,8 @@ TEST(Blowfish, EnciphersBlocks) {
   Object cipher = New(BlowfishClass());
   BlowfishInitialize(cipher.get(), nullptr);
   EXPECT_EQ(TakeAlerts().size(), 1u);
-  BlowfishInitialize(cipher.get(), string({"\0x", 2}, kASCII).storage());  // counts as the empty key
+  BlowfishInitialize(cipher.get(), string({"\0x", 2}, kASCII).storage());  // all such keys would be the same one
+  EXPECT_EQ(TakeAlerts().size(), 1u);
   BlowfishInitialize(cipher.get(), string("abcdefghijklmnopqrstuvwxyz").storage());
   auto block = Object::Adopt(newMemoryBlock(16));
   memorySetString(block.get(), 0, 16, string("BLOWFISHBLOWFISH").storage());

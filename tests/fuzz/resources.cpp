@@ -1,16 +1,22 @@
-// The application's resource file.
+// A file's resources, alone or in an AppleDouble file.
 #include "platform/toolbox/Resources.h"
 
-#include <sstream>
+#include "files/FileIO/AppleDouble.h"
 
 namespace qz {
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  std::istringstream stream(std::string(reinterpret_cast<const char*>(data), size));
-  ResourceFile file(stream);
-  std::string copy;  // reads all that was found
-  for (OSType type : {"SIZE"_type, "STR#"_type, "PICT"_type})
-    for (int16_t id : {-1, 0, 128}) copy = file.Find(type, id).value_or("");
-  for (int index = 0; index < 5; ++index) copy = file.FindString(128, index).value_or("");
+  std::string_view bytes(reinterpret_cast<const char*>(data), size);
+  auto file = ResourceFile::FromBytes(FindResourceFork(bytes).value_or(bytes));
+  if (!file) return 0;
+  for (int index = 0; index < 5; ++index) (void)file->FindString(128, index);
+
+  // What was read can be saved and read again.
+  auto fork = file->ToBytes();
+  auto saved = fork ? ReplaceResourceFork("", *fork) : std::nullopt;
+  if (!saved) return 0;
+  auto again = ResourceFile::FromBytes(FindResourceFork(*saved).value());
+  if (again.value().ToBytes() != fork) abort();
+  ReplaceResourceFork(bytes, *fork);
   return 0;
 }
 }  // namespace qz

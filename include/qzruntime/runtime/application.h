@@ -21,6 +21,7 @@ QZ_EXPORT void AppSleepCurrentThread(RuntimeObject* application, int32_t millise
 QZ_EXPORT void AppYieldToNextThread(RuntimeObject* application);
 
 QZ_EXPORT void appMouseCursorSetter(RuntimeObject* application, intptr_t parameter, RuntimeObject* cursor);
+QZ_EXPORT RuntimeObject* appResourceForkGetter(RuntimeObject* application, intptr_t parameter); /* a new object */
 QZ_EXPORT RuntimeObject* AppMenuBarGetter(RuntimeObject* application, intptr_t parameter);
 QZ_EXPORT void AppMenuBarSetter(RuntimeObject* application, intptr_t parameter, RuntimeObject* menuBar);
 QZ_EXPORT uint8_t AppBalloonHelpVisibleGetter(RuntimeObject* application, intptr_t parameter);

@@ -27,4 +27,9 @@ QZ_EXPORT uint8_t RuntimeThreed(void); /* the library draws controls in relief i
  * and setter; without a class, "MTurn" is a global method. Null: there is none. */
 QZ_EXPORT RuntimeFunction getPluginRoutineToc(const char* member);
 
+/* Programs of other computers, which this system doesn't reach: Nil. */
+QZ_EXPORT RuntimeObject* getAppleEventTarget(stringStorage* prompt, stringStorage* listLabel);
+QZ_EXPORT RuntimeObject* newAppleEventTarget(stringStorage* name, stringStorage* computer, stringStorage* zone,
+                                             stringStorage* portType);
+
 QZ_EXPORT void CarbonDebug(const char* text); /* does nothing */

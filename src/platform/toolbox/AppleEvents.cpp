@@ -76,7 +76,7 @@ int32_t AEProcessAppleEvent() {
 }
 
 void PostLaunchEvent() {
-  TakeTerminationSignals();
+  if (!Handlers().empty()) TakeTerminationSignals();  // else nobody would answer "quit"
   AEDesc documents{"list"_type, {}, {}};
   char** arguments = *ArgumentValues();
   for (int32_t i = 1; i < *ArgumentCount() && arguments[i]; ++i) {

@@ -5,11 +5,6 @@
 
 using CFStringRef = const struct CFStringRecord*;
 
-struct HFSUniStr255 {  // a file name
-  uint16_t length;
-  uint16_t unicode[255];
-};
-
 namespace qz {
 // Each made one carries a reference for the caller. Null when the encoding isn't known or there is no memory.
 CFStringRef CFStringCreateWithCharacters(const uint16_t* units, size_t count);

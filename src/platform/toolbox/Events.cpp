@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <deque>
 
+#include "platform/display/Display.h"
 #include "platform/toolbox/AppleEvents.h"
+#include "platform/toolbox/InputEvents.h"
 #include "platform/wait.h"
 
 namespace qz {
@@ -28,6 +30,49 @@ bool IsUserCancel(const SystemEvent& event) {
   if (ClassicKind(event) != kKeyDown) return false;
   char character = event.Get<char>("kchr"_type).value_or(0);
   return character == kEscape || (character == '.' && event.Get<uint32_t>("kmod"_type).value_or(0) & kCommandKey);
+}
+bool IsUserCancel(const Input& input) {
+  constexpr uint32_t kEscapeKey = 0xFF1B;
+  return input.kind == Input::kKey && (input.key == kEscapeKey || (input.text == "." && input.held & Input::kControl));
+}
+
+bool IsMove(const SystemEvent& event) { return event.eventClass == kMouse && (event.kind == 5 || event.kind == 6); }
+
+void ForgetFrame(const Frame* frame) {
+  std::erase_if(Queue(), [&](const EventRef& event) { return frame && event->Get<Frame*>("fram"_type) == frame; });
+}
+
+// Makes events of the display's inputs, one by one, until there is one. False: there are no more.
+bool QueueInput() {
+  Display* display = OpenedDisplay();
+  if (!display) return false;
+  display->whenFrameDies = ForgetFrame;
+  for (Input input;;) {
+    bool isThere = display->Next(input);
+    std::vector<EventRef> events = MakeInputEvents(input);
+    for (EventRef& event : events) {
+      // Of the moves that nobody has taken yet, the last one tells enough.
+      if (IsMove(*event) && !Queue().empty() && IsMove(*Queue().back())) Queue().pop_back();
+      Queue().push_back(std::move(event));
+    }
+    if (!isThere || !events.empty()) return isThere;
+  }
+}
+
+// How often code has asked for the state of the mouse or the keys since the last event was taken. One pass of the main
+// loop asks a few times; a loop that waits for a change asks more often.
+int asked;
+constexpr int kAsksOfOnePass = 10;
+
+bool FollowInput() {
+  if (QueueInput()) return true;
+  Display* display = OpenedDisplay();
+  if (!display || display->IsAttended()) return false;
+  Display::Pointer mouse = display->Mouse();
+  for (int button = 1; mouse.buttons >> button; ++button)
+    if (mouse.buttons >> button & 1)
+      display->Post({.kind = Input::kUp, .x = mouse.x, .y = mouse.y, .button = button, .held = mouse.held});
+  return QueueInput();
 }
 }  // namespace
 
@@ -78,9 +123,12 @@ void PostEventToQueue(EventRef event) {
 }
 
 EventRef ReceiveNextEvent(Clock::Span until) {
+  asked = 0;
   PostQuitIfTerminated();
+  if (Queue().empty()) QueueInput();
   WaitUntil(Queue().empty() ? until : Clock::Span(0));  // so that many events keep no socket from being seen
   PostQuitIfTerminated();
+  if (Queue().empty()) QueueInput();
   if (Queue().empty()) return nullptr;
   EventRef next = std::move(Queue().front());
   Queue().pop_front();
@@ -90,7 +138,32 @@ EventRef ReceiveNextEvent(Clock::Span until) {
 bool HasQueuedEvent() { return !Queue().empty(); }
 
 bool CheckEventQueueForUserCancel() {
-  return std::erase_if(Queue(), [](const EventRef& event) { return IsUserCancel(*event); }) > 0;
+  if (std::erase_if(Queue(), [](const EventRef& event) { return IsUserCancel(*event); }) > 0) return true;
+  return OpenedDisplay() && OpenedDisplay()->Take([](const Input& input) { return IsUserCancel(input); });
+}
+
+bool Button() {
+  if (++asked > kAsksOfOnePass) FollowInput();
+  return OpenedDisplay() && OpenedDisplay()->Mouse().buttons;
+}
+
+bool StillDown() {
+  constexpr Clock::Span kMoment = std::chrono::milliseconds(5);
+  bool hasNews = FollowInput();
+  bool isDown = OpenedDisplay() && OpenedDisplay()->Mouse().buttons;
+  if (isDown && !hasNews) WaitUntil(Clock::Now() + kMoment);
+  return isDown;
+}
+
+Point GetGlobalMouse() {
+  if (!OpenedDisplay()) return {0, 0};
+  Display::Pointer mouse = OpenedDisplay()->Mouse();
+  return {static_cast<int16_t>(mouse.y), static_cast<int16_t>(mouse.x)};
+}
+
+KeyMap GetKeys() {
+  if (++asked > kAsksOfOnePass) FollowInput();
+  return KeysDown();
 }
 
 std::optional<EventRecord> ConvertEventRefToEventRecord(const SystemEvent& event) {
@@ -100,6 +173,7 @@ std::optional<EventRecord> ConvertEventRefToEventRecord(const SystemEvent& event
   record.when = static_cast<uint32_t>(event.time.count() * 3 / 50'000'000);
   record.where = event.Get<Point>("mloc"_type).value_or(GetGlobalMouse());
   record.modifiers = static_cast<uint16_t>(event.Get<uint32_t>("kmod"_type).value_or(0));
+  if (event.Get<uint16_t>("mbtn"_type) == 2) record.modifiers |= kControlKey;  // the way to a menu with one button
   auto character = static_cast<unsigned char>(event.Get<char>("kchr"_type).value_or(0));
   record.message = (event.Get<uint32_t>("kcod"_type).value_or(0) & 0xFF) << 8 | character;
   return record;

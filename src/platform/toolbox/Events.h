@@ -5,8 +5,35 @@
 //   PostEventToQueue(std::move(wheel));
 //
 // A classic event record is the older form of an input event, without parameters.
+//
+// What the user does arrives as these events. Further ones are what the managers send each other.
+//
+//   class, kinds                               parameters
+//   "mous" 1 down, 2 up, 5 moved, 6 dragged    mloc kmod fram; of a button: mbtn ccnt
+//   "mous" 10 wheel                            mloc kmod fram mwax mwdl
+//   "keyb" 1 down, 2 repeated, 3 up            kcod kchr kuni kmod fram
+//   "keyb" 4 modifier keys                     kmod
+//   "text" 2 text that no key stands for       tstx tske fram
+//   "appl" 1 in front, 2 no more
+//   "wind" 5 active, 6 no more, 27 bounds, 66 collapsed, 70 expanded,
+//          72 close box, 75 zoom box           fram; of bounds: attr
+//
+//   fram  Frame*       of a window: platform/display/Display.h. Null: none
+//   mloc  Point        on the screen
+//   mbtn  uint16_t     1 the main button, 2 the right one, 3 the middle one
+//   ccnt  uint32_t     2: a double click
+//   mwax  uint16_t     0 horizontal, 1 vertical
+//   mwdl  int32_t      lines; above 0: to the left, upwards
+//   kmod  uint32_t     modifier keys, as below
+//   kcod  uint32_t     the key's place on the old keyboards
+//   kchr  char         what it types in Mac Roman; a control character for keys like Return; 0: nothing
+//   kuni  u16string    what it types
+//   tstx  u16string    the text
+//   tske  shared_ptr<SystemEvent>   the key that stands for it
+//   attr  uint32_t     BoundsChange
 #pragma once
 #include <any>
+#include <bitset>
 #include <functional>
 #include <initializer_list>
 #include <memory>
@@ -16,10 +43,7 @@
 
 #include "platform/clock.h"
 #include "platform/toolbox/OSType.h"
-
-struct Point {
-  int16_t v, h;
-};
+#include "platform/toolbox/Rect.h"
 
 namespace qz {
 struct EventRecord {
@@ -39,7 +63,19 @@ enum : uint16_t {
   kSystemEvent = 15,
   kHighLevelEvent = 23
 };
-enum : uint16_t { kCommandKey = 0x100, kShiftKey = 0x200, kOptionKey = 0x800, kControlKey = 0x1000 };  // modifiers
+enum : uint16_t {  // modifiers
+  kCommandKey = 0x100,
+  kShiftKey = 0x200,
+  kAlphaLock = 0x400,
+  kOptionKey = 0x800,
+  kControlKey = 0x1000
+};
+enum BoundsChange : uint32_t {
+  kBoundsChangeUserDrag = 1,
+  kBoundsChangeUserResize = 2,
+  kBoundsChangeSizeChanged = 4,
+  kBoundsChangeOriginChanged = 8
+};
 
 class SystemEvent {
  public:
@@ -90,6 +126,15 @@ bool CheckEventQueueForUserCancel();  // the user pressed Escape, or Command and
 // Nothing for an event that has no classic form.
 std::optional<EventRecord> ConvertEventRefToEventRecord(const SystemEvent& event);
 
-bool Button();  // the mouse button is down
-Point GetGlobalMouse();
+// The state of mouse and keyboard, in step with the events that ReceiveNextEvent gave. Code that asks again and again,
+// without taking events, sees what the user does meanwhile; those events wait in the queue. Where nobody is there to do
+// anything, as in memory, the button comes up when no posted input is left.
+bool Button();
+bool StillDown();                 // for the loops that follow a pressed mouse: lets others work when nothing happens
+Point GetGlobalMouse();           // 0, 0 before the display is opened
+using KeyMap = std::bitset<128>;  // by kcod
+KeyMap GetKeys();
+
+inline uint32_t GetDblTime() { return 30; }    // ticks between the clicks of a double click, at most
+inline uint32_t GetCaretTime() { return 32; }  // ticks that a caret stays visible, or hidden
 }  // namespace qz

@@ -1,9 +1,17 @@
-// A rectangle of whole points. It includes its top and left edges, but not its bottom and right ones.
+// Points and rectangles of whole coordinates; v and y grow downwards.
 #pragma once
+#include <algorithm>
 #include <cstdint>
 
+struct Point {
+  int16_t v, h;
+  bool operator==(const Point&) const = default;
+};
+
+// It includes its top and left edges, but not its bottom and right ones.
 struct Rect {
   int16_t top, left, bottom, right;
+  bool operator==(const Rect&) const = default;
 };
 
 namespace qz {
@@ -15,5 +23,23 @@ inline bool InRect(const Rect& a, const Rect& b) {
 // Whether a is both narrower and shorter than b.
 inline bool SmallerRect(const Rect& a, const Rect& b) {
   return a.right - a.left < b.right - b.left && a.bottom - a.top < b.bottom - b.top;
+}
+
+inline bool EmptyRect(const Rect& rect) { return rect.left >= rect.right || rect.top >= rect.bottom; }
+
+inline bool PtInRect(Point point, const Rect& rect) {
+  return point.h >= rect.left && point.h < rect.right && point.v >= rect.top && point.v < rect.bottom;
+}
+
+// A coordinate that leaves the 16 bits comes in again at the other end, here and wherever one is computed.
+inline Rect OffsetRect(const Rect& rect, int dh, int dv) {
+  auto moved = [](int edge, int by) { return static_cast<int16_t>(edge + by); };
+  return {moved(rect.top, dv), moved(rect.left, dh), moved(rect.bottom, dv), moved(rect.right, dh)};
+}
+
+// What both have in common; all zero when that is nothing.
+inline Rect SectRect(const Rect& a, const Rect& b) {
+  Rect both{std::max(a.top, b.top), std::max(a.left, b.left), std::min(a.bottom, b.bottom), std::min(a.right, b.right)};
+  return EmptyRect(both) ? Rect{} : both;
 }
 }  // namespace qz

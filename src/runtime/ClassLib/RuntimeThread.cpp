@@ -197,7 +197,9 @@ ObjectDefinition* ThreadClass() {
        .methods = {Method<threadRun>("Run()"), Method<ThreadSuspend>("Suspend()"), Method<ThreadResume>("Resume()"),
                    Method<ThreadSleep>("Sleep(milliseconds As Integer, wakeEarly As Boolean = False)"),
                    Method<ThreadKill>("Kill()")},
-       .events = Events(ThreadHooks)});
+       .events = Events(ThreadHooks),
+       .entryPoints = {Code<DebuggerThreadCount>(), Code<DebuggerThreadLookup>(), Code<YieldToNextThread>(),
+                       Code<KOVAGetCurrentThread>()}});
   return definition;
 }
 

@@ -210,6 +210,7 @@ ObjectDefinition* Define(const ClassTable& table) {
 
   definition->initializer = table.initializer;
   definition->finalizer = table.finalizer;
+  definition->entryPoints = table.entryPoints;
   FillInstances(definition, table.properties);
   FillMethods(definition, table.methods);
   FillHooks(definition, table.events);

@@ -109,6 +109,7 @@ struct ObjectDefinition : PropertyType {
   std::list<ObjectHook> hooks;
   std::list<ObjectHookInstance> hookInstances;
   std::list<ObjectDefinitionInterface> interfaces;
+  std::vector<MethodImplementation> entryPoints;
   bool isDescribed = false;
   ObjectDefinition* next = nullptr;      // all that are described, newest first
   RuntimeClass* runtimeClass = nullptr;  // once somebody needed it
@@ -171,6 +172,7 @@ struct ClassTable {
   std::span<ObjectHookTemplate> events = {};
   std::initializer_list<ObjectHookInstanceTemplate> handlers = {};
   std::initializer_list<ObjectDefinition*> interfaces = {};
+  std::initializer_list<MethodImplementation> entryPoints = {};  // that others find by name, besides its members'
 };
 ObjectDefinition* Define(const ClassTable& table);
 

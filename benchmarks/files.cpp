@@ -1,0 +1,100 @@
+// Copying a file, walking a folder and deleting a tree, beside the system's tools. In the folder for temporary files.
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <vector>
+
+#include "bench.h"
+#include "files/FolderItem.h"
+#include "qzruntime/files/FileIO/runFolderItem.h"
+#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+
+namespace {
+namespace fs = std::filesystem;
+
+qz::Object At(const fs::path& path) { return qz::Object::Adopt(qz::NewFolderItem(path.string())); }
+
+// The best of five, in nanoseconds. Preparing doesn't count.
+template <class Prepare, class Work>
+double MeasureOnce(Prepare prepare, Work work) {
+  double best = 1e300;
+  for (int run = 0; run < 5; ++run) {
+    prepare();
+    auto start = std::chrono::steady_clock::now();
+    work();
+    std::chrono::duration<double, std::nano> taken = std::chrono::steady_clock::now() - start;
+    best = std::min(best, taken.count());
+  }
+  return best;
+}
+
+void BenchCopying(const fs::path& top) {
+  fs::path from = top / "from", to = top / "to";
+  std::string megabyte(1 << 20, 'x');
+  std::ofstream file(from, std::ios::binary);
+  for (int i = 0; i < 1000; ++i) file << megabyte;
+  file.close();
+
+  qz::Object source = At(from), target = At(to);
+  auto makeRoom = [&] { fs::remove(to); };
+  double ours = MeasureOnce(makeRoom, [&] { FolderItemCopyFileTo(source.get(), target.get()); });
+  std::string command = "cp " + from.string() + " " + to.string();
+  double theirs = MeasureOnce(makeRoom, [&] { Keep(system(command.c_str())); });
+  Report("CopyFileTo, 1 GB", ours, "cp", theirs);
+  fs::remove(from);
+  fs::remove(to);
+}
+
+constexpr int kFolders = 10, kFilesInEach = 1000;
+void MakeFiles(const fs::path& folder, int count) {
+  fs::create_directory(folder);
+  for (int i = 0; i < count; ++i) std::ofstream(folder / ("file " + std::to_string(i))) << i;
+}
+
+void BenchWalking(const fs::path& top) {
+  constexpr int kChildren = kFolders * kFilesInEach;
+  MakeFiles(top / "wide", kChildren);
+  qz::Object folder = At(top / "wide");
+  auto walk = [&] {
+    for (int32_t i = 1; i <= kChildren; ++i) RuntimeUnlockObject(FolderItemItem(folder.get(), i));
+  };
+  auto iterate = [&] {
+    for (const fs::directory_entry& each : fs::directory_iterator(top / "wide")) Keep(each.path());
+  };
+  Report("Item", Measure(walk, 1) / kChildren, "std::directory_iterator", Measure(iterate, 1) / kChildren);
+}
+
+void Delete(RuntimeObject* item) {  // as an application does it: the language deletes no full folder
+  std::vector<RuntimeObject*> children(static_cast<size_t>(fileCountGetter(item, 0)));
+  for (size_t i = 0; i < children.size(); ++i) children[i] = FolderItemTrueItem(item, static_cast<int32_t>(i) + 1);
+  for (RuntimeObject* child : children) {
+    Delete(child);
+    RuntimeUnlockObject(child);
+  }
+  FolderItemDelete(item);
+}
+void BenchDeleting(const fs::path& top) {
+  fs::path tree = top / "tree";
+  auto makeTree = [&] {
+    fs::create_directory(tree);
+    for (int i = 0; i < kFolders; ++i) MakeFiles(tree / std::to_string(i), kFilesInEach);
+  };
+  qz::Object item = At(tree);
+  double one = MeasureOnce(makeTree, [&] { Delete(item.get()); });
+  double whole = MeasureOnce(makeTree, [&] { qz::ImpOf(item.get())->DeleteFolder(); });
+  double theirs = MeasureOnce(makeTree, [&] { fs::remove_all(tree); });
+  Report("Delete, each of 10,000 files", one, "std::remove_all", theirs);
+  Report("DeleteFolder, with 10,000 files", whole, "std::remove_all", theirs);
+}
+}  // namespace
+
+void BenchFiles() {
+  std::string top = (fs::temp_directory_path() / "qzbench-XXXXXX").string();
+  if (!mkdtemp(top.data())) return perror("mkdtemp");
+  BenchCopying(top);
+  BenchWalking(top);
+  BenchDeleting(top);
+  fs::remove_all(top);
+}

@@ -1,0 +1,137 @@
+// A window with text in several scripts, a picture behind a soft mask, and a button that follows the mouse. The third
+// click closes it.
+//
+//   greetings                                                     on the screen
+//   QZ_DISPLAY=memory greetings seen.png 60,190 220,160 300,60    in memory: it clicks by itself at these places
+//
+// The file shows the window as the third click found it.
+#include <png.h>
+
+#include <cstdio>
+
+#include "platform/drawing/Port.h"
+#include "platform/toolbox/CoreGraphics.h"
+#include "platform/toolbox/TextLayout.h"
+#include "platform/toolbox/Theme.h"
+#include "platform/wait.h"
+
+namespace {
+using namespace qz;
+
+constexpr int16_t kWidth = 400, kHeight = 240;
+
+RGBColor Gray(int part) {
+  auto level = static_cast<uint16_t>(part * 0x101);
+  return {level, level, level};
+}
+
+// The sun over the sea, which fades out towards its edges.
+CGImageRef MakePicture() {
+  constexpr Rect kAll{0, 0, 600, 800};
+  GWorld colors = NewGWorld(32, kAll), mask = NewGWorld(32, kAll);
+  SetPort(colors.get());
+  RGBForeColor({0xFFFF, 0xC000, 0x6000});
+  FillRect(kAll);
+  RGBForeColor({0xE000, 0x4000, 0x2000});
+  FillOval({150, 250, 450, 550});
+  RGBForeColor({0x2000, 0x4000, 0x8000});
+  FillRect({350, 0, 600, 800});
+  SetPort(mask.get());
+  for (int16_t inset = 0; inset < 256; ++inset) {  // black shows the picture
+    RGBForeColor(Gray(255 - inset));
+    FillOval({inset, inset, static_cast<int16_t>(600 - inset), static_cast<int16_t>(800 - inset)});
+  }
+  return CreateCGImageFromPixMaps(colors.get(), mask.get());
+}
+
+class Greetings {
+ public:
+  Greetings() {
+    port_.SetSurface(frame_->Pixels(), 0, 0, kWidth, kHeight);
+    port_.show = [this](const Region& part) { frame_->Present(ToCairo(part)); };
+    Draw();
+    frame_->Show(true);
+  }
+
+  const Frame& frame() const { return *frame_; }
+  int Clicks() const { return clicks_; }
+
+  void Take(const Input& input) {
+    const bool isDown = input.kind == Input::kDown, isUp = input.kind == Input::kUp;
+    if (input.frame != frame_.get() || !(isDown || isUp || input.kind == Input::kMove)) return;
+    if (isDown || isUp) isPressed_ = isDown;
+    clicks_ += isDown;
+    x_ = input.x - frame_->Bounds().x;
+    y_ = input.y - frame_->Bounds().y;
+    Draw();
+  }
+
+ private:
+  void Draw() {
+    SetPort(&port_);
+    EraseRect(port_.Bounds());
+    if (CGContext context = CreateCGContextForPort(&port_))
+      CGContextDrawImage(context.get(), {170, 40, 220, 165}, picture_);
+
+    int line = 0;
+    for (const char16_t* greeting :
+         {u"Good morning", u"Καλημέρα", u"Доброе утро", u"בוקר טוב", u"صباح الخير", u"早上好"}) {
+      TextLayout layout;
+      layout.SetText(greeting);
+      TextRange all{0, static_cast<uint32_t>(layout.Text().size())};
+      layout.SetRunStyle(all, {.size = IntToFixed(18)});
+      layout.DrawText(nullptr, all, IntToFixed(20), IntToFixed(40 + 32 * line++));
+    }
+
+    std::string label = clicks_ ? std::to_string(clicks_) + " of 3" : "Click me";
+    auto left = static_cast<int16_t>(x_ - 45), top = static_cast<int16_t>(y_ - 12);
+    DrawThemeButton({top, left, static_cast<int16_t>(top + 24), static_cast<int16_t>(left + 90)}, label,
+                    isPressed_ ? ThemeButtonState::kPressed : ThemeButtonState::kDefault);
+    QDFlushPortBuffer(&port_);
+  }
+
+  std::unique_ptr<Frame> frame_ =
+      TheDisplay().MakeFrame({.bounds = {100, 100, kWidth, kHeight}, .title = "Greetings", .sizable = false});
+  GrafPort port_;
+  CGImageRef picture_ = MakePicture();
+  int x_ = 200, y_ = 120, clicks_ = 0;
+  bool isPressed_ = false;
+};
+
+// What the screen shows there.
+bool Save(const char* file, const Box& part) {
+  Surface screen = TheDisplay().Snapshot();
+  int scale = TheDisplay().Scale(), stride = cairo_image_surface_get_stride(screen.get());
+  auto* row = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(screen.get()) + part.y * scale * stride) +
+              part.x * scale;
+  png_image image{};
+  image.version = PNG_IMAGE_VERSION;
+  image.width = part.width * scale;
+  image.height = part.height * scale;
+  image.format = PNG_FORMAT_BGRA;
+  image.flags = PNG_IMAGE_FLAG_FAST;
+  for (uint32_t v = 0; v < image.height; ++v)
+    for (uint32_t h = 0; h < image.width; ++h) row[v * stride / 4 + h] |= 0xFF000000;
+  return png_image_write_to_file(&image, file, false, row, stride, nullptr);
+}
+}  // namespace
+
+int main(int count, char** arguments) {
+  Greetings window;
+  const Box place = window.frame().Bounds();
+  for (int i = 2, x, y; i < count && sscanf(arguments[i], "%d,%d", &x, &y) == 2; ++i)
+    for (Input::Kind kind : {Input::kMove, Input::kDown, Input::kUp})
+      TheDisplay().Post({.kind = kind, .x = place.x + x, .y = place.y + y});
+
+  Input input;
+  while (window.Clicks() < 3) {
+    if (TheDisplay().Next(input)) {
+      if (input.kind == Input::kCloseBox) return 0;
+      window.Take(input);
+    } else {
+      if (!TheDisplay().IsAttended()) break;  // nobody will click any more
+      WaitUntil(kForever);
+    }
+  }
+  return count < 2 || Save(arguments[1], window.frame().Bounds()) ? 0 : 1;
+}

@@ -1,0 +1,22 @@
+/* How plug-ins and other programs name a file: as an FSSpec, an FSRef or a path. These records are valid until the
+ * process ends, and only in it. Items inside a virtual volume have none. */
+#pragma once
+#include "qzruntime/abi.h"
+
+/* What stands behind a FolderItem: only for comparing. Null for Nil. */
+QZ_EXPORT void* FolderItemGetImp(RuntimeObject* item);
+
+/* Where there is none the answer is 0, and the record stays as it is. */
+QZ_EXPORT RuntimeObject* FolderItemFromFSSpec(const FSSpec* specification);
+QZ_EXPORT uint8_t KOVAFSSpecFromFolderItem(FSSpec* specification, RuntimeObject* item);
+
+/* The item; or, where nothing has that name yet, its folder. That needs a place for the name; otherwise it can be null,
+ * as the reference can. */
+QZ_EXPORT uint8_t KOVAFSRefFromFolderItem(RuntimeObject* item, FSRef* reference, HFSUniStr255* name);
+QZ_EXPORT RuntimeObject* KOVAFolderItemFromParentFSRef(const FSRef* folder, const HFSUniStr255* name);
+
+/* "Volume:Folder:Name". The buffer has 1,024 bytes; a longer path is refused. */
+QZ_EXPORT uint8_t KOVAPathFromFolderItem(char* path, RuntimeObject* item);
+QZ_EXPORT stringStorage* KOVApathFromFolderItem(RuntimeObject* item);
+
+QZ_EXPORT RuntimeObject* KOVAGetProjectFolder(void); /* the application's folder */

@@ -1,0 +1,10 @@
+/* Permissions: who may do what with a file, as the bits of its mode. */
+#pragma once
+#include "qzruntime/abi.h"
+
+QZ_EXPORT void PermissionsInitializer(RuntimeObject* permissions); /* nobody may do anything */
+QZ_EXPORT void PermissionsCtor(RuntimeObject* permissions, int32_t bits);
+
+/* The properties, each with its bits as the parameter. */
+QZ_EXPORT uint8_t PermissionsGetter(RuntimeObject* permissions, intptr_t mask);
+QZ_EXPORT void PermissionsSetter(RuntimeObject* permissions, intptr_t mask, uint8_t allowed);

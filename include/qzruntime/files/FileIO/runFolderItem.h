@@ -1,0 +1,125 @@
+/* FolderItem: a file, a folder or a volume, or a name in a folder that nothing has yet.
+ *
+ * What fails answers Nil, False, 0 or the empty text, and leaves its reason in LastErrorCode: 100 there is no
+ * destination, 101 it wasn't found, 102 access was denied, 103 there is no room, 104 it is in use, 105 the name is
+ * taken or can't be used. Children, parents and special folders of an item are objects of its own class. */
+#pragma once
+#include "qzruntime/abi.h"
+
+/* Path types: 0 "Volume:Folder:Name", or from the application's folder, or what GetSaveInfo answered; 1 "/folder/name"
+ * with "\" before odd letters; 2 "file:///folder/name". Only type 0 follows aliases. Nil where the path leads nowhere;
+ * that its last item doesn't exist is no reason. A path of type 1 without its "/" raises UnsupportedFormatException. */
+QZ_EXPORT RuntimeObject* RuntimeGetFolderItem(stringStorage* path, int32_t pathType);
+QZ_EXPORT RuntimeObject* RuntimeGetTrueFolderItem(stringStorage* path, int32_t pathType); /* follows no alias */
+
+/* The constructors. They raise where the functions above answer Nil. */
+QZ_EXPORT void FolderItemPathCtorNoParams(RuntimeObject* item); /* the application's folder */
+QZ_EXPORT void FolderItemPathCtor(RuntimeObject* item, stringStorage* path, int32_t pathType);
+QZ_EXPORT void FolderItemCopyCtor(RuntimeObject* item, RuntimeObject* source);
+QZ_EXPORT void FolderItemDestructor(RuntimeObject* item);
+
+/* The user chooses; Nil: nothing. */
+QZ_EXPORT RuntimeObject* RuntimeGetOpenFolderItem(stringStorage* filter);
+QZ_EXPORT RuntimeObject* RuntimeGetSaveFolderItem(stringStorage* filter, stringStorage* defaultName);
+QZ_EXPORT RuntimeObject* RuntimeSelectFolder(void);
+
+/* ---- What it is ---- */
+
+QZ_EXPORT stringStorage* fileNameGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void fileNameSetter(RuntimeObject* item, intptr_t parameter, stringStorage* name); /* renames it */
+QZ_EXPORT stringStorage* FileDisplayNameGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT stringStorage* fileAbsolutePathGetter(RuntimeObject* item, intptr_t parameter); /* path type 0 */
+QZ_EXPORT stringStorage* FileShellPathGetter(RuntimeObject* item, intptr_t parameter);    /* 1 */
+QZ_EXPORT stringStorage* FileURLGetter(RuntimeObject* item, intptr_t parameter);          /* 2 */
+QZ_EXPORT uint8_t fileExistsGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT uint8_t fileAliasGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT uint8_t fileDirectoryGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT uint64_t fileSizeGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT int32_t fileRFSizeGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT uint8_t fileVisibleGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void fileVisibleSetter(RuntimeObject* item, intptr_t parameter, uint8_t visible);
+QZ_EXPORT uint8_t FileExtensionVisibleGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void FileExtensionVisibleSetter(RuntimeObject* item, intptr_t parameter, uint8_t visible);
+QZ_EXPORT uint8_t fileLockedGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void fileLockedSetter(RuntimeObject* item, intptr_t parameter, uint8_t locked);
+QZ_EXPORT uint8_t FolderItemIsCurrentlyReadable(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT uint8_t FolderItemIsCurrentlyWriteable(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT RuntimeObject* folderGetCreation(RuntimeObject* item, intptr_t parameter); /* a new Date, also below */
+QZ_EXPORT void folderSetCreation(RuntimeObject* item, intptr_t parameter, RuntimeObject* date);
+QZ_EXPORT RuntimeObject* folderGetModified(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void folderSetModified(RuntimeObject* item, intptr_t parameter, RuntimeObject* date);
+
+/* The name of the file type that it matches best. The type and the creator themselves have four letters: a shorter text
+ * gets spaces, a longer one is cut. */
+QZ_EXPORT stringStorage* fileTypeGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT stringStorage* fileMacTypeGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void fileMacTypeSetter(RuntimeObject* item, intptr_t parameter, stringStorage* type);
+QZ_EXPORT stringStorage* fileMacCreatorGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void fileMacCreatorSetter(RuntimeObject* item, intptr_t parameter, stringStorage* creator);
+
+/* Here LastErrorCode is the system's own error number. */
+QZ_EXPORT stringStorage* FolderItemOwnerGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void FolderItemOwnerSetter(RuntimeObject* item, intptr_t parameter, stringStorage* owner);
+QZ_EXPORT stringStorage* FolderItemGroupGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void FolderItemGroupSetter(RuntimeObject* item, intptr_t parameter, stringStorage* group);
+QZ_EXPORT int32_t FolderItemGetPermissions(RuntimeObject* item);
+QZ_EXPORT void FolderItemSetPermissionsInteger(RuntimeObject* item, int32_t permissions);
+QZ_EXPORT void FolderItemSetPermissionsClass(RuntimeObject* item, RuntimeObject* permissions);
+QZ_EXPORT void FolderItemImpMakeFileExecutable(RuntimeObject* item);
+
+QZ_EXPORT int32_t fileVRefNumGetter(RuntimeObject* item, intptr_t parameter); /* as in its FSSpec, also below */
+QZ_EXPORT int32_t fileDirIDGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT int32_t FolderItemGetLastError(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void FolderItemSetLastError(RuntimeObject* item, intptr_t parameter, int32_t error);
+
+/* What finds it again after it was moved or renamed. Mode 0 keeps where it is and where it is seen from the other item,
+ * which can be Nil; 1 only the latter, 2 only the former. */
+QZ_EXPORT stringStorage* FolderItemGetSaveInfo(RuntimeObject* item, RuntimeObject* relativeTo, int32_t mode);
+QZ_EXPORT RuntimeObject* FolderItemGetRelative(RuntimeObject* item, stringStorage* saveInfo);
+
+/* ---- What is around it ---- */
+
+QZ_EXPORT RuntimeObject* folderParentGetter(RuntimeObject* item, intptr_t parameter); /* Nil for a volume */
+QZ_EXPORT int32_t fileCountGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT RuntimeObject* FolderItemItem(RuntimeObject* item, int32_t index);     /* from 1; follows an alias */
+QZ_EXPORT RuntimeObject* FolderItemTrueItem(RuntimeObject* item, int32_t index); /* the alias itself */
+QZ_EXPORT RuntimeObject* FolderChild(RuntimeObject* item, stringStorage* name);  /* it needn't exist */
+QZ_EXPORT RuntimeObject* FolderTrueChild(RuntimeObject* item, stringStorage* name);
+QZ_EXPORT RuntimeObject* folderFindFolder(RuntimeObject* item, intptr_t code); /* of the item's own volume */
+QZ_EXPORT RuntimeObject* folderVirtVolGetter(RuntimeObject* item, intptr_t parameter);
+
+/* ---- Opening it ---- */
+
+/* Creating replaces what is there; the type names a file type. A locked item can't be written. */
+QZ_EXPORT RuntimeObject* FolderItemOpenTextFile(RuntimeObject* item);
+QZ_EXPORT RuntimeObject* FolderItemAppendTextFile(RuntimeObject* item); /* creates it where there is none */
+QZ_EXPORT RuntimeObject* FolderItemCreateTextFile(RuntimeObject* item);
+QZ_EXPORT RuntimeObject* FolderItemOpenBinaryFile(RuntimeObject* item, uint8_t readWrite);
+QZ_EXPORT RuntimeObject* FolderItemCreateBinaryFile(RuntimeObject* item, stringStorage* type);
+QZ_EXPORT RuntimeObject* folderOpenResourceFork(RuntimeObject* item);
+QZ_EXPORT RuntimeObject* folderCreateResourceFork(RuntimeObject* item, stringStorage* type); /* leaves the data alone */
+QZ_EXPORT RuntimeObject* FolderItemCreateVirtualVolume(RuntimeObject* item);
+QZ_EXPORT RuntimeObject* FolderItemOpenAsVirtualVolume(RuntimeObject* item);
+
+QZ_EXPORT RuntimeObject* FolderItemOpenAsCursor(RuntimeObject* item); /* Nil: no file has one */
+QZ_EXPORT RuntimeArray* FolderItemOpenAsIcons(RuntimeObject* item);   /* empty, for the same reason */
+QZ_EXPORT RuntimeObject* FolderItemOpenImage(RuntimeObject* item);
+QZ_EXPORT RuntimeObject* FolderItemOpenVectorImage(RuntimeObject* item);
+QZ_EXPORT RuntimeObject* FolderItemOpenSound(RuntimeObject* item);
+QZ_EXPORT RuntimeObject* FolderItemOpenMovie(RuntimeObject* item);
+QZ_EXPORT RuntimeObject* FolderItemOpenResourceMovie(RuntimeObject* item, int32_t index);
+QZ_EXPORT void FolderItemOpenStyledEditField(RuntimeObject* item, RuntimeObject* field);
+QZ_EXPORT void FolderItemSaveStyledEditField(RuntimeObject* item, RuntimeObject* field);
+QZ_EXPORT void FolderItemSaveAsPicture(RuntimeObject* item, RuntimeObject* image, int32_t format);
+QZ_EXPORT void FolderItemSaveAsJPEG(RuntimeObject* item, RuntimeObject* image);
+
+/* ---- Work ---- */
+
+QZ_EXPORT void FolderItemCreateAsFolder(RuntimeObject* item);
+QZ_EXPORT void FolderItemDelete(RuntimeObject* item); /* a folder only when it is empty */
+/* Into a folder, or to a name that is free. */
+QZ_EXPORT void FolderItemCopyFileTo(RuntimeObject* item, RuntimeObject* destination);
+QZ_EXPORT void FolderItemMoveFileTo(RuntimeObject* item, RuntimeObject* destination);
+/* With the application that the user chose for it. */
+QZ_EXPORT void FolderItemLaunch(RuntimeObject* item, uint8_t activate);
+QZ_EXPORT void FolderItemLaunchWithParameters(RuntimeObject* item, stringStorage* parameters, uint8_t activate);

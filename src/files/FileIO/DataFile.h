@@ -1,0 +1,80 @@
+// A file as a stream, with a buffer.
+//
+//   DataFile file;
+//   if (!file.Open(path, Access::kRead)) return file.lastError();
+//
+// Errors are File Manager codes; failed writes show at the latest in Close.
+#pragma once
+#include <memory>
+#include <string>
+
+#include "files/FileIO/RandomAccessMechanism.h"
+#include "platform/clock.h"
+#include "platform/files.h"
+
+namespace qz {
+class DataFile final : public RandomAccessMechanism {
+ public:
+  DataFile();
+  ~DataFile() override;
+
+  // Each once, on a new object.
+  bool Open(const std::string& path, Access access, Sharing sharing = Sharing::kShared);
+  bool OpenFromHandle(int32_t handle, int32_t type);  // what GetFileHandle of another stream answers
+
+  // A new file, or an empty one in the place of that there; for reading and writing. kAtClose leaves an old file of the
+  // same type and creator whole until Close, and for good when a write has failed.
+  enum class Replace : uint8_t { kAtOnce, kAtClose };
+  bool Create(const std::string& path, OSType type, OSType creator, Replace replace);
+
+  // In the folder for temporary files; Close deletes it, or the end of the process.
+  bool CreateTemporaryFile();
+
+  bool ReadData(void* buffer, uint32_t count, int32_t* actual) override;
+  bool WriteData(const void* buffer, uint32_t count) override;
+  bool Close() override;
+  bool IsEOF() override;
+  bool SeekFromStart(uint64_t position) override;  // not behind the end
+  uint64_t GetLength() override;                   // 0 where the system doesn't know it: devices, pipes
+  bool SetLength(uint64_t length) override;
+  uint64_t GetPosition() override { return position_; }
+  void FlushToDisk() override;
+  int32_t GetFileHandle(int32_t type) override;  // kMacFileRefNum, kMacFileSpecPointer; else -1
+
+ private:
+  class Cleaner;
+  bool Adopt(int16_t fork, const std::string& path);
+  bool Created(OSType type, OSType creator);
+  bool Resize(uint32_t size);
+  bool FlushBuffer();         // writes what waits, and forgets what was read ahead
+  bool Fill();                // reads ahead from the position; false: nothing came
+  uint32_t Buffered() const;  // read ahead from the position on
+  bool ReadOn(char* to, uint32_t count, uint32_t& got);
+  bool BeginWriting();
+  bool WriteDirectly(const char* bytes, uint32_t count);
+  ssize_t ReadFile(void* buffer, size_t count);
+  size_t WriteFile(const char* bytes, size_t count, uint64_t offset);  // how many of them arrived
+
+  static constexpr uint64_t kUnknown = UINT64_MAX;
+  // Sizes of the buffer. It grows while a file is read through, or written so fast that nobody could follow; others see
+  // what a slow writer wrote after 2,048 bytes at most.
+  static constexpr uint32_t kSmallest = 2048, kLargest = 65536, kLargestForWrites = 16384;
+
+  uint64_t position_ = 0;
+  uint64_t offset_ = 0;             // in the file, of the first byte in the buffer
+  uint32_t held_ = 0;               // bytes in the buffer
+  uint32_t size_ = 0;               // of the buffer
+  uint32_t writeSize_ = kSmallest;  // how much of it holds writes
+  Clock::Span filledAt_{};          // when writes last filled it
+  std::unique_ptr<char[]> buffer_;
+  bool holdsWrites_ = false;
+  bool canRead_ = false, canWrite_ = false;
+  bool hasPositions_ = true;  // unlike pipes and terminals
+  uint64_t length_ = kUnknown;
+  int16_t fork_ = 0;
+  std::string path_;  // empty for an adopted file
+  bool isTemporary_ = false, isNew_ = false;
+  std::unique_ptr<NewFile> replacement_;  // until Close
+  std::unique_ptr<Cleaner> cleaner_;      // while something is left to do at the end of the process
+};
+}  // namespace qz

@@ -1,0 +1,17 @@
+// FSSpecs and FSRefs: how plug-ins and other programs name a file. Inside the library files have paths.
+//
+// A specification holds its folder as a number from a table, and at most 63 bytes of a name: a longer one ends in "#"
+// and a number. It stays valid until the process ends, also for a file that doesn't exist yet.
+#pragma once
+#include <optional>
+#include <string>
+
+#include "qzruntime/abi.h"
+
+namespace qz {
+FSSpec SpecificationOf(const std::string& path);                 // of an absolute path
+std::optional<std::string> PathOf(const FSSpec& specification);  // nothing for one that nobody has made
+int32_t FolderNumber(const std::string& path);                   // as the parID of what lies in it
+int32_t HandleOf(const FSSpec& specification);                   // a small number that stands for its address
+std::optional<FSSpec> SpecificationFrom(int32_t handle);
+}  // namespace qz

@@ -1,0 +1,76 @@
+#include "qzruntime/files/FileIO/FolderItemSpecs.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "files/FolderItem.h"
+#include "platform/ByteOrder.h"
+#include "qzruntime/files/FileIO/runFolderItem.h"
+
+namespace qz {
+namespace {
+FolderItemImp* RealFile(RuntimeObject* item) {  // null inside a virtual volume
+  FolderItemImp* imp = ImpOf(item);
+  return imp && !imp->IsVirtual() ? imp : nullptr;
+}
+
+// An FSRef holds the item's FSSpec.
+static_assert(sizeof(FSSpec) <= sizeof(FSRef));
+void Store(const FSSpec& specification, FSRef* reference) {
+  *reference = {};
+  memcpy(reference->hidden, &specification, sizeof specification);
+}
+FSSpec Load(const FSRef& reference) {
+  FSSpec specification;
+  memcpy(&specification, reference.hidden, sizeof specification);
+  return specification;
+}
+
+void Store(const string& text, HFSUniStr255* name) {
+  string units = text.GetUTF16String();
+  name->length = static_cast<uint16_t>(std::min<size_t>(units.Length() / 2, std::size(name->unicode)));
+  for (size_t i = 0; i < name->length; ++i) name->unicode[i] = LoadBig<uint16_t>(units.CString() + 2 * i);
+}
+}  // namespace
+
+QZ_EXPORT void* FolderItemGetImp(RuntimeObject* item) { return ImpOf(item); }
+
+QZ_EXPORT RuntimeObject* FolderItemFromFSSpec(const FSSpec* specification) {
+  return specification ? NewFolderItem(FolderItemImp::NewFromSpecification(*specification)) : nullptr;
+}
+QZ_EXPORT uint8_t KOVAFSSpecFromFolderItem(FSSpec* specification, RuntimeObject* item) {
+  FolderItemImp* file = RealFile(item);
+  if (file) *specification = file->Specification();
+  return file != nullptr;
+}
+
+QZ_EXPORT uint8_t KOVAFSRefFromFolderItem(RuntimeObject* item, FSRef* reference, HFSUniStr255* name) {
+  FolderItemImp* file = RealFile(item);
+  if (!file) return false;
+  bool exists = file->Exists();
+  FolderItemRef folder = exists || !name ? nullptr : file->GetParent();
+  if (!exists && !folder) return false;
+  if (reference) Store(exists ? file->Specification() : folder->Specification(), reference);
+  if (name) Store(file->GetName(), name);
+  return true;
+}
+QZ_EXPORT RuntimeObject* KOVAFolderItemFromParentFSRef(const FSRef* folder, const HFSUniStr255* name) {
+  if (!folder || !name) return nullptr;
+  FolderItemRef parent = FolderItemImp::NewFromSpecification(Load(*folder));
+  string childName;
+  childName.ConstructFromHFSUniStr255(name);
+  return parent ? NewFolderItem(parent->GetChildByName(childName, 0)) : nullptr;
+}
+
+QZ_EXPORT uint8_t KOVAPathFromFolderItem(char* path, RuntimeObject* item) {
+  constexpr size_t kRoom = 1024;  // plug-ins pass no length
+  FolderItemImp* imp = ImpOf(item);
+  string absolute = imp ? imp->GetAbsolutePath() : string();
+  if (absolute.empty() || absolute.Length() >= kRoom) return false;
+  memcpy(path, absolute.CString(), absolute.Length() + 1);
+  return true;
+}
+QZ_EXPORT stringStorage* KOVApathFromFolderItem(RuntimeObject* item) { return fileAbsolutePathGetter(item, 0); }
+
+QZ_EXPORT RuntimeObject* KOVAGetProjectFolder() { return RuntimeGetFolderItem(nullptr, 0); }
+}  // namespace qz

@@ -1,0 +1,312 @@
+#include "files/FolderItemImp/filework.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <linux/fs.h>
+#include <sys/ioctl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <climits>
+#include <cstring>
+#include <memory>
+#include <random>
+#include <utility>
+#include <vector>
+
+#include "files/FileIO/ResourceForks.h"
+#include "files/FolderItemImp/colonpaths.h"
+#include "platform/files.h"
+#include "platform/timezone.h"
+
+namespace qz {
+namespace {
+class Descriptor {
+ public:
+  explicit Descriptor(int number) : number_(number) {}
+  Descriptor(Descriptor&& other) noexcept : number_(std::exchange(other.number_, -1)) {}
+  ~Descriptor() { Close(); }
+  operator int() const { return number_; }
+  bool Close() { return number_ < 0 || close(std::exchange(number_, -1)) == 0; }
+
+ private:
+  int number_;
+};
+
+// A folder that is being read. Trees are walked on a stack of these, not by recursion: language threads have small
+// stacks.
+class OpenFolder {
+ public:
+  OpenFolder(int parent, const std::string& name) : name_(name) {
+    int descriptor = openat(parent, name.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    folder_.reset(descriptor < 0 ? nullptr : fdopendir(descriptor));
+  }
+  explicit operator bool() const { return folder_ != nullptr; }
+  int descriptor() const { return dirfd(folder_.get()); }
+  const std::string& name() const { return name_; }  // in the folder around it
+
+  const dirent* Next() {  // null: there are no more
+    while (const dirent* entry = readdir(folder_.get()))
+      if (strcmp(entry->d_name, ".") != 0 && strcmp(entry->d_name, "..") != 0) return entry;
+    return nullptr;
+  }
+  void StartOver() { rewinddir(folder_.get()); }
+
+  bool hasShrunk = false;  // since it was read from its beginning
+
+ private:
+  struct Close {
+    void operator()(DIR* folder) const { closedir(folder); }
+  };
+  std::string name_;
+  std::unique_ptr<DIR, Close> folder_;
+};
+
+int32_t LastError() { return FileErrorFrom(errno); }
+
+bool IsSame(const struct stat& a, const struct stat& b) { return a.st_dev == b.st_dev && a.st_ino == b.st_ino; }
+bool Look(const std::string& path, struct stat& file) { return lstat(path.c_str(), &file) == 0; }
+bool IsThere(const std::string& path) {
+  struct stat file;
+  return Look(path, file);
+}
+bool IsMounted(int folder, const char* path) {
+  struct statx about;
+  return statx(folder, path, AT_EMPTY_PATH | AT_SYMLINK_NOFOLLOW, 0, &about) == 0 &&
+         (about.stx_attributes & STATX_ATTR_MOUNT_ROOT);
+}
+
+bool IsInside(const std::string& folder, const struct stat& outer) {
+  struct stat below {
+  }, here;
+  for (std::string path = folder; stat(path.c_str(), &here) == 0 && !IsSame(here, below); path += "/..") {
+    if (IsSame(here, outer)) return true;
+    below = here;
+  }
+  return false;
+}
+
+// ---- Copying ----
+
+// What copy_file_range can't copy is left to reading and writing: files of /proc, other file systems, old kernels.
+bool CopyRange(int from, int to, off_t at, off_t end) {
+  while (at < end) {
+    off_t target = at;
+    ssize_t copied = copy_file_range(from, &at, to, &target, static_cast<size_t>(end - at), 0);
+    if (copied == 0 || (copied < 0 && errno != EINTR)) break;
+  }
+  if (at == end) return true;
+  constexpr off_t kSize = 256 * 1024;
+  auto buffer = std::make_unique_for_overwrite<char[]>(kSize);
+  while (at < end) {
+    ssize_t got = pread(from, buffer.get(), static_cast<size_t>(std::min(kSize, end - at)), at);
+    if (got < 0 && errno == EINTR) continue;
+    if (got <= 0) return got == 0;
+    for (ssize_t done = 0; done < got;) {
+      ssize_t written = pwrite(to, buffer.get() + done, static_cast<size_t>(got - done), at + done);
+      if (written < 0 && errno != EINTR) return false;
+      done += std::max<ssize_t>(written, 0);
+    }
+    at += got;
+  }
+  return true;
+}
+
+bool CopyContents(int from, int to, off_t size) {
+  if (ioctl(to, FICLONE, from) == 0) return true;
+  if (size == 0) return CopyRange(from, to, 0, INT64_MAX);  // files of /proc don't tell their size
+  for (off_t at = 0; at < size;) {                          // holes stay holes
+    off_t data = lseek(from, at, SEEK_DATA);
+    if (data < 0 && errno == ENXIO) break;  // nothing but a hole is left
+    if (data < 0) data = at;
+    off_t hole = lseek(from, data, SEEK_HOLE);
+    at = hole > data ? hole : size;
+    if (!CopyRange(from, to, data, at)) return false;
+  }
+  return ftruncate(to, size) == 0;
+}
+
+void CopyAttributes(int from, int to) {  // as far as there is a place for them
+  struct stat source;
+  if (fstat(from, &source) != 0) return;
+  FileAttributes attributes = ReadAttributes(from);
+  if (!attributes.creationDate) attributes.creationDate = CreationDateOf(from, "");
+  WriteAttributes(to, attributes);
+  fchmod(to, source.st_mode & (S_ISDIR(source.st_mode) ? 07777 : 0777));  // nobody gets a program that runs as another
+  const timespec dates[] = {source.st_atim, source.st_mtim};
+  futimens(to, dates);
+}
+
+bool CopyFile(int fromFolder, const char* name, int toFolder, const char* newName) {
+  Descriptor from(openat(fromFolder, name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+  struct stat source;
+  if (from < 0 || fstat(from, &source) != 0 || !S_ISREG(source.st_mode)) return false;
+  Descriptor to(openat(toFolder, newName, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+  if (to < 0 || !CopyContents(from, to, source.st_size)) return false;
+  CopyAttributes(from, to);
+  return to.Close();  // some disks tell only now that they are full
+}
+bool CopyLink(int fromFolder, const char* name, int toFolder, const char* newName) {
+  std::string target(PATH_MAX, '\0');
+  ssize_t length = readlinkat(fromFolder, name, target.data(), target.size() - 1);
+  return length >= 0 && symlinkat(target.c_str(), toFolder, newName) == 0;
+}
+
+struct CopiedFolder {
+  OpenFolder from;
+  Descriptor to;
+};
+// Copies all but what is in a folder, which is left to `folders`.
+bool CopyEntry(int fromFolder, const char* name, int toFolder, const char* newName,
+               std::vector<CopiedFolder>& folders) {
+  struct stat source;
+  if (fstatat(fromFolder, name, &source, AT_SYMLINK_NOFOLLOW) != 0) return false;
+  if (S_ISREG(source.st_mode)) return CopyFile(fromFolder, name, toFolder, newName);
+  if (S_ISLNK(source.st_mode)) return CopyLink(fromFolder, name, toFolder, newName);
+  if (!S_ISDIR(source.st_mode)) return mknodat(toFolder, newName, source.st_mode, source.st_rdev) == 0;
+  OpenFolder from(fromFolder, name);
+  if (!from || mkdirat(toFolder, newName, 0700) != 0) return false;
+  Descriptor to(openat(toFolder, newName, O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+  if (to < 0) return false;
+  folders.push_back({std::move(from), std::move(to)});
+  return true;
+}
+int32_t CopyTree(const std::string& from, const std::string& to) {
+  std::vector<CopiedFolder> folders;
+  bool isCopied = CopyEntry(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), folders);
+  while (isCopied && !folders.empty()) {
+    CopiedFolder& folder = folders.back();
+    if (const dirent* entry = folder.from.Next()) {
+      isCopied = CopyEntry(folder.from.descriptor(), entry->d_name, folder.to, entry->d_name, folders);
+    } else {
+      CopyAttributes(folder.from.descriptor(), folder.to);
+      folders.pop_back();
+    }
+  }
+  return isCopied ? int32_t{kNoFileError} : LastError();
+}
+
+// ---- Deleting ----
+
+// `isOwn`: a copy that was begun, in which nothing is protected.
+int32_t DeleteAll(const std::string& path, bool isOwn) {
+  int32_t firstError = kNoFileError;
+  std::vector<OpenFolder> folders;
+  auto begin = [&](int parent, const char* name) {
+    if (unlinkat(parent, name, 0) == 0) return true;
+    int32_t error = LastError();
+    OpenFolder folder(parent, name);
+    if (folder && !IsMounted(folder.descriptor(), "")) {
+      if (isOwn) fchmod(folder.descriptor(), 0700);
+      folders.push_back(std::move(folder));
+      return false;
+    }
+    if (folder) {
+      error = kFileIsBusy;
+    } else if (error == kIsAFolder) {  // an empty one needn't be readable
+      if (unlinkat(parent, name, AT_REMOVEDIR) == 0) return true;
+      error = LastError();
+    }
+    if (!firstError) firstError = error;
+    return false;
+  };
+
+  begin(AT_FDCWD, path.c_str());
+  while (!folders.empty()) {
+    OpenFolder& folder = folders.back();
+    if (const dirent* entry = folder.Next()) {
+      if (begin(folder.descriptor(), entry->d_name)) folder.hasShrunk = true;
+      continue;
+    }
+    int parent = folders.size() > 1 ? folders[folders.size() - 2].descriptor() : AT_FDCWD;
+    bool isDeleted = unlinkat(parent, folder.name().c_str(), AT_REMOVEDIR) == 0;
+    if (!isDeleted && errno == ENOTEMPTY && std::exchange(folder.hasShrunk, false)) {
+      folder.StartOver();  // some file systems skip entries while others go
+      continue;
+    }
+    if (!isDeleted && !firstError) firstError = LastError();
+    folders.pop_back();
+    if (isDeleted && !folders.empty()) folders.back().hasShrunk = true;
+  }
+  return firstError;
+}
+
+// ---- Names ----
+
+int32_t Rename(const std::string& from, const std::string& to) {  // never in the place of another
+  if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return kNoFileError;
+  if (errno != EINVAL) return LastError();
+  if (IsThere(to)) return kNameIsTaken;  // the file system can't promise more
+  return rename(from.c_str(), to.c_str()) == 0 ? int32_t{kNoFileError} : LastError();
+}
+
+// Both or none. The resources come first: without its file nobody misses them, but a file without them is not whole.
+int32_t RenameWithCompanion(const std::string& from, const std::string& to) {
+  bool hasCompanion = IsCompanion(CompanionOf(from));
+  if (int32_t error = hasCompanion ? Rename(CompanionOf(from), CompanionOf(to)) : 0) return error;
+  int32_t error = Rename(from, to);
+  if (error && hasCompanion) Rename(CompanionOf(to), CompanionOf(from));
+  return error;
+}
+
+template <class Delete>
+int32_t DeleteWithCompanion(const std::string& path, Delete deleteIt) {
+  std::string companion = CompanionOf(path);
+  bool hasCompanion = IsCompanion(companion);
+  int32_t error = deleteIt();
+  if (!error && hasCompanion) unlink(companion.c_str());
+  return error;
+}
+}  // namespace
+
+int32_t CopyItem(const std::string& from, const std::string& to) {
+  struct stat source, old;
+  if (!Look(from, source)) return LastError();
+  if (Look(to, old)) return IsSame(source, old) ? kNoFileError : kNameIsTaken;
+  if (S_ISDIR(source.st_mode) && IsInside(FolderOf(to), source)) return kBadName;
+
+  std::string copy = ChildPath(FolderOf(to), ".copy-" + std::to_string(std::random_device()()));
+  int32_t error = CopyTree(from, copy);
+  if (!error && IsCompanion(CompanionOf(from))) error = CopyTree(CompanionOf(from), CompanionOf(copy));
+  if (!error) error = RenameWithCompanion(copy, to);
+  if (error) {
+    DeleteAll(copy, true);
+    unlink(CompanionOf(copy).c_str());
+  }
+  return error;
+}
+
+int32_t MoveItem(const std::string& from, const std::string& to) {
+  struct stat source, old;
+  if (!Look(from, source)) return LastError();
+  if (Look(to, old)) {
+    if (!IsSame(source, old)) return kNameIsTaken;
+    // Nothing happens, unless it is another spelling on a disk that takes capitals for small letters.
+    return rename(from.c_str(), to.c_str()) == 0 ? int32_t{kNoFileError} : LastError();
+  }
+  int32_t error = RenameWithCompanion(from, to);
+  if (error != kOtherVolume) return error;
+  if (IsMounted(AT_FDCWD, from.c_str())) return kFileIsBusy;
+  error = CopyItem(from, to);
+  return error ? error : DeleteTree(from);
+}
+
+int32_t DeleteItem(const std::string& path) {
+  return DeleteWithCompanion(path, [&] {
+    bool isDeleted = unlink(path.c_str()) == 0 || (errno == EISDIR && rmdir(path.c_str()) == 0);
+    return isDeleted ? int32_t{kNoFileError} : LastError();
+  });
+}
+int32_t DeleteTree(const std::string& path) {
+  return DeleteWithCompanion(path, [&] { return DeleteAll(path, false); });
+}
+
+double CreationDateOf(int folder, const char* path) {
+  struct statx about;
+  if (statx(folder, path, AT_EMPTY_PATH | AT_SYMLINK_NOFOLLOW, STATX_BTIME | STATX_MTIME, &about) != 0) return 0;
+  int64_t time = about.stx_mask & STATX_BTIME ? about.stx_btime.tv_sec : about.stx_mtime.tv_sec;
+  return static_cast<double>(LocalFromSystemTime(time));
+}
+}  // namespace qz

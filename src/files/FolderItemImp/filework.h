@@ -1,0 +1,17 @@
+// Copying, moving and deleting: files, links, and folders with all that is in them.
+//
+// What belongs to an item goes along: its resources, type and creator, dates, whether it is visible, its mode. Links
+// are never followed, also not when another process puts one in the place of a folder meanwhile. No work leaves half a
+// copy or takes the place of another file. All answer an error code of platform/files.h.
+#pragma once
+#include <cstdint>
+#include <string>
+
+namespace qz {
+int32_t CopyItem(const std::string& from, const std::string& to);
+int32_t MoveItem(const std::string& from, const std::string& to);  // or copies it to another disk, and deletes it here
+int32_t DeleteItem(const std::string& path);                       // of folders only the empty ones
+int32_t DeleteTree(const std::string& path);  // all that can be deleted, except what is mounted there; the first error
+
+double CreationDateOf(int folder, const char* path);  // seconds since 1904, local time; "" is that folder or file
+}  // namespace qz

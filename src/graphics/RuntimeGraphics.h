@@ -1,0 +1,23 @@
+// The language's Graphics objects, for the library's own code: Paint events, pictures, printers, the plug-in host.
+#pragma once
+#include "graphics/Graphics.h"
+#include "runtime/ObjectModel/ObjectDefinition.h"
+
+namespace qz {
+struct RuntimeGraphics {
+  RuntimeObject object;
+  Graphics* context;                    // owned; while there is none, the object draws nothing
+  int32_t copies, firstPage, lastPage;  // of a print job
+};
+
+ObjectDefinition* GraphicsClass();
+
+RuntimeObject* NewGraphics(std::unique_ptr<Graphics> context);  // for the caller; null without memory
+// Gives it another context, or none, and answers the one before: an application may keep the object for longer than
+// there is something to draw on.
+std::unique_ptr<Graphics> ExchangeContext(RuntimeObject* graphics, std::unique_ptr<Graphics> context);
+Graphics* ContextOf(RuntimeObject* graphics);  // null: it has none
+
+// Where the object's (0, 0) lies for its context: at the pane's top left.
+Place OffsetOf(RuntimeObject* graphics);
+}  // namespace qz

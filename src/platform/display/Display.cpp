@@ -1,0 +1,102 @@
+#include "platform/display/Display.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+
+#include "platform/wait.h"
+
+namespace qz {
+namespace {
+Display* opened;  // lives on until the process ends: the last shutdown task may still use it
+
+std::unique_ptr<Display> Open() {
+  const char* name = getenv("QZ_DISPLAY");
+  bool inMemory = name && strcmp(name, "memory") == 0;
+  std::unique_ptr<Display> display = inMemory ? NewMemoryDisplay(1280, 800) : NewX11Display();
+  if (display) return display;
+  const char* server = getenv("DISPLAY");
+  fprintf(stderr, "This program shows windows, but no X server answers at \"%s\" (DISPLAY).\n", server ? server : "");
+  exit(EXIT_FAILURE);
+}
+}  // namespace
+
+void CopyPixels(cairo_surface_t* from, cairo_surface_t* to, const cairo_region_t* part) {
+  cairo_t* context = cairo_create(to);
+  for (int i = 0; part && i < cairo_region_num_rectangles(part); ++i) {
+    cairo_rectangle_int_t each;
+    cairo_region_get_rectangle(part, i, &each);
+    cairo_rectangle(context, each.x, each.y, each.width, each.height);
+  }
+  if (part) cairo_clip(context);
+  cairo_set_source_surface(context, from, 0, 0);
+  cairo_pattern_set_filter(cairo_get_source(context), CAIRO_FILTER_NEAREST);
+  cairo_paint(context);
+  cairo_destroy(context);
+}
+
+Display& TheDisplay() {
+  if (!opened) opened = Open().release();
+  return *opened;
+}
+Display* OpenedDisplay() { return opened; }
+void SetDisplay(std::unique_ptr<Display> other) {
+  delete opened;
+  opened = other.release();
+}
+
+bool Display::Next(Input& input) {
+  for (Collect(); !queue_.empty(); Collect()) {
+    input = std::move(queue_.front());
+    queue_.pop_front();
+    if (input.kind == Input::kCall) {
+      input.call();
+      continue;
+    }
+    if (input.kind >= Input::kDown && input.kind <= Input::kWheel) pointer_.x = input.x, pointer_.y = input.y;
+    if (input.kind >= Input::kDown && input.kind <= Input::kKeyUp) pointer_.held = input.held;
+    if (input.kind == Input::kDown) pointer_.buttons |= 1u << input.button;
+    if (input.kind == Input::kUp) pointer_.buttons &= ~(1u << input.button);
+    if (!Deliver(input)) continue;
+    if (!queue_.empty()) Wake();
+    return true;
+  }
+  input = {};
+  return false;
+}
+
+bool Display::Take(const std::function<bool(const Input&)>& isWanted) {
+  Collect();
+  auto found = std::find_if(queue_.begin(), queue_.end(), isWanted);
+  if (found == queue_.end()) return false;
+  queue_.erase(found);
+  return true;
+}
+
+void Display::Post(Input input) {
+  if (input.time == Clock::Span()) input.time = Clock::Now();
+  queue_.push_back(std::move(input));
+  Wake();
+}
+
+void Display::SetPointer(const PointerLook& look) {
+  if (look == look_) return;
+  look_ = look;
+  ShowPointer();
+}
+
+void Display::SetActive(Frame* frame, std::deque<Input>::iterator tellAt) {
+  if (frame == active_) return;
+  if (frame) tellAt = queue_.insert(tellAt, {.kind = Input::kActivated, .frame = frame, .time = Clock::Now()});
+  if (active_) queue_.insert(tellAt, {.kind = Input::kDeactivated, .frame = active_, .time = Clock::Now()});
+  active_ = frame;
+  Wake();
+}
+
+void Display::Forget(const Frame* frame) {
+  std::erase_if(queue_, [&](const Input& input) { return input.frame == frame; });
+  if (active_ == frame) active_ = nullptr;
+  if (whenFrameDies) whenFrameDies(frame);
+}
+}  // namespace qz

@@ -1,0 +1,208 @@
+// Where windows are seen: a desktop (X11), or memory, where tests and servers run the same program.
+//
+//   std::unique_ptr<Frame> frame = TheDisplay().MakeFrame({.bounds = {100, 100, 300, 200}, .title = "Letter"});
+//   ... draw on frame->Pixels() with cairo ...
+//   frame->Present(nullptr);
+//   frame->Show(true);
+//   for (Input input; TheDisplay().Next(input);) ...
+//
+// Places and sizes are in points, y downwards, (0, 0) at the main screen's top left. A point is Scale() pixels wide and
+// high. Surfaces that come from here have that scale set, so that cairo draws on them in points as well.
+#pragma once
+#include <cairo.h>
+
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "platform/clock.h"
+
+namespace qz {
+struct Box {
+  int x = 0, y = 0, width = 0, height = 0;
+  bool Contains(int px, int py) const { return px >= x && py >= y && px < x + width && py < y + height; }
+  bool operator==(const Box&) const = default;
+};
+
+struct DestroySurface {
+  void operator()(cairo_surface_t* surface) const { cairo_surface_destroy(surface); }
+};
+using Surface = std::unique_ptr<cairo_surface_t, DestroySurface>;
+void CopyPixels(cairo_surface_t* from, cairo_surface_t* to, const cairo_region_t* part);  // null: all that fits
+
+class Display;
+class Frame;
+
+// What the user did, or what became of a frame.
+struct Input {
+  enum Kind : uint8_t {
+    kNothing,
+    kDown,  // a mouse button
+    kUp,
+    kMove,
+    kWheel,
+    kKey,
+    kKeyUp,
+    kText,  // that no key stands for: an input method composed it
+    kActivated,
+    kDeactivated,
+    kMoved,  // by the user, or because the desktop doesn't follow a SetBounds; Bounds tells where it is now
+    kSized,  // likewise, and perhaps moved too
+    kCollapsed,
+    kExpanded,
+    kCloseBox,  // the user asks for it; nothing has happened yet
+    kZoomBox,   // likewise; a desktop zooms by itself, and sends kSized
+    kCall
+  };
+  enum Held : uint32_t { kShift = 1, kControl = 2, kAlt = 4, kSuper = 8, kCapsLock = 16 };
+
+  Kind kind = kNothing;
+  Frame* frame = nullptr;        // under the mouse, or with the keys; null: none. Post finds it by itself
+  int x = 0, y = 0;              // of the mouse, on the screen
+  int button = 1;                // that went down or up: 1 the main one, 2 the right one, 3 the middle one
+  int wheelX = 0, wheelY = 0;    // lines; above 0: to the left, upwards
+  uint32_t held = 0;             // the modifier keys
+  uint32_t key = 0;              // an X keysym, without Shift: 'a', '1', 0xFF0D for Return
+  bool repeated = false;         // the key is being held down
+  std::string text{};            // what the key types, in UTF-8; Control, Alt and Super don't change it
+  Clock::Span time{};            // 0 to Post: now
+  std::function<void()> call{};  // kCall: Next runs it, also inside the loops of a menu or a drag
+};
+
+enum class FrameKind : uint8_t {
+  kDocument,
+  kDialog,
+  kSheet,
+  kDrawer,
+  kFloating,        // over the application's documents
+  kGlobalFloating,  // over everything
+  kPlain,           // without a title bar
+  kPopup            // a menu or a tag: no title bar, never active; while one is shown it gets clicks outside our frames
+};
+
+struct FrameSpec {
+  FrameKind kind = FrameKind::kDocument;
+  Box bounds;  // of the content
+  std::string title{};
+  bool closeBox = true, zoomBox = true, collapseBox = true;
+  bool sizable = true;     // by the user
+  Frame* owner = nullptr;  // what a dialog, a sheet or a drawer belongs to; outlives it
+};
+
+struct Edges {
+  int left = 0, top = 0, right = 0, bottom = 0;
+};
+
+// A window's content: one rectangle of pixels in our memory, which only Present makes visible. Hidden at first.
+class Frame {
+ public:
+  virtual ~Frame() = default;  // what waits for it in the display's queue goes along
+
+  virtual cairo_surface_t* Pixels() = 0;  // RGB24, borrowed; another one after each change of size, with what fits
+  virtual void Present(const cairo_region_t* changed) = 0;  // in points; null: everything
+
+  virtual Box Bounds() const = 0;              // of the content, where it is now
+  virtual Edges Border() const = 0;            // the title bar and what else lies around it
+  virtual void SetBounds(const Box& box) = 0;  // a wish for the place: a desktop may choose another. The size holds
+  virtual void SetSizeLimits(int minWidth, int minHeight, int maxWidth, int maxHeight) = 0;  // for the user
+  virtual void SetTitle(const std::string& title) = 0;
+  virtual void Show(bool shown) = 0;      // a document or dialog becomes active
+  virtual void Raise(bool activate) = 0;  // over the other frames of its kind
+  virtual void Lower() = 0;               // below them
+  virtual void Collapse(bool collapsed) = 0;
+};
+
+struct Screen {
+  Box all, usable;  // usable: without panels and docks
+};
+
+// The pointer's look. An image holds over the shape.
+struct PointerLook {
+  enum Shape : uint8_t {
+    kArrow,
+    kHidden,
+    kCopy,
+    kAlias,
+    kText,
+    kCross,
+    kWait,
+    kOpenHand,
+    kClosedHand,
+    kPointingHand,
+    kResizeLeftRight,
+    kResizeUpDown,
+    kNotAllowed
+  };
+  Shape shape = kArrow;
+  std::shared_ptr<cairo_surface_t> image;
+  int hotX = 0, hotY = 0;
+  bool operator==(const PointerLook&) const = default;
+};
+
+using ClipboardData = std::vector<std::pair<std::string, std::string>>;  // MIME type, bytes; "text/plain" is UTF-8
+
+class Display {
+ public:
+  Display() = default;
+  virtual ~Display() = default;  // after its frames
+  Display(const Display&) = delete;
+  Display& operator=(const Display&) = delete;
+
+  virtual std::unique_ptr<Frame> MakeFrame(const FrameSpec& spec) = 0;
+  virtual std::vector<Screen> Screens() = 0;  // the main one first
+  virtual int Scale() const = 0;
+
+  bool Next(Input& input);  // the oldest; never blocks. While there are more, no wait sleeps
+  // Takes the first input like that out of turn.
+  bool Take(const std::function<bool(const Input&)>& isWanted);
+  // As if the user had done it, after all that waits already: for tests, and for programs that embed this one.
+  void Post(Input input);
+  virtual bool IsAttended() const = 0;                  // somebody may still release a button without a Post
+  void (*whenFrameDies)(const Frame* frame) = nullptr;  // for who keeps what Next gave
+
+  struct Pointer {
+    int x = 0, y = 0;
+    uint32_t buttons = 0;  // 1 << button of those that are down
+    uint32_t held = 0;
+  };
+  virtual Pointer Mouse() { return pointer_; }  // as of the input that Next gave last
+  void SetPointer(const PointerLook& look);
+  const PointerLook& GetPointer() const { return look_; }
+
+  virtual void SetClipboard(ClipboardData data) = 0;
+  virtual std::vector<std::string> ClipboardTypes() = 0;
+  virtual std::optional<std::string> Clipboard(const std::string& type) = 0;  // nothing: it has no such data
+
+  virtual void Beep() = 0;
+  virtual Surface Snapshot() = 0;  // the whole screen as the user sees it, without the pointer
+
+ protected:
+  virtual void Collect() = 0;              // adds to queue_ what has happened meanwhile
+  virtual bool Deliver(Input& input) = 0;  // finds the frame of a posted one. False: it ends here, as in a title bar
+  virtual void ShowPointer() = 0;          // as GetPointer says
+
+  void SetActive(Frame* frame, std::deque<Input>::iterator tellAt);
+  void Forget(const Frame* frame);  // it dies, and takes its waiting inputs along
+
+  std::deque<Input> queue_;
+  Pointer pointer_;
+  Frame* active_ = nullptr;  // as the application knows it, or will when it has taken what waits
+
+ private:
+  PointerLook look_;
+};
+
+std::unique_ptr<Display> NewMemoryDisplay(int width, int height, int scale = 1);
+std::unique_ptr<Display> NewX11Display();  // null: there is no server
+
+// The process's display. The first call opens it: QZ_DISPLAY names "memory" or "x11", otherwise it is the X server.
+// Without one, the program says so and ends.
+Display& TheDisplay();
+Display* OpenedDisplay();                         // null: nobody has asked for it yet
+void SetDisplay(std::unique_ptr<Display> other);  // for tests; null: as at the start
+}  // namespace qz

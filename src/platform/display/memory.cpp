@@ -1,0 +1,321 @@
+// The display in memory: frames composed with the theme's title bars, and posted input alone. It is its own window
+// manager: a click brings a document to the front, title bars move it and close it.
+#include <algorithm>
+#include <cstring>
+
+#include "platform/display/Display.h"
+#include "platform/display/ThemeDrawing.h"
+
+namespace qz {
+namespace {
+using theme::TitleBox;
+
+Surface NewSurface(int width, int height, int scale, uint32_t color) {
+  Surface surface(
+      cairo_image_surface_create(CAIRO_FORMAT_RGB24, std::max(width, 1) * scale, std::max(height, 1) * scale));
+  cairo_surface_set_device_scale(surface.get(), scale, scale);
+  cairo_t* context = cairo_create(surface.get());
+  theme::SetColor(context, color);
+  cairo_paint(context);
+  cairo_destroy(context);
+  return surface;
+}
+
+class MemoryDisplay;
+
+class MemoryFrame : public Frame {
+ public:
+  MemoryFrame(MemoryDisplay& display, const FrameSpec& spec);
+  ~MemoryFrame() override;
+
+  cairo_surface_t* Pixels() override { return pixels_.get(); }
+  void Present(const cairo_region_t* changed) override { CopyPixels(pixels_.get(), seen_.get(), changed); }
+  Box Bounds() const override { return spec_.bounds; }
+  Edges Border() const override;
+  void SetBounds(const Box& box) override;
+  void SetSizeLimits(int, int, int, int) override {}  // nobody sizes it here but the application
+  void SetTitle(const std::string& title) override { spec_.title = title; }
+  void Show(bool shown) override;
+  void Raise(bool activate) override;
+  void Lower() override;
+  void Collapse(bool collapsed) override;
+
+  const FrameSpec& Spec() const { return spec_; }
+  cairo_surface_t* Seen() { return seen_.get(); }
+  bool IsVisible() const { return shown_ && !collapsed_; }
+  bool CanBeActive() const;
+  int Layer() const;
+  bool HasTitleBar() const;
+  theme::TitleBar TitleBar() const;
+  Box OuterBounds() const;
+
+ private:
+  MemoryDisplay& display_;
+  FrameSpec spec_;
+  Surface pixels_, seen_;  // drawn, and presented
+  bool shown_ = false, collapsed_ = false;
+};
+
+class MemoryDisplay : public Display {
+ public:
+  MemoryDisplay(int width, int height, int scale) : width_(width), height_(height), scale_(scale) {}
+
+  std::unique_ptr<Frame> MakeFrame(const FrameSpec& spec) override {
+    return std::make_unique<MemoryFrame>(*this, spec);
+  }
+  std::vector<Screen> Screens() override { return {{{0, 0, width_, height_}, {0, 0, width_, height_}}}; }
+  int Scale() const override { return scale_; }
+  bool IsAttended() const override { return false; }
+
+  void SetClipboard(ClipboardData data) override { clipboard_ = std::move(data); }
+  std::vector<std::string> ClipboardTypes() override {
+    std::vector<std::string> types;
+    for (auto& [type, bytes] : clipboard_) types.push_back(type);
+    return types;
+  }
+  std::optional<std::string> Clipboard(const std::string& wanted) override {
+    for (auto& [type, bytes] : clipboard_)
+      if (type == wanted) return bytes;
+    return std::nullopt;
+  }
+  void Beep() override {}
+  Surface Snapshot() override;
+
+ protected:
+  void Collect() override {}
+  bool Deliver(Input& input) override;
+  void ShowPointer() override {}
+
+ private:
+  friend class MemoryFrame;
+  bool DeliverMouse(Input& input);
+  bool DeliverToTitleBar(const Input& input);
+  MemoryFrame* FrameAt(int x, int y, bool withTitleBars) const;
+  MemoryFrame* FrontPopup() const;
+  void Place(MemoryFrame* frame, bool inFront);
+  void ActivateFront();  // after the active one has gone
+
+  int width_, height_, scale_;
+  std::vector<MemoryFrame*> frames_;  // from the front to the back
+  ClipboardData clipboard_;
+
+  // What a button went down on; until it is up again, the mouse belongs to that.
+  struct {
+    MemoryFrame* frame = nullptr;
+    bool isTitleBar = false;
+    TitleBox box = TitleBox::kNone;
+    int x = 0, y = 0;  // within the frame
+  } pressed_;
+};
+
+// ---- Frames ----
+
+MemoryFrame::MemoryFrame(MemoryDisplay& display, const FrameSpec& spec) : display_(display), spec_(spec) {
+  spec_.bounds = {};
+  SetBounds(spec.bounds);
+  display_.Place(this, true);
+}
+
+MemoryFrame::~MemoryFrame() {
+  Show(false);
+  display_.Forget(this);
+  std::erase(display_.frames_, this);
+  if (display_.pressed_.frame == this) display_.pressed_ = {};
+}
+
+bool MemoryFrame::CanBeActive() const { return IsVisible() && spec_.kind != FrameKind::kDrawer && Layer() == 0; }
+
+int MemoryFrame::Layer() const {
+  if (spec_.kind == FrameKind::kPopup) return 3;
+  if (spec_.kind == FrameKind::kGlobalFloating) return 2;
+  return spec_.kind == FrameKind::kFloating;
+}
+
+bool MemoryFrame::HasTitleBar() const {
+  return spec_.kind == FrameKind::kDocument || spec_.kind == FrameKind::kDialog || spec_.kind == FrameKind::kFloating ||
+         spec_.kind == FrameKind::kGlobalFloating;
+}
+
+theme::TitleBar MemoryFrame::TitleBar() const {
+  return {.content = spec_.bounds,
+          .title = spec_.title,
+          .active = display_.active_ == this || Layer() > 0,
+          .isSmall = Layer() > 0,
+          .closeBox = spec_.closeBox,
+          .collapseBox = spec_.collapseBox,
+          .zoomBox = spec_.zoomBox};
+}
+
+Edges MemoryFrame::Border() const {
+  if (HasTitleBar()) return TitleBar().Widths();
+  return spec_.kind == FrameKind::kPopup ? Edges{} : Edges{1, 1, 1, 1};
+}
+
+Box MemoryFrame::OuterBounds() const {
+  Edges border = Border();
+  const Box& inner = spec_.bounds;
+  return {inner.x - border.left, inner.y - border.top, inner.width + border.left + border.right,
+          inner.height + border.top + border.bottom};
+}
+
+void MemoryFrame::SetBounds(const Box& box) {
+  bool isSized = !pixels_ || box.width != spec_.bounds.width || box.height != spec_.bounds.height;
+  spec_.bounds = box;
+  if (!isSized) return;
+  for (Surface* each : {&pixels_, &seen_}) {
+    Surface larger = NewSurface(box.width, box.height, display_.Scale(), theme::kWindow);
+    if (*each) CopyPixels(each->get(), larger.get(), nullptr);
+    *each = std::move(larger);
+  }
+}
+
+void MemoryFrame::Show(bool shown) {
+  if (shown == shown_) return;
+  shown_ = shown;
+  if (shown)
+    Raise(true);
+  else if (display_.active_ == this)
+    display_.ActivateFront();
+}
+
+void MemoryFrame::Raise(bool activate) {
+  display_.Place(this, true);
+  if (activate && CanBeActive()) display_.SetActive(this, display_.queue_.end());
+}
+
+void MemoryFrame::Lower() {
+  display_.Place(this, false);
+  if (display_.active_ == this) display_.ActivateFront();
+}
+
+void MemoryFrame::Collapse(bool collapsed) {
+  if (collapsed == collapsed_) return;
+  collapsed_ = collapsed;
+  display_.Post({.kind = collapsed ? Input::kCollapsed : Input::kExpanded, .frame = this});
+  if (!collapsed)
+    Raise(true);
+  else if (display_.active_ == this)
+    display_.ActivateFront();
+}
+
+// ---- The display ----
+
+void MemoryDisplay::Place(MemoryFrame* frame, bool inFront) {
+  std::erase(frames_, frame);
+  auto isBehind = [&](MemoryFrame* other) {
+    return inFront ? other->Layer() <= frame->Layer() : other->Layer() < frame->Layer();
+  };
+  frames_.insert(std::find_if(frames_.begin(), frames_.end(), isBehind), frame);
+  for (MemoryFrame* each : std::vector(frames_.rbegin(), frames_.rend()))
+    if (each->Spec().owner == frame) Place(each, true);  // it stays over its owner
+}
+
+void MemoryDisplay::ActivateFront() {
+  auto front = std::find_if(frames_.begin(), frames_.end(), [](MemoryFrame* each) { return each->CanBeActive(); });
+  SetActive(front == frames_.end() ? nullptr : *front, queue_.end());
+}
+
+MemoryFrame* MemoryDisplay::FrontPopup() const {
+  auto isPopup = [](MemoryFrame* each) { return each->IsVisible() && each->Spec().kind == FrameKind::kPopup; };
+  auto found = std::find_if(frames_.begin(), frames_.end(), isPopup);
+  return found == frames_.end() ? nullptr : *found;
+}
+
+MemoryFrame* MemoryDisplay::FrameAt(int x, int y, bool withTitleBars) const {
+  for (MemoryFrame* each : frames_)
+    if (each->IsVisible() && (withTitleBars ? each->OuterBounds() : each->Bounds()).Contains(x, y)) return each;
+  return nullptr;
+}
+
+bool MemoryDisplay::Deliver(Input& input) {
+  switch (input.kind) {
+    case Input::kDown:
+    case Input::kUp:
+    case Input::kMove:
+    case Input::kWheel:
+      return DeliverMouse(input);
+    case Input::kKey:
+    case Input::kKeyUp:
+    case Input::kText:
+      input.frame = active_;
+      return true;
+    case Input::kActivated:  // without a frame: the application comes to the front, or leaves it
+      if (!input.frame) ActivateFront();
+      return input.frame;
+    case Input::kDeactivated:
+      if (!input.frame) SetActive(nullptr, queue_.begin());
+      return input.frame;
+    default:
+      return true;
+  }
+}
+
+bool MemoryDisplay::DeliverMouse(Input& input) {
+  if (MemoryFrame* popup = FrontPopup()) {
+    input.frame = FrameAt(input.x, input.y, false);
+    if (!input.frame) input.frame = popup;
+    return true;
+  }
+  if (pressed_.frame && pressed_.isTitleBar) return DeliverToTitleBar(input);
+  MemoryFrame* under = pressed_.frame ? pressed_.frame : FrameAt(input.x, input.y, true);
+  input.frame = under;
+  if (input.kind == Input::kUp && !pointer_.buttons) pressed_ = {};
+  if (input.kind != Input::kDown || pressed_.frame) return under || input.kind == Input::kMove;
+  if (!under) return false;
+
+  bool isInside = under->Bounds().Contains(input.x, input.y);
+  pressed_ = {under, !isInside, under->HasTitleBar() ? under->TitleBar().BoxAt(input.x, input.y) : TitleBox::kNone,
+              input.x - under->Bounds().x, input.y - under->Bounds().y};
+  if (!under->CanBeActive() || active_ == under) return isInside;
+  Place(under, true);
+  if (isInside) queue_.push_front(input);  // comes again, after the news of the activation
+  SetActive(under, queue_.begin());
+  return false;
+}
+
+bool MemoryDisplay::DeliverToTitleBar(const Input& input) {
+  MemoryFrame* frame = pressed_.frame;
+  if (input.kind == Input::kMove && pressed_.box == TitleBox::kNone) {
+    Box moved = frame->Bounds();
+    moved.x = input.x - pressed_.x, moved.y = input.y - pressed_.y;
+    frame->SetBounds(moved);
+    queue_.push_front({.kind = Input::kMoved, .frame = frame, .time = input.time});
+  }
+  if (input.kind != Input::kUp || pointer_.buttons) return false;
+  TitleBox box = pressed_.box == frame->TitleBar().BoxAt(input.x, input.y) ? pressed_.box : TitleBox::kNone;
+  pressed_ = {};
+  if (box == TitleBox::kCollapse) frame->Collapse(true);
+  if (box == TitleBox::kClose || box == TitleBox::kZoom)
+    queue_.push_front(
+        {.kind = box == TitleBox::kClose ? Input::kCloseBox : Input::kZoomBox, .frame = frame, .time = input.time});
+  return false;
+}
+
+Surface MemoryDisplay::Snapshot() {
+  Surface screen = NewSurface(width_, height_, scale_, theme::kDesktop);
+  cairo_t* context = cairo_create(screen.get());
+  for (auto each = frames_.rbegin(); each != frames_.rend(); ++each) {
+    if (!(*each)->IsVisible()) continue;
+    const Box box = (*each)->Bounds(), outer = (*each)->OuterBounds();
+    if ((*each)->HasTitleBar()) {
+      (*each)->TitleBar().Draw(context);
+    } else {
+      theme::SetColor(context, theme::kLine);
+      cairo_rectangle(context, outer.x, outer.y, outer.width, outer.height);
+      cairo_fill(context);
+    }
+    cairo_set_source_surface(context, (*each)->Seen(), box.x, box.y);
+    cairo_pattern_set_filter(cairo_get_source(context), CAIRO_FILTER_NEAREST);
+    cairo_rectangle(context, box.x, box.y, box.width, box.height);
+    cairo_fill(context);
+  }
+  cairo_destroy(context);
+  cairo_surface_flush(screen.get());
+  return screen;
+}
+}  // namespace
+
+std::unique_ptr<Display> NewMemoryDisplay(int width, int height, int scale) {
+  return std::make_unique<MemoryDisplay>(width, height, scale);
+}
+}  // namespace qz

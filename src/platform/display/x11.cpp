@@ -1,0 +1,946 @@
+// The display of a desktop, through Xlib. Frames draw in memory that the X server shares; where it can't, as from
+// another machine, their pixels are sent.
+//
+// Window managers differ. Frames say what they are and what they wish, and live with what becomes of it. Without a
+// window manager, a click activates a frame and raises it.
+#include <cairo.h>
+#include <poll.h>
+#include <sys/ipc.h>
+#include <sys/shm.h>
+
+#include <algorithm>
+#include <bit>
+#include <bitset>
+#include <clocale>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <map>
+
+#include "platform/display/Display.h"
+#include "platform/wait.h"
+
+// Last, since these define common words as macros.
+#include <X11/XKBlib.h>
+#include <X11/Xatom.h>
+#include <X11/Xlib.h>
+#include <X11/Xresource.h>
+#include <X11/Xutil.h>
+#include <X11/cursorfont.h>
+#include <X11/extensions/XShm.h>
+#include <X11/extensions/Xrender.h>
+
+namespace qz {
+namespace {
+using Server = ::Display;
+
+// ---- Errors ----
+
+// Most are no faults: a window that was closed from outside, a selection whose owner ended.
+bool hasFailed;
+int NoteError(Server*, XErrorEvent*) { return hasFailed = true, 0; }
+
+bool isLost;  // the server has gone
+int NoteLoss(Server*) { return isLost = true, 0; }
+void GoOn(Server*, void*) {}
+
+// ---- Pixels ----
+
+constexpr int kByteOrder = std::endian::native == std::endian::little ? LSBFirst : MSBFirst;
+
+// An image that the server can read.
+class SharedImage {
+ public:
+  SharedImage(Server* server, Visual* visual, int width, int height, int scale);
+  ~SharedImage();
+  SharedImage(const SharedImage&) = delete;
+  SharedImage& operator=(const SharedImage&) = delete;
+
+  cairo_surface_t* Pixels() { return surface_.get(); }
+  void Put(Window window, GC context, int x, int y, int width, int height);  // in pixels
+
+ private:
+  Server* server_;
+  XImage* image_ = nullptr;
+  XShmSegmentInfo segment_{};
+  bool isShared_ = false;
+  Surface surface_;
+};
+
+SharedImage::SharedImage(Server* server, Visual* visual, int width, int height, int scale) : server_(server) {
+  width = std::max(width, 1) * scale;
+  height = std::max(height, 1) * scale;
+  if (XShmQueryExtension(server))
+    image_ = XShmCreateImage(server, visual, 24, ZPixmap, nullptr, &segment_, width, height);
+  if (image_) {
+    segment_.shmid = shmget(IPC_PRIVATE, static_cast<size_t>(image_->bytes_per_line) * height, IPC_CREAT | 0600);
+    segment_.shmaddr = segment_.shmid < 0 ? nullptr : static_cast<char*>(shmat(segment_.shmid, nullptr, 0));
+    if (segment_.shmaddr == reinterpret_cast<char*>(-1)) segment_.shmaddr = nullptr;
+    hasFailed = !segment_.shmaddr;
+    if (segment_.shmaddr) {
+      XShmAttach(server, &segment_);
+      XSync(server, False);
+    }
+    if (segment_.shmid >= 0) shmctl(segment_.shmid, IPC_RMID, nullptr);  // it goes when both have let go
+    isShared_ = !hasFailed;
+    image_->data = segment_.shmaddr;
+    if (!isShared_) {
+      if (segment_.shmaddr) shmdt(segment_.shmaddr);
+      image_->data = nullptr;
+      XDestroyImage(image_);
+      image_ = nullptr;
+    }
+  }
+  if (!image_) {
+    auto* data = static_cast<char*>(calloc(static_cast<size_t>(width) * height, 4));
+    image_ = XCreateImage(server, visual, 24, ZPixmap, 0, data, width, height, 32, width * 4);
+    image_->byte_order = kByteOrder;
+  }
+  surface_.reset(cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(image_->data), CAIRO_FORMAT_RGB24,
+                                                     width, height, image_->bytes_per_line));
+  memset(image_->data, 0xFF, static_cast<size_t>(image_->bytes_per_line) * height);
+  cairo_surface_mark_dirty(surface_.get());
+  cairo_surface_set_device_scale(surface_.get(), scale, scale);
+}
+
+SharedImage::~SharedImage() {
+  cairo_surface_finish(surface_.get());
+  if (isShared_) {
+    XShmDetach(server_, &segment_);
+    XSync(server_, False);
+    shmdt(segment_.shmaddr);
+    image_->data = nullptr;
+  }
+  XDestroyImage(image_);
+}
+
+void SharedImage::Put(Window window, GC context, int x, int y, int width, int height) {
+  if (isShared_)
+    XShmPutImage(server_, window, context, image_, x, y, x, y, width, height, False);
+  else
+    XPutImage(server_, window, context, image_, x, y, x, y, width, height);
+}
+
+// ---- The display ----
+
+class X11Frame;
+
+class X11Display : public Display {
+ public:
+  X11Display(Server* server, Visual* visual);
+  ~X11Display() override;
+
+  std::unique_ptr<Frame> MakeFrame(const FrameSpec& spec) override;
+  std::vector<Screen> Screens() override;
+  int Scale() const override { return scale_; }
+  bool IsAttended() const override { return true; }
+  Pointer Mouse() override;
+
+  void SetClipboard(ClipboardData data) override;
+  std::vector<std::string> ClipboardTypes() override;
+  std::optional<std::string> Clipboard(const std::string& type) override;
+  void Beep() override { XBell(server_, 0); }
+  Surface Snapshot() override;
+
+ protected:
+  void Collect() override;
+  bool Deliver(Input& input) override;
+  void ShowPointer() override;
+
+ private:
+  friend class X11Frame;
+  void Handle(XEvent& event);
+  void HandleButton(const XButtonEvent& event, X11Frame* frame);
+  void HandleKey(const XKeyEvent& event, X11Frame* frame);
+  void HandleSelectionRequest(const XSelectionRequestEvent& request);
+  void AddMove(X11Frame* frame, int x, int y, unsigned state, Time time);
+  Input MakeInput(Input::Kind kind, X11Frame* frame, int x, int y, unsigned state, Time time);
+  uint32_t KeyWithoutModifiers(XKeyEvent event);
+  Clock::Span ToClock(Time time);
+
+  Atom Named(const std::string& name);
+  std::string Property(Window window, const char* name, bool remove = false);
+  std::vector<long> Numbers(Window window, const char* name);
+  std::optional<std::string> Fetch(const std::string& target);  // of the clipboard
+  bool WaitFor(int type, Window window, XEvent& event);
+  bool HasWindowManager();
+  X11Frame* FrameOf(Window window) const;
+  X11Frame* FrameAt(int x, int y);
+  void GrabForPopups();
+  void KeepAwake();  // after waiting for an answer: Xlib may have read events, which nothing else would announce
+  void OpenInputMethod();
+
+  Server* server_;
+  Watched connection_;
+  Window root_, helper_;  // helper_: leads the group of our windows, and owns the clipboard
+  Visual* visual_;
+  Colormap colors_ = 0;
+  GC context_ = nullptr;
+  XIM inputMethod_ = nullptr;
+  Cursor cursor_ = 0;
+  int scale_ = 1;
+  std::map<Window, X11Frame*> frames_;
+  std::vector<X11Frame*> popups_;  // that are shown, the newest last
+  std::map<std::string, Atom> atoms_;
+  ClipboardData clipboard_;  // while it is ours
+  std::bitset<256> keysDown_;
+  bool isInside_ = false;  // the mouse is over a frame
+  Time lastTime_ = CurrentTime;
+  std::optional<Clock::Span> epoch_;  // of the server's time
+};
+
+class X11Frame : public Frame {
+ public:
+  X11Frame(X11Display& display, const FrameSpec& spec);
+  ~X11Frame() override;
+
+  cairo_surface_t* Pixels() override { return image_->Pixels(); }
+  void Present(const cairo_region_t* changed) override;
+  Box Bounds() const override { return bounds_; }
+  Edges Border() const override;
+  void SetBounds(const Box& box) override;
+  void SetSizeLimits(int minWidth, int minHeight, int maxWidth, int maxHeight) override;
+  void SetTitle(const std::string& title) override;
+  void Show(bool shown) override;
+  void Raise(bool activate) override;
+  void Lower() override { XLowerWindow(display_.server_, window_); }
+  void Collapse(bool collapsed) override;
+
+  bool CanBeActive() const {
+    return kind_ != FrameKind::kPopup && kind_ != FrameKind::kFloating && kind_ != FrameKind::kGlobalFloating;
+  }
+  void Activate();                                // without a window manager
+  void Put(int x, int y, int width, int height);  // in points
+  void Placed(const XConfigureEvent& event);
+  void Adopt();  // where the window is by now
+  void CheckCollapsed();
+
+ private:
+  friend class X11Display;
+  void SetHints();
+  void Resize();
+
+  X11Display& display_;
+  const FrameKind kind_;
+  const bool sizable_;
+  Box bounds_, real_;  // as the application knows them, and as they are
+  Edges limits_{1, 1, 32000, 32000};
+  Window window_;
+  XIC inputContext_ = nullptr;
+  std::unique_ptr<SharedImage> image_;
+  bool shown_ = false, collapsed_ = false;
+};
+
+// ---- Frames ----
+
+void SetLongs(Server* server, Window window, Atom name, Atom type, std::initializer_list<long> values) {
+  std::vector<long> all(values);  // Xlib takes 32-bit values as longs
+  XChangeProperty(server, window, name, type, 32, PropModeReplace, reinterpret_cast<unsigned char*>(all.data()),
+                  static_cast<int>(all.size()));
+}
+
+X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
+    : display_(display), kind_(spec.kind), sizable_(spec.sizable), bounds_(spec.bounds), real_(spec.bounds) {
+  Server* server = display_.server_;
+  int scale = display_.scale_;
+  XSetWindowAttributes attributes{};
+  attributes.colormap = display_.colors_;
+  attributes.bit_gravity = NorthWestGravity;  // what fits stays when the size changes
+  attributes.override_redirect = kind_ == FrameKind::kPopup;
+  attributes.event_mask = ExposureMask | StructureNotifyMask | PropertyChangeMask | FocusChangeMask | ButtonPressMask |
+                          ButtonReleaseMask | PointerMotionMask | KeyPressMask | KeyReleaseMask | EnterWindowMask |
+                          LeaveWindowMask;
+  window_ =
+      XCreateWindow(server, display_.root_, bounds_.x * scale, bounds_.y * scale, std::max(bounds_.width, 1) * scale,
+                    std::max(bounds_.height, 1) * scale, 0, 24, InputOutput, display_.visual_,
+                    CWColormap | CWBitGravity | CWOverrideRedirect | CWEventMask | CWBorderPixel, &attributes);
+  display_.frames_[window_] = this;
+  XDefineCursor(server, window_, display_.cursor_);
+  Resize();
+  if (display_.inputMethod_)
+    inputContext_ = XCreateIC(display_.inputMethod_, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow,
+                              window_, XNFocusWindow, window_, nullptr);
+
+  auto named = [&](const char* name) { return display_.Named(name); };
+  Atom protocols[] = {named("WM_DELETE_WINDOW"), named("_NET_WM_PING")};
+  XSetWMProtocols(server, window_, protocols, std::size(protocols));
+  XClassHint itsClass{program_invocation_short_name, program_invocation_short_name};
+  XSetClassHint(server, window_, &itsClass);
+  XWMHints hints{};
+  hints.flags = InputHint | WindowGroupHint | StateHint;
+  hints.input = CanBeActive();
+  hints.window_group = display_.helper_;
+  hints.initial_state = NormalState;
+  XSetWMHints(server, window_, &hints);
+
+  bool isFloating = kind_ == FrameKind::kFloating || kind_ == FrameKind::kGlobalFloating;
+  const char* type = isFloating                    ? "_NET_WM_WINDOW_TYPE_UTILITY"
+                     : kind_ == FrameKind::kPopup  ? "_NET_WM_WINDOW_TYPE_POPUP_MENU"
+                     : spec.owner                  ? "_NET_WM_WINDOW_TYPE_DIALOG"
+                     : kind_ == FrameKind::kDialog ? "_NET_WM_WINDOW_TYPE_DIALOG"
+                                                   : "_NET_WM_WINDOW_TYPE_NORMAL";
+  SetLongs(server, window_, named("_NET_WM_WINDOW_TYPE"), XA_ATOM, {static_cast<long>(named(type))});
+  if (kind_ == FrameKind::kGlobalFloating)
+    SetLongs(server, window_, named("_NET_WM_STATE"), XA_ATOM, {static_cast<long>(named("_NET_WM_STATE_ABOVE"))});
+  if (isFloating || spec.owner)
+    XSetTransientForHint(server, window_, isFloating ? display_.root_ : static_cast<X11Frame*>(spec.owner)->window_);
+
+  // What the title bar offers, by the convention that most window managers took from Motif.
+  constexpr long kFunctions = 1, kDecorations = 2, kResize = 2, kMove = 4, kMinimize = 8, kMaximize = 16, kClose = 32;
+  bool isPlain = kind_ >= FrameKind::kPlain || kind_ == FrameKind::kSheet || kind_ == FrameKind::kDrawer;
+  long functions =
+      kMove | sizable_ * kResize | spec.collapseBox * kMinimize | spec.zoomBox * kMaximize | spec.closeBox * kClose;
+  Atom motif = named("_MOTIF_WM_HINTS");
+  SetLongs(server, window_, motif, motif, {kFunctions | kDecorations, functions, !isPlain, 0, 0});
+  SetHints();
+  SetTitle(spec.title);
+}
+
+X11Frame::~X11Frame() {
+  Show(false);
+  display_.Forget(this);
+  display_.frames_.erase(window_);
+  if (inputContext_) XDestroyIC(inputContext_);
+  image_.reset();
+  XDestroyWindow(display_.server_, window_);
+}
+
+void X11Frame::Resize() {
+  image_ =
+      std::make_unique<SharedImage>(display_.server_, display_.visual_, bounds_.width, bounds_.height, display_.scale_);
+}
+
+void X11Frame::SetHints() {
+  int scale = display_.scale_;
+  XSizeHints hints{};
+  hints.flags = USPosition | PPosition | PSize | PMinSize | PMaxSize | PWinGravity;
+  hints.x = bounds_.x * scale, hints.y = bounds_.y * scale;
+  hints.width = bounds_.width * scale, hints.height = bounds_.height * scale;
+  hints.min_width = (sizable_ ? limits_.left : bounds_.width) * scale;
+  hints.min_height = (sizable_ ? limits_.top : bounds_.height) * scale;
+  hints.max_width = (sizable_ ? limits_.right : bounds_.width) * scale;
+  hints.max_height = (sizable_ ? limits_.bottom : bounds_.height) * scale;
+  hints.win_gravity = StaticGravity;  // the place is the content's, not the title bar's
+  XSetWMNormalHints(display_.server_, window_, &hints);
+}
+
+void X11Frame::SetSizeLimits(int minWidth, int minHeight, int maxWidth, int maxHeight) {
+  limits_ = {minWidth, minHeight, maxWidth, maxHeight};
+  SetHints();
+}
+
+void X11Frame::SetTitle(const std::string& title) {
+  Xutf8SetWMProperties(display_.server_, window_, title.c_str(), title.c_str(), nullptr, 0, nullptr, nullptr, nullptr);
+  XChangeProperty(display_.server_, window_, display_.Named("_NET_WM_NAME"), display_.Named("UTF8_STRING"), 8,
+                  PropModeReplace, reinterpret_cast<const unsigned char*>(title.data()),
+                  static_cast<int>(title.size()));
+}
+
+void X11Frame::Put(int x, int y, int width, int height) {
+  int scale = display_.scale_;
+  image_->Put(window_, display_.context_, x * scale, y * scale, width * scale, height * scale);
+}
+
+void X11Frame::Present(const cairo_region_t* changed) {
+  cairo_surface_flush(Pixels());
+  if (!changed) Put(0, 0, bounds_.width, bounds_.height);
+  for (int i = 0; changed && i < cairo_region_num_rectangles(changed); ++i) {
+    cairo_rectangle_int_t each;
+    cairo_region_get_rectangle(changed, i, &each);
+    Put(each.x, each.y, each.width, each.height);
+  }
+  XSync(display_.server_, False);  // the server reads our memory, which the caller may change next
+  display_.KeepAwake();
+}
+
+Edges X11Frame::Border() const {
+  std::vector<long> sides = display_.Numbers(window_, "_NET_FRAME_EXTENTS");
+  if (sides.size() < 4) return {};
+  auto points = [&](long pixels) { return static_cast<int>(pixels) / display_.scale_; };
+  return {points(sides[0]), points(sides[2]), points(sides[1]), points(sides[3])};
+}
+
+void X11Frame::SetBounds(const Box& box) {
+  bool isSized = box.width != bounds_.width || box.height != bounds_.height;
+  bounds_ = real_ = box;
+  SetHints();
+  int scale = display_.scale_;
+  XMoveResizeWindow(display_.server_, window_, box.x * scale, box.y * scale, std::max(box.width, 1) * scale,
+                    std::max(box.height, 1) * scale);
+  if (isSized) Resize();
+}
+
+void X11Frame::Placed(const XConfigureEvent& event) {
+  int scale = display_.scale_, x = 0, y = 0;
+  Window none;
+  XTranslateCoordinates(display_.server_, window_, display_.root_, 0, 0, &x, &y, &none);
+  display_.KeepAwake();
+  real_ = {x / scale, y / scale, event.width / scale, event.height / scale};
+  std::erase_if(display_.queue_, [&](const Input& waiting) {
+    return waiting.frame == this && (waiting.kind == Input::kMoved || waiting.kind == Input::kSized);
+  });
+  if (real_ == bounds_) return;
+  bool isSized = real_.width != bounds_.width || real_.height != bounds_.height;
+  display_.Post({.kind = isSized ? Input::kSized : Input::kMoved, .frame = this});
+}
+
+void X11Frame::Adopt() {
+  bool isSized = real_.width != bounds_.width || real_.height != bounds_.height;
+  bounds_ = real_;
+  if (isSized) Resize();
+}
+
+void X11Frame::Show(bool shown) {
+  if (shown == shown_) return;
+  shown_ = shown;
+  Server* server = display_.server_;
+  if (!shown) {
+    XWithdrawWindow(server, window_, DefaultScreen(server));
+  } else {
+    XMapRaised(server, window_);
+    if (CanBeActive() && !display_.HasWindowManager()) Activate();
+  }
+  if (kind_ != FrameKind::kPopup) return;
+  std::erase(display_.popups_, this);
+  if (shown) display_.popups_.push_back(this);
+  display_.GrabForPopups();
+}
+
+void X11Frame::Activate() {
+  XRaiseWindow(display_.server_, window_);
+  XSetInputFocus(display_.server_, window_, RevertToPointerRoot, CurrentTime);
+}
+
+void X11Frame::Raise(bool activate) {
+  XRaiseWindow(display_.server_, window_);
+  if (!activate || !CanBeActive()) return;
+  if (!display_.HasWindowManager()) return Activate();
+  XEvent wish{};
+  wish.xclient.type = ClientMessage;
+  wish.xclient.window = window_;
+  wish.xclient.message_type = display_.Named("_NET_ACTIVE_WINDOW");
+  wish.xclient.format = 32;
+  wish.xclient.data.l[0] = 1;  // from an application
+  wish.xclient.data.l[1] = static_cast<long>(display_.lastTime_);
+  XSendEvent(display_.server_, display_.root_, False, SubstructureNotifyMask | SubstructureRedirectMask, &wish);
+}
+
+void X11Frame::Collapse(bool collapsed) {
+  if (collapsed) {
+    XIconifyWindow(display_.server_, window_, DefaultScreen(display_.server_));
+  } else {
+    XMapWindow(display_.server_, window_);
+    Raise(true);
+  }
+}
+
+void X11Frame::CheckCollapsed() {
+  std::vector<long> state = display_.Numbers(window_, "WM_STATE");
+  if (state.empty() || (state[0] == IconicState) == collapsed_) return;
+  collapsed_ = !collapsed_;
+  display_.Post({.kind = collapsed_ ? Input::kCollapsed : Input::kExpanded, .frame = this});
+}
+
+// ---- Opening and closing ----
+
+X11Display::X11Display(Server* server, Visual* visual)
+    : server_(server), connection_(ConnectionNumber(server)), root_(DefaultRootWindow(server)), visual_(visual) {
+  connection_.Want(true, false);
+  helper_ = XCreateSimpleWindow(server, root_, -10, -10, 1, 1, 0, 0, 0);
+  XSelectInput(server, helper_, PropertyChangeMask);
+  colors_ = XCreateColormap(server, root_, visual_, AllocNone);
+  Pixmap sample = XCreatePixmap(server, root_, 1, 1, 24);
+  context_ = XCreateGC(server, sample, 0, nullptr);
+  XFreePixmap(server, sample);
+  XSetGraphicsExposures(server, context_, False);
+  XkbSetDetectableAutoRepeat(server, True, nullptr);
+  if (const char* dpi = XGetDefault(server, "Xft", "dpi")) scale_ = std::clamp(atoi(dpi) / 96, 1, 4);
+  OpenInputMethod();
+  ShowPointer();
+}
+
+X11Display::~X11Display() {
+  if (inputMethod_) XCloseIM(inputMethod_);
+  XFreeGC(server_, context_);
+  XCloseDisplay(server_);
+}
+
+void X11Display::OpenInputMethod() {
+  // It takes the user's language from the process's locale, which the application's own code must not see changed.
+  std::string before = setlocale(LC_CTYPE, nullptr);
+  setlocale(LC_CTYPE, "");
+  XSetLocaleModifiers("");
+  inputMethod_ = XOpenIM(server_, nullptr, nullptr, nullptr);
+  if (!inputMethod_) {
+    XSetLocaleModifiers("@im=none");
+    inputMethod_ = XOpenIM(server_, nullptr, nullptr, nullptr);
+  }
+  setlocale(LC_CTYPE, before.c_str());
+  if (!inputMethod_) return;
+  XIMCallback gone{reinterpret_cast<XPointer>(&inputMethod_),
+                   [](XIM, XPointer method, XPointer) { *reinterpret_cast<XIM*>(method) = nullptr; }};
+  XSetIMValues(inputMethod_, XNDestroyCallback, &gone, nullptr);
+}
+
+std::unique_ptr<Frame> X11Display::MakeFrame(const FrameSpec& spec) { return std::make_unique<X11Frame>(*this, spec); }
+
+// ---- Properties ----
+
+Atom X11Display::Named(const std::string& name) {
+  Atom& atom = atoms_[name];
+  if (!atom) atom = XInternAtom(server_, name.c_str(), False);
+  return atom;
+}
+
+// Its bytes; 32-bit values as longs.
+std::string X11Display::Property(Window window, const char* name, bool remove) {
+  Atom type;
+  int format = 0;
+  unsigned long count = 0, more;
+  unsigned char* data = nullptr;
+  XGetWindowProperty(server_, window, Named(name), 0, 0x1FFFFFFF, remove, AnyPropertyType, &type, &format, &count,
+                     &more, &data);
+  KeepAwake();
+  if (!data) return {};
+  std::string all(reinterpret_cast<char*>(data), count * (format == 32 ? sizeof(long) : format / 8));
+  XFree(data);
+  return all;
+}
+
+std::vector<long> X11Display::Numbers(Window window, const char* name) {
+  std::string bytes = Property(window, name);
+  std::vector<long> numbers(bytes.size() / sizeof(long));
+  if (!numbers.empty()) memcpy(numbers.data(), bytes.data(), numbers.size() * sizeof(long));
+  return numbers;
+}
+
+bool X11Display::HasWindowManager() { return !Numbers(root_, "_NET_SUPPORTING_WM_CHECK").empty(); }
+
+// ---- Events ----
+
+void X11Display::KeepAwake() {
+  if (XEventsQueued(server_, QueuedAlready)) Wake();
+}
+
+void X11Display::Collect() {
+  while (!isLost && XPending(server_)) {
+    XEvent event;
+    XNextEvent(server_, &event);
+    if (!XFilterEvent(&event, None)) Handle(event);
+  }
+  if (!isLost) return;
+  fputs("The X server has gone, and this program's windows with it.\n", stderr);
+  exit(EXIT_FAILURE);
+}
+
+X11Frame* X11Display::FrameOf(Window window) const {
+  auto found = frames_.find(window);
+  return found == frames_.end() ? nullptr : found->second;
+}
+
+Clock::Span X11Display::ToClock(Time time) {
+  if (time == CurrentTime) return Clock::Now();
+  lastTime_ = time;
+  // Its milliseconds have an epoch of their own. The event that came through fastest tells best where that lies.
+  Clock::Span since = std::chrono::milliseconds(static_cast<uint32_t>(time)), epoch = Clock::Now() - since;
+  bool hasStartedOver = epoch_ && epoch - *epoch_ > std::chrono::hours(24);
+  if (!epoch_ || epoch < *epoch_ || hasStartedOver) epoch_ = epoch;
+  return *epoch_ + since;
+}
+
+uint32_t ToHeld(unsigned state) {
+  static constexpr std::pair<unsigned, uint32_t> kMasks[] = {{ShiftMask, Input::kShift},
+                                                             {ControlMask, Input::kControl},
+                                                             {Mod1Mask, Input::kAlt},
+                                                             {Mod4Mask, Input::kSuper},
+                                                             {LockMask, Input::kCapsLock}};
+  uint32_t held = 0;
+  for (auto& [mask, modifier] : kMasks)
+    if (state & mask) held |= modifier;
+  return held;
+}
+
+Input X11Display::MakeInput(Input::Kind kind, X11Frame* frame, int x, int y, unsigned state, Time time) {
+  return {.kind = kind, .frame = frame, .x = x / scale_, .y = y / scale_, .held = ToHeld(state), .time = ToClock(time)};
+}
+
+void X11Display::AddMove(X11Frame* frame, int x, int y, unsigned state, Time time) {
+  isInside_ = frame;
+  if (!queue_.empty() && queue_.back().kind == Input::kMove && queue_.back().frame == frame) queue_.pop_back();
+  queue_.push_back(MakeInput(Input::kMove, frame, x, y, state, time));
+}
+
+void X11Display::Handle(XEvent& event) {
+  X11Frame* frame = FrameOf(event.xany.window);
+  switch (event.type) {
+    case MappingNotify:
+      XRefreshKeyboardMapping(&event.xmapping);
+      return;
+    case SelectionRequest:
+      return HandleSelectionRequest(event.xselectionrequest);
+    case SelectionClear:  // which may be older than our last SetClipboard
+      if (XGetSelectionOwner(server_, Named("CLIPBOARD")) != helper_) clipboard_.clear();
+      return;
+  }
+  if (!frame) return;
+  switch (event.type) {
+    case ButtonPress:
+    case ButtonRelease:
+      return HandleButton(event.xbutton, frame);
+    case MotionNotify:
+      return AddMove(frame, event.xmotion.x_root, event.xmotion.y_root, event.xmotion.state, event.xmotion.time);
+    case EnterNotify:
+    case LeaveNotify:
+      if (event.xcrossing.mode != NotifyNormal) return;
+      return AddMove(event.type == EnterNotify ? frame : nullptr, event.xcrossing.x_root, event.xcrossing.y_root,
+                     event.xcrossing.state, event.xcrossing.time);
+    case KeyPress:
+    case KeyRelease:
+      return HandleKey(event.xkey, frame);
+    case FocusIn:
+    case FocusOut:
+      if (event.xfocus.mode == NotifyGrab || event.xfocus.mode == NotifyUngrab || event.xfocus.detail == NotifyPointer)
+        return;
+      if (event.type == FocusIn) {
+        if (frame->inputContext_) XSetICFocus(frame->inputContext_);
+        SetActive(frame, queue_.end());
+      } else {
+        if (frame->inputContext_) XUnsetICFocus(frame->inputContext_);
+        keysDown_.reset();
+        if (active_ == frame) SetActive(nullptr, queue_.end());
+      }
+      return;
+    case ConfigureNotify:
+      return frame->Placed(event.xconfigure);
+    case Expose: {
+      const XExposeEvent& part = event.xexpose;
+      int right = part.x + part.width + scale_ - 1, bottom = part.y + part.height + scale_ - 1;
+      int left = part.x / scale_, top = part.y / scale_;
+      return frame->Put(left, top, right / scale_ - left, bottom / scale_ - top);
+    }
+    case PropertyNotify:
+      if (event.xproperty.atom == Named("WM_STATE")) frame->CheckCollapsed();
+      return;
+    case DestroyNotify:  // from outside
+      return Post({.kind = Input::kCloseBox, .frame = frame});
+    case ClientMessage: {
+      if (event.xclient.message_type != Named("WM_PROTOCOLS")) return;
+      auto what = static_cast<Atom>(event.xclient.data.l[0]);
+      if (what == Named("WM_DELETE_WINDOW")) return Post({.kind = Input::kCloseBox, .frame = frame});
+      if (what != Named("_NET_WM_PING")) return;
+      event.xclient.window = root_;
+      XSendEvent(server_, root_, False, SubstructureNotifyMask | SubstructureRedirectMask, &event);
+    }
+  }
+}
+
+void X11Display::HandleButton(const XButtonEvent& event, X11Frame* frame) {
+  bool isDown = event.type == ButtonPress;
+  if (event.button > 7) return;
+  Input input =
+      MakeInput(isDown ? Input::kDown : Input::kUp, frame, event.x_root, event.y_root, event.state, event.time);
+  if (event.button >= 4) {  // a step of the wheel
+    if (!isDown) return;
+    input.kind = Input::kWheel;
+    (event.button < 6 ? input.wheelY : input.wheelX) = event.button % 2 ? -1 : 1;
+  } else {
+    input.button = event.button == 1 ? 1 : event.button == 2 ? 3 : 2;
+  }
+  if (isDown && active_ != frame && frame->CanBeActive() && !HasWindowManager()) {
+    frame->Activate();
+    SetActive(frame, queue_.end());  // before the click, as a window manager does it
+  }
+  queue_.push_back(std::move(input));
+}
+
+// The Latin letter also where the keyboard is set to another script: menus and shortcuts know the key by it.
+uint32_t X11Display::KeyWithoutModifiers(XKeyEvent event) {
+  event.state &= ~(ShiftMask | LockMask | ControlMask | Mod1Mask | Mod4Mask);
+  KeySym key = 0;
+  XLookupString(&event, nullptr, 0, &key, nullptr);
+  constexpr KeySym kLatin = 0x80, kFunctionKeys = 0xFE00, kUnicode = 0x1000000;
+  auto isForeign = [&](KeySym symbol) { return (symbol >= kLatin && symbol < kFunctionKeys) || symbol >= kUnicode; };
+  for (unsigned group = 0; group < 4 && isForeign(key); ++group) {
+    KeySym other = XkbKeycodeToKeysym(server_, static_cast<KeyCode>(event.keycode), group, 0);
+    if (other && other < kLatin) key = other;
+  }
+  return static_cast<uint32_t>(key);
+}
+
+void X11Display::HandleKey(const XKeyEvent& event, X11Frame* frame) {
+  bool isDown = event.type == KeyPress;
+  Input input = MakeInput(isDown ? Input::kKey : Input::kKeyUp, active_ ? static_cast<X11Frame*>(active_) : frame,
+                          event.x_root, event.y_root, event.state, event.time);
+  if (isDown) {
+    XKeyEvent plain = event;
+    plain.state &= ~(ControlMask | Mod1Mask | Mod4Mask);
+    char text[256];
+    KeySym symbol = 0;
+    Status status = XLookupNone;
+    int length =
+        frame->inputContext_ ? Xutf8LookupString(frame->inputContext_, &plain, text, sizeof text, &symbol, &status) : 0;
+    bool hasText = status == XLookupChars || status == XLookupBoth;
+    if (hasText && length > 0 && static_cast<unsigned char>(text[0]) >= ' ' && text[0] != 127)
+      input.text.assign(text, length);
+  }
+  if (!event.keycode) {  // an input method composed it
+    input.kind = Input::kText;
+    if (!input.text.empty()) queue_.push_back(std::move(input));
+    return;
+  }
+  input.key = KeyWithoutModifiers(event);
+  input.repeated = isDown && keysDown_[event.keycode & 255];
+  keysDown_.set(event.keycode & 255, isDown);
+
+  // The event tells the modifiers from before.
+  static constexpr struct {
+    KeySym key;
+    uint32_t held;
+  } kModifiers[] = {{XK_Shift_L, Input::kShift},     {XK_Shift_R, Input::kShift}, {XK_Control_L, Input::kControl},
+                    {XK_Control_R, Input::kControl}, {XK_Alt_L, Input::kAlt},     {XK_Alt_R, Input::kAlt},
+                    {XK_Super_L, Input::kSuper},     {XK_Super_R, Input::kSuper}};
+  for (auto& modifier : kModifiers)
+    if (modifier.key == input.key) input.held = isDown ? input.held | modifier.held : input.held & ~modifier.held;
+  queue_.push_back(std::move(input));
+}
+
+bool X11Display::Deliver(Input& input) {
+  bool isMouse = input.kind >= Input::kDown && input.kind <= Input::kWheel;
+  if (input.kind == Input::kMoved || input.kind == Input::kSized) static_cast<X11Frame*>(input.frame)->Adopt();
+  if (input.frame) return true;
+  if (isMouse) input.frame = FrameAt(input.x, input.y);
+  if (input.kind == Input::kKey || input.kind == Input::kKeyUp || input.kind == Input::kText) input.frame = active_;
+  return true;
+}
+
+X11Frame* X11Display::FrameAt(int x, int y) {
+  Window window = root_, child = root_;
+  int none;
+  while (child && !FrameOf(child)) {  // through what the window manager puts around ours
+    window = child;
+    if (!XTranslateCoordinates(server_, root_, window, x * scale_, y * scale_, &none, &none, &child)) child = 0;
+  }
+  KeepAwake();
+  return FrameOf(child);
+}
+
+// ---- The mouse ----
+
+Display::Pointer X11Display::Mouse() {
+  if (isInside_ || pointer_.buttons) return pointer_;
+  Window none;
+  int x, y, ignored;
+  unsigned state;
+  if (XQueryPointer(server_, root_, &none, &none, &x, &y, &ignored, &ignored, &state)) {
+    pointer_.x = x / scale_;
+    pointer_.y = y / scale_;
+  }
+  KeepAwake();
+  return pointer_;
+}
+
+void X11Display::GrabForPopups() {
+  if (popups_.empty()) {
+    XUngrabPointer(server_, CurrentTime);
+    return;
+  }
+  XGrabPointer(server_, popups_.back()->window_, True, ButtonPressMask | ButtonReleaseMask | PointerMotionMask,
+               GrabModeAsync, GrabModeAsync, None, None, CurrentTime);
+  KeepAwake();
+}
+
+void X11Display::ShowPointer() {
+  static constexpr unsigned kShapes[] = {
+      XC_left_ptr, 0,        XC_left_ptr,          XC_left_ptr,          XC_xterm,   XC_crosshair, XC_watch, XC_hand1,
+      XC_fleur,    XC_hand2, XC_sb_h_double_arrow, XC_sb_v_double_arrow, XC_X_cursor};
+  const PointerLook& look = GetPointer();
+  Cursor before = cursor_;
+  if (!look.image && look.shape != PointerLook::kHidden) {
+    cursor_ = XCreateFontCursor(server_, kShapes[look.shape]);
+  } else {
+    cairo_surface_t* image = look.image.get();
+    int width = image ? cairo_image_surface_get_width(image) : 1;
+    int height = image ? cairo_image_surface_get_height(image) : 1;
+    std::vector<uint32_t> pixels(static_cast<size_t>(width) * height);
+    Surface copy(cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(pixels.data()),
+                                                     CAIRO_FORMAT_ARGB32, width, height, width * 4));
+    if (image) {
+      cairo_t* context = cairo_create(copy.get());
+      cairo_set_source_surface(context, image, 0, 0);
+      cairo_paint(context);
+      cairo_destroy(context);
+    }
+    cairo_surface_finish(copy.get());
+    XImage sent{};
+    sent.width = width, sent.height = height;
+    sent.format = ZPixmap;
+    sent.data = reinterpret_cast<char*>(pixels.data());
+    sent.byte_order = sent.bitmap_bit_order = kByteOrder;
+    sent.bitmap_unit = sent.bitmap_pad = sent.depth = sent.bits_per_pixel = 32;
+    sent.bytes_per_line = width * 4;
+    XInitImage(&sent);
+    Pixmap pixmap = XCreatePixmap(server_, root_, width, height, 32);
+    GC context = XCreateGC(server_, pixmap, 0, nullptr);
+    XPutImage(server_, pixmap, context, &sent, 0, 0, 0, 0, width, height);
+    XFreeGC(server_, context);
+    Picture picture =
+        XRenderCreatePicture(server_, pixmap, XRenderFindStandardFormat(server_, PictStandardARGB32), 0, nullptr);
+    cursor_ = XRenderCreateCursor(server_, picture, look.hotX, look.hotY);
+    XRenderFreePicture(server_, picture);
+    XFreePixmap(server_, pixmap);
+  }
+  for (auto& [window, frame] : frames_) XDefineCursor(server_, window, cursor_);
+  if (before) XFreeCursor(server_, before);
+}
+
+// ---- The clipboard ----
+
+constexpr char kText[] = "text/plain", kTextAtom[] = "UTF8_STRING", kTransfer[] = "QZ_CLIPBOARD";
+
+void X11Display::SetClipboard(ClipboardData data) {
+  clipboard_ = std::move(data);
+  XSetSelectionOwner(server_, Named("CLIPBOARD"), clipboard_.empty() ? None : helper_, lastTime_);
+}
+
+void X11Display::HandleSelectionRequest(const XSelectionRequestEvent& request) {
+  Atom property = request.property ? request.property : request.target;  // as very old programs ask
+  bool isDone = false;
+  auto name = [&](const std::string& type) { return type == kText ? Named(kTextAtom) : Named(type); };
+  if (request.target == Named("TARGETS")) {
+    std::vector<long> targets{static_cast<long>(Named("TARGETS"))};
+    for (auto& [type, bytes] : clipboard_) targets.push_back(static_cast<long>(name(type)));
+    XChangeProperty(server_, request.requestor, property, XA_ATOM, 32, PropModeReplace,
+                    reinterpret_cast<unsigned char*>(targets.data()), static_cast<int>(targets.size()));
+    isDone = true;
+  }
+  size_t longest = static_cast<size_t>(std::max(XExtendedMaxRequestSize(server_), XMaxRequestSize(server_))) * 4 - 100;
+  for (auto& [type, bytes] : clipboard_) {
+    if (isDone || name(type) != request.target || bytes.size() > longest) continue;
+    XChangeProperty(server_, request.requestor, property, request.target, 8, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(bytes.data()), static_cast<int>(bytes.size()));
+    isDone = true;
+  }
+  XEvent answer{};
+  answer.xselection.type = SelectionNotify;
+  answer.xselection.requestor = request.requestor;
+  answer.xselection.selection = request.selection;
+  answer.xselection.target = request.target;
+  answer.xselection.property = isDone ? property : None;
+  answer.xselection.time = request.time;
+  XSendEvent(server_, request.requestor, False, 0, &answer);
+}
+
+bool X11Display::WaitFor(int type, Window window, XEvent& event) {
+  constexpr int kPatience = 1000, kStep = 50;  // milliseconds
+  for (int waited = 0; waited < kPatience && !isLost; waited += kStep) {
+    if (XCheckTypedWindowEvent(server_, window, type, &event)) return true;
+    pollfd connection{ConnectionNumber(server_), POLLIN, 0};
+    poll(&connection, 1, kStep);
+  }
+  return false;
+}
+
+std::optional<std::string> X11Display::Fetch(const std::string& target) {
+  XEvent event;
+  XConvertSelection(server_, Named("CLIPBOARD"), Named(target), Named(kTransfer), helper_, lastTime_);
+  if (!WaitFor(SelectionNotify, helper_, event) || !event.xselection.property) return KeepAwake(), std::nullopt;
+  Atom type;
+  int format;
+  unsigned long count, more;
+  unsigned char* data = nullptr;
+  XGetWindowProperty(server_, helper_, Named(kTransfer), 0, 0, False, AnyPropertyType, &type, &format, &count, &more,
+                     &data);
+  if (data) XFree(data);
+  bool inPieces = type == Named("INCR");
+  while (XCheckTypedWindowEvent(server_, helper_, PropertyNotify, &event)) {  // so that the next one means a piece
+  }
+  std::string all = Property(helper_, kTransfer, true);  // taking it away asks for the next piece
+  if (!inPieces) return all;
+  all.clear();
+  while (WaitFor(PropertyNotify, helper_, event)) {
+    if (event.xproperty.state != PropertyNewValue) continue;
+    std::string piece = Property(helper_, kTransfer, true);
+    if (piece.empty()) return all;
+    all += piece;
+  }
+  return KeepAwake(), std::nullopt;
+}
+
+std::vector<std::string> X11Display::ClipboardTypes() {
+  Collect();  // another program may have taken the clipboard over
+  std::vector<std::string> types;
+  for (auto& [type, bytes] : clipboard_) types.push_back(type);
+  if (!clipboard_.empty()) return types;
+  std::string targets = Fetch("TARGETS").value_or("");
+  for (size_t at = 0; at + sizeof(long) <= targets.size(); at += sizeof(long)) {
+    long target;
+    memcpy(&target, targets.data() + at, sizeof target);
+    char* name = target ? XGetAtomName(server_, static_cast<Atom>(target)) : nullptr;
+    if (!name) continue;
+    if (strcmp(name, kTextAtom) == 0)
+      types.push_back(kText);
+    else if (strchr(name, '/') && strcmp(name, kText) != 0)
+      types.push_back(name);
+    XFree(name);
+  }
+  KeepAwake();
+  return types;
+}
+
+std::optional<std::string> X11Display::Clipboard(const std::string& wanted) {
+  Collect();
+  for (auto& [type, bytes] : clipboard_)
+    if (type == wanted) return bytes;
+  if (!clipboard_.empty()) return std::nullopt;
+  return Fetch(wanted == kText ? kTextAtom : wanted);
+}
+
+// ---- The screen ----
+
+std::vector<Screen> X11Display::Screens() {
+  Window none;
+  int x, y;
+  unsigned width = 0, height = 0, ignored;
+  XGetGeometry(server_, root_, &none, &x, &y, &width, &height, &ignored, &ignored);
+  Box all{0, 0, static_cast<int>(width) / scale_, static_cast<int>(height) / scale_};
+  std::vector<long> area = Numbers(root_, "_NET_WORKAREA");  // the current one of several desktops is nearly the same
+  if (area.size() < 4) return {{all, all}};
+  auto points = [&](long pixels) { return static_cast<int>(pixels) / scale_; };
+  return {{all, {points(area[0]), points(area[1]), points(area[2]), points(area[3])}}};
+}
+
+Surface X11Display::Snapshot() {
+  Box all = Screens()[0].all;
+  int width = all.width * scale_, height = all.height * scale_;
+  Surface screen(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height));
+  XImage* image = XGetImage(server_, root_, 0, 0, width, height, AllPlanes, ZPixmap);
+  KeepAwake();
+  if (image && image->bits_per_pixel == 32) {
+    int stride = cairo_image_surface_get_stride(screen.get());
+    unsigned char* pixels = cairo_image_surface_get_data(screen.get());
+    for (int y = 0; y < height; ++y)
+      memcpy(pixels + static_cast<size_t>(y) * stride, image->data + static_cast<size_t>(y) * image->bytes_per_line,
+             static_cast<size_t>(width) * 4);
+    cairo_surface_mark_dirty(screen.get());
+  }
+  if (image) XDestroyImage(image);
+  cairo_surface_set_device_scale(screen.get(), scale_, scale_);
+  return screen;
+}
+}  // namespace
+
+std::unique_ptr<Display> NewX11Display() {
+  Server* server = XOpenDisplay(nullptr);
+  if (!server) return nullptr;
+  XVisualInfo visual;
+  if (!XMatchVisualInfo(server, DefaultScreen(server), 24, TrueColor, &visual)) {
+    XCloseDisplay(server);
+    return nullptr;
+  }
+  isLost = false;
+  XSetErrorHandler(NoteError);
+  XSetIOErrorHandler(NoteLoss);
+  XSetIOErrorExitHandler(server, GoOn, nullptr);
+  return std::make_unique<X11Display>(server, visual.visual);
+}
+}  // namespace qz

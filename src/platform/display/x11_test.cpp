@@ -1,0 +1,200 @@
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <fstream>
+
+#include "platform/display/Display.h"
+#include "platform/display/ThemeDrawing.h"
+#include "platform/wait.h"
+#include "support/InChild.h"
+#include "support/XServer.h"
+
+namespace qz {
+namespace {
+using namespace std::chrono_literals;
+
+// Takes inputs until one is wanted, and answers it; kNothing when it doesn't come.
+Input Await(Display& display, const std::function<bool(const Input&)>& isWanted) {
+  Clock::Span end = Clock::Now() + 10s;
+  for (Input input; Clock::Now() < end; WaitUntil(end))
+    while (display.Next(input))
+      if (isWanted(input)) return input;
+  return {};
+}
+Input Await(Display& display, Input::Kind kind) {
+  return Await(display, [&](const Input& input) { return input.kind == kind; });
+}
+
+struct X11 : testing::Test {
+  XServer server;
+  std::unique_ptr<Display> display = NewX11Display();
+  void SetUp() override { ASSERT_TRUE(display); }
+
+  std::unique_ptr<Frame> ShowFrame(const FrameSpec& spec) {
+    auto frame = display->MakeFrame(spec);
+    frame->Show(true);
+    frame->Present(nullptr);
+    return frame;
+  }
+};
+
+// A button that moves to where it is clicked, and looks pressed meanwhile.
+struct Clicker {
+  explicit Clicker(Display& display) : display(display) {
+    frame->Show(true);
+    Draw(ThemeButtonState::kNormal);
+  }
+  void Draw(ThemeButtonState state) {
+    cairo_t* context = cairo_create(frame->Pixels());
+    theme::SetColor(context, theme::kDialog);
+    cairo_paint(context);
+    theme::DrawPushButton(context, {x, y, 80, 24}, "Größe", state);
+    cairo_destroy(context);
+    frame->Present(nullptr);
+  }
+  void TakeClick() {
+    Input down = Await(display, Input::kDown);
+    x = down.x - frame->Bounds().x, y = down.y - frame->Bounds().y;
+    Draw(ThemeButtonState::kPressed);
+  }
+  Display& display;
+  std::unique_ptr<Frame> frame = display.MakeFrame({.bounds = {100, 100, 300, 200}});
+  int x = 20, y = 20;
+};
+
+bool IsSame(cairo_surface_t* one, cairo_surface_t* other, const Box& part) {
+  auto row = [&](cairo_surface_t* image, int y) {
+    return cairo_image_surface_get_data(image) + y * cairo_image_surface_get_stride(image) + part.x * 4;
+  };
+  for (int y = part.y; y < part.y + part.height; ++y)
+    for (int x = 0; x < part.width; ++x)
+      if (memcmp(row(one, y) + x * 4, row(other, y) + x * 4, 3) != 0) return false;  // the fourth byte means nothing
+  return true;
+}
+
+TEST_F(X11, ShowsTheSameAsMemory) {
+  auto inMemory = NewMemoryDisplay(1280, 800);
+  Clicker real(*display), posted(*inMemory);
+  EXPECT_TRUE(IsSame(display->Snapshot().get(), inMemory->Snapshot().get(), {100, 100, 300, 200}));
+  server.Run("xdotool mousemove 250 180 mousedown 1");
+  inMemory->Post({.kind = Input::kDown, .x = 250, .y = 180});
+  real.TakeClick();
+  EXPECT_FALSE(IsSame(display->Snapshot().get(), inMemory->Snapshot().get(), {100, 100, 300, 200}));
+  posted.TakeClick();
+  EXPECT_TRUE(IsSame(display->Snapshot().get(), inMemory->Snapshot().get(), {100, 100, 300, 200}));
+}
+
+TEST_F(X11, TellsMouseAndKeys) {
+  auto frame = ShowFrame({.bounds = {100, 100, 300, 200}});
+  server.Run(
+      "xdotool mousemove 150 150 click 3 click 5 mousemove 600 600 mousemove 150 150 key a key shift+b key ctrl+q");
+  Input down = Await(*display, Input::kDown);
+  EXPECT_EQ(down.frame, frame.get());
+  EXPECT_EQ(down.x, 150);
+  EXPECT_EQ(down.button, 2);
+  EXPECT_LT(Clock::Now() - down.time, 5s);
+  EXPECT_EQ(Await(*display, Input::kWheel).wheelY, -1);
+  EXPECT_TRUE(Await(*display, [](const Input& input) { return input.kind == Input::kMove && !input.frame; }).time > 0s)
+      << "the mouse leaves the frame";
+
+  struct {
+    uint32_t key, held;
+    const char* text;
+  } keys[] = {{'a', 0, "a"},
+              {0xFFE1, Input::kShift, ""},
+              {'b', Input::kShift, "B"},
+              {0xFFE3, Input::kControl, ""},
+              {'q', Input::kControl, "q"}};
+  for (auto& wanted : keys) {
+    Input key = Await(*display, Input::kKey);
+    EXPECT_EQ(key.key, wanted.key);
+    EXPECT_EQ(key.held, wanted.held) << wanted.key;
+    EXPECT_EQ(key.text, wanted.text) << wanted.key;
+  }
+}
+
+TEST_F(X11, GivesPopupsTheClicksElsewhere) {
+  auto frame = ShowFrame({.bounds = {100, 100, 300, 200}});
+  auto menu = ShowFrame({.kind = FrameKind::kPopup, .bounds = {150, 150, 100, 200}});
+  server.Run("xdotool mousemove 900 600 click 1 mousemove 110 110 click 1");
+  Input outside = Await(*display, Input::kDown);
+  EXPECT_EQ(outside.frame, menu.get());
+  EXPECT_EQ(outside.x, 900);
+  EXPECT_EQ(Await(*display, Input::kDown).frame, frame.get());
+}
+
+TEST_F(X11, LivesWithAWindowManager) {
+  std::string ready = testing::TempDir() + "/openbox";
+  server.RunBeside("openbox --sm-disable --startup 'touch " + ready + "' >/dev/null 2>&1");
+  server.Run("until [ -e " + ready + " ]; do sleep 0.02; done; rm " + ready);
+  auto frame = ShowFrame({.bounds = {100, 100, 300, 200}, .title = "Größe"});
+  EXPECT_EQ(Await(*display, Input::kActivated).frame, frame.get());
+  EXPECT_EQ(frame->Bounds(), (Box{100, 100, 300, 200})) << "the content is where it was asked to be";
+  EXPECT_GT(frame->Border().top, 10);
+
+  server.Run("xdotool search --name 'Größe' windowsize 350 250");
+  EXPECT_EQ(Await(*display, Input::kSized).frame, frame.get());
+  EXPECT_EQ(frame->Bounds().width, 350);
+  EXPECT_EQ(cairo_image_surface_get_width(frame->Pixels()), 350);
+  frame->SetBounds({200, 150, 300, 200});
+  frame->Collapse(true);
+  EXPECT_EQ(Await(*display, Input::kCollapsed).frame, frame.get());
+  EXPECT_EQ(frame->Bounds(), (Box{200, 150, 300, 200}));
+  frame->Collapse(false);
+  EXPECT_EQ(Await(*display, Input::kExpanded).frame, frame.get());
+
+  server.Run("xdotool search --name 'Größe' windowclose");  // asks nobody
+  EXPECT_EQ(Await(*display, Input::kCloseBox).frame, frame.get());
+  frame->Present(nullptr);
+  frame->SetTitle("late");
+}
+
+TEST_F(X11, SharesTheClipboard) {
+  auto frame = ShowFrame({.bounds = {100, 100, 300, 200}});
+  std::string large(3'000'000, 'x');  // more than one piece
+  for (const std::string& text : {std::string("Größe"), large}) {
+    std::string file = testing::TempDir() + "/clipboard";
+    std::ofstream(file) << text;
+    server.Run("xclip -selection clipboard -i " + file + " 2>/dev/null");
+    Clock::Span end = Clock::Now() + 10s;
+    while (display->ClipboardTypes().size() != 1 && Clock::Now() < end) WaitUntil(Clock::Now() + 10ms);  // it lives on
+    EXPECT_TRUE(display->Clipboard("text/plain") == text);
+
+    display->SetClipboard({{"text/plain", text + "!"}, {"text/html", "<b>"}});
+    EXPECT_TRUE(display->Clipboard("text/plain") == text + "!");
+    EXPECT_EQ(display->Clipboard("image/png"), std::nullopt);
+    server.RunBeside("xclip -selection clipboard -o -t UTF8_STRING > " + file + ".out");
+    std::string out;
+    for (Input input; out.size() <= text.size() && Clock::Now() < end; WaitUntil(Clock::Now() + 20ms)) {
+      display->Next(input);
+      std::ifstream stream(file + ".out");
+      out.assign(std::istreambuf_iterator<char>(stream), {});
+    }
+    EXPECT_TRUE(out == text + "!");
+    unlink(file.c_str()), unlink((file + ".out").c_str());
+  }
+}
+
+TEST(X11Display, EndsTheProgramWithoutAServer) {
+  Ended ended = InChild([] {
+    setenv("DISPLAY", ":nowhere", 1);
+    TheDisplay();
+  });
+  EXPECT_EQ(ended.status, 1);
+  EXPECT_EQ(ended.errors, "This program shows windows, but no X server answers at \":nowhere\" (DISPLAY).\n");
+
+  ended = InChild([] {
+    XServer server;
+    auto frame = TheDisplay().MakeFrame({.bounds = {100, 100, 300, 200}});
+    frame->Show(true);
+    atexit([] { puts("shutdown"); });
+    server.Kill();
+    Await(TheDisplay(), Input::kCall);
+    ADD_FAILURE() << "it should have ended";
+  });
+  EXPECT_EQ(ended.status, 1);
+  EXPECT_EQ(ended.output, "shutdown\n");
+  EXPECT_EQ(ended.errors, "The X server has gone, and this program's windows with it.\n");
+}
+}  // namespace
+}  // namespace qz

@@ -1,0 +1,284 @@
+#include "platform/toolbox/Fonts.h"
+
+#include <fontconfig/fontconfig.h>
+#include <hb.h>
+#include <strings.h>
+
+#include <algorithm>
+#include <iterator>
+#include <map>
+#include <optional>
+
+#include "platform/drawing/GlyphRuns.h"
+#include "platform/drawing/Port.h"
+#include "platform/locale.h"
+#include "platform/toolbox/Script.h"
+
+namespace qz {
+namespace {
+constexpr uint32_t kRoman = 0, kJapanese = 1, kTraditionalChinese = 2, kKorean = 3, kSimplifiedChinese = 25;
+constexpr uint32_t kUnknownEncoding = 0xFFFF;
+constexpr char kSans[] = "DejaVu Sans", kSerif[] = "DejaVu Serif", kMono[] = "DejaVu Sans Mono";
+constexpr char kEastAsian[] = "Droid Sans Fallback";
+
+// Fonts that programs for the old system ask for, and what stands in where they aren't installed. Styled texts that
+// such programs have saved hold the numbers; 0: one like any other font's.
+struct OldFont {
+  const char* name;
+  const char* substitute;
+  int16_t number = 0;
+  uint32_t script = kRoman;
+};
+constexpr OldFont kOldFonts[] = {
+    {"New York", kSerif, 2},
+    {"Geneva", kSans, 3},
+    {"Monaco", kMono, 4},
+    {"Times", kSerif, 20},
+    {"Helvetica", kSans, 21},
+    {"Courier", kMono, 22},
+    {"Symbol", kSans, kSymbolFont},
+    {"Lucida Grande", kSans},
+    {"Chicago", kSans},
+    {"Charcoal", kSans},
+    {"Arial", kSans},
+    {"Helvetica Neue", kSans},
+    {"Tahoma", kSans},
+    {"Trebuchet MS", kSans},
+    {"Verdana", kSans},
+    {"Baskerville", kSerif},
+    {"Georgia", kSerif},
+    {"Palatino", kSerif},
+    {"Times New Roman", kSerif},
+    {"Andale Mono", kMono},
+    {"Courier New", kMono},
+    {"Zapf Dingbats", kSans},
+    {"Osaka", kEastAsian, 0, kJapanese},
+    {"Hiragino Kaku Gothic Pro", kEastAsian, 0, kJapanese},
+    {"Hiragino Mincho Pro", kEastAsian, 0, kJapanese},
+    {"Apple LiGothic", kEastAsian, 0, kTraditionalChinese},
+    {"AppleGothic", kEastAsian, 0, kKorean},
+    {"STHeiti", kEastAsian, 0, kSimplifiedChinese},
+};
+
+struct IgnoreCase {
+  using is_transparent = void;
+  bool operator()(std::string_view a, std::string_view b) const {
+    int order = strncasecmp(a.data(), b.data(), std::min(a.size(), b.size()));
+    return order ? order < 0 : a.size() < b.size();
+  }
+};
+
+struct Family {
+  std::string name;
+  std::string substitute;          // empty: it is installed
+  std::optional<uint32_t> script;  // none: to be found out
+};
+
+// The old fonts are known at once; the installed ones are read when somebody asks for another name or number.
+class Families {
+ public:
+  Families() {
+    for (const OldFont& font : kOldFonts) Add({font.name, font.substitute, font.script}, font.number);
+  }
+
+  int16_t Find(std::string_view name) {
+    auto found = numbers_.find(name);
+    if (found == numbers_.end() && !name.empty()) {
+      Installed();
+      found = numbers_.find(name);
+    }
+    return found == numbers_.end() ? 0 : found->second;
+  }
+
+  Family* At(int16_t number) {
+    if (number == kSystemFont) number = Find(GetThemeFont(ThemeFont::kSystem).name);
+    if (number == kApplicationFont) number = Find("Geneva");
+    auto found = families_.find(number);
+    if (found == families_.end()) {
+      Installed();
+      found = families_.find(number);
+    }
+    return found == families_.end() ? nullptr : &found->second;
+  }
+
+  const std::vector<std::string>& Installed() {
+    if (isRead_) return installed_;
+    isRead_ = true;
+    PangoFontFamily** families;
+    int count;
+    pango_font_map_list_families(pango_context_get_font_map(TextContext()), &families, &count);
+    for (int i = 0; i < count; ++i) {
+      std::string_view name = pango_font_family_get_name(families[i]);
+      constexpr std::string_view kRoles[] = {"Cursive", "Fantasy", "Monospace", "Sans", "Serif", "System-ui"};
+      if (std::find(std::begin(kRoles), std::end(kRoles), name) == std::end(kRoles)) installed_.emplace_back(name);
+    }
+    g_free(families);
+    std::sort(installed_.begin(), installed_.end(), IgnoreCase());
+    for (const std::string& name : installed_)
+      if (!numbers_.contains(name)) Add({name, {}, {}}, 0);
+    return installed_;
+  }
+
+ private:
+  void Add(Family family, int16_t number) {
+    if (!number) {
+      // Made from the name, so that texts saved with it find their font again after the next start.
+      uint32_t hash = 0;
+      for (char letter : family.name) hash = hash * 31 + static_cast<uint8_t>(letter);
+      constexpr int kFirst = 1024, kCount = 0x7FFF - kFirst;
+      do number = static_cast<int16_t>(kFirst + hash++ % kCount);
+      while (families_.contains(number));
+    }
+    numbers_.emplace(family.name, number);
+    families_.emplace(number, std::move(family));
+  }
+
+  std::map<int16_t, Family> families_;
+  std::map<std::string, int16_t, IgnoreCase> numbers_;
+  std::vector<std::string> installed_;
+  bool isRead_ = false;
+};
+
+Families& AllFamilies() {
+  static auto& families = *new Families;
+  return families;
+}
+
+// The one East Asian script that the font is made for; fonts for all of them, and all others, count as Roman.
+uint32_t ScriptOf(PangoFont* font) {
+  constexpr struct {
+    std::string_view language;
+    uint32_t script;
+  } kLanguages[] = {{"ja", kJapanese},
+                    {"ko", kKorean},
+                    {"zh-cn", kSimplifiedChinese},
+                    {"zh-sg", kSimplifiedChinese},
+                    {"zh-hk", kTraditionalChinese},
+                    {"zh-tw", kTraditionalChinese}};
+  uint32_t script = kRoman;
+  for (PangoLanguage** known = pango_font_get_languages(font); known && *known; ++known)
+    for (auto& language : kLanguages)
+      if (pango_language_to_string(*known) == language.language) {
+        if (script != kRoman && script != language.script) return kRoman;
+        script = language.script;
+      }
+  return script;
+}
+}  // namespace
+
+int16_t GetFNum(std::string_view name) { return AllFamilies().Find(name); }
+
+std::string GetFontName(int16_t font) {
+  Family* family = AllFamilies().At(font);
+  return family ? family->name : std::string();
+}
+
+uint32_t FontToScript(int16_t font) {
+  // Texts without a label are read in this font's script, also in applications that never show a font.
+  if (font == kSystemFont || font == kApplicationFont) return GetApplicationTextEncoding();
+  Family* family = AllFamilies().At(font);
+  if (!family) return kRoman;
+  if (!family->script) family->script = ScriptOf(LoadFont(font, 0, IntToFixed(12)).get());
+  return *family->script;
+}
+
+uint32_t FontScript() {
+  GrafPtr port = PortInUse();
+  return FontToScript(port ? port->text.font : int16_t{kSystemFont});
+}
+
+uint32_t FontNameToEncoding(std::string_view fontName) {
+  // Roles, not fonts. Each application asks for them, also one without windows: no look at the installed fonts.
+  for (std::string_view role : {"System", "SmallSystem"})
+    if (fontName.size() >= role.size() && !strncasecmp(fontName.data(), role.data(), role.size()))
+      return kUnknownEncoding;
+  int16_t font = GetFNum(fontName);
+  return font ? FontToScript(font) : kUnknownEncoding;
+}
+
+const std::vector<std::string>& GetFontFamilies() { return AllFamilies().Installed(); }
+
+size_t ATSFontGetTable(int16_t font, OSType table, char* buffer, size_t room) {
+  const std::string name = GetFontName(font);
+  FcPattern* wanted = FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, name.c_str(), nullptr);
+  FcObjectSet* asked = FcObjectSetBuild(FC_FILE, FC_INDEX, nullptr);
+  FcFontSet* faces = FcFontList(nullptr, wanted, asked);
+  FcChar8* file;
+  int index;
+  size_t size = 0;
+  if (faces->nfont > 0 && FcPatternGetString(faces->fonts[0], FC_FILE, 0, &file) == FcResultMatch &&
+      FcPatternGetInteger(faces->fonts[0], FC_INDEX, 0, &index) == FcResultMatch) {
+    hb_blob_t* whole = hb_blob_create_from_file(reinterpret_cast<const char*>(file));
+    hb_face_t* face = hb_face_create(whole, static_cast<unsigned>(index));
+    hb_blob_t* part = hb_face_reference_table(face, table);
+    size = hb_blob_get_length(part);
+    std::copy_n(hb_blob_get_data(part, nullptr), std::min(size, room), buffer);
+    hb_blob_destroy(part);
+    hb_face_destroy(face);
+    hb_blob_destroy(whole);
+  }
+  FcFontSetDestroy(faces);
+  FcObjectSetDestroy(asked);
+  FcPatternDestroy(wanted);
+  return size;
+}
+
+ThemeFontInfo GetThemeFont(ThemeFont font) {
+  return {"Lucida Grande", static_cast<int16_t>(font == ThemeFont::kSystem ? 13 : 11), 0};
+}
+
+PangoContext* TextContext() {
+  static PangoContext* const shared = [] {
+    PangoContext* context = pango_font_map_create_context(pango_cairo_font_map_new());
+    // Whole points, so that a text is as wide on every screen as in memory.
+    cairo_font_options_t* options = cairo_font_options_create();
+    cairo_font_options_set_antialias(options, CAIRO_ANTIALIAS_GRAY);
+    cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_SLIGHT);
+    cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_ON);
+    pango_cairo_context_set_font_options(context, options);
+    cairo_font_options_destroy(options);
+    // Chinese and Japanese share characters, but write them differently.
+    pango_context_set_language(context, pango_language_from_string(UserLocaleName("LC_CTYPE").c_str()));
+    return context;
+  }();
+  return shared;
+}
+
+FontDescription DescribeFont(int16_t font, uint8_t face, Fixed size) {
+  Family* family = AllFamilies().At(font);
+  if (!family) family = AllFamilies().At(kSystemFont);
+  if (size <= 0) size = IntToFixed(12);
+  std::string names = family->substitute.empty() ? family->name : family->name + "," + family->substitute;
+  FontDescription description(pango_font_description_new());
+  pango_font_description_set_family(description.get(), names.c_str());
+  pango_font_description_set_absolute_size(description.get(), static_cast<double>(size) * PANGO_SCALE / IntToFixed(1));
+  if (face & kBold) pango_font_description_set_weight(description.get(), PANGO_WEIGHT_BOLD);
+  if (face & kItalic) pango_font_description_set_style(description.get(), PANGO_STYLE_ITALIC);
+  return description;
+}
+
+Font LoadFont(int16_t font, uint8_t face, Fixed size) {
+  return Font(pango_context_load_font(TextContext(), DescribeFont(font, face, size).get()));
+}
+
+ScaledFont ScaledFontOf(PangoFont* font) {
+  return ScaledFont(cairo_scaled_font_reference(pango_cairo_font_get_scaled_font(PANGO_CAIRO_FONT(font))));
+}
+
+FontHeights HeightsOf(PangoFont* font) {
+  cairo_font_extents_t extents;
+  cairo_scaled_font_extents(pango_cairo_font_get_scaled_font(PANGO_CAIRO_FONT(font)), &extents);
+  return {static_cast<Fixed>(extents.ascent * IntToFixed(1)), static_cast<Fixed>(extents.descent * IntToFixed(1))};
+}
+
+FontHeights HeightsOf(int16_t font, uint8_t face, Fixed size) {
+  static auto& known = *new std::map<std::tuple<int16_t, uint8_t, Fixed>, FontHeights>;
+  face &= kBold | kItalic;
+  auto [entry, isNew] = known.try_emplace({font, face, size});
+  if (isNew) entry->second = HeightsOf(LoadFont(font, face, size).get());
+  return entry->second;
+}
+
+Fixed ExtraWidth(uint8_t face) { return IntToFixed(!!(face & kExtend) - !!(face & kCondense)); }
+Fixed TabWidth(Fixed size) { return 2 * size; }
+}  // namespace qz

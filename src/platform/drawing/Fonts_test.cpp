@@ -1,0 +1,48 @@
+#include "platform/toolbox/Fonts.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/toolbox/QuickDrawText.h"
+#include "platform/toolbox/Script.h"
+
+namespace qz {
+namespace {
+constexpr uint32_t kRoman = 0, kJapanese = 1, kUnknownEncoding = 0xFFFF;
+
+TEST(Fonts, GoByNumberAndName) {
+  struct {
+    const char *asked, *name;
+    uint32_t script;
+  } cases[] = {{"DejaVu Sans", "DejaVu Sans", kRoman},
+               {"dejavu SANS", "DejaVu Sans", kRoman},
+               {"geneva", "Geneva", kRoman},  // not installed, but others stand in
+               {"Osaka", "Osaka", kJapanese}};
+  for (auto& c : cases) {
+    const int16_t font = GetFNum(c.asked);
+    EXPECT_GT(font, kApplicationFont) << c.asked;
+    EXPECT_EQ(GetFontName(font), c.name);
+    EXPECT_EQ(FontToScript(font), c.script) << c.asked;
+    EXPECT_EQ(FontNameToEncoding(c.asked), c.script) << c.asked;
+  }
+  EXPECT_EQ(GetFNum("No Such Font"), 0);
+  EXPECT_EQ(GetFontName(999), "");
+  EXPECT_EQ(FontNameToEncoding("No Such Font"), kUnknownEncoding);
+  EXPECT_EQ(FontNameToEncoding("SmallSystem.UTF8"), kUnknownEncoding);
+  EXPECT_EQ(GetFontName(kSystemFont), GetThemeFont(ThemeFont::kSystem).name);
+
+  TextFont(GetFNum("Osaka"));
+  EXPECT_EQ(FontScript(), kJapanese);
+  TextFont(kSystemFont);
+  EXPECT_EQ(FontScript(), kRoman);
+}
+
+TEST(ATSFontGetTable, ReadsTheFontFile) {
+  const int16_t font = GetFNum("DejaVu Sans");
+  char version[5] = "....";
+  EXPECT_EQ(ATSFontGetTable(font, "head"_type, version, 4), 54u);
+  EXPECT_EQ(std::string(version, 4), std::string("\0\1\0\0", 4));
+  EXPECT_EQ(ATSFontGetTable(font, "none"_type, nullptr, 0), 0u);
+  EXPECT_EQ(ATSFontGetTable(GetFNum("Geneva"), "head"_type, nullptr, 0), 0u);
+}
+}  // namespace
+}  // namespace qz

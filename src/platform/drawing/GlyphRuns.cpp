@@ -1,0 +1,235 @@
+#include "platform/drawing/GlyphRuns.h"
+
+#include <unicode/ubidi.h>
+#include <unicode/utf16.h>
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+namespace qz {
+namespace {
+struct FreeAttributes {
+  void operator()(PangoAttrList* list) const { pango_attr_list_unref(list); }
+};
+struct FreeGlyphs {
+  void operator()(PangoGlyphString* glyphs) const { pango_glyph_string_free(glyphs); }
+};
+
+// Pango reads UTF-8.
+struct UTF8 {
+  explicit UTF8(std::u16string_view text) {
+    bytes.reserve(text.size());
+    units.reserve(text.size() + 1);
+    for (size_t i = 0; i < text.size();) {
+      uint32_t start = static_cast<uint32_t>(i);
+      UChar32 character;
+      U16_NEXT(text.data(), i, text.size(), character);
+      if (U_IS_SURROGATE(character) || character == 0) character = 0xFFFD;
+      char letters[4];
+      int count = g_unichar_to_utf8(static_cast<gunichar>(character), letters);
+      bytes.append(letters, static_cast<size_t>(count));
+      units.insert(units.end(), static_cast<size_t>(count), start);
+    }
+    units.push_back(static_cast<uint32_t>(text.size()));
+  }
+  guint ByteAt(uint32_t unit) const {
+    return static_cast<guint>(std::lower_bound(units.begin(), units.end(), unit) - units.begin());
+  }
+  std::string bytes;
+  std::vector<uint32_t> units;  // where each byte's character begins, and the end
+};
+
+bool IsRightToLeft(std::u16string_view text) {
+  auto direction = ubidi_getBaseDirection(text.data(), static_cast<int32_t>(text.size()));
+  return direction == UBIDI_NEUTRAL ? GetSysDirection() : direction == UBIDI_RTL;
+}
+
+class Shaper {
+ public:
+  Shaper(std::u16string_view text, std::span<const TextLayout::Run> styles)
+      : text_(text), styles_(styles), utf8_(text), made_(std::make_shared<GlyphRuns>()) {}
+
+  std::shared_ptr<const GlyphRuns> Shape() {
+    made_->isRightToLeft = IsRightToLeft(text_);
+    made_->edges.assign(text_.size() + 1, 0);
+    auto direction = made_->isRightToLeft ? PANGO_DIRECTION_RTL : PANGO_DIRECTION_LTR;
+    int length = static_cast<int>(utf8_.bytes.size());
+    auto attributes = Attributes();
+    GList* items = pango_itemize_with_base_dir(TextContext(), direction, utf8_.bytes.c_str(), 0, length,
+                                               attributes.get(), nullptr);
+    for (GList* item = items; item; item = item->next) Add(static_cast<PangoItem*>(item->data));
+    g_list_free_full(items, [](gpointer item) { pango_item_free(static_cast<PangoItem*>(item)); });
+    Fixed before = 0;  // so far each unit's place holds its own width
+    for (Fixed& edge : made_->edges) before += std::exchange(edge, before);
+    return made_;
+  }
+
+ private:
+  std::unique_ptr<PangoAttrList, FreeAttributes> Attributes() {
+    std::unique_ptr<PangoAttrList, FreeAttributes> list(pango_attr_list_new());
+    for (const TextLayout::Run& run : styles_) {
+      auto font = DescribeFont(run.style.font, run.style.face, run.style.size);
+      PangoAttribute* attribute = pango_attr_font_desc_new(font.get());
+      attribute->start_index = utf8_.ByteAt(run.range.start);
+      attribute->end_index = utf8_.ByteAt(run.range.start + run.range.length);
+      pango_attr_list_insert(list.get(), attribute);
+    }
+    // A caret must find its place between any two letters.
+    pango_attr_list_insert(list.get(), pango_attr_font_features_new("liga=0, clig=0"));
+    return list;
+  }
+
+  const TextStyle& StyleAt(uint32_t unit) const {
+    auto after = std::upper_bound(styles_.begin() + 1, styles_.end(), unit,
+                                  [](uint32_t at, const TextLayout::Run& run) { return at < run.range.start; });
+    return after[-1].style;
+  }
+
+  void Add(PangoItem* item) {
+    const auto offset = static_cast<size_t>(item->offset);
+    const uint32_t end = utf8_.units[offset + static_cast<size_t>(item->length)];
+    GlyphRun run{utf8_.units[offset],
+                 end,
+                 item->analysis.level,
+                 HeightsOf(item->analysis.font),
+                 ScaledFontOf(item->analysis.font),
+                 {},
+                 {}};
+    std::unique_ptr<PangoGlyphString, FreeGlyphs> shaped(pango_glyph_string_new());
+    pango_shape_item(item, utf8_.bytes.c_str(), static_cast<int>(utf8_.bytes.size()), nullptr, shaped.get(),
+                     PANGO_SHAPE_ROUND_POSITIONS);
+    const auto count = static_cast<size_t>(shaped->num_glyphs);
+    auto unitOf = [&](size_t glyph) { return utf8_.units[offset + static_cast<size_t>(shaped->log_clusters[glyph])]; };
+    const bool isRightToLeft = run.level & 1;
+    run.glyphs.reserve(count);
+    run.units.reserve(count);
+    Fixed left = 0;
+    uint32_t previous = end;
+    for (size_t first = 0, next; first < count; first = next) {  // glyphs of the same characters
+      const uint32_t unit = unitOf(first);
+      for (next = first + 1; next < count && unitOf(next) == unit;) ++next;
+      const uint32_t unitsEnd = isRightToLeft ? previous : next < count ? unitOf(next) : end;
+      previous = unit;
+      const TextStyle& style = StyleAt(unit);
+      Fixed width = 0;
+      if (text_[unit] == '\t') {
+        width = TabWidth(style.size);
+      } else if (!IsControl(text_[unit])) {
+        for (size_t i = first; i < next; ++i) {
+          const PangoGlyphInfo& glyph = shaped->glyphs[i];
+          const double x = static_cast<double>(left + width) / IntToFixed(1) + glyph.geometry.x_offset / kPangoUnits;
+          width += Fixed{glyph.geometry.width} * (IntToFixed(1) / PANGO_SCALE);
+          if (glyph.glyph == PANGO_GLYPH_EMPTY) continue;
+          // No font has the character: the font's sign for that.
+          const unsigned long index = glyph.glyph & PANGO_GLYPH_UNKNOWN_FLAG ? 0 : glyph.glyph;
+          run.glyphs.push_back({index, x, glyph.geometry.y_offset / kPangoUnits});
+          run.units.push_back(unit);
+        }
+        width = std::max<Fixed>(width + ExtraWidth(style.face), 0);
+      }
+      left += width;
+      // A caret inside takes an even share.
+      const Fixed units = unitsEnd - unit;
+      for (Fixed i = 0; i < units; ++i) made_->edges[unit + i] = width * (i + 1) / units - width * i / units;
+    }
+    made_->runs.push_back(std::move(run));
+  }
+
+  static constexpr double kPangoUnits = PANGO_SCALE;
+  std::u16string_view text_;
+  std::span<const TextLayout::Run> styles_;
+  UTF8 utf8_;
+  std::shared_ptr<GlyphRuns> made_;
+};
+
+// Two generations: what is used moves to the young one. When that is full, it becomes the old one, which goes.
+class ShapedTexts {
+ public:
+  std::shared_ptr<const GlyphRuns>& Of(const std::u16string& key) {
+    if (auto found = young_.find(key); found != young_.end()) return found->second;
+    if (size_ += key.size(); size_ > kMostUnits) {
+      old_ = std::exchange(young_, {});
+      size_ = key.size();
+    }
+    auto& place = young_[key];
+    if (auto found = old_.find(key); found != old_.end()) place = found->second;
+    return place;
+  }
+
+ private:
+  static constexpr size_t kMostUnits = 1 << 17;  // about 6 MB in each generation
+  using Texts = std::unordered_map<std::u16string, std::shared_ptr<const GlyphRuns>>;
+  Texts young_, old_;
+  size_t size_ = 0;
+};
+
+ScaledFont WithHardEdges(cairo_scaled_font_t* font) {
+  cairo_matrix_t size, transform;
+  cairo_scaled_font_get_font_matrix(font, &size);
+  cairo_scaled_font_get_ctm(font, &transform);
+  cairo_font_options_t* options = cairo_font_options_create();
+  cairo_font_options_set_antialias(options, CAIRO_ANTIALIAS_NONE);
+  cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_FULL);
+  ScaledFont made(cairo_scaled_font_create(cairo_scaled_font_get_font_face(font), &size, &transform, options));
+  cairo_font_options_destroy(options);
+  return made;
+}
+}  // namespace
+
+bool IsControl(char32_t character) {
+  return character < ' ' || (character >= 0x7F && character < 0xA0) || character == 0x2028 || character == 0x2029;
+}
+
+std::shared_ptr<const GlyphRuns> ShapeText(std::u16string_view text, std::span<const TextLayout::Run> styles) {
+  static auto& known = *new ShapedTexts;
+  static auto& key = *new std::u16string;
+  constexpr size_t kLongestKept = 2000;  // an editor's paragraph changes with each key
+  if (text.size() > kLongestKept) return Shaper(text, styles).Shape();
+  key.assign(1, static_cast<char16_t>(styles.size()));
+  for (const TextLayout::Run& run : styles) {
+    const uint64_t numbers[] = {uint64_t{run.range.start} << 32 | static_cast<uint64_t>(run.style.face) << 16 |
+                                    static_cast<uint16_t>(run.style.font),
+                                static_cast<uint64_t>(run.style.size)};
+    key.append(reinterpret_cast<const char16_t*>(numbers), sizeof numbers / (sizeof(char16_t)));
+  }
+  key += text;
+  auto& place = known.Of(key);
+  if (!place) place = Shaper(text, styles).Shape();
+  return place;
+}
+
+void DrawGlyphs(cairo_t* painter, const GlyphRuns& text, const GlyphRun& run, TextRange part, double x, double y,
+                bool isSmooth) {
+  const uint32_t start = part.start, end = part.start + part.length;
+  size_t first = 0, last = run.glyphs.size();
+  const bool isRightToLeft = run.level & 1;
+  if (start > run.start || end < run.end) {
+    auto place = [&](uint32_t unit) {  // of the first glyph that isn't before it
+      auto found = isRightToLeft ? std::lower_bound(run.units.begin(), run.units.end(), unit, std::greater_equal<>())
+                                 : std::lower_bound(run.units.begin(), run.units.end(), unit);
+      return static_cast<size_t>(found - run.units.begin());
+    };
+    first = place(isRightToLeft ? end : start);
+    last = place(isRightToLeft ? start : end);
+    Fixed before = isRightToLeft ? text.edges[run.end] - text.edges[end] : text.edges[start] - text.edges[run.start];
+    x -= static_cast<double>(before) / IntToFixed(1);
+  }
+  if (first >= last) return;
+  static auto& placed = *new std::vector<cairo_glyph_t>;  // moving the painter instead would cost it its font
+  placed.assign(run.glyphs.begin() + static_cast<ptrdiff_t>(first), run.glyphs.begin() + static_cast<ptrdiff_t>(last));
+  for (cairo_glyph_t& glyph : placed) {
+    glyph.x += x;
+    glyph.y += y;
+  }
+  cairo_set_scaled_font(painter, isSmooth ? run.font.get() : WithHardEdges(run.font.get()).get());
+  cairo_show_glyphs(painter, placed.data(), static_cast<int>(placed.size()));
+}
+
+void DrawUnderline(cairo_t* painter, double x, double y, double width, double size) {
+  const double thickness = std::max(1.0, std::floor(size / 16));
+  cairo_new_path(painter);
+  cairo_rectangle(painter, x, y + thickness, width, thickness);
+  cairo_fill(painter);
+}
+}  // namespace qz

@@ -1,0 +1,74 @@
+// Texts as glyphs: shaped once, then measured and drawn from here. Internal to the drawing of text.
+//
+// Shaping goes through pango, with one font map for the whole process. What has been shaped lately is remembered by its
+// text and fonts, so that a window that is drawn again costs no shaping.
+#pragma once
+#include <pango/pangocairo.h>
+
+#include <memory>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "platform/toolbox/TextLayout.h"
+
+namespace qz {
+// ---- Fonts (Fonts.cpp) ----
+
+PangoContext* TextContext();  // borrowed. How all text is shaped and smoothed
+
+struct FreeFontDescription {
+  void operator()(PangoFontDescription* font) const { pango_font_description_free(font); }
+};
+using FontDescription = std::unique_ptr<PangoFontDescription, FreeFontDescription>;
+FontDescription DescribeFont(int16_t font, uint8_t face, Fixed size);  // any number: unknown ones are the system font
+
+struct GObjectUnref {
+  void operator()(void* object) const { g_object_unref(object); }
+};
+using Font = std::unique_ptr<PangoFont, GObjectUnref>;
+Font LoadFont(int16_t font, uint8_t face, Fixed size);
+
+struct FontHeights {
+  Fixed ascent = 0, descent = 0;
+};
+FontHeights HeightsOf(PangoFont* font);
+FontHeights HeightsOf(int16_t font, uint8_t face, Fixed size);  // remembered
+
+Fixed ExtraWidth(uint8_t face);      // what it adds to each character
+Fixed TabWidth(Fixed size);          // of every tab, wherever it stands
+bool IsControl(char32_t character);  // all but tabs have neither width nor look
+
+// ---- Glyphs ----
+
+struct DestroyScaledFont {
+  void operator()(cairo_scaled_font_t* font) const { cairo_scaled_font_destroy(font); }
+};
+using ScaledFont = std::unique_ptr<cairo_scaled_font_t, DestroyScaledFont>;
+ScaledFont ScaledFontOf(PangoFont* font);
+
+// Neighbouring characters in one font and one direction.
+struct GlyphRun {
+  uint32_t start, end;  // UTF-16 units
+  uint8_t level;        // odd: from right to left
+  FontHeights heights;
+  ScaledFont font;
+  std::vector<cairo_glyph_t> glyphs;  // from left to right, from (0, 0) on
+  std::vector<uint32_t> units;        // the first unit of each glyph's characters
+};
+
+struct GlyphRuns {
+  bool isRightToLeft = false;  // the text as a whole
+  std::vector<GlyphRun> runs;  // in the order of the text
+  std::vector<Fixed> edges;    // how wide the text before each unit is, and, last, the whole
+};
+
+// The styles are runs without gaps; their colours make no difference.
+std::shared_ptr<const GlyphRuns> ShapeText(std::u16string_view text, std::span<const TextLayout::Run> styles);
+
+// Draws a part of a run in the painter's colour, its left end at (x, y) on the baseline.
+void DrawGlyphs(cairo_t* painter, const GlyphRuns& text, const GlyphRun& run, TextRange part, double x, double y,
+                bool isSmooth);
+
+void DrawUnderline(cairo_t* painter, double x, double y, double width, double size);
+}  // namespace qz

@@ -1,0 +1,140 @@
+// Pictures with opacity, for vector contexts.
+#include <cmath>
+#include <vector>
+
+#include "platform/drawing/Context.h"
+#include "platform/drawing/Port.h"
+
+namespace qz {
+struct CGImage {
+  Surface pixels;  // RGB24 when all are opaque, otherwise ARGB32
+  int width, height;
+  mutable Surface smaller{};  // the last one: most pictures are drawn again at the same size
+};
+
+namespace {
+unsigned char* Row(cairo_surface_t* pixels, int row) {
+  return cairo_image_surface_get_data(pixels) + ptrdiff_t{row} * cairo_image_surface_get_stride(pixels);
+}
+const uint32_t* Row(const PixMap& pixels, int row) { return pixels.baseAddr + ptrdiff_t{row} * (pixels.rowBytes / 4); }
+
+// The same colours with the mask's opacity, as cairo wants them: multiplied by it.
+void MaskRow(uint32_t* to, const uint32_t* colors, const uint32_t* mask, int count) {
+  for (int i = 0; i < count; ++i) {
+    uint32_t opacity = Opacity(mask[i]);
+    auto multiply = [&](uint32_t colors) {  // two at once, 16 bits apart; divided by 255 and rounded
+      uint32_t product = colors * opacity + 0x800080;
+      return (product + (product >> 8 & 0xFF00FF)) >> 8 & 0xFF00FF;
+    };
+    to[i] = opacity << 24 | multiply(colors[i] & 0xFF00FF) | multiply(colors[i] >> 8 & 0xFF) << 8;
+  }
+}
+
+bool IsBlack(const PixMap& pixels, int width, int height) {
+  for (int row = 0; row < height; ++row)
+    if (std::any_of(Row(pixels, row), Row(pixels, row) + width, [](uint32_t pixel) { return pixel & 0xFFFFFF; }))
+      return false;
+  return true;
+}
+
+// What a pixel adds to one of fewer pixels.
+struct Share {
+  int from, to;
+  float part;
+};
+
+std::vector<Share> Divide(int count, int fewer) {
+  std::vector<Share> shares;
+  double size = 1.0 * count / fewer;
+  for (int to = 0; to < fewer; ++to) {
+    double left = to * size, right = std::min<double>(left + size, count);
+    for (int from = static_cast<int>(left); from < right; ++from)
+      shares.push_back(
+          {from, to, static_cast<float>((std::min(from + 1.0, right) - std::max<double>(from, left)) / size)});
+  }
+  return shares;
+}
+
+// Each pixel is the mean of those that it covers, so that nothing of the picture gets lost.
+Surface Shrink(const CGImage& image, int width, int height) {
+  cairo_surface_t* pixels = image.pixels.get();
+  Surface smaller(cairo_image_surface_create(cairo_image_surface_get_format(pixels), width, height));
+  if (cairo_surface_status(smaller.get()) != CAIRO_STATUS_SUCCESS) return smaller;
+  const std::vector<Share> rows = Divide(image.height, height), columns = Divide(image.width, width);
+  std::vector<float> sums(image.width * 4), means(width * 4);  // of the four bytes
+  for (size_t i = 0; i < rows.size(); ++i) {
+    const unsigned char* from = Row(pixels, rows[i].from);
+    for (size_t byte = 0; byte < sums.size(); ++byte) sums[byte] += from[byte] * rows[i].part;
+    if (i + 1 < rows.size() && rows[i + 1].to == rows[i].to) continue;
+    for (const Share& column : columns)
+      for (int byte = 0; byte < 4; ++byte) means[column.to * 4 + byte] += sums[column.from * 4 + byte] * column.part;
+    unsigned char* to = Row(smaller.get(), rows[i].to);
+    for (size_t byte = 0; byte < means.size(); ++byte) to[byte] = static_cast<unsigned char>(means[byte] + 0.5f);
+    std::fill(sums.begin(), sums.end(), 0);
+    std::fill(means.begin(), means.end(), 0);
+  }
+  cairo_surface_mark_dirty(smaller.get());
+  return smaller;
+}
+
+// The image's own pixels or, where it gets smaller, as many as there is room for: cairo would leave out some.
+cairo_surface_t* PixelsFor(const CGImage& image, cairo_t* painter, const CGRect& rect) {
+  cairo_surface_t* target = cairo_get_target(painter);
+  if (cairo_surface_get_type(target) != CAIRO_SURFACE_TYPE_IMAGE) return image.pixels.get();  // a page keeps them all
+  double width = rect.width, height = rect.height, scaleX, scaleY;
+  cairo_user_to_device_distance(painter, &width, &height);
+  cairo_surface_get_device_scale(target, &scaleX, &scaleY);
+  auto room = [](double wanted, int pixels) {
+    return static_cast<int>(std::clamp<double>(std::round(std::abs(wanted)), 1, pixels));
+  };
+  int h = room(width * scaleX, image.width), v = room(height * scaleY, image.height);
+  if (h == image.width && v == image.height) return image.pixels.get();
+  if (!image.smaller || cairo_image_surface_get_width(image.smaller.get()) != h ||
+      cairo_image_surface_get_height(image.smaller.get()) != v)
+    image.smaller = Shrink(image, h, v);
+  return image.smaller.get();
+}
+}  // namespace
+
+CGImageRef CreateCGImageFromPixMaps(GrafPtr colors, GrafPtr mask) {
+  PixMap from = GetGWorldPixMap(colors), through = mask ? GetGWorldPixMap(mask) : PixMap{};
+  int width = from.bounds.right - from.bounds.left, height = from.bounds.bottom - from.bounds.top;
+  // What lies outside a smaller mask is transparent.
+  int maskWidth = std::min(width, through.bounds.right - through.bounds.left);
+  int maskHeight = std::min(height, through.bounds.bottom - through.bounds.top);
+  bool isOpaque = !mask || (maskWidth == width && maskHeight == height && IsBlack(through, width, height));
+
+  Surface pixels(cairo_image_surface_create(isOpaque ? CAIRO_FORMAT_RGB24 : CAIRO_FORMAT_ARGB32, width, height));
+  if (!from.baseAddr || cairo_surface_status(pixels.get()) != CAIRO_STATUS_SUCCESS) return nullptr;
+  for (int row = 0; row < (isOpaque ? height : maskHeight); ++row) {
+    auto* to = reinterpret_cast<uint32_t*>(Row(pixels.get(), row));
+    if (isOpaque)
+      std::copy_n(Row(from, row), width, to);
+    else
+      MaskRow(to, Row(from, row), Row(through, row), maskWidth);
+  }
+  cairo_surface_mark_dirty(pixels.get());
+  return std::make_shared<CGImage>(std::move(pixels), width, height);
+}
+
+void CGContextDrawImage(CGContextRef context, const CGRect& rect, const CGImageRef& image) {
+  if (!image || !(rect.width > 0 && rect.height > 0)) return;
+  CGContextSaveGState(context);
+  CGContextClipToRect(context, rect);
+  DrawInContext(context, rect, [&](const ContextPainter& target) {
+    cairo_t* painter = target.painter;
+    cairo_surface_t* pixels = PixelsFor(*image, painter, rect);
+    double h = cairo_image_surface_get_width(pixels) / rect.width;
+    double v = cairo_image_surface_get_height(pixels) / rect.height;
+    cairo_matrix_t toImage;
+    cairo_matrix_init(&toImage, h, 0, 0, -v, -rect.x * h, (rect.y + rect.height) * v);
+    cairo_set_source_surface(painter, pixels, 0, 0);
+    cairo_pattern_t* pattern = cairo_get_source(painter);
+    cairo_pattern_set_matrix(pattern, &toImage);
+    cairo_pattern_set_filter(pattern, CAIRO_FILTER_BILINEAR);
+    cairo_pattern_set_extend(pattern, CAIRO_EXTEND_PAD);  // no edge fades into what isn't there
+    cairo_paint_with_alpha(painter, target.alpha);
+  });
+  CGContextRestoreGState(context);
+}
+}  // namespace qz

@@ -1,0 +1,154 @@
+#include "platform/drawing/Port.h"
+
+#include <cstring>
+
+namespace qz {
+namespace {
+GrafPtr PortOfNoSize() {
+  static auto& port = *new GrafPort;
+  return &port;
+}
+GrafPtr current;
+}  // namespace
+
+GrafPort::GrafPort(cairo_surface_t* surface, const Rect& bounds, int depth) : depth(depth), bounds_(bounds) {
+  SetSurface(surface, 0, 0, bounds.right - bounds.left, bounds.bottom - bounds.top);
+}
+
+GrafPort::~GrafPort() {
+  if (current == this) SetPort(nullptr);
+}
+
+void GrafPort::SetSurface(cairo_surface_t* surface, int x, int y, int width, int height) {
+  painter_.reset();
+  surface_.reset(cairo_surface_reference(surface));
+  x_ = x;
+  y_ = y;
+  bounds_.right = static_cast<int16_t>(bounds_.left + width);
+  bounds_.bottom = static_cast<int16_t>(bounds_.top + height);
+  touched_ = {};
+  Replaced();
+}
+
+void GrafPort::SetOrigin(int16_t h, int16_t v) {
+  if (h == bounds_.left && v == bounds_.top) return;
+  bounds_ = OffsetRect(bounds_, h - bounds_.left, v - bounds_.top);
+  Replaced();
+}
+
+void GrafPort::SetClip(const Region& region) {
+  clip_ = region;
+  Replaced();
+}
+
+void GrafPort::SetVisible(const Region& region) {
+  visible_ = region;
+  Replaced();
+}
+
+void GrafPort::Replaced() {
+  open_.reset();
+  isPainterReady_ = false;
+}
+
+Region GrafPort::Visible() const { return SectRgn(Region(bounds_), OffsetRgn(visible_, bounds_.left, bounds_.top)); }
+
+const Region& GrafPort::Open() {
+  static const auto& nothing = *new Region;
+  if (hidden > 0) return nothing;
+  if (!open_) open_ = SectRgn(Visible(), clip_);
+  return *open_;
+}
+
+cairo_t* GrafPort::Painter() {
+  const Region& open = Open();
+  if (!surface_ || EmptyRgn(open)) return nullptr;
+  if (!painter_) painter_.reset(cairo_create(surface_.get()));
+  cairo_t* painter = painter_.get();
+  if (isPainterReady_) return painter;
+  cairo_reset_clip(painter);
+  cairo_identity_matrix(painter);
+  cairo_translate(painter, x_ - bounds_.left, y_ - bounds_.top);
+  cairo_new_path(painter);
+  for (int i = cairo_region_num_rectangles(ToCairo(open)); i-- > 0;) {
+    cairo_rectangle_int_t part;
+    cairo_region_get_rectangle(ToCairo(open), i, &part);
+    cairo_rectangle(painter, part.x, part.y, part.width, part.height);
+  }
+  cairo_clip(painter);
+  isPainterReady_ = true;
+  return painter;
+}
+
+GrafPort::Pixels GrafPort::Direct() {
+  if (!surface_ || cairo_surface_get_type(surface_.get()) != CAIRO_SURFACE_TYPE_IMAGE) return {};
+  cairo_surface_flush(surface_.get());
+  double scale, sameScale;
+  cairo_surface_get_device_scale(surface_.get(), &scale, &sameScale);
+  Pixels pixels{nullptr, cairo_image_surface_get_stride(surface_.get()) / 4, static_cast<int>(scale), bounds_.left,
+                bounds_.top};
+  pixels.topLeft = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(surface_.get())) +
+                   y_ * pixels.scale * pixels.stride + x_ * pixels.scale;
+  return pixels;
+}
+
+void GrafPort::Touch(const Rect& drawn) {
+  if (!show) return;
+  touched_ = UnionRgn(touched_, Region(OffsetRect(SectRect(drawn, bounds_), -bounds_.left, -bounds_.top)));
+  constexpr int kMostParts = 32;  // with more, showing what lies between them costs less than keeping them apart
+  if (!EmptyRgn(touched_) && cairo_region_num_rectangles(ToCairo(touched_)) > kMostParts)
+    touched_ = Region(GetRegionBounds(touched_));
+}
+
+void GrafPort::Show() {
+  if (show && !EmptyRgn(touched_)) show(std::exchange(touched_, {}));
+}
+
+GrafPtr PortInUse() { return current; }
+GrafPtr GetPort() {
+  if (!current) SetPort(nullptr);
+  return current;
+}
+void SetPort(GrafPtr port) { current = port ? port : PortOfNoSize(); }
+
+void SetOrigin(int16_t h, int16_t v) { GetPort()->SetOrigin(h, v); }
+Rect GetPortBounds(GrafPtr port) { return port->Bounds(); }
+const Region& GetClip() { return GetPort()->Clip(); }
+void SetClip(const Region& region) { GetPort()->SetClip(region); }
+Region GetPortVisibleRegion(GrafPtr port) { return port->Visible(); }
+void QDFlushPortBuffer(GrafPtr port) { port->Show(); }
+
+namespace {
+Point Moved(Point point, int dh, int dv) {
+  return {static_cast<int16_t>(point.v + dv), static_cast<int16_t>(point.h + dh)};
+}
+}  // namespace
+
+Point LocalToGlobal(Point point) {
+  const GrafPort& port = *GetPort();
+  return Moved(point, port.onScreen.h - port.Bounds().left, port.onScreen.v - port.Bounds().top);
+}
+
+Point GlobalToLocal(Point point) {
+  const GrafPort& port = *GetPort();
+  return Moved(point, port.Bounds().left - port.onScreen.h, port.Bounds().top - port.onScreen.v);
+}
+
+void DisposeGWorld::operator()(GrafPtr world) const { delete world; }
+
+GWorld NewGWorld(int depth, const Rect& bounds) {
+  if (EmptyRect(bounds)) return nullptr;
+  int width = bounds.right - bounds.left, height = bounds.bottom - bounds.top;
+  Surface surface(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height));
+  if (cairo_surface_status(surface.get()) != CAIRO_STATUS_SUCCESS) return nullptr;
+  size_t size = static_cast<size_t>(cairo_image_surface_get_stride(surface.get())) * height;
+  memset(cairo_image_surface_get_data(surface.get()), 0xFF, size);
+  cairo_surface_mark_dirty(surface.get());
+  return GWorld(new GrafPort(surface.get(), bounds, depth));
+}
+
+PixMap GetGWorldPixMap(GrafPtr world) {
+  GrafPort::Pixels pixels = world->Direct();
+  return {pixels.topLeft, static_cast<int32_t>(pixels.stride * 4), world->Bounds(), world->depth};
+}
+}  // namespace qz

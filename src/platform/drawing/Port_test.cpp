@@ -1,0 +1,90 @@
+#include "platform/drawing/Port.h"
+
+#include <gtest/gtest.h>
+
+namespace qz {
+namespace {
+constexpr uint32_t kRed = 0xFF0000, kBlue = 0xFF, kWhite = 0xFFFFFF;
+
+void Paint(GrafPtr port, uint32_t color) {
+  cairo_set_source_rgb(port->Painter(), color >> 16 & 1, color >> 8 & 1, color & 1);
+  cairo_paint(port->Painter());
+}
+uint32_t At(GrafPtr port, int h, int v) { return *port->Direct().At(h, v) & kWhite; }
+
+TEST(Port, DrawsWithinItsClipAtItsOrigin) {
+  GWorld world = NewGWorld(8, {10, 20, 60, 120});
+  GrafPtr port = world.get();
+  SetPort(port);
+  SetClip(Region({0, 0, 20, 30}));
+  Paint(port, kRed);
+  EXPECT_EQ(At(port, 29, 19), kRed);
+  EXPECT_EQ(At(port, 30, 19), kWhite);
+  EXPECT_EQ(At(port, 29, 20), kWhite);
+
+  SetOrigin(0, 0);  // the clip moves along
+  Paint(port, kBlue);
+  EXPECT_EQ(At(port, 29, 19), kBlue);
+  EXPECT_EQ(At(port, 30, 19), kWhite);
+
+  port->SetVisible(Region({0, 0, 5, 5}));
+  EXPECT_EQ(GetRegionBounds(port->Open()), (Rect{0, 0, 5, 5}));
+  port->hidden = 1;
+  EXPECT_EQ(port->Painter(), nullptr);
+
+  PixMap pixels = GetGWorldPixMap(port);
+  EXPECT_EQ(pixels.pixelSize, 8);
+  EXPECT_EQ(pixels.baseAddr[19 * pixels.rowBytes / 4 + 29] & kWhite, kBlue);
+  EXPECT_EQ(NewGWorld(32, {0, 0, 0, 5}), nullptr);
+}
+
+TEST(Port, FindsPixelsOnADenseScreen) {
+  Surface surface(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 40, 40));
+  cairo_surface_set_device_scale(surface.get(), 2, 2);
+  GrafPort port(surface.get(), {0, 0, 20, 20});
+  port.SetSurface(surface.get(), 0, 5, 20, 15);  // below a menu bar
+  port.SetClip(Region({1, 1, 2, 2}));
+  Paint(&port, kRed);
+  EXPECT_EQ(At(&port, 1, 1), kRed);
+  EXPECT_EQ(port.Direct().At(1, 1)[1] & kWhite, kRed);
+  EXPECT_EQ(At(&port, 2, 1), 0u);
+  EXPECT_EQ(At(&port, 1, 0), 0u);
+}
+
+TEST(Port, ShowsWhatHasBeenTouched) {
+  GWorld world = NewGWorld(32, {0, 0, 50, 100});
+  std::vector<Rect> shown;
+  world->show = [&](const Region& part) { shown.push_back(GetRegionBounds(part)); };
+  SetPort(world.get());
+  SetOrigin(10, 10);
+  world->Touch({15, 15, 1000, 1000});
+  QDFlushPortBuffer(world.get());
+  QDFlushPortBuffer(world.get());
+  EXPECT_EQ(shown, (std::vector<Rect>{{5, 5, 50, 100}}));
+}
+
+TEST(Port, GivesWayToOneOfNoSize) {
+  GWorld world = NewGWorld(32, {0, 0, 50, 100});
+  SetPort(world.get());
+  world.reset();
+  EXPECT_EQ(GetPort()->Painter(), nullptr);
+  EXPECT_EQ(GetPortBounds(GetPort()), Rect{});
+}
+
+TEST(Region, IsASetOfPoints) {
+  Region ring = DiffRgn(Region({0, 0, 10, 10}), Region({2, 2, 8, 8}));
+  EXPECT_TRUE(PtInRgn({1, 5}, ring));
+  EXPECT_FALSE(PtInRgn({5, 5}, ring));
+  EXPECT_TRUE(RectInRgn({5, 5, 9, 9}, ring));
+  EXPECT_FALSE(RectInRgn({2, 2, 8, 8}, ring));
+  EXPECT_EQ(GetRegionBounds(OffsetRgn(ring, 5, 1)), (Rect{1, 5, 11, 15}));
+  EXPECT_TRUE(EmptyRgn(DiffRgn(ring, ring)));
+  EXPECT_TRUE(EmptyRgn(SectRgn(ring, Region())));
+  EXPECT_TRUE(PtInRgn({5, 5}, UnionRgn(ring, Region({4, 4, 6, 6}))));
+
+  Region moved = std::move(ring);
+  ring = moved;
+  EXPECT_TRUE(PtInRgn({1, 5}, ring));
+}
+}  // namespace
+}  // namespace qz

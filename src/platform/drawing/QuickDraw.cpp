@@ -1,0 +1,347 @@
+// Colours, pen, shapes and single pixels. What consists of whole points is written straight into the port's pixels,
+// where it has any; cairo draws the rest, with hard edges: a pixel is inside a shape or it is not.
+#include "platform/toolbox/QuickDraw.h"
+
+#include <cstring>
+#include <vector>
+
+#include "platform/display/ThemeDrawing.h"
+#include "platform/drawing/Port.h"
+
+namespace qz {
+namespace {
+constexpr uint32_t kOpaque = 0xFF000000, kWhite = 0xFFFFFF;
+
+uint32_t ToPixel(const RGBColor& color) {
+  return kOpaque | color.red >> 8 << 16 | color.green >> 8 << 8 | color.blue >> 8;
+}
+
+RGBColor ToColor(uint32_t pixel) {
+  auto part = [&](int shift) { return static_cast<uint16_t>((pixel >> shift & 0xFF) * 0x101); };
+  return {part(16), part(8), part(0)};
+}
+
+// ---- What a shape is drawn with ----
+
+struct Ink {
+  uint32_t one, zero;  // for the pattern's bits
+  Pattern pattern = kBlackPattern;
+  bool inverts = false;  // one and zero don't replace a pixel: they tell which of its bits change
+};
+
+Ink Plain(const RGBColor& color) { return {ToPixel(color), 0}; }
+Ink Inverting(const Pattern& pattern) { return {kWhite, 0, pattern, true}; }
+
+Ink PenInk() {
+  const GrafPort& port = *GetPort();
+  if (port.penMode == kPatXor) return Inverting(port.pattern);
+  return {ToPixel(port.foreColor), ToPixel(port.backColor), port.pattern};
+}
+
+void SetSource(cairo_t* painter, const Ink& ink) {
+  if (ink.inverts) cairo_set_operator(painter, CAIRO_OPERATOR_DIFFERENCE);
+  if (ink.pattern == kBlackPattern) return theme::SetColor(painter, ink.one);
+  Surface tile(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 8, 8));
+  auto* pixel = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(tile.get()));
+  for (uint8_t row : ink.pattern)
+    for (int bit = 7; bit >= 0; --bit) *pixel++ = row >> bit & 1 ? ink.one : ink.zero;
+  cairo_surface_mark_dirty(tile.get());
+  cairo_set_source_surface(painter, tile.get(), 0, 0);
+  cairo_pattern_set_extend(cairo_get_source(painter), CAIRO_EXTEND_REPEAT);
+  cairo_pattern_set_filter(cairo_get_source(painter), CAIRO_FILTER_NEAREST);
+}
+
+// Fills what addPath leaves on the painter.
+template <class AddPath>
+void PaintPath(const Rect& bounds, const Ink& ink, cairo_fill_rule_t rule, AddPath addPath) {
+  GrafPort& port = *GetPort();
+  cairo_t* painter = port.Painter();
+  if (!painter) return;
+  cairo_save(painter);
+  SetSource(painter, ink);
+  cairo_set_antialias(painter, CAIRO_ANTIALIAS_NONE);
+  cairo_set_fill_rule(painter, rule);
+  cairo_new_path(painter);
+  addPath(painter);
+  cairo_fill(painter);
+  cairo_restore(painter);
+  port.Touch(bounds);
+}
+
+// ---- Whole points ----
+
+// Calls use(first pixel, width in points, h, v) for each row of pixels.
+template <class Use>
+void ForEachRow(const GrafPort::Pixels& pixels, const Rect& part, Use use) {
+  for (int v = part.top; v < part.bottom; ++v)
+    for (int i = 0; i < pixels.scale; ++i)
+      use(pixels.At(part.left, v) + i * pixels.stride, part.right - part.left, part.left, v);
+}
+
+void FillPart(const GrafPort::Pixels& pixels, const Rect& part, uint32_t value) {
+  uint32_t* first = pixels.At(part.left, part.top);
+  size_t width = (part.right - part.left) * pixels.scale;
+  std::fill_n(first, width, value);
+  for (int i = (part.bottom - part.top) * pixels.scale; --i > 0;)  // copying is faster
+    memcpy(first + i * pixels.stride, first, width * sizeof value);
+}
+
+void PaintRow(uint32_t* pixel, int width, int scale, const Ink& ink, int h, int v) {
+  uint8_t bits = ink.pattern[v & 7];
+  uint32_t kept = ink.inverts ? ~0u : 0;
+  for (int end = h + width; h < end; ++h) {
+    uint32_t value = bits << (h & 7) & 0x80 ? ink.one : ink.zero;
+    for (int i = 0; i < scale; ++i, ++pixel) *pixel = (*pixel & kept) ^ value;
+  }
+}
+
+// The part of an open region that lies within the rectangle.
+void PaintPoints(const Region& open, const Rect& within, const Ink& ink) {
+  GrafPort& port = *GetPort();
+  if (EmptyRgn(open)) return;
+  GrafPort::Pixels pixels = port.Direct();
+  if (!pixels.topLeft) {
+    return PaintPath(within, ink, CAIRO_FILL_RULE_WINDING, [&](cairo_t* painter) {
+      ForEachPart(open, within, [&](const Rect& part) {
+        cairo_rectangle(painter, part.left, part.top, part.right - part.left, part.bottom - part.top);
+      });
+    });
+  }
+  bool isPlain = !ink.inverts && ink.pattern == kBlackPattern;
+  ForEachPart(open, within, [&](const Rect& part) {
+    if (isPlain) return FillPart(pixels, part, ink.one);
+    ForEachRow(pixels, part,
+               [&](uint32_t* pixel, int width, int h, int v) { PaintRow(pixel, width, pixels.scale, ink, h, v); });
+  });
+  port.Touch(within);
+}
+
+void PaintPoints(const Rect& rect, const Ink& ink) { PaintPoints(GetPort()->Open(), rect, ink); }
+
+void PaintPoints(const Region& region, const Ink& ink) {
+  PaintPoints(SectRgn(GetPort()->Open(), region), GetRegionBounds(region), ink);
+}
+
+// ---- Paths ----
+
+bool HasPen() { return GetPort()->penWidth > 0 && GetPort()->penHeight > 0; }
+
+int16_t Edge(int value) { return static_cast<int16_t>(std::clamp(value, -32768, 32767)); }
+
+void AddRoundRect(cairo_t* painter, const Rect& rect, double radiusH, double radiusV) {
+  constexpr double kStraight = 1 - 0.5522847498;  // of the radius: where a quarter of a circle has its control points
+  double left = rect.left, top = rect.top, right = rect.right, bottom = rect.bottom;
+  double h = radiusH * kStraight, v = radiusV * kStraight;
+  cairo_move_to(painter, right - radiusH, top);
+  cairo_curve_to(painter, right - h, top, right, top + v, right, top + radiusV);
+  cairo_line_to(painter, right, bottom - radiusV);
+  cairo_curve_to(painter, right, bottom - v, right - h, bottom, right - radiusH, bottom);
+  cairo_line_to(painter, left + radiusH, bottom);
+  cairo_curve_to(painter, left + h, bottom, left, bottom - v, left, bottom - radiusV);
+  cairo_line_to(painter, left, top + radiusV);
+  cairo_curve_to(painter, left, top + v, left + h, top, left + radiusH, top);
+  cairo_close_path(painter);
+}
+
+// What the pen covers on its way, clockwise. A pen of one point covers one point in each column of a flat line, and in
+// each row of a steep one.
+void AddLine(cairo_t* painter, Point from, Point to, int penWidth, int penHeight) {
+  if (from.h > to.h) std::swap(from, to);
+  double dh = to.h - from.h, dv = to.v - from.v;
+  double length = std::max(dh, std::abs(dv));
+  double halfH = length > 0 ? dh / length / 2 : 0.5, halfV = length > 0 ? dv / length / 2 : 0;
+  bool isFlat = dh >= std::abs(dv);
+  double left = isFlat ? 0.5 : 0, right = penWidth - left, top = isFlat ? 0 : 0.5, bottom = penHeight - top;
+  double h1 = from.h - halfH, v1 = from.v - halfV, h2 = to.h + halfH, v2 = to.v + halfV;
+  if (dv >= 0) {
+    cairo_move_to(painter, h1 + left, v1 + bottom);
+    cairo_line_to(painter, h1 + left, v1 + top);
+    cairo_line_to(painter, h1 + right, v1 + top);
+    cairo_line_to(painter, h2 + right, v2 + top);
+    cairo_line_to(painter, h2 + right, v2 + bottom);
+    cairo_line_to(painter, h2 + left, v2 + bottom);
+  } else {
+    cairo_move_to(painter, h1 + right, v1 + bottom);
+    cairo_line_to(painter, h1 + left, v1 + bottom);
+    cairo_line_to(painter, h1 + left, v1 + top);
+    cairo_line_to(painter, h2 + left, v2 + top);
+    cairo_line_to(painter, h2 + right, v2 + top);
+    cairo_line_to(painter, h2 + right, v2 + bottom);
+  }
+  cairo_close_path(painter);
+}
+
+Rect BoundsOf(std::span<const Point> points, int penWidth, int penHeight) {
+  auto [top, bottom] = std::ranges::minmax(points, {}, &Point::v);
+  auto [left, right] = std::ranges::minmax(points, {}, &Point::h);
+  return {top.v, left.h, Edge(bottom.v + penHeight), Edge(right.h + penWidth)};
+}
+
+// What a frame leaves free; empty when the pen covers it all.
+Rect Inside(const Rect& rect) {
+  const GrafPort& port = *GetPort();
+  int top = std::min<int>(rect.top + port.penHeight, rect.bottom);
+  int left = std::min<int>(rect.left + port.penWidth, rect.right);
+  return {Edge(top), Edge(left), Edge(std::max(rect.bottom - port.penHeight, top)),
+          Edge(std::max(rect.right - port.penWidth, left))};
+}
+
+void DrawRoundRect(const Rect& rect, int ovalWidth, int ovalHeight, bool isFramed) {
+  if (EmptyRect(rect) || (isFramed && !HasPen())) return;
+  if (ovalWidth <= 0 || ovalHeight <= 0) return isFramed ? FrameRect(rect) : FillRect(rect);
+  double radiusH = std::min(ovalWidth, rect.right - rect.left) / 2.0;
+  double radiusV = std::min(ovalHeight, rect.bottom - rect.top) / 2.0;
+  Ink ink = isFramed ? PenInk() : Plain(GetForeColor());
+  PaintPath(rect, ink, CAIRO_FILL_RULE_EVEN_ODD, [&](cairo_t* painter) {
+    AddRoundRect(painter, rect, radiusH, radiusV);
+    if (!isFramed) return;
+    Rect inside = Inside(rect);
+    if (EmptyRect(inside)) return;
+    const GrafPort& port = *GetPort();
+    AddRoundRect(painter, inside, std::max(0.0, radiusH - port.penWidth), std::max(0.0, radiusV - port.penHeight));
+  });
+}
+}  // namespace
+
+// ---- Colours ----
+
+RGBColor GetForeColor() { return GetPort()->foreColor; }
+RGBColor GetBackColor() { return GetPort()->backColor; }
+void RGBForeColor(const RGBColor& color) { GetPort()->foreColor = color; }
+void RGBBackColor(const RGBColor& color) { GetPort()->backColor = color; }
+RGBColor LMGetHiliteRGB() { return ToColor(theme::kSelection); }
+
+// ---- The pen ----
+
+void PenNormal() {
+  PenSize(1, 1);
+  PenMode(kPatCopy);
+  PenPat(kBlackPattern);
+}
+
+void PenSize(int16_t width, int16_t height) {
+  GetPort()->penWidth = width;
+  GetPort()->penHeight = height;
+}
+
+void PenMode(int16_t mode) { GetPort()->penMode = mode; }
+void PenPat(const Pattern& pattern) { GetPort()->pattern = pattern; }
+
+void HidePen() { ++GetPort()->hidden; }
+void ShowPen() {
+  if (GetPort()->hidden > 0) --GetPort()->hidden;
+}
+
+// ---- Lines ----
+
+Point GetPen() { return GetPort()->pen; }
+void MoveTo(int16_t h, int16_t v) { GetPort()->pen = {v, h}; }
+
+void LineTo(int16_t h, int16_t v) {
+  GrafPort& port = *GetPort();
+  Point points[] = {port.pen, {v, h}};
+  port.pen = points[1];
+  if (!HasPen()) return;
+  if (points[0].h == h || points[0].v == v)
+    return PaintPoints(BoundsOf(points, port.penWidth, port.penHeight), PenInk());
+  FramePoly(points);
+}
+
+void Line(int16_t dh, int16_t dv) {
+  Point pen = GetPen();
+  LineTo(static_cast<int16_t>(pen.h + dh), static_cast<int16_t>(pen.v + dv));
+}
+
+// ---- Rectangles ----
+
+void FrameRect(const Rect& rect) {
+  if (EmptyRect(rect) || !HasPen()) return;
+  Rect inside = Inside(rect);
+  PaintRect({rect.top, rect.left, inside.top, rect.right});
+  PaintRect({inside.top, rect.left, inside.bottom, inside.left});
+  PaintRect({inside.top, inside.right, inside.bottom, rect.right});
+  PaintRect({inside.bottom, rect.left, rect.bottom, rect.right});
+}
+
+void PaintRect(const Rect& rect) { PaintPoints(rect, PenInk()); }
+void FillRect(const Rect& rect) { PaintPoints(rect, Plain(GetForeColor())); }
+void EraseRect(const Rect& rect) { PaintPoints(rect, Plain(GetBackColor())); }
+void InvertRect(const Rect& rect) { PaintPoints(rect, Inverting(kBlackPattern)); }
+
+void HighlightRect(const Rect& rect) {
+  GrafPort& port = *GetPort();
+  GrafPort::Pixels pixels = port.Direct();
+  if (!pixels.topLeft) return;
+  uint32_t back = ToPixel(port.backColor) & kWhite, behindText = theme::kSelection;
+  ForEachPart(port.Open(), rect, [&](const Rect& part) {
+    ForEachRow(pixels, part, [&](uint32_t* pixel, int width, int, int) {
+      for (uint32_t* end = pixel + width * pixels.scale; pixel < end; ++pixel) {
+        uint32_t color = *pixel & kWhite;
+        if (color == back || color == behindText) *pixel ^= back ^ behindText;
+      }
+    });
+  });
+  port.Touch(rect);
+}
+
+// ---- Other shapes ----
+
+void FrameRoundRect(const Rect& rect, int16_t ovalWidth, int16_t ovalHeight) {
+  DrawRoundRect(rect, ovalWidth, ovalHeight, true);
+}
+void FillRoundRect(const Rect& rect, int16_t ovalWidth, int16_t ovalHeight) {
+  DrawRoundRect(rect, ovalWidth, ovalHeight, false);
+}
+void FrameOval(const Rect& rect) { DrawRoundRect(rect, rect.right - rect.left, rect.bottom - rect.top, true); }
+void FillOval(const Rect& rect) { DrawRoundRect(rect, rect.right - rect.left, rect.bottom - rect.top, false); }
+
+void FramePoly(std::span<const Point> points) {
+  if (points.size() < 2 || !HasPen()) return;
+  int width = GetPort()->penWidth, height = GetPort()->penHeight;
+  PaintPath(BoundsOf(points, width, height), PenInk(), CAIRO_FILL_RULE_WINDING, [&](cairo_t* painter) {
+    for (size_t i = 1; i < points.size(); ++i) AddLine(painter, points[i - 1], points[i], width, height);
+  });
+}
+
+void FillPoly(std::span<const Point> points) {
+  if (points.empty()) return;
+  PaintPath(BoundsOf(points, 0, 0), Plain(GetForeColor()), CAIRO_FILL_RULE_EVEN_ODD, [&](cairo_t* painter) {
+    for (const Point& point : points) cairo_line_to(painter, point.h, point.v);
+  });
+}
+
+void FrameRgn(const Region& region) {
+  if (EmptyRgn(region) || !HasPen()) return;
+  // The frame is as far as the pen reaches into the region from each place around it.
+  int width = GetPort()->penWidth, height = GetPort()->penHeight;
+  cairo_rectangle_int_t box;
+  cairo_region_get_extents(ToCairo(region), &box);
+  auto grow = [&] { box = {box.x - width, box.y - height, box.width + 2 * width, box.height + 2 * height}; };
+  grow();
+  Region around = FromCairo(cairo_region_create_rectangle(&box));
+  around = DiffRgn(around, region);
+  std::vector<cairo_rectangle_int_t> reached;
+  for (int i = 0, count = cairo_region_num_rectangles(ToCairo(around)); i < count; ++i) {
+    cairo_region_get_rectangle(ToCairo(around), i, &box);
+    grow();
+    reached.push_back(box);
+  }
+  PaintRgn(
+      SectRgn(region, FromCairo(cairo_region_create_rectangles(reached.data(), static_cast<int>(reached.size())))));
+}
+
+void PaintRgn(const Region& region) { PaintPoints(region, PenInk()); }
+void EraseRgn(const Region& region) { PaintPoints(region, Plain(GetBackColor())); }
+
+// ---- Pixels ----
+
+RGBColor GetCPixel(int16_t h, int16_t v) {
+  GrafPort& port = *GetPort();
+  GrafPort::Pixels pixels = port.Direct();
+  return pixels.topLeft && PtInRect({v, h}, port.Bounds()) ? ToColor(*pixels.At(h, v)) : RGBColor{};
+}
+
+void SetCPixel(int16_t h, int16_t v, const RGBColor& color) {
+  PaintPoints({v, h, Edge(v + 1), Edge(h + 1)}, Plain(color));
+}
+}  // namespace qz

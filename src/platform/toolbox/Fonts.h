@@ -1,0 +1,31 @@
+// The installed fonts. A number stands for a family, with all its faces, as long as the process runs.
+#pragma once
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/toolbox/OSType.h"
+
+namespace qz {
+enum FontNumber : int16_t { kSystemFont = 0, kApplicationFont = 1, kSymbolFont = 23 };
+
+// Names are in UTF-8. Case makes no difference. A family that programs for the old system expect finds its substitute.
+int16_t GetFNum(std::string_view name);  // 0: there is no such font
+std::string GetFontName(int16_t font);   // empty: there is no such number
+uint32_t FontToScript(int16_t font);     // the encoding of plain text in it
+
+const std::vector<std::string>& GetFontFamilies();  // in the order of a font menu; read once, on the first call
+
+// Writes the beginning of a table of the font's file, and answers the size of the whole; 0 when there is none.
+size_t ATSFontGetTable(int16_t font, OSType table, char* buffer, size_t room);
+
+enum class ThemeFont { kSystem, kSmallSystem };
+struct ThemeFontInfo {
+  std::string name;
+  int16_t size;
+  uint8_t face;
+};
+ThemeFontInfo GetThemeFont(ThemeFont font);
+}  // namespace qz

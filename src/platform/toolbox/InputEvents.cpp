@@ -1,0 +1,260 @@
+#include "platform/toolbox/InputEvents.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
+
+#include "platform/toolbox/TextEncodingConverter.h"
+
+namespace qz {
+namespace {
+constexpr uint32_t kMacRoman = 0, kUTF8 = 0x08000100;
+
+// ---- Keys ----
+
+struct Key {
+  uint32_t keysym;
+  uint8_t code;
+  char character;  // 0: what it types
+};
+constexpr Key kKeys[] = {
+    {0xFF08, 51, 8},     // BackSpace
+    {0xFF09, 48, 9},     // Tab
+    {0xFE20, 48, 9},     // Tab with Shift
+    {0xFF0D, 36, 13},    // Return
+    {0xFF1B, 53, 27},    // Escape
+    {0xFF50, 115, 1},    // Home
+    {0xFF51, 123, 28},   // Left
+    {0xFF52, 126, 30},   // Up
+    {0xFF53, 124, 29},   // Right
+    {0xFF54, 125, 31},   // Down
+    {0xFF55, 116, 11},   // Page_Up
+    {0xFF56, 121, 12},   // Page_Down
+    {0xFF57, 119, 4},    // End
+    {0xFF63, 114, 5},    // Insert, where the old keyboards have Help
+    {0xFF6A, 114, 5},    // Help
+    {0xFF0B, 71, 27},    // Clear
+    {0xFF7F, 71, 27},    // Num_Lock, at its place
+    {0xFFFF, 117, 127},  // Delete
+    {0xFF8D, 76, 3},     // KP_Enter
+    {0xFF95, 115, 1},    // KP_Home
+    {0xFF96, 123, 28},   // KP_Left
+    {0xFF97, 126, 30},   // KP_Up
+    {0xFF98, 124, 29},   // KP_Right
+    {0xFF99, 125, 31},   // KP_Down
+    {0xFF9A, 116, 11},   // KP_Page_Up
+    {0xFF9B, 121, 12},   // KP_Page_Down
+    {0xFF9C, 119, 4},    // KP_End
+    {0xFF9E, 114, 5},    // KP_Insert
+    {0xFF9F, 117, 127},  // KP_Delete
+    {0xFFAA, 67, 0},     // KP_Multiply
+    {0xFFAB, 69, 0},     // KP_Add
+    {0xFFAC, 65, 0},     // KP_Separator
+    {0xFFAD, 78, 0},     // KP_Subtract
+    {0xFFAE, 65, 0},     // KP_Decimal
+    {0xFFAF, 75, 0},     // KP_Divide
+    {0xFFBD, 81, 0},     // KP_Equal
+    {0xFFE1, 56, 0},     // Shift
+    {0xFFE2, 60, 0},     // at the right
+    {0xFFE3, 55, 0},     // Control, which is Command here
+    {0xFFE4, 55, 0},     //
+    {0xFFE5, 57, 0},     // Caps_Lock
+    {0xFFE7, 58, 0},     // Meta, often on the same key as Alt
+    {0xFFE9, 58, 0},     // Alt, which is Option here
+    {0xFFEA, 61, 0},     //
+    {0xFFEB, 59, 0},     // Super, which is Control here
+    {0xFFEC, 62, 0},     //
+    {0xFE03, 61, 0},     // AltGr
+};
+// The place of a letter, digit or sign on a US keyboard is its code.
+constexpr std::string_view kPlaces = "asdfhgzxc\xA7vbqweryt123465=97-80]ou[ip\rlj'k;\\,/nm.\t `";
+constexpr uint8_t kFunctionKeys[] = {122, 120, 99, 118, 96, 97, 98, 100, 101, 109, 103, 111, 105, 107, 113};
+constexpr uint8_t kKeypadDigits[] = {82, 83, 84, 85, 86, 87, 88, 89, 91, 92};
+constexpr uint8_t kNoSuchKey = 127;  // the power key, which no program hears of
+constexpr char kAnyFunctionKey = 16;
+
+Key FindKey(uint32_t keysym) {
+  auto known = std::find_if(std::begin(kKeys), std::end(kKeys), [&](const Key& key) { return key.keysym == keysym; });
+  if (known != std::end(kKeys)) return *known;
+  constexpr uint32_t kF1 = 0xFFBE, kKeypad0 = 0xFFB0;
+  if (keysym - kF1 < std::size(kFunctionKeys)) return {keysym, kFunctionKeys[keysym - kF1], kAnyFunctionKey};
+  if (keysym - kKeypad0 < std::size(kKeypadDigits)) return {keysym, kKeypadDigits[keysym - kKeypad0], 0};
+  size_t place = keysym < 0x100 ? kPlaces.find(static_cast<char>(keysym)) : kPlaces.npos;
+  return {keysym, place == kPlaces.npos ? kNoSuchKey : static_cast<uint8_t>(place), 0};
+}
+
+bool IsModifierKey(uint32_t keysym) { return (keysym >= 0xFFE1 && keysym <= 0xFFEE) || keysym == 0xFE03; }
+
+std::u16string ToUTF16(std::string_view text) {
+  std::u16string units(text.size(), 0);  // never more than that
+  auto size = ConvertText(text, kUTF8, kHostUTF16, reinterpret_cast<char*>(units.data()), units.size() * 2);
+  units.resize(*size / 2);
+  return units;
+}
+
+// In Mac Roman; 0 for what it lacks. A command is the Latin letter on the key, whatever script that types.
+char ToCharacter(const Input& input, const Key& key) {
+  if (key.character) return key.character;
+  char character = 0;
+  ConvertText(input.text, kUTF8, kMacRoman, &character, 1, 0);
+  bool isCommand = input.held & Input::kControl;
+  return !character && isCommand && input.key < 0x80 ? static_cast<char>(input.key) : character;
+}
+
+// ---- What came before ----
+
+uint32_t lastHeld;
+KeyMap keysDown;
+
+struct Click {
+  Frame* frame = nullptr;
+  int button = 0, x = 0, y = 0;
+  Clock::Span time{};
+  uint32_t count = 0;
+} lastClick;
+
+uint32_t CountClick(const Input& input) {
+  constexpr int kNear = 4;
+  const Clock::Span kDoubleClickTime = Clock::Span(std::chrono::seconds(GetDblTime())) / 60;
+  bool follows = lastClick.count && input.frame == lastClick.frame && input.button == lastClick.button &&
+                 abs(input.x - lastClick.x) <= kNear && abs(input.y - lastClick.y) <= kNear &&
+                 input.time - lastClick.time < kDoubleClickTime;
+  lastClick = {input.frame, input.button, input.x, input.y, input.time, follows ? lastClick.count + 1 : 1};
+  return lastClick.count;
+}
+
+enum { kInBack, kInFront, kLeaving } application;  // kLeaving: unless another of its frames becomes active at once
+
+// ---- Events ----
+
+class Events {
+ public:
+  explicit Events(const Input& input) : input_(input) {}
+  SystemEvent& Add(OSType eventClass, uint32_t kind) {
+    made.push_back(std::make_unique<SystemEvent>(eventClass, kind, input_.time));
+    return *made.back();
+  }
+  std::vector<EventRef> made;
+
+ private:
+  const Input& input_;
+};
+
+void AddMouse(const Input& input, Events& events) {
+  auto add = [&](uint32_t kind) -> SystemEvent& {
+    SystemEvent& event = events.Add("mous"_type, kind);
+    event.Set("mloc"_type, Point{static_cast<int16_t>(input.y), static_cast<int16_t>(input.x)});
+    event.Set("kmod"_type, EventModifiers(input.held));
+    event.Set("fram"_type, input.frame);
+    return event;
+  };
+  if (input.kind == Input::kDown || input.kind == Input::kUp) {
+    SystemEvent& event = add(input.kind == Input::kDown ? 1 : 2);
+    event.Set("mbtn"_type, static_cast<uint16_t>(input.button));
+    event.Set("ccnt"_type, input.kind == Input::kDown ? CountClick(input) : lastClick.count);
+  } else if (input.kind == Input::kMove) {
+    add(OpenedDisplay()->Mouse().buttons ? 6 : 5);
+  } else {
+    for (uint16_t isVertical : {0, 1}) {
+      int32_t lines = isVertical ? input.wheelY : input.wheelX;
+      if (!lines) continue;
+      SystemEvent& event = add(10);
+      event.Set("mwax"_type, isVertical);
+      event.Set("mwdl"_type, lines);
+    }
+  }
+}
+
+void AddKey(const Input& input, Events& events) {
+  Key key = FindKey(input.key);
+  keysDown.set(key.code, input.kind == Input::kKey);
+  if (IsModifierKey(input.key)) return;
+  SystemEvent& event = events.Add("keyb"_type, input.kind == Input::kKeyUp ? 3 : input.repeated ? 2 : 1);
+  event.Set("kcod"_type, uint32_t{key.code});
+  event.Set("kchr"_type, ToCharacter(input, key));
+  event.Set("kuni"_type, key.character ? std::u16string(1, key.character) : ToUTF16(input.text));
+  event.Set("kmod"_type, EventModifiers(input.held));
+  event.Set("fram"_type, input.frame);
+}
+
+void AddText(const Input& input, Events& events) {
+  auto key = std::make_shared<SystemEvent>("keyb"_type, 1, input.time);  // as if there were one
+  key->Set("kcod"_type, uint32_t{0});
+  key->Set("kmod"_type, uint32_t{0});
+  SystemEvent& event = events.Add("text"_type, 2);
+  event.Set("tstx"_type, ToUTF16(input.text));
+  event.Set("tske"_type, std::move(key));
+  event.Set("fram"_type, input.frame);
+}
+
+void AddChangeOfWindow(const Input& input, Events& events) {
+  struct Change {
+    Input::Kind input;
+    uint32_t event;
+    uint32_t attributes;
+  };
+  static constexpr Change kChanges[] = {{Input::kActivated, 5, 0},
+                                        {Input::kDeactivated, 6, 0},
+                                        {Input::kMoved, 27, kBoundsChangeUserDrag | kBoundsChangeOriginChanged},
+                                        {Input::kSized, 27, kBoundsChangeUserResize | kBoundsChangeSizeChanged},
+                                        {Input::kCollapsed, 66, 0},
+                                        {Input::kExpanded, 70, 0},
+                                        {Input::kCloseBox, 72, 0},
+                                        {Input::kZoomBox, 75, 0}};
+  for (const Change& change : kChanges) {
+    if (change.input != input.kind) continue;
+    SystemEvent& event = events.Add("wind"_type, change.event);
+    event.Set("fram"_type, input.frame);
+    if (change.attributes) event.Set("attr"_type, change.attributes);
+  }
+}
+
+void FollowApplication(const Input& input, Events& events) {
+  if (input.kind == Input::kActivated) {
+    if (application == kInBack) events.Add("appl"_type, 1);
+    application = kInFront;
+  } else if (application == kLeaving) {
+    events.Add("appl"_type, 2);
+    application = kInBack;
+    keysDown.reset();  // their release goes elsewhere
+  }
+  if (input.kind == Input::kDeactivated && application == kInFront) application = kLeaving;
+}
+}  // namespace
+
+uint32_t EventModifiers(uint32_t held) {
+  return (held & Input::kControl ? kCommandKey : 0) | (held & Input::kShift ? kShiftKey : 0) |
+         (held & Input::kCapsLock ? kAlphaLock : 0) | (held & Input::kAlt ? kOptionKey : 0) |
+         (held & Input::kSuper ? kControlKey : 0);
+}
+
+KeyMap KeysDown() { return keysDown; }
+
+std::vector<EventRef> MakeInputEvents(const Input& input) {
+  Events events(input);
+  FollowApplication(input, events);
+  bool tellsHeld = input.kind >= Input::kDown && input.kind <= Input::kKeyUp;
+  if (tellsHeld && input.held != lastHeld) {
+    lastHeld = input.held;
+    events.Add("keyb"_type, 4).Set("kmod"_type, EventModifiers(input.held));
+  }
+  switch (input.kind) {
+    case Input::kDown:
+    case Input::kUp:
+    case Input::kMove:
+    case Input::kWheel:
+      AddMouse(input, events);
+      break;
+    case Input::kKey:
+    case Input::kKeyUp:
+      AddKey(input, events);
+      break;
+    case Input::kText:
+      AddText(input, events);
+      break;
+    default:
+      AddChangeOfWindow(input, events);
+  }
+  return std::move(events.made);
+}
+}  // namespace qz

@@ -1,0 +1,16 @@
+// What the display reports, as events of the system. For Events.cpp.
+#pragma once
+#include <bitset>
+#include <vector>
+
+#include "platform/display/Display.h"
+#include "platform/toolbox/Events.h"
+
+namespace qz {
+// One input can be several events: a letter typed with Shift is preceded by the change of the modifiers. kNothing:
+// there is no further input, so that nothing more follows what came so far.
+std::vector<EventRef> MakeInputEvents(const Input& input);
+
+uint32_t EventModifiers(uint32_t held);  // kCommandKey and so on, of Input::Held
+KeyMap KeysDown();
+}  // namespace qz

@@ -1,0 +1,76 @@
+#include "ui/ClassLib/pane.h"
+
+#include <utility>
+#include <vector>
+
+#include "graphics/Graphics.h"
+#include "graphics/fonts.h"
+#include "platform/toolbox/Fonts.h"
+#include "runtime/alert.h"
+
+namespace qz {
+namespace {
+Pane* current = nullptr;
+
+std::vector<PaneDeathNotificationReceiver*>& Receivers() {
+  static auto& receivers = *new std::vector<PaneDeathNotificationReceiver*>;
+  return receivers;
+}
+}  // namespace
+
+Pane::Pane(const Rect& bounds) : bounds_(bounds) {}
+
+Pane::~Pane() {
+  if (current == this) AboutToYield();
+  NoteImpendingDeath(this);
+  *self_ = nullptr;
+}
+
+std::unique_ptr<Graphics> Pane::getGraphics() {
+  auto graphics = std::make_unique<Graphics>(this);
+  graphics->TextFont(textFont_);
+  graphics->TextSize(textSize_);
+  graphics->TextFace(textFace_);
+  return graphics;
+}
+
+void Pane::Update() { Redraw(*getGraphics()); }
+void Pane::NextPage() { getGraphics()->EraseRect(bounds_); }
+
+void Pane::EstablishFont() {
+  bool named = textFont_.Length() > 0;
+  TextFont(named ? LookupFont(textFont_) : int16_t{kApplicationFont});
+  TextSize(named ? LookupFontSize(textFont_, textSize_) : textSize_);
+  TextFace(textFace_);
+}
+
+void Pane::SelectPane() {
+  Graphics::DeselectGraphics();
+  if (current == this) return;
+  if (current) current->ResetDrawingSurface();
+  EstablishDrawingSurface();
+  EstablishFont();
+  current = this;
+}
+
+void Pane::addDelegate(PaneDelegate* delegate) {
+  if (mDelegate) FailedAssertion("pane", 459, "not mDelegate");
+  mDelegate = delegate;
+}
+
+Pane* Pane::CurrentPane() { return current; }
+
+void Pane::AboutToYield() {
+  Graphics::DeselectGraphics();
+  if (Pane* pane = std::exchange(current, nullptr)) pane->ResetDrawingSurface();
+}
+
+PaneDeathNotificationReceiver::PaneDeathNotificationReceiver() { Receivers().push_back(this); }
+PaneDeathNotificationReceiver::~PaneDeathNotificationReceiver() { std::erase(Receivers(), this); }
+
+void NoteImpendingDeath(Pane* pane) {
+  // From the last one, so that none is left out when one of them goes meanwhile.
+  for (size_t i = Receivers().size(); i--;)
+    if (i < Receivers().size()) Receivers()[i]->PaneDying(pane);
+}
+}  // namespace qz

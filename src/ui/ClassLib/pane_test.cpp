@@ -1,0 +1,125 @@
+#include "ui/ClassLib/pane.h"
+
+#include <gtest/gtest.h>
+
+#include <optional>
+
+#include "graphics/Graphics.h"
+#include "platform/toolbox/Fonts.h"
+#include "support/Alerts.h"
+#include "ui/SubPane.h"
+
+namespace qz {
+namespace {
+std::string log;
+
+struct LoggingPane : Pane {
+  explicit LoggingPane(const char* name) : Pane({0, 0, 10, 10}), name(name) {}
+  ~LoggingPane() override {
+    if (CurrentPane() == this) AboutToYield();
+  }
+  void EstablishDrawingSurface() override { log += name + " on "; }
+  void ResetDrawingSurface() override { log += name + " off "; }
+  std::string name;
+};
+
+TEST(CurrentPane, IsOneAtATime) {
+  log.clear();
+  {
+    LoggingPane a("a"), b("b");
+    a.SelectPane();
+    a.SelectPane();
+    b.SelectPane();
+    Pane::AboutToYield();
+    EXPECT_EQ(Pane::CurrentPane(), nullptr);
+    a.getGraphics()->SelectGraphics();
+    EXPECT_EQ(Pane::CurrentPane(), &a);
+  }
+  EXPECT_EQ(Pane::CurrentPane(), nullptr);
+  EXPECT_EQ(log, "a on a off b on b off a on a off ");
+}
+
+TEST(CurrentPane, HasItsFont) {
+  SetPort(nullptr);
+  Pane pane({0, 0, 10, 10});
+  pane.SetTextSize(9);
+  pane.SetTextFace(kBold);
+  pane.SelectPane();
+  EXPECT_EQ(GetPortText(), (PortText{kApplicationFont, 9, kBold}));
+  Pane::AboutToYield();
+  pane.SetTextFont("System");
+  pane.SetTextSize(0);
+  pane.SelectPane();
+  const ThemeFontInfo theme = GetThemeFont(ThemeFont::kSystem);
+  EXPECT_EQ(GetPortText(), (PortText{GetFNum(theme.name), theme.size, kBold}));
+  EXPECT_EQ(pane.getGraphics()->State().textFace, kBold);
+}
+
+struct Receiver : PaneDeathNotificationReceiver {
+  void PaneDying(Pane* pane) override {
+    ++told;
+    last = pane;
+    if (goes) goes->reset();
+  }
+  int told = 0;
+  Pane* last = nullptr;
+  std::optional<Receiver>* goes = nullptr;
+};
+
+TEST(PaneDeath, IsToldToWhoeverListens) {
+  std::optional<Receiver> first(std::in_place), second(std::in_place), third(std::in_place);
+  second->goes = &second;  // itself
+  std::optional<Pane> pane(std::in_place, Rect{});
+  const Pane* where = &*pane;
+  pane.reset();
+  EXPECT_EQ(first->told, 1);
+  EXPECT_EQ(first->last, where);
+  EXPECT_FALSE(second);
+  EXPECT_EQ(third->told, 1);
+}
+
+TEST(PaneDelegate, IsTheOnlyOne) {
+  Pane pane({});
+  PaneDelegate first, second;
+  pane.addDelegate(&first);
+  EXPECT_TRUE(TakeAlerts().empty());
+  pane.addDelegate(&second);
+  EXPECT_EQ(TakeAlerts().size(), 1u);
+}
+
+struct Part : SubPane {
+  explicit Part(const Rect& bounds, int32_t page = 0) : SubPane(bounds, page) {}
+  bool HandleKeyPress(char, int, int) override { return false; }
+  bool HandleCmdKeyPress(char, int, int) override { return false; }
+  void GainedFocus() override {}
+  void LostFocus() override {}
+  void FocusIdle() override {}
+  Point ToLocal(Point global) const override { return global; }
+  void ResetRadio() override { isOn = false; }
+  bool isOn = true;
+};
+
+TEST(RadioButton, TurnsItsGroupOff) {
+  // Two boxes, one inside the other, with a button in each and one outside; and one on another page of a tab panel.
+  Part window({0, 0, 100, 100}), outer({10, 10, 90, 90}), inner({20, 20, 60, 60});
+  Part out({0, 0, 5, 50}), between({70, 20, 80, 60}), first({20, 20, 30, 60}), second({40, 20, 50, 60});
+  Part elsewhere({20, 20, 30, 60}, 2);
+  auto StillOn = [&](SubPane& pressed) {
+    RadioBehaviour(&pressed);
+    std::string on;
+    for (Part* each : {&out, &between, &first, &second, &elsewhere}) on += each->isOn ? '1' : '0', each->isOn = true;
+    return on;
+  };
+  for (bool innerFirst : {true, false}) {
+    std::vector<SubPane*> panes = {&out, &between, &first, &second, &elsewhere};
+    panes.insert(panes.begin(), {innerFirst ? &inner : &outer, innerFirst ? &outer : &inner});
+    for (SubPane* each : panes) window.AddChild(each);
+    EXPECT_EQ(StillOn(first), "11101");
+    EXPECT_EQ(StillOn(between), "11001");
+    EXPECT_EQ(StillOn(out), "10001");
+    for (SubPane* each : panes) window.RemoveChild(each);
+    EXPECT_TRUE(window.Children().empty());
+  }
+}
+}  // namespace
+}  // namespace qz

@@ -1,0 +1,58 @@
+// An X server of the test's own, that shows its screen to nobody, on a number that is free. It is the process's DISPLAY
+// as long as this lives, or until the last program on it has ended.
+//
+//   XServer server;
+//   server.Run("xdotool mousemove 100 100 click 1");
+#pragma once
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+class XServer {
+ public:
+  XServer() {
+    int ends[2];
+    if (pipe(ends) != 0) abort();
+    process_ = Start("exec Xvfb -displayfd 9 9>&" + std::to_string(ends[1]) +
+                     " -screen 0 1280x800x24 -nolisten tcp -terminate >/dev/null 2>&1");
+    close(ends[1]);
+    std::string number;
+    for (char digit; read(ends[0], &digit, 1) == 1 && digit != '\n';) number += digit;
+    close(ends[0]);
+    EXPECT_FALSE(number.empty()) << "Xvfb doesn't start. The package xvfb has it.";
+    setenv("DISPLAY", (":" + number).c_str(), 1);
+  }
+  ~XServer() {
+    for (pid_t other : others_) End(other);
+    End(process_);
+    unsetenv("DISPLAY");
+  }
+  XServer(const XServer&) = delete;
+  XServer& operator=(const XServer&) = delete;
+
+  void Run(const std::string& command) { EXPECT_EQ(system(command.c_str()), 0) << command; }
+  void RunBeside(const std::string& command) { others_.push_back(Start("exec " + command)); }  // until the server ends
+  void Kill() { End(process_), process_ = 0; }
+
+ private:
+  static pid_t Start(const std::string& command) {
+    const char* arguments[] = {"sh", "-c", command.c_str(), nullptr};
+    pid_t process = 0;
+    EXPECT_EQ(posix_spawn(&process, "/bin/sh", nullptr, nullptr, const_cast<char**>(arguments), environ), 0);
+    return process;
+  }
+  static void End(pid_t process) {
+    if (process <= 0) return;
+    kill(process, SIGTERM);
+    waitpid(process, nullptr, 0);
+  }
+
+  pid_t process_ = 0;
+  std::vector<pid_t> others_;
+};
