@@ -13,6 +13,7 @@ void BenchArrays();
 void BenchSorting();
 void BenchValues();
 void BenchVariants();
+void BenchStreams();
 
 int main() {
   BenchObjects();
@@ -28,4 +29,5 @@ int main() {
   BenchSorting();
   BenchValues();
   BenchVariants();
+  BenchStreams();
 }

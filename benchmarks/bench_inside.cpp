@@ -5,6 +5,8 @@ void BenchDrawing();
 void BenchEncodings();
 void BenchEvents();
 void BenchFiles();
+void BenchLettering();
+void BenchShapes();
 void BenchTexts();
 void BenchVectors();
 
@@ -13,6 +15,8 @@ int main() {
   BenchEncodings();
   BenchEvents();
   BenchFiles();
+  BenchLettering();
+  BenchShapes();
   BenchTexts();
   BenchVectors();
 }

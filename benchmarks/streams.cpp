@@ -29,8 +29,7 @@ void BenchStreams() {
   std::string path = std::string(getenv("TMPDIR") ? getenv("TMPDIR") : "/tmp") + "/qzbench-" + std::to_string(getpid());
   stringStorage* pathText = RuntimeGetStructureContents(path.data(), static_cast<int32_t>(path.size()));
   RuntimeObject* item = RuntimeGetFolderItem(pathText, 1);
-  stringStorage* line = RuntimeGetStructureContents(kLine, static_cast<int32_t>(kLineSize - 1));
-  stringStorage* lineWithEnd = RuntimeGetStructureContents(kLine, static_cast<int32_t>(kLineSize));
+  stringStorage* line = RuntimeGetStructureContents(kLine, static_cast<int32_t>(kLineSize));
   auto withFile = [&](const char* mode, auto work) {
     return [&path, mode, work] {
       FILE* file = fopen(path.c_str(), mode);
@@ -41,7 +40,7 @@ void BenchStreams() {
 
   auto writeLines = [&] {
     RuntimeObject* stream = FolderItemCreateTextFile(item);
-    for (int64_t i = 0; i < kLines; ++i) TextOutputStreamWrite(stream, lineWithEnd);
+    for (int64_t i = 0; i < kLines; ++i) TextOutputStreamWrite(stream, line);
     RuntimeUnlockObject(stream);
   };
   auto fwriteLines = withFile("w", [](FILE* file) {
@@ -94,6 +93,6 @@ void BenchStreams() {
   Report("Read 4 bytes", Measure100MB(readNumbers, kNumbers), "fread", Measure100MB(freadNumbers, kNumbers));
 
   unlink(path.c_str());
-  for (stringStorage* text : {line, lineWithEnd, pathText}) RuntimeUnlockString(text);
+  for (stringStorage* text : {line, pathText}) RuntimeUnlockString(text);
   RuntimeUnlockObject(item);
 }

@@ -20,7 +20,8 @@ TEST(ConstrainedText, KeepsWhatFits) {
   GWorld world = NewGWorld(32, {0, 0, 30, 200});
   Graphics graphics(world.get());
   auto drawn = [&](auto draw) {
-    graphics.EraseRect({0, 0, 30, 200});
+    graphics.SelectGraphics();
+    EraseRect({0, 0, 30, 200});  // white; the graphics would make it transparent
     draw();
     return Drawn(world.get());
   };
@@ -59,7 +60,7 @@ TEST(ConstrainedText, IsCondensedFirst) {
   ASSERT_LT(graphics.StringWidth(text), plain);
   graphics.DrawString(text, 5, 20);
   const std::string condensed = Drawn(world.get());
-  graphics.EraseRect({0, 0, 30, 200});
+  EraseRect({0, 0, 30, 200});
   graphics.TextFace(0);
   graphics.DrawConstrainedString(text, 5, 20, plain - 1, "...");
   EXPECT_EQ(Drawn(world.get()), condensed);

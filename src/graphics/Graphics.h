@@ -197,10 +197,26 @@ class Graphics {
   PortState before_;  // of the port, while this is selected
   bool hasTextInPort_ = false;
 
-  // GraphicsText.cpp
+  // ---- GraphicsText.cpp ----
+
+  const FontInfo& Info();
+  bool CanSeeLine(int64_t x, int64_t y);  // whether some of a line that begins there could show
+
+  // The old renderer draws bytes in the font's script.
+  string ToFontScript(const string& text);  // for the port's text, which gets the text settings
+  void DrawLine(std::string_view line, int64_t x, int64_t y);
+
+  // The smooth one draws UTF-16, or a part of what is in the layout.
+  std::u16string ToUniChars(const string& text) const;
+  TextLayout& LayOut(std::u16string_view line);
+  void DrawLine(std::u16string_view line, int64_t x, int64_t y);
+  void DrawLine(TextRange part, int64_t x, int64_t y);
+
+  template <class Take>
+  void TakeWrappedLines(const string& text, int32_t width, Take take);  // WrappedText.cpp
+
   std::optional<FontInfo> fontInfo_;  // none: to be measured
   TextLayout layout_;
-  string laidOut_;  // the text in it
 };
 
 // Gives a Graphics its present clip back at the end of the scope.

@@ -20,4 +20,11 @@ Graphics* ContextOf(RuntimeObject* graphics);  // null: it has none
 
 // Where the object's (0, 0) lies for its context: at the pane's top left.
 Place OffsetOf(RuntimeObject* graphics);
+
+// One direction, across or down, in which a part of a picture is drawn.
+struct PictureSpan {
+  int64_t place, length;                            // where it goes
+  int64_t part, partLength;                         // what of the picture
+  [[nodiscard]] bool CutTo(int32_t pictureLength);  // leaves out what lies outside the picture; false: all of it
+};
 }  // namespace qz

@@ -1,12 +1,21 @@
+#include "graphics/Graphics.h"
+
 #include "files/FolderItemImp/FolderItemImp.h"
+#include "graphics/pictures.h"
 #include "graphics/printing.h"
 #include "graphics/theme.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
+#include "qzruntime/graphics/RuntimeGraphics.h"
 
 namespace qz {
 __attribute__((weak)) void ShutdownPrinter() {}
 __attribute__((weak)) uint32_t ThemeColor(ThemePart) { return 0; }
+__attribute__((weak)) PictureContents ContentsOf(RuntimeObject*) { return {}; }
+__attribute__((weak)) void Graphics::StretchFromOffscreen(const Rect&, Drawable&, const Rect&, bool) {}
+
+QZ_EXPORT __attribute__((weak)) void RuntimeGraphicsDrawObject(RuntimeObject*, RuntimeObject*) {}
+QZ_EXPORT __attribute__((weak)) void RuntimeGraphicsDrawObjectXY(RuntimeObject*, RuntimeObject*, int32_t, int32_t) {}
 
 QZ_EXPORT __attribute__((weak)) void resourceForkAddPicture(RuntimeObject*, RuntimeObject*, int32_t, stringStorage*) {}
 QZ_EXPORT __attribute__((weak)) RuntimeObject* resourceForkGetPicture(RuntimeObject*, int32_t) { return nullptr; }

@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include <fcntl.h>
+#include <linux/limits.h>
 #include <sys/file.h>
 #include <sys/random.h>
 #include <sys/stat.h>
@@ -10,6 +11,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <unordered_map>
 #include <utility>
 
@@ -92,12 +94,26 @@ bool WriteAttributes(int descriptor, const FileAttributes& attributes) {
   return fsetxattr(descriptor, kAttribute, bytes, sizeof bytes, 0) == 0;
 }
 
+void CopyModeAndLists(const std::string& from, int to, mode_t mode) {
+  std::string names, value;
+  if (listxattr(from.c_str(), nullptr, 0) > 0) names.resize(XATTR_LIST_MAX), value.resize(XATTR_SIZE_MAX);
+  ssize_t size = names.empty() ? 0 : listxattr(from.c_str(), names.data(), names.size());
+  for (const char *name = names.data(), *end = name + std::max<ssize_t>(size, 0); name < end;
+       name += strlen(name) + 1) {
+    std::string_view kind = name;
+    if (kind == kAttribute || !(kind.starts_with("system.posix_acl_") || kind.starts_with("user."))) continue;
+    ssize_t length = getxattr(from.c_str(), name, value.data(), value.size());
+    bool isCopied = length >= 0 && fsetxattr(to, name, value.data(), static_cast<size_t>(length), 0) == 0;
+    if (!isCopied && kind == "system.posix_acl_access") mode &= ~mode_t{070};  // these bits were the list's
+  }
+  fchmod(to, mode);
+}
+
 // ---- Open files ----
 
 namespace {
 struct Fork {
   int descriptor;
-  std::string path;
   dev_t device;
   ino_t inode;
 };
@@ -106,12 +122,27 @@ std::unordered_map<int16_t, Fork>& Forks() {
   return forks;
 }
 
-int16_t Enter(int descriptor, const std::string& path, const struct stat& file) {
+// Takes over what open() answered. 0 and the error when that is nothing that can be used.
+int16_t Enter(int descriptor, Access access, Sharing sharing, int32_t& error) {
   static int16_t last;
-  if (Forks().size() >= INT16_MAX) return 0;
+  struct stat file;
+  error = descriptor >= 0 && fstat(descriptor, &file) == 0 ? int32_t{kNoFileError} : FileErrorFrom(errno);
+  if (!error && S_ISDIR(file.st_mode)) error = kIsAFolder;
+  if (!error && sharing == Sharing::kAlone) {
+    // A file system without locks has no other owner that we could ask for.
+    bool isTaken = flock(descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    if (isTaken || IsOpen(file)) error = kFileIsBusy;
+  } else if (!error && access != Access::kRead) {
+    (void)flock(descriptor, LOCK_SH | LOCK_NB);  // tells others that somebody writes; it keeps nobody out
+  }
+  if (!error && Forks().size() >= INT16_MAX) error = kNoMemory;
+  if (error) {
+    if (descriptor >= 0) close(descriptor);
+    return 0;
+  }
   do last = last == INT16_MAX ? 1 : static_cast<int16_t>(last + 1);
   while (Forks().count(last));
-  Forks()[last] = {descriptor, path, file.st_dev, file.st_ino};
+  Forks()[last] = {descriptor, file.st_dev, file.st_ino};
   return last;
 }
 }  // namespace
@@ -123,29 +154,12 @@ bool IsOpen(const struct stat& file) {
 
 int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_t& error) {
   constexpr int kFlags[] = {0, O_RDONLY, O_WRONLY, O_RDWR};
-  int descriptor = open(path.c_str(), kFlags[static_cast<int>(access)] | O_CLOEXEC | O_NOCTTY);
-  struct stat file;
-  if (descriptor < 0 || fstat(descriptor, &file) != 0) {
-    error = FileErrorFrom(errno);
-    if (descriptor >= 0) close(descriptor);
-    return 0;
-  }
-  error = kNoFileError;
-  if (S_ISDIR(file.st_mode)) {
-    error = kIsAFolder;
-  } else if (sharing == Sharing::kAlone) {
-    // A file system without locks has no other owner that we could ask for.
-    bool isTaken = flock(descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
-    if (isTaken || IsOpen(file)) error = kFileIsBusy;
-  } else if (access != Access::kRead) {
-    (void)flock(descriptor, LOCK_SH | LOCK_NB);  // tells others that somebody writes; it keeps nobody out
-  }
-  int16_t fork = error ? int16_t{0} : Enter(descriptor, path, file);
-  if (!fork) {
-    if (!error) error = kNoMemory;
-    close(descriptor);
-  }
-  return fork;
+  int flags = kFlags[static_cast<int>(access)] | O_CLOEXEC | O_NOCTTY;
+  return Enter(open(path.c_str(), flags), access, sharing, error);
+}
+int16_t CreateFork(const std::string& path, int32_t& error, mode_t mode) {
+  int flags = O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC;
+  return Enter(open(path.c_str(), flags, mode), Access::kReadWrite, Sharing::kShared, error);
 }
 
 int32_t CloseFork(int16_t fork) {
@@ -158,9 +172,9 @@ int DescriptorOf(int16_t fork) {
   auto found = Forks().find(fork);
   return found == Forks().end() ? -1 : found->second.descriptor;
 }
-std::string PathOf(int16_t fork) {
-  auto found = Forks().find(fork);
-  return found == Forks().end() ? std::string() : found->second.path;
+void WriteAtEnd(int16_t fork) {  // under Linux this holds for pwrite, too
+  int descriptor = DescriptorOf(fork);
+  if (descriptor >= 0) fcntl(descriptor, F_SETFL, fcntl(descriptor, F_GETFL) | O_APPEND);
 }
 
 // ---- Making and replacing files ----
@@ -172,15 +186,15 @@ std::string RandomDigits() {
   return std::to_string(number);
 }
 
-// An empty file of a name that begins so and that nobody could have known. Answers its descriptor, or -1 and the error.
-int MakeOwnFile(const std::string& prefix, std::string& path, int32_t& error) {
+// A new file, open, whose name begins so and can't be guessed.
+int16_t CreateOwnFork(const std::string& prefix, std::string& path, int32_t& error) {
+  int16_t fork = 0;
   for (int tries = 100; tries--;) {
     path = prefix + RandomDigits();
-    int descriptor = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600);
-    error = descriptor < 0 ? FileErrorFrom(errno) : int32_t{kNoFileError};
-    if (descriptor >= 0 || error != kNameIsTaken) return descriptor;
+    fork = CreateFork(path, error, 0600);
+    if (error != kNameIsTaken) break;
   }
-  return -1;
+  return fork;
 }
 
 std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
@@ -193,14 +207,15 @@ mode_t NewFileMode() {  // what the user wants of new files; the system tells it
 }  // namespace
 
 NewFile::NewFile(const std::string& path) : target_(path) {
-  int descriptor = MakeOwnFile(FolderOf(path) + "temp_", path_, error_);
-  struct stat file;
-  if (descriptor < 0 || fstat(descriptor, &file) != 0) return;
-  fork_ = Enter(descriptor, path_, file);
-  if (!fork_) error_ = kNoMemory, close(descriptor), unlink(path_.c_str());
+  fork_ = CreateOwnFork(FolderOf(path) + "temp_", path_, error_);
+  struct stat old;
+  if (!fork_ || lstat(path.c_str(), &old) != 0 || !S_ISREG(old.st_mode)) return;
+  // Each alone: a group that one belongs to can be kept without the owner.
+  bool keepsGroup = fchown(DescriptorOf(fork_), static_cast<uid_t>(-1), old.st_gid) == 0;
+  keepsOwners_ = fchown(DescriptorOf(fork_), old.st_uid, static_cast<gid_t>(-1)) == 0 && keepsGroup;
 }
 NewFile::~NewFile() {
-  if (!path_.empty() && fork_) unlink(path_.c_str());
+  if (fork_ && !path_.empty()) unlink(path_.c_str());
   if (fork_ && !isReleased_) CloseFork(fork_);
 }
 int16_t NewFile::ReleaseFork() {
@@ -221,15 +236,17 @@ int32_t NewFile::Write(std::string_view bytes) {
 int32_t NewFile::TakePlace() {
   int descriptor = DescriptorOf(fork_);
   struct stat old, now;
+  if (fstat(descriptor, &now) != 0) return kFileNotOpen;
   bool isReplacing = lstat(target_.c_str(), &old) == 0 && S_ISREG(old.st_mode);
-  if (fstat(descriptor, &now) != 0) return FileErrorFrom(errno);
-  if (isReplacing && (old.st_uid != now.st_uid || old.st_gid != now.st_gid))
-    (void)!fchown(descriptor, old.st_uid, old.st_gid);  // only the superuser may give files away
-  fchmod(descriptor, isReplacing ? old.st_mode & 0777 : NewFileMode());
+  if (isReplacing) {
+    bool isSameGroup = old.st_gid == now.st_gid;  // else its rights were for other people
+    CopyModeAndLists(target_, descriptor, old.st_mode & (isSameGroup ? 0777 : 0707));
+  } else {
+    fchmod(descriptor, NewFileMode());
+  }
   // What replaces data must be on the disk before them.
   if (now.st_size && fdatasync(descriptor) != 0) return FileErrorFrom(errno);
   if (rename(path_.c_str(), target_.c_str()) != 0) return FileErrorFrom(errno);
-  Forks()[fork_].path = target_;
   path_.clear();
   return kNoFileError;
 }
@@ -240,11 +257,14 @@ std::string TemporaryFolder() {
   while (path.size() > 1 && path.back() == '/') path.pop_back();
   return path;
 }
+int16_t CreateTemporaryFork(std::string_view prefix, std::string& path, int32_t& error) {
+  return CreateOwnFork(TemporaryFolder() + "/" + std::string(prefix), path, error);
+}
 std::string MakeTemporaryFile(std::string_view prefix, int32_t& error) {
   std::string path;
-  int descriptor = MakeOwnFile(TemporaryFolder() + "/" + std::string(prefix), path, error);
-  if (descriptor < 0) return {};
-  close(descriptor);
+  int16_t fork = CreateTemporaryFork(prefix, path, error);
+  if (!fork) return {};
+  CloseFork(fork);
   return path;
 }
 }  // namespace qz

@@ -45,6 +45,10 @@ FileAttributes ReadAttributes(int descriptor);
 bool WriteAttributes(const std::string& path, const FileAttributes& attributes);
 bool WriteAttributes(int descriptor, const FileAttributes& attributes);
 
+// The mode, with all that the user and other programs attached: tags, and the access control list, without which the
+// mode would let the file's group do what the list keeps from it.
+void CopyModeAndLists(const std::string& from, int to, mode_t mode);
+
 // ---- Open files ----
 // Each has a small number above 0, which isn't used again soon. Whoever knows it can use the file and close it.
 enum class Access : uint8_t { kRead = 1, kWrite = 2, kReadWrite = 3 };
@@ -53,10 +57,11 @@ enum class Sharing : uint8_t {
   kAlone,  // refused while the file is open already, here or for writing in another process of this library
 };
 int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_t& error);  // 0: it failed
+int16_t CreateFork(const std::string& path, int32_t& error, mode_t mode = 0666);  // where nothing is; to read and write
 int32_t CloseFork(int16_t fork);
 int DescriptorOf(int16_t fork);        // -1 once it is closed
-std::string PathOf(int16_t fork);      // by which it was opened; empty once it is closed
 bool IsOpen(const struct stat& file);  // by this process
+void WriteAtEnd(int16_t fork);         // wherever the end is by then: others may write there, too
 
 // ---- Making and replacing files ----
 
@@ -69,9 +74,9 @@ class NewFile {
   NewFile(const NewFile&) = delete;
   NewFile& operator=(const NewFile&) = delete;
 
-  int32_t error() const { return error_; }  // 0: it was made
-  int16_t fork() const { return fork_; }    // open for reading and writing, until this ends
-  int16_t ReleaseFork();                    // the same, which the caller closes
+  int32_t error() const { return error_; }           // 0: it was made
+  bool keepsOwners() const { return keepsOwners_; }  // only the superuser may give files away
+  int16_t ReleaseFork();                             // open for reading and writing; the caller closes it
 
   int32_t Write(std::string_view bytes);  // at the end; these two answer an error code
   int32_t TakePlace();
@@ -81,10 +86,12 @@ class NewFile {
   int32_t error_ = 0;
   int16_t fork_ = 0;
   bool isReleased_ = false;
+  bool keepsOwners_ = true;
 };
 
 // An empty file of that name and a random number in the folder for temporary files, made for this caller alone: "Temp"
-// may become "/tmp/Temp123". Empty when it can't be made.
-std::string MakeTemporaryFile(std::string_view prefix, int32_t& error);
-std::string TemporaryFolder();  // without a "/" at its end
+// may become "/tmp/Temp123".
+int16_t CreateTemporaryFork(std::string_view prefix, std::string& path, int32_t& error);  // 0: it can't be made
+std::string MakeTemporaryFile(std::string_view prefix, int32_t& error);                   // closed; empty: it can't
+std::string TemporaryFolder();                                                            // without a "/" at its end
 }  // namespace qz

@@ -2,6 +2,7 @@
 #include "controls/notifiers.h"
 #include "files/FileIO/runFileAccess.h"
 #include "files/FolderItem.h"
+#include "graphics/RuntimeGraphics.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ClassLib/locks.h"
 #include "runtime/ConsoleApplication.h"
@@ -40,6 +41,7 @@ constexpr ClassFunction kClasses[] = {
     EncodingsClass,
     EndOfLineClass,
     FolderItemClass,
+    GraphicsClass,
     MemoryBlockClass,
     MutexClass,
     ObjectClass,

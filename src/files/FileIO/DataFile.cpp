@@ -38,7 +38,7 @@ DataFile::~DataFile() { Close(); }
 
 // ---- Opening ----
 
-bool DataFile::Adopt(int16_t fork, const std::string& path) {
+void DataFile::Adopt(int16_t fork, const std::string& path) {
   int descriptor = DescriptorOf(fork);
   int access = fcntl(descriptor, F_GETFL) & O_ACCMODE;
   fork_ = fork;
@@ -46,13 +46,14 @@ bool DataFile::Adopt(int16_t fork, const std::string& path) {
   canRead_ = access != O_WRONLY;
   canWrite_ = access != O_RDONLY;
   hasPositions_ = lseek(descriptor, 0, SEEK_CUR) >= 0;
-  return true;
 }
 
 bool DataFile::Open(const std::string& path, Access access, Sharing sharing) {
   int32_t error = 0;
   int16_t fork = OpenFork(path, access, sharing, error);
-  return fork ? Adopt(fork, path) : Fail(error);
+  if (!fork) return Fail(error);
+  Adopt(fork, path);
+  return true;
 }
 
 bool DataFile::OpenFromHandle(int32_t handle, int32_t type) {
@@ -61,55 +62,59 @@ bool DataFile::OpenFromHandle(int32_t handle, int32_t type) {
     std::optional<std::string> path = specification ? PathOf(*specification) : std::nullopt;
     return path ? Open(*path, Access::kReadWrite) : Fail(kFileNotFound);
   }
-  bool isOpen = type == kMacFileRefNum && handle > 0 && handle <= INT16_MAX;
-  isOpen = isOpen && DescriptorOf(static_cast<int16_t>(handle)) >= 0;
-  if (!isOpen) return Fail(kFileNotOpen);
-  return Adopt(static_cast<int16_t>(handle), {});
-}
-
-bool DataFile::Created(OSType type, OSType creator) {
-  FileAttributes attributes{.type = type, .creator = creator};
-  if (attributes != FileAttributes{}) WriteAttributes(DescriptorOf(fork_), attributes);  // where there is a place
-  length_ = 0;
+  bool isNumber = type == kMacFileRefNum && handle > 0 && handle <= INT16_MAX;
+  if (!isNumber || DescriptorOf(static_cast<int16_t>(handle)) < 0) return Fail(kFileNotOpen);
+  Adopt(static_cast<int16_t>(handle), {});
   return true;
 }
 
 bool DataFile::Create(const std::string& path, OSType type, OSType creator, Replace replace) {
   struct stat old;
-  if (lstat(path.c_str(), &old) != 0) {
-    int descriptor = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-    if (descriptor < 0) return Fail(FileErrorFrom(errno));
-    close(descriptor);
+  if (lstat(path.c_str(), &old) == 0) {
+    if (!Empty(path, old, type, creator, replace)) return false;
+  } else {
+    int32_t error = 0;
+    int16_t fork = CreateFork(path, error);
+    if (!fork) return Fail(error);
+    Adopt(fork, path);
     isNew_ = replace == Replace::kAtClose;
-    return Open(path, Access::kReadWrite) && Created(type, creator);
   }
+  FileAttributes attributes{.type = type, .creator = creator};
+  if (ReadAttributes(DescriptorOf(fork_)) != attributes) WriteAttributes(DescriptorOf(fork_), attributes);
+  return true;
+}
+
+// Opens an empty file in the place of one that is there.
+bool DataFile::Empty(const std::string& path, const struct stat& old, OSType type, OSType creator, Replace replace) {
+  bool isPlain = S_ISREG(old.st_mode);
   if (S_ISDIR(old.st_mode)) return Fail(kIsAFolder);
   if (replace == Replace::kAtClose && IsOpen(old)) return Fail(kFileIsBusy);
-
-  auto made = std::make_unique<NewFile>(path);
-  bool keepsOwner = old.st_uid == geteuid() || geteuid() == 0;
-  if (made->error() || !keepsOwner ||
-      !(S_ISREG(old.st_mode) || S_ISLNK(old.st_mode)))  // then it is emptied where it is
-    return Open(path, Access::kReadWrite) && SetLength(0) && Created(type, creator);
+  if (isPlain && faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS) != 0) return Fail(FileErrorFrom(errno));
 
   FileAttributes attributes = ReadAttributes(path);
   bool isOfSameKind = attributes.type == type && attributes.creator == creator;
-  if (replace == Replace::kAtClose && isOfSameKind) {
+  auto made = isPlain || S_ISLNK(old.st_mode) ? std::make_unique<NewFile>(path) : nullptr;
+  bool canReplace = made && !made->error() && made->keepsOwners();
+  if (canReplace && replace == Replace::kAtClose && isOfSameKind) {
     Adopt(made->ReleaseFork(), path);
     replacement_ = std::move(made);
-  } else {
-    if (int32_t error = made->TakePlace()) return Fail(error);
-    DeleteResourceFork(path);
-    Adopt(made->ReleaseFork(), path);
+    return true;
   }
-  return Created(type, creator);
+  if (canReplace && made->TakePlace() == kNoFileError) {
+    Adopt(made->ReleaseFork(), path);
+  } else {  // it stays and is emptied; so does one that something is mounted on
+    if (!Open(path, Access::kReadWrite) || (GetLength() && !SetLength(0))) return false;
+  }
+  DeleteResourceFork(path);
+  return true;
 }
 
 bool DataFile::CreateTemporaryFile() {
   int32_t error = 0;
-  std::string path = MakeTemporaryFile("TempData", error);
-  if (path.empty()) return Fail(error);
-  if (!Open(path, Access::kReadWrite)) return unlink(path.c_str()), false;
+  std::string path;
+  int16_t fork = CreateTemporaryFork("TempData", path, error);
+  if (!fork) return Fail(error);
+  Adopt(fork, path);
   isTemporary_ = true;
   cleaner_ = std::make_unique<Cleaner>(this);
   return true;
@@ -118,23 +123,26 @@ bool DataFile::CreateTemporaryFile() {
 bool DataFile::Close() {
   cleaner_.reset();
   if (!fork_) return true;
-  FlushBuffer();
-  held_ = 0;
-  bool isWhole = lastError() == 0;
-  if (replacement_ && isWhole) {
+  LeaveBuffer();
+  if (replacement_ && !hasLostWrites_) {
     if (int32_t error = replacement_->TakePlace())
-      Fail(error);
+      Lose(error);
     else
       DeleteResourceFork(path_);
   }
-  if (isNew_ && !isWhole) unlink(path_.c_str());  // half a file would pass for a whole one
-  if (int32_t error = CloseFork(std::exchange(fork_, int16_t{0}))) Fail(error);
+  if (isNew_ && hasLostWrites_) unlink(path_.c_str());  // half a file would pass for a whole one
+  if (int32_t error = CloseFork(std::exchange(fork_, int16_t{0}))) Lose(error);
   replacement_.reset();
   if (isTemporary_ && unlink(path_.c_str()) != 0 && errno != ENOENT) Fail(FileErrorFrom(errno));
-  return lastError() == 0;
+  return !hasLostWrites_;
 }
 
 // ---- The buffer ----
+
+bool DataFile::Lose(int32_t error) {
+  hasLostWrites_ = true;
+  return Fail(error);
+}
 
 ssize_t DataFile::ReadFile(void* buffer, size_t count) {
   int descriptor = DescriptorOf(fork_);
@@ -156,7 +164,7 @@ size_t DataFile::WriteFile(const char* bytes, size_t count, uint64_t offset) {
                           : write(descriptor, bytes + arrived, count - arrived);
     if (written < 0 && errno == EINTR) continue;
     if (written < 0) {
-      Fail(descriptor < 0 ? int32_t{kFileNotOpen} : FileErrorFrom(errno));
+      Lose(descriptor < 0 ? int32_t{kFileNotOpen} : FileErrorFrom(errno));
       break;
     }
     arrived += static_cast<size_t>(written);
@@ -173,30 +181,32 @@ bool DataFile::FlushBuffer() {
       memmove(buffer_.get(), buffer_.get() + arrived, held_);
       return false;
     }
-    holdsWrites_ = false;
   }
   held_ = 0;
+  holdsWrites_ = false;
   return true;
 }
 
-bool DataFile::Resize(uint32_t size) {  // while it is empty
-  if (size <= size_) return true;
-  std::unique_ptr<char[]> larger(new (std::nothrow) char[size]);
-  if (!larger) return size_ || Fail(kNoMemory);  // the old one serves, too
-  buffer_ = std::move(larger);
-  size_ = size;
-  return true;
+void DataFile::LeaveBuffer() {
+  FlushBuffer();
+  held_ = 0;
+  holdsWrites_ = false;
 }
 
-bool DataFile::Fill() {
+bool DataFile::HasBuffer() {
+  if (!buffer_) buffer_.reset(new (std::nothrow) char[kLargest]);
+  return buffer_.get();
+}
+
+ssize_t DataFile::Fill() {
   bool goesOn = held_ && !holdsWrites_ && position_ == offset_ + held_;
-  if (!FlushBuffer()) return false;
-  if (!Resize(goesOn ? std::min(size_ * 2, kLargest) : std::max(size_, kSmallest))) return false;
+  size_ = goesOn ? std::min(size_ * 2, kLargest) : kSmallest;
+  LeaveBuffer();
+  if (!HasBuffer()) return Fail(kNoMemory), -1;
   ssize_t got = ReadFile(buffer_.get(), size_);
-  if (got <= 0) return false;
   offset_ = position_;
-  held_ = static_cast<uint32_t>(got);
-  return true;
+  held_ = static_cast<uint32_t>(std::max<ssize_t>(got, 0));
+  return got;
 }
 
 inline uint32_t DataFile::Buffered() const {
@@ -230,7 +240,7 @@ bool DataFile::ReadData(void* buffer, uint32_t count, int32_t* actual) {
     got = count;
   } else {
     if (!fork_) return false;
-    isSound = ReadOn(to, count, got);
+    isSound = ReadOn(to, std::min<uint32_t>(count, INT32_MAX), got);
   }
   ApplyDecryption(to, got);
   if (actual) *actual = static_cast<int32_t>(got);
@@ -244,11 +254,11 @@ bool DataFile::ReadOn(char* to, uint32_t count, uint32_t& got) {
       memcpy(to + got, buffer_.get() + (position_ - offset_), ready);
       position_ += ready;
       got += ready;
-    } else if (wanted < std::max(size_, kSmallest)) {
-      int32_t before = lastError();
-      if (!Fill()) return lastError() == before;
+    } else if (wanted < kSmallest) {
+      ssize_t arrived = Fill();
+      if (arrived <= 0) return arrived == 0;
     } else {
-      if (!FlushBuffer()) return false;
+      LeaveBuffer();
       ssize_t arrived = ReadFile(to + got, wanted);
       if (arrived <= 0) return arrived == 0;
       position_ += static_cast<uint64_t>(arrived);
@@ -262,31 +272,28 @@ bool DataFile::ReadOn(char* to, uint32_t count, uint32_t& got) {
 bool DataFile::WriteData(const void* buffer, uint32_t count) {
   if (!count) return true;
   if (!buffer) return FailedAssertion("DataFile", 0, "data"), false;
-  bool fits = holdsWrites_ && offset_ + held_ == position_ && held_ + uint64_t{count} <= writeSize_;
+  bool fits = holdsWrites_ && held_ + uint64_t{count} <= size_;
   if (!fits) [[unlikely]] {
     if (!fork_) return false;
-    if (!canWrite_) return Fail(kFileIsLocked);
-    if (count > writeSize_) return FlushBuffer() && WriteDirectly(static_cast<const char*>(buffer), count);
+    if (!canWrite_) return Lose(kFileIsLocked);
+    if (count > kSmallest) return FlushBuffer() && WriteDirectly(static_cast<const char*>(buffer), count);
     if (!BeginWriting()) return false;
   }
   Copy(buffer_.get() + held_, static_cast<const char*>(buffer), count);
   ApplyEncryption(buffer_.get() + held_, count);
   held_ += count;
   position_ += count;
-  if (length_ < position_) length_ = position_;
   return true;
 }
 
 bool DataFile::BeginWriting() {
   using namespace std::chrono_literals;
-  bool wasFull = holdsWrites_ && offset_ + held_ == position_;
+  bool wasFull = holdsWrites_;
   if (!FlushBuffer()) return false;
-  if (wasFull) {
-    Clock::Span now = Clock::Coarse();
-    writeSize_ = now - std::exchange(filledAt_, now) < 20ms ? std::min(writeSize_ * 2, kLargestForWrites) : kSmallest;
-  }
-  if (!Resize(writeSize_)) return false;
-  writeSize_ = std::min(writeSize_, size_);
+  if (!HasBuffer()) return Lose(kNoMemory);
+  Clock::Span now = wasFull ? Clock::Coarse() : Clock::Span();
+  size_ = wasFull && now - filledAt_ < 20ms ? std::min(size_ * 2, kLargestForWrites) : kSmallest;
+  filledAt_ = now;
   if (!cleaner_) cleaner_ = std::make_unique<Cleaner>(this);
   offset_ = position_;
   holdsWrites_ = true;
@@ -297,61 +304,59 @@ bool DataFile::WriteDirectly(const char* bytes, uint32_t count) {
   std::unique_ptr<char[]> scrambled;
   if (isScrambled()) {
     scrambled.reset(new (std::nothrow) char[count]);
-    if (!scrambled) return Fail(kNoMemory);
+    if (!scrambled) return Lose(kNoMemory);
     memcpy(scrambled.get(), bytes, count);
     ApplyEncryption(scrambled.get(), count);
     bytes = scrambled.get();
   }
   size_t arrived = WriteFile(bytes, count, position_);
   position_ += arrived;
-  if (length_ < position_) length_ = position_;
   return arrived == count;
 }
 
 void DataFile::FlushToDisk() {
   if (!FlushBuffer() || !canWrite_) return;
-  if (fdatasync(DescriptorOf(fork_)) != 0 && errno != EINVAL && errno != EROFS) Fail(FileErrorFrom(errno));
+  if (fdatasync(DescriptorOf(fork_)) != 0 && errno != EINVAL && errno != EROFS) Lose(FileErrorFrom(errno));
 }
 
 // ---- Places ----
 
 bool DataFile::IsEOF() {
   if (Buffered()) return false;
-  if (position_ < GetLength() && (holdsWrites_ || !canRead_)) return false;
-  if (holdsWrites_ || !canRead_) return true;
-  // Only reading tells: another program may have made the file longer, and the system doesn't know every length.
-  length_ = kUnknown;
-  return !Fill();
+  if (holdsWrites_ || !canRead_) return position_ >= GetLength();
+  return Fill() <= 0;  // another program may have made it longer, and the system doesn't know every length
 }
 
 bool DataFile::SeekFromStart(uint64_t position) {
   if (!fork_) return false;
+  if (position == position_) return true;
   if (!holdsWrites_ && position - offset_ < held_) return position_ = position, true;
-  if (!hasPositions_) return position == position_ || Fail(kIOError);
-  if (!FlushBuffer()) return false;
-  if (position > GetLength()) length_ = kUnknown;  // it may have grown
+  if (!hasPositions_) return Fail(kIOError);
+  LeaveBuffer();
   struct stat file;
-  if (position > GetLength() && fstat(DescriptorOf(fork_), &file) == 0 && S_ISREG(file.st_mode))
-    return Fail(kReadAtEnd);
+  if (position > length_) {
+    if (fstat(DescriptorOf(fork_), &file) != 0) return Fail(kFileNotOpen);
+    length_ = static_cast<uint64_t>(file.st_size);
+    if (position > length_ && S_ISREG(file.st_mode)) return Fail(kReadAtEnd);
+  }
   position_ = position;
   return true;
 }
 
 uint64_t DataFile::GetLength() {
-  if (length_ != kUnknown) return length_;
   struct stat file;
   if (!fork_) return 0;
-  if (fstat(DescriptorOf(fork_), &file) != 0) return Fail(FileErrorFrom(errno)), 0;
-  uint64_t waiting = holdsWrites_ ? offset_ + held_ : 0;
-  return length_ = std::max(static_cast<uint64_t>(file.st_size), waiting);
+  if (fstat(DescriptorOf(fork_), &file) != 0) return Fail(kFileNotOpen), 0;
+  return std::max(static_cast<uint64_t>(file.st_size), holdsWrites_ ? position_ : 0);
 }
 
 bool DataFile::SetLength(uint64_t length) {
-  if (!fork_ || !FlushBuffer()) return false;
-  if (length > INT64_MAX || ftruncate(DescriptorOf(fork_), static_cast<off_t>(length)) != 0)
-    return Fail(length > INT64_MAX ? int32_t{kDiskFull} : FileErrorFrom(errno));
-  length_ = length;
-  return true;
+  if (!fork_) return false;
+  if (!canWrite_) return Fail(kFileIsLocked);
+  LeaveBuffer();
+  length_ = 0;
+  if (length > INT64_MAX) return Fail(kDiskFull);
+  return ftruncate(DescriptorOf(fork_), static_cast<off_t>(length)) == 0 || Fail(FileErrorFrom(errno));
 }
 
 int32_t DataFile::GetFileHandle(int32_t type) {

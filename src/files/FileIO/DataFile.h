@@ -12,6 +12,8 @@
 #include "platform/clock.h"
 #include "platform/files.h"
 
+struct stat;
+
 namespace qz {
 class DataFile final : public RandomAccessMechanism {
  public:
@@ -43,37 +45,38 @@ class DataFile final : public RandomAccessMechanism {
 
  private:
   class Cleaner;
-  bool Adopt(int16_t fork, const std::string& path);
-  bool Created(OSType type, OSType creator);
-  bool Resize(uint32_t size);
-  bool FlushBuffer();         // writes what waits, and forgets what was read ahead
-  bool Fill();                // reads ahead from the position; false: nothing came
+  void Adopt(int16_t fork, const std::string& path);
+  bool Empty(const std::string& path, const struct stat& old, OSType type, OSType creator, Replace replace);
+  bool Lose(int32_t error);   // a write: as Fail, and Close remembers it
+  bool HasBuffer();           // makes it
+  bool FlushBuffer();         // writes what waits, and forgets what was read ahead; false: something still waits
+  void LeaveBuffer();         // the same, for another place: what can't be written now is lost
+  ssize_t Fill();             // reads ahead from the position, as ReadFile
   uint32_t Buffered() const;  // read ahead from the position on
   bool ReadOn(char* to, uint32_t count, uint32_t& got);
   bool BeginWriting();
   bool WriteDirectly(const char* bytes, uint32_t count);
-  ssize_t ReadFile(void* buffer, size_t count);
+  ssize_t ReadFile(void* buffer, size_t count);                        // 0 at the end, -1 after a failure
   size_t WriteFile(const char* bytes, size_t count, uint64_t offset);  // how many of them arrived
 
-  static constexpr uint64_t kUnknown = UINT64_MAX;
-  // Sizes of the buffer. It grows while a file is read through, or written so fast that nobody could follow; others see
-  // what a slow writer wrote after 2,048 bytes at most.
+  // How much of the buffer is used at once: more while a file is read through, or written so fast that nobody could
+  // follow. Others see what a slow writer wrote after 2,048 bytes at most.
   static constexpr uint32_t kSmallest = 2048, kLargest = 65536, kLargestForWrites = 16384;
 
   uint64_t position_ = 0;
-  uint64_t offset_ = 0;             // in the file, of the first byte in the buffer
-  uint32_t held_ = 0;               // bytes in the buffer
-  uint32_t size_ = 0;               // of the buffer
-  uint32_t writeSize_ = kSmallest;  // how much of it holds writes
-  Clock::Span filledAt_{};          // when writes last filled it
+  uint64_t length_ = 0;  // of the file, when a seek last asked: each question makes the next write slower
   std::unique_ptr<char[]> buffer_;
-  bool holdsWrites_ = false;
+  uint64_t offset_ = 0;       // in the file, of the first byte in the buffer
+  uint32_t held_ = 0;         // bytes in the buffer
+  uint32_t size_ = 0;         // how many it may hold now
+  bool holdsWrites_ = false;  // which end at the position
   bool canRead_ = false, canWrite_ = false;
   bool hasPositions_ = true;  // unlike pipes and terminals
-  uint64_t length_ = kUnknown;
-  int16_t fork_ = 0;
-  std::string path_;  // empty for an adopted file
+  bool hasLostWrites_ = false;
   bool isTemporary_ = false, isNew_ = false;
+  int16_t fork_ = 0;
+  std::string path_;                      // empty for an adopted file
+  Clock::Span filledAt_{};                // when writes last filled the buffer
   std::unique_ptr<NewFile> replacement_;  // until Close
   std::unique_ptr<Cleaner> cleaner_;      // while something is left to do at the end of the process
 };

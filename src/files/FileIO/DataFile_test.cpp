@@ -1,10 +1,12 @@
 #include "files/FileIO/DataFile.h"
 
+#include <grp.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <map>
+#include <csignal>
 #include <random>
 
 #include "files/FileIO/FSSpecs.h"
@@ -100,9 +102,17 @@ TEST(DataFile, TellsEachFailure) {
   EXPECT_EQ(file.GetPosition(), 0u);
   EXPECT_EQ(file.lastError(), kReadAtEnd);
   EXPECT_FALSE(Write(file, "x"));
-  EXPECT_EQ(file.lastError(), kReadAtEnd) << "the first one stays";
+  EXPECT_FALSE(file.SetLength(1));
+  EXPECT_EQ(file.lastError(), kFileIsLocked) << "it isn't hidden by what callers accept";
   EXPECT_EQ(ReadAll(file), "abc");
   EXPECT_EQ(ReadAll(file), "") << "the end is no failure";
+
+  DataFile broken;  // nothing is at address 0
+  ASSERT_TRUE(broken.Open("/proc/self/mem", Access::kRead));
+  char bytes[4];
+  for (int i = 0; i < 2; ++i) EXPECT_FALSE(broken.ReadData(bytes, 4, nullptr));
+  EXPECT_EQ(broken.lastError(), kIOError);
+  EXPECT_TRUE(broken.IsEOF()) << "a loop over it must end";
 }
 
 TEST(DataFile, RemembersALostWrite) {
@@ -111,6 +121,45 @@ TEST(DataFile, RemembersALostWrite) {
   EXPECT_TRUE(Write(file, "waits in the buffer"));
   EXPECT_FALSE(file.Close());
   EXPECT_EQ(file.lastError(), kDiskFull);
+}
+
+// A program that looks at no error still finds each record in its place, and can make room again.
+TEST(DataFile, GoesOnAfterALostWrite) {
+  TestFolder folder;
+  Ended end = InChild([&] {
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit limit{5000, 5000};
+    setrlimit(RLIMIT_FSIZE, &limit);
+    DataFile file;
+    ASSERT_TRUE(file.Create(folder / "records", kAny, kAny, DataFile::Replace::kAtOnce));
+    ASSERT_TRUE(Write(file, std::string(5000, 'a')));
+    EXPECT_TRUE(Write(file, "lost"));
+    EXPECT_TRUE(file.SeekFromStart(2));
+    EXPECT_EQ(file.lastError(), kIOError);
+    EXPECT_TRUE(Write(file, "b"));
+    EXPECT_TRUE(file.SeekFromStart(0));
+    EXPECT_EQ(ReadAll(file, 5), "aabaa");
+    EXPECT_TRUE(file.SeekFromStart(file.GetLength()));
+    EXPECT_EQ(file.GetPosition(), 5000u);
+    EXPECT_TRUE(Write(file, "lost"));
+    EXPECT_TRUE(file.SetLength(3));
+    EXPECT_FALSE(file.Close());
+  });
+  EXPECT_EQ(end.status, 0);
+  EXPECT_EQ(folder.Read("records"), "aab");
+}
+
+TEST(DataFile, ReachesBehind4GB) {
+  TestFolder folder;
+  DataFile file;
+  ASSERT_TRUE(file.Create(folder / "sparse", kAny, kAny, DataFile::Replace::kAtOnce));
+  for (uint64_t place : {uint64_t{INT32_MAX} - 1, uint64_t{UINT32_MAX} - 1}) {
+    ASSERT_TRUE(file.SetLength(place) && file.SeekFromStart(place) && Write(file, "abcd"));
+    EXPECT_EQ(file.GetLength(), place + 4);
+    ASSERT_TRUE(file.SeekFromStart(place + 1));
+    EXPECT_EQ(ReadAll(file, 100), "bcd");
+    EXPECT_EQ(file.GetPosition(), place + 4);
+  }
 }
 
 TEST(DataFile, ReplacesAFileOnlyWithAWholeOne) {
@@ -123,6 +172,7 @@ TEST(DataFile, ReplacesAFileOnlyWithAWholeOne) {
     ASSERT_TRUE(Write(file, "new"));
     file.FlushToDisk();
     EXPECT_EQ(folder.Read("report"), "old");
+    EXPECT_FALSE(file.SeekFromStart(100)) << "a failure, but no lost write";
     ASSERT_TRUE(file.Close());
   }
   EXPECT_EQ(folder.Read("report"), "new");
@@ -147,6 +197,65 @@ TEST(DataFile, ShowsALogWhileItIsWritten) {
   ASSERT_TRUE(Write(file, "first"));
   file.FlushToDisk();
   EXPECT_EQ(folder.Read("link"), "first");
+}
+
+constexpr uid_t kNobody = 65534;
+void BecomeNobody() {  // whom permissions hold back, unlike the superuser
+  if (geteuid() == 0 && (setgroups(0, nullptr) || setgid(kNobody) || setuid(kNobody))) abort();
+}
+
+TEST(DataFile, ReplacesNothingThatItMayNotWrite) {
+  TestFolder folder;
+  chmod(folder.path().c_str(), 0777);
+  std::string path = folder.Write("locked", "old");
+  chmod(path.c_str(), 0444);
+  ASSERT_TRUE(geteuid() != 0 || chown(path.c_str(), kNobody, kNobody) == 0);
+  for (auto replace : {DataFile::Replace::kAtOnce, DataFile::Replace::kAtClose})
+    EXPECT_EQ(InChild([&] {
+                BecomeNobody();
+                DataFile file;
+                EXPECT_FALSE(file.Create(path, kAny, kAny, replace));
+                EXPECT_EQ(file.lastError(), kFileIsLocked);
+              }).status,
+              0);
+  EXPECT_EQ(folder.Read("locked"), "old");
+}
+
+// Another file in its place would be open to other people.
+TEST(DataFile, EmptiesAFileWhoseOwnersItCannotKeep) {
+  if (geteuid() != 0) GTEST_SKIP() << "only the superuser can give files away";
+  TestFolder folder;
+  chmod(folder.path().c_str(), 0777);
+  std::pair<uid_t, gid_t> owners[] = {{0, 0}, {kNobody, 0}};
+  for (auto [user, group] : owners) {
+    std::string path = folder.Write("shared", "old");
+    ASSERT_EQ(chown(path.c_str(), user, group) | chmod(path.c_str(), 0666), 0);
+    struct stat before, after;
+    ASSERT_EQ(stat(path.c_str(), &before), 0);
+    InChild([&] {
+      BecomeNobody();
+      DataFile file;
+      EXPECT_TRUE(file.Create(path, kAny, kAny, DataFile::Replace::kAtOnce) && Write(file, "new") && file.Close());
+    });
+    ASSERT_EQ(stat(path.c_str(), &after), 0);
+    EXPECT_EQ(after.st_ino, before.st_ino);
+    EXPECT_EQ(folder.Read("shared"), "new");
+    EXPECT_EQ(folder.Count(), 1);
+  }
+}
+
+TEST(DataFile, WritesToWhatIsNoFile) {
+  TestFolder folder;
+  DataFile device;
+  EXPECT_TRUE(device.Create("/dev/null", kAny, kAny, DataFile::Replace::kAtOnce) && Write(device, "gone"));
+  EXPECT_TRUE(device.Close());
+
+  ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
+  DataFile pipe;
+  ASSERT_TRUE(pipe.Create(folder / "pipe", kAny, kAny, DataFile::Replace::kAtOnce));
+  ASSERT_TRUE(Write(pipe, "abc"));
+  EXPECT_EQ(ReadAll(pipe, 3), "abc");
+  EXPECT_EQ(folder.Count(), 1);
 }
 
 TEST(DataFile, ReadsWhatHasNoLength) {
@@ -201,11 +310,16 @@ TEST(DataFile, RefusesASecondOwner) {
   EXPECT_FALSE(owner.Open(path, Access::kReadWrite, Sharing::kAlone));
   EXPECT_EQ(owner.lastError(), kFileIsBusy);
   reader.Close();
+  auto ownsIt = [&] {  // in another process
+    return InChild([&] { execlp("flock", "flock", "-n", path.c_str(), "true", nullptr); }).status == 0;
+  };
   ASSERT_TRUE(second.Open(path, Access::kReadWrite, Sharing::kAlone));
-  Ended other = InChild([&] {  // with the parent's descriptors, but not its list of open files
-    execlp("flock", "flock", "-n", path.c_str(), "true", nullptr);
-  });
-  EXPECT_EQ(other.status, 1);
+  EXPECT_FALSE(ownsIt());
+  second.Close();
+  EXPECT_TRUE(ownsIt());
+  DataFile writer;
+  ASSERT_TRUE(writer.Create(path, kAny, kAny, DataFile::Replace::kAtOnce));
+  EXPECT_FALSE(ownsIt());
 }
 
 TEST(DataFile, LeavesNothingUnwrittenAtTheEnd) {
@@ -249,6 +363,9 @@ TEST(FSSpec, NamesAnyFile) {
     EXPECT_LE(specification.name[0], 63);
     EXPECT_EQ(PathOf(specification), path);
   }
+  FSSpec shortened = SpecificationOf(longName);
+  std::string other = "/tmp/" + std::string(reinterpret_cast<char*>(shortened.name + 1), shortened.name[0]);
+  EXPECT_EQ(PathOf(SpecificationOf(other)), other) << "which a file may be called, too";
   EXPECT_EQ(PathOf(FSSpec{-1, 12345678, {}}), std::nullopt);
 }
 }  // namespace

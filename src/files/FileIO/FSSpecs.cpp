@@ -55,9 +55,16 @@ int16_t VolumeNumber(const std::string& folder) {
   return static_cast<int16_t>(-1 - (found - devices.begin()));
 }
 
+// Where the number of a shortened name begins, or of one that looks like it.
+std::optional<size_t> FindMark(const std::string& name) {
+  size_t mark = name.rfind('#');
+  if (mark == name.npos || name.size() < kLongestName - 3 || name.size() - mark > 10) return {};
+  if (name.find_first_not_of("0123456789", mark + 1) != name.npos || mark + 1 == name.size()) return {};
+  return mark;
+}
 void SetName(FSSpec& specification, const std::string& name) {
   std::string shown = name;
-  if (name.size() > kLongestName) {
+  if (name.size() > kLongestName || FindMark(name)) {
     std::string number = "#" + std::to_string(LongNames().Of(name));
     size_t length = kLongestName - number.size();
     while (length && (name[length] & 0xC0) == 0x80) --length;  // not within a letter
@@ -68,11 +75,9 @@ void SetName(FSSpec& specification, const std::string& name) {
 }
 std::string FullName(const FSSpec& specification) {
   std::string name(reinterpret_cast<const char*>(specification.name + 1), std::min<size_t>(specification.name[0], 63));
-  size_t mark = name.rfind('#');
-  if (mark == name.npos || name.size() < kLongestName - 3 || name.size() - mark > 10) return name;
-  if (name.find_first_not_of("0123456789", mark + 1) != name.npos || mark + 1 == name.size()) return name;
-  const std::string* full = LongNames().Find(std::stoi(name.substr(mark + 1)));
-  return full && full->starts_with(name.substr(0, mark)) ? *full : name;
+  auto mark = FindMark(name);
+  const std::string* full = mark ? LongNames().Find(std::stoi(name.substr(*mark + 1))) : nullptr;
+  return full && full->starts_with(name.substr(0, *mark)) ? *full : name;
 }
 }  // namespace
 

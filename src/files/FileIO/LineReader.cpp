@@ -3,34 +3,36 @@
 #include <algorithm>
 #include <cstring>
 
-#include "files/FileIO/MemoryStreams.h"
 #include "platform/toolbox/TextEncodingConverter.h"
+#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 
 namespace qz {
 string ReadText(RandomAccessMechanism& stream, uint64_t count, uint32_t encoding, std::string_view ahead) {
+  char piece[4096];
   count = std::min<uint64_t>(count, kLongestText);
   ahead = ahead.substr(0, count);
-  uint64_t position = stream.GetPosition(), length = stream.GetLength();
-  uint64_t known = std::min(count - ahead.size(), length > position ? length - position : 0);
+  uint64_t wanted = count - ahead.size();
+  if (wanted > sizeof piece) {  // no memory for what isn't there
+    uint64_t position = stream.GetPosition(), length = stream.GetLength();
+    wanted = std::min(wanted, length > position ? length - position : 0);
+  }
 
   string text;
-  size_t got = ahead.size();
-  if (char* to = text.AllocateBuffer(ahead.size() + known)) {
+  char* to = text.AllocateBuffer(ahead.size() + wanted);
+  int32_t actual = 0;
+  if (to) {
     std::copy(ahead.begin(), ahead.end(), to);
-    int32_t actual = 0;
-    stream.ReadData(to + ahead.size(), static_cast<uint32_t>(known), &actual);
-    got += static_cast<size_t>(actual);
-  } else if (ahead.size() + known) {
+    stream.ReadData(to + ahead.size(), static_cast<uint32_t>(wanted), &actual);
+    text.Shorten(ahead.size() + static_cast<size_t>(actual));
+  } else if (ahead.size() + wanted) {
     return {};  // no memory
   }
-  if (got < ahead.size() + known) {
-    text.Shorten(got);
-  } else if (got < count && !stream.IsEOF()) {  // longer than it says: the system doesn't know every length
-    FileHandle rest;
-    char piece[4096];
-    for (int32_t actual = 0; got < count && stream.ReadData(piece, sizeof piece, &actual) && actual;)
-      if (got += static_cast<size_t>(actual); !rest.WriteData(piece, static_cast<uint32_t>(actual))) break;
-    text += rest.Extract();
+  // The system doesn't know every length, and a file may grow.
+  while (text.Length() < count) {
+    size_t left = count - text.Length();
+    if (!stream.ReadData(piece, static_cast<uint32_t>(std::min(left, sizeof piece)), &actual) || !actual) break;
+    text += string({piece, static_cast<size_t>(actual)}, kUnknownEncoding);
+    if (text.empty()) return {};
   }
   text.Label(encoding);
   return text;
@@ -53,86 +55,75 @@ inline bool LineReader::IsAt(size_t place, char end, Unit unit) const {
   return true;
 }
 
-inline size_t LineReader::FindLineEnd(Unit unit) {
+[[gnu::always_inline]] inline size_t LineReader::FindLineEnd(size_t place, Unit unit) {
   if (unit.width == 1) {
     auto find = [&](char wanted, size_t& known) {
-      if (known != kUnknown && known >= next_) return;
-      const void* found = memchr(buffer_.get() + next_, wanted, Unread());
+      if (known != kUnknown && known >= place) return;
+      const void* found = memchr(buffer_.get() + place, wanted, end_ - place);
       known = found ? static_cast<size_t>(static_cast<const char*>(found) - buffer_.get()) : end_;
     };
     find('\r', carriageReturn_);
     find('\n', lineFeed_);
     return std::min(carriageReturn_, lineFeed_);
   }
-  size_t place = next_;
   while (place + unit.width <= end_ && !IsAt(place, '\r', unit) && !IsAt(place, '\n', unit)) place += unit.width;
   return place;
 }
 
 bool LineReader::Fill() {
-  if (!buffer_) buffer_.reset(new (std::nothrow) char[kSize]);
-  if (!buffer_) return false;
   size_t kept = Unread();
-  memmove(buffer_.get(), buffer_.get() + next_, kept);
+  if (kept + kPiece > room_) {
+    size_t room = 2 * (kept + kPiece);
+    std::unique_ptr<char[]> larger(kept <= kLongestText ? new (std::nothrow) char[room] : nullptr);
+    if (!larger) return RaiseOutOfMemory();
+    if (kept) memcpy(larger.get(), buffer_.get() + next_, kept);
+    buffer_ = std::move(larger);
+    room_ = room;
+  } else {
+    memmove(buffer_.get(), buffer_.get() + next_, kept);
+  }
   next_ = 0;
   int32_t actual = 0;
-  stream_.ReadData(buffer_.get() + kept, static_cast<uint32_t>(kSize - kept), &actual);
+  stream_.ReadData(buffer_.get() + kept, kPiece, &actual);
   end_ = kept + static_cast<size_t>(actual);
   carriageReturn_ = lineFeed_ = kUnknown;
   return actual > 0;
 }
 
-// Steps over the line ending at that place.
-inline void LineReader::Pass(size_t end, Unit unit) {
-  bool isPair = IsAt(end, '\r', unit);
-  next_ = end + unit.width;
-  if (!isPair) return;
-  if (Unread() < unit.width) Fill();
-  if (IsAt(next_, '\n', unit)) next_ += unit.width;
+[[gnu::always_inline]] inline string LineReader::ReadLine(uint32_t encoding, Unit unit) {
+  size_t end = Unread() ? FindLineEnd(next_, unit) : next_;
+  while (end + unit.width > end_) {
+    size_t passed = end - next_;
+    if (!Fill()) {  // the last line, perhaps with half a character
+      end = end_;
+      break;
+    }
+    end = FindLineEnd(next_ + passed, unit);
+  }
+  string line({buffer_.get() + next_, end - next_}, encoding);
+  if (line.empty() && end != next_) return line;  // no memory
+  bool mayBePair = IsAt(end, '\r', unit);
+  next_ = std::min(end + unit.width, end_);
+  if (mayBePair && Unread() < unit.width) Fill();
+  if (mayBePair && IsAt(next_, '\n', unit)) next_ += unit.width;
+  return line;
 }
 
 string LineReader::ReadLine(uint32_t encoding) {
   Unit unit = UnitOf(encoding);
-  size_t end = Unread() ? FindLineEnd(unit) : next_;
-  if (end + unit.width <= end_) [[likely]] {
-    string line({buffer_.get() + next_, end - next_}, encoding);
-    Pass(end, unit);
-    return line;
-  }
-  FileHandle longLine;  // what the buffer doesn't hold at once
-  for (;;) {
-    longLine.WriteData(buffer_.get() + next_, static_cast<uint32_t>(end - next_));
-    next_ = end;
-    bool isFound = end + unit.width <= end_;
-    if (isFound) Pass(end, unit);
-    if (!isFound && Fill()) {
-      end = FindLineEnd(unit);
-      continue;
-    }
-    if (!isFound) {  // the last line, perhaps with half a character
-      longLine.WriteData(buffer_.get() + next_, static_cast<uint32_t>(Unread()));
-      next_ = end_;
-    }
-    string line = longLine.Extract();
-    line.Label(encoding);
-    return line;
-  }
+  return unit.width == 1 ? ReadLine(encoding, Unit()) : ReadLine(encoding, unit);  // the compiler makes both of it
 }
 
 string LineReader::Read(int32_t count, uint32_t encoding) {
   if (count <= 0) return {};
   std::string_view ahead(buffer_.get() + next_, Unread());
   auto wanted = static_cast<size_t>(count);
-  if (ahead.size() >= wanted) {
-    next_ += wanted;
-    return string(ahead.substr(0, wanted), encoding);
-  }
-  next_ = end_;
-  return ReadText(stream_, wanted, encoding, ahead);
+  string text =
+      ahead.size() >= wanted ? string(ahead.substr(0, wanted), encoding) : ReadText(stream_, wanted, encoding, ahead);
+  if (!text.empty()) next_ += std::min(ahead.size(), wanted);
+  return text;
 }
 string LineReader::ReadAll(uint32_t encoding) { return Read(kLongestText, encoding); }
-
-bool LineReader::IsEOF() { return !Unread() && !Fill(); }
 
 void LineReader::SetPosition(uint64_t position) {
   if (stream_.SeekFromStart(position)) next_ = end_;

@@ -18,23 +18,23 @@ class LineReader {
   string ReadLine(uint32_t encoding);
   string Read(int32_t count, uint32_t encoding);
   string ReadAll(uint32_t encoding);
-  bool IsEOF();
+  bool IsEOF() { return !Unread() && !Fill(); }
   uint64_t GetPosition() { return stream_.GetPosition() - Unread(); }  // of what comes next
   void SetPosition(uint64_t position);
 
  private:
   struct Unit;  // of the encoding's characters
   static Unit UnitOf(uint32_t encoding);
+  string ReadLine(uint32_t encoding, Unit unit);
   size_t Unread() const { return end_ - next_; }
-  bool Fill();                    // keeps what is unread; false: nothing came
-  size_t FindLineEnd(Unit unit);  // the place in the buffer, or that where whole units end
-  void Pass(size_t end, Unit unit);
+  bool Fill();                                  // keeps what is unread; false: nothing came
+  size_t FindLineEnd(size_t place, Unit unit);  // from there on; or where whole units end
   bool IsAt(size_t place, char end, Unit unit) const;
 
-  static constexpr size_t kSize = 32768;
+  static constexpr uint32_t kPiece = 32768;  // how much is read at once
   RandomAccessMechanism& stream_;
   std::unique_ptr<char[]> buffer_;
-  size_t next_ = 0, end_ = 0;
+  size_t room_ = 0, next_ = 0, end_ = 0;
   static constexpr size_t kUnknown = SIZE_MAX;
   size_t carriageReturn_ = kUnknown, lineFeed_ = kUnknown;  // where the next ones are: each byte is looked at once
 };

@@ -75,7 +75,7 @@ bool RandomAccessMechanism::ReadEncodedInt(int32_t& value) {
   if (!ReadByte(byte)) return false;
   bool isNegative = byte & 0x40;
   uint32_t magnitude = byte & 0x3F;
-  for (int shift = 6; byte & 0x80; shift += 7) {
+  for (int shift = 6; byte & 0x80; shift = std::min(shift + 7, 32)) {
     if (!ReadByte(byte)) return false;
     if (shift < 32) magnitude |= static_cast<uint32_t>(byte & 0x7F) << shift;
   }

@@ -4,6 +4,7 @@
 #pragma once
 #include <cstdint>
 
+#include "platform/files.h"
 #include "strings/KOVAstring.h"
 
 namespace qz {
@@ -36,7 +37,8 @@ class RandomAccessMechanism {
   virtual void FlushToDisk() {}
   virtual int32_t GetFileHandle(int32_t) { return -1; }
 
-  // The first failure, which nothing clears: a File Manager code, or one of the stream's own.
+  // The first failure, which nothing clears: a File Manager code, or one of the stream's own. Only kReadAtEnd, which
+  // callers accept, gives way to another.
   int32_t lastError() const { return lastError_; }
 
   // Numbers in the stream's byte order. Each answers whether all of its bytes were there.
@@ -74,7 +76,7 @@ class RandomAccessMechanism {
   }
   bool isScrambled() const { return isScrambled_; }
   bool Fail(int32_t error) {  // answers false
-    if (!lastError_) lastError_ = error;
+    if (!lastError_ || lastError_ == kReadAtEnd) lastError_ = error;
     return false;
   }
 

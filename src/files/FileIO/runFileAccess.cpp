@@ -37,19 +37,16 @@ RandomAccessMechanism* Mechanism(RuntimeObject* stream) {
   return nullptr;
 }
 
-void Close(RuntimeObject* stream) {
-  RandomAccessMechanism* mechanism = Mechanism(stream);
-  if (!mechanism) return;
-  Instance<Stream>(stream)->mechanism = nullptr;  // first: a released MemoryBlock may run the application's code
-  mechanism->Close();
-  Instance<Stream>(stream)->savedError = mechanism->lastError();
-  delete mechanism;
-}
+// Closes the old mechanism, if there is one.
 void Open(RuntimeObject* stream, std::unique_ptr<RandomAccessMechanism> mechanism) {
-  Close(stream);
-  Instance<Stream>(stream)->savedError = 0;
-  Instance<Stream>(stream)->mechanism = mechanism.release();
+  if (!stream) return FailedAssertion(kFile, 0, "stream");
+  Object held(stream);  // a MemoryBlock that is released may run the application's code
+  std::unique_ptr<RandomAccessMechanism> old(std::exchange(Instance<Stream>(stream)->mechanism, mechanism.release()));
+  if (!old) return;
+  old->Close();
+  Instance<Stream>(stream)->savedError = old->lastError();
 }
+void Close(RuntimeObject* stream) { Open(stream, nullptr); }
 void OpenHandle(RuntimeObject* stream, int32_t handle, int32_t type) {
   if (!stream) return FailedAssertion(kFile, 0, "stream");
   auto file = std::make_unique<DataFile>();
@@ -179,8 +176,8 @@ QZ_EXPORT void BinaryStringMemoryBlockCtor(RuntimeObject* stream, RuntimeObject*
   auto mechanism = std::make_unique<MemoryBlockMechanism>();
   mechanism->Open(memoryBlock);
   if (!memoryBlock) return;  // it has raised
-  Open(stream, std::move(mechanism));
   Instance<BinaryStream>(stream)->littleEndian = IsLittleEndian(memoryBlock);
+  Open(stream, std::move(mechanism));
 }
 QZ_EXPORT void BinaryStreamHandleCtor(RuntimeObject* stream, int32_t handle, int32_t type) {
   OpenHandle(stream, handle, type);
@@ -278,13 +275,14 @@ struct TextInputStream {
   RuntimeObject* encoding;
   LineReader* reader;  // made by the first read
 };
-LineReader* NewReader(RuntimeObject* stream) {
+[[gnu::noinline]] LineReader* NewReader(RuntimeObject* stream) {  // apart from Reader, to keep that light
   RandomAccessMechanism* mechanism = Mechanism(stream);
   return mechanism ? Instance<TextInputStream>(stream)->reader = new LineReader(*mechanism) : nullptr;
 }
 LineReader* Reader(RuntimeObject* stream) {  // null once it is closed
-  LineReader* reader = stream ? Instance<TextInputStream>(stream)->reader : nullptr;
-  return reader ? reader : NewReader(stream);
+  if (stream && Instance<TextInputStream>(stream)->reader) [[likely]]
+    return Instance<TextInputStream>(stream)->reader;
+  return NewReader(stream);
 }
 uint32_t EncodingFor(RuntimeObject* stream, RuntimeObject* encoding) {
   return GetEncodingFromTEObject(encoding ? encoding : Instance<TextInputStream>(stream)->encoding);

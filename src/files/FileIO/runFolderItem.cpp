@@ -7,6 +7,7 @@
 #include "files/FileIO/fileTypes.h"
 #include "files/FileIO/runFileAccess.h"
 #include "files/FolderItem.h"
+#include "platform/files.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/alert.h"
@@ -378,20 +379,33 @@ std::unique_ptr<RandomAccessMechanism> OpenFile(RuntimeObject* item, bool forWri
   FolderItemImp* imp = ImpToUse(item);
   return imp ? imp->OpenFile(true, forWrite) : nullptr;
 }
-std::unique_ptr<RandomAccessMechanism> CreateFile(RuntimeObject* item, const string& typeName) {
+FolderItemImp* ImpToWrite(RuntimeObject* item) {  // null for a locked one, too
   FolderItemImp* imp = ImpToUse(item);
-  return imp && !imp->GetLocked() ? imp->CreateFile(typeName) : nullptr;
+  if (!imp || !imp->GetLocked()) return imp;
+  imp->lastErrorCode = kAccessDeniedError;
+  return nullptr;
+}
+std::unique_ptr<RandomAccessMechanism> CreateFile(RuntimeObject* item, const string& typeName) {
+  FolderItemImp* imp = ImpToWrite(item);
+  return imp ? imp->CreateFile(typeName) : nullptr;
 }
 }  // namespace
 QZ_EXPORT RuntimeObject* FolderItemOpenTextFile(RuntimeObject* item) {
   return NewTextInputStream(OpenFile(item, false));
 }
 QZ_EXPORT RuntimeObject* FolderItemAppendTextFile(RuntimeObject* item) {
-  FolderItemImp* imp = ImpToUse(item);
-  if (!imp || imp->GetLocked()) return nullptr;
+  FolderItemImp* imp = ImpToWrite(item);
+  if (!imp) return nullptr;
   auto file = imp->OpenFile(true, true);
-  if (!file) return imp->Exists() ? nullptr : FolderItemCreateTextFile(item);
+  if (!file) {
+    int32_t error = imp->lastErrorCode;
+    if (!imp->Exists()) return FolderItemCreateTextFile(item);
+    imp->lastErrorCode = error;
+    return nullptr;
+  }
   file->SeekFromStart(file->GetLength());
+  WriteAtEnd(static_cast<int16_t>(
+      file->GetFileHandle(RandomAccessMechanism::kMacFileRefNum)));  // several programs may share a log
   return NewTextOutputStream(std::move(file));
 }
 QZ_EXPORT RuntimeObject* FolderItemCreateTextFile(RuntimeObject* item) {

@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 
 #include "files/FolderItem.h"
+#include "files/FolderItemImp/FolderItemImp.h"
 #include "qzruntime/files/FileIO/BinaryStream.h"
 #include "qzruntime/files/FileIO/FolderItemSpecs.h"
 #include "qzruntime/files/FileIO/Permissions.h"
@@ -155,13 +157,27 @@ TEST(FolderItem, AppendsAndCreatesOnlyWhatIsMissing) {
   EXPECT_TRUE(std::filesystem::is_directory(folder / "folder"));
   Object locked = At(folder / "locked");
   EXPECT_FALSE(FolderItemCreateTextFile(locked.get()));
+  EXPECT_EQ(ErrorOf(locked), kAccessDeniedError);
   EXPECT_FALSE(FolderItemCreateBinaryFile(locked.get(), Text("text")));
   EXPECT_EQ(folder.Read("locked"), "begin ");
+}
+
+TEST(FolderItem, SeveralWritersShareALog) {
+  TestFolder folder;
+  Object log = At(folder.Write("log", "0"));
+  Object writers[] = {Object::Adopt(FolderItemAppendTextFile(log.get())),
+                      Object::Adopt(FolderItemAppendTextFile(log.get()))};
+  for (const char* text : {"1", "2", "3", "4"}) {
+    TextOutputStreamWrite(writers[*text % 2].get(), Text(text));
+    TextOutputStreamFlush(writers[*text % 2].get());
+  }
+  EXPECT_EQ(folder.Read("log"), "01234");
 }
 
 TEST(FolderItem, ReadsAndReplacesFiles) {
   TestFolder folder;
   Object item = At(folder.Write("file", "12345"));
+  bool hasTags = setxattr((folder / "file").c_str(), "user.tags", "red", 3, 0) == 0;
   EXPECT_EQ(fileSizeGetter(item.get(), 0), 5u);
   auto reading = Object::Adopt(FolderItemOpenBinaryFile(item.get(), false));
   EXPECT_EQ(Take(BinaryStreamRead(reading.get(), 9, nullptr)), "12345");
@@ -170,6 +186,7 @@ TEST(FolderItem, ReadsAndReplacesFiles) {
   BinaryStreamWrite(writing.get(), Text("new"));
   BinaryStreamClose(writing.get());
   EXPECT_EQ(folder.Read("file"), "new");
+  EXPECT_EQ(getxattr((folder / "file").c_str(), "user.tags", nullptr, 0), hasTags ? 3 : -1) << "the user's own stay";
   EXPECT_EQ(Take(fileMacTypeGetter(item.get(), 0)), "TEXT");
   auto lines = Object::Adopt(FolderItemOpenTextFile(item.get()));
   EXPECT_EQ(Take(TextInputStreamReadLine(lines.get(), nullptr)), "new");

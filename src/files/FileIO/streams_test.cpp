@@ -13,6 +13,7 @@
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "support/Alerts.h"
 #include "support/Caught.h"
+#include "support/Memory.h"
 #include "support/TestFolder.h"
 #include "values/MemoryBlock.h"
 
@@ -194,6 +195,29 @@ TEST(BinaryStream, WorksOnAMemoryBlock) {
   EXPECT_EQ(Caught([&] { BinaryStreamHandleCtor(stream.get(), 0, 7); }), "UnsupportedFormatException");
 }
 
+// The block may be all that keeps other objects alive, and releasing them runs the application's code.
+TEST(BinaryStream, IsReleasedWhileItCloses) {
+  static RuntimeObject *block, *stream;
+  block = newMemoryBlock(2);
+  stream = CreateInstance(BinaryStreamClass());
+  BinaryStringMemoryBlockCtor(stream, block);
+  RuntimeUnlockObject(block);
+  SetObjectDestructionMonitor([](RuntimeObject* object) {
+    if (object == block) RuntimeUnlockObject(stream);
+  });
+  BinaryStreamClose(stream);
+  SetObjectDestructionMonitor(nullptr);
+}
+
+TEST(BinaryStream, NeedsAnObject) {
+  BinaryStringStringCtor(nullptr, nullptr);
+  BinaryStringMemoryBlockCtor(nullptr, nullptr);
+  BinaryStreamHandleCtor(nullptr, 0, 4);
+  EXPECT_EQ(BinaryStreamReadLong(nullptr), 0);
+  EXPECT_EQ(TextInputStreamReadLine(nullptr, nullptr), nullptr);
+  EXPECT_EQ(TakeAlerts().size(), 5u);
+}
+
 // Line ends at every place around the reader's buffer.
 TEST(TextInputStream, FindsLinesAcrossItsBuffer) {
   for (size_t length : {0u, 1u, 5u, 32766u, 32767u, 32768u, 32769u, 70000u})
@@ -239,6 +263,43 @@ TEST(TextInputStream, ReadsLinesAndTexts) {
   TextInputStreamClose(s);
   EXPECT_FALSE(TextInputStreamEOF(s));
   EXPECT_EQ(TextInputStreamReadLine(s, nullptr), nullptr);
+}
+
+// The system tells no length for this file, and too little for one that grows.
+TEST(TextInputStream, ReadsNoMoreThanItIsAskedFor) {
+  for (auto make : {NewBinaryStream, NewTextInputStream}) {
+    Object stream = Opened("/proc/self/status", Access::kRead, make);
+    auto read = make == NewBinaryStream ? BinaryStreamRead : TextInputStreamRead;
+    std::string first = Take(read(stream.get(), 3, nullptr)), second = Take(read(stream.get(), 500, nullptr));
+    EXPECT_EQ(first + second.substr(0, 2), "Name:");
+    EXPECT_EQ(second.size(), 500u);
+  }
+}
+
+TEST(TextInputStream, LosesNothingForLackOfMemory) {
+  TestFolder folder;
+  std::string line(100'000, 'x');
+  std::string path = folder.Write("text", line + "\nthe rest" + line);
+  bool hasFailed = true;
+  for (int n = 1; hasFailed; ++n) {
+    Object stream = Opened(path, Access::kRead, NewTextInputStream);
+    hasFailed = false;
+    auto read = [&](auto function) {  // again after a failure
+      std::string text;
+      auto once = [&] { text = Take(function(stream.get(), nullptr)); };
+      {
+        FailingMemory memory(n);
+        std::string raised = Caught(once);
+        if (!memory.failed()) return text;
+        EXPECT_EQ(raised, "OutOfMemoryException") << n;
+      }
+      hasFailed = true;
+      once();
+      return text;
+    };
+    EXPECT_TRUE(read(TextInputStreamReadLine) == line) << n;
+    EXPECT_TRUE(read(TextInputStreamReadAll) == "the rest" + line) << n;
+  }
 }
 
 TEST(TextOutputStream, EndsLinesInTheTextsEncoding) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -270,6 +271,7 @@ TEST(NativeItem, CopiesKeepAll) {
   item->SetVisible(false);
   item->SetModificationDate(3e9);
   item->SetPermissions(04750);
+  bool hasTags = setxattr((folder / "a").c_str(), "user.tags", "red", 3, 0) == 0;
   double created = item->GetCreationDate();
   ASSERT_EQ(truncate((folder / "a").c_str(), 1 << 30), 0);  // the rest is a hole
   item->SetModificationDate(3e9);
@@ -283,6 +285,7 @@ TEST(NativeItem, CopiesKeepAll) {
   EXPECT_EQ(copy->GetModificationDate(), 3e9);
   EXPECT_EQ(copy->GetCreationDate(), created);
   EXPECT_EQ(copy->GetPermissions(), 0750);
+  EXPECT_EQ(getxattr((folder / "b").c_str(), "user.tags", nullptr, 0), hasTags ? 3 : -1);
   EXPECT_TRUE(IsCompanion(folder / "._b"));
   EXPECT_EQ(folder.Count(), 4);
   std::ifstream file(folder / "b");
@@ -455,6 +458,12 @@ TEST(SaveInfo, FindsItemsAgain) {
     EXPECT_EQ(PathOf(FolderItemImp::NewFromSaveInfo(info, text.get())), folder / "elsewhere/picture");
   for (int length = 0; length < static_cast<int>(both.Length()); ++length)
     FolderItemImp::NewFromSaveInfo(left(both, length), text.get());
+
+  // A new file takes over the deleted one's place on the disk, but is another.
+  string gone = text->GetSaveInfo(nullptr, SaveInfoMode::kAbsolute);
+  text->DeleteFile();
+  for (int i = 0; i < 10; ++i) folder.Write("elsewhere/other" + std::to_string(i), "");
+  EXPECT_FALSE(FolderItemImp::NewFromSaveInfo(gone, nullptr));
 }
 
 // ---- Special folders ----

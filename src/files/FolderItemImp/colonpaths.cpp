@@ -67,7 +67,7 @@ std::optional<std::string> FindColonPath(const string& path, const std::string& 
   std::string found = folder;
   size_t separator = text.find('/');
   if (separator != text.npos && separator > 0) {
-    std::string name = text.substr(0, separator);
+    std::string name = SwapSeparators(text.substr(0, separator));
     std::vector<MountedVolume> volumes = MountedVolumes();
     auto volume = std::find_if(volumes.begin(), volumes.end(), [&](auto& each) { return each.name == name; });
     if (volume == volumes.end()) return {};

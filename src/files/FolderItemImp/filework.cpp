@@ -47,7 +47,8 @@ class OpenFolder {
   int descriptor() const { return dirfd(folder_.get()); }
   const std::string& name() const { return name_; }  // in the folder around it
 
-  const dirent* Next() {  // null: there are no more
+  const dirent* Next() {  // null: there are no more; or errno tells why they can't be read
+    errno = 0;
     while (const dirent* entry = readdir(folder_.get()))
       if (strcmp(entry->d_name, ".") != 0 && strcmp(entry->d_name, "..") != 0) return entry;
     return nullptr;
@@ -134,7 +135,9 @@ void CopyAttributes(int from, int to) {  // as far as there is a place for them
   FileAttributes attributes = ReadAttributes(from);
   if (!attributes.creationDate) attributes.creationDate = CreationDateOf(from, "");
   WriteAttributes(to, attributes);
-  fchmod(to, source.st_mode & (S_ISDIR(source.st_mode) ? 07777 : 0777));  // nobody gets a program that runs as another
+  // Nobody gets a program that runs as another.
+  CopyModeAndLists("/proc/self/fd/" + std::to_string(from), to,
+                   source.st_mode & (S_ISDIR(source.st_mode) ? 07777 : 0777));
   const timespec dates[] = {source.st_atim, source.st_mtim};
   futimens(to, dates);
 }
@@ -180,6 +183,8 @@ int32_t CopyTree(const std::string& from, const std::string& to) {
     CopiedFolder& folder = folders.back();
     if (const dirent* entry = folder.from.Next()) {
       isCopied = CopyEntry(folder.from.descriptor(), entry->d_name, folder.to, entry->d_name, folders);
+    } else if (errno) {  // a move would delete what wasn't copied
+      isCopied = false;
     } else {
       CopyAttributes(folder.from.descriptor(), folder.to);
       folders.pop_back();

@@ -7,8 +7,9 @@
 //           2  a record relative to another item       5  the name in the recorded folder, of an item that didn't exist
 //           1  an absolute record                      0  the end
 //
-// A record has the device and the inode in 8 bytes each, the highest first, and then the path.
+// A record has the device, the inode and its birth in 8 bytes each, the highest first, and then the path.
 #include <dirent.h>
+#include <fcntl.h>
 #include <sys/stat.h>
 
 #include <filesystem>
@@ -22,7 +23,7 @@ namespace qz {
 namespace {
 constexpr uint32_t kMagic = 0x00F1D173;
 enum Tag : uint16_t { kEnd = 0, kAbsoluteRecord = 1, kRelativeRecord = 2, kLeafName = 5 };
-constexpr size_t kHeaderSize = 6, kChunkHeaderSize = 6, kRecordHeaderSize = 16;
+constexpr size_t kHeaderSize = 6, kChunkHeaderSize = 6, kRecordHeaderSize = 24;
 
 void AppendChunk(std::string& info, Tag tag, std::string_view data) {
   char header[kChunkHeaderSize];
@@ -31,12 +32,21 @@ void AppendChunk(std::string& info, Tag tag, std::string_view data) {
   info.append(header, sizeof header).append(data);
 }
 
+// In nanoseconds. A new file soon gets the inode of a deleted one, but not its birth. 0: the file system keeps none.
+uint64_t BirthOf(const std::string& path) {
+  struct statx file;
+  if (statx(AT_FDCWD, path.c_str(), AT_SYMLINK_NOFOLLOW, STATX_BTIME, &file) != 0) return 0;
+  if (!(file.stx_mask & STATX_BTIME)) return 0;
+  return static_cast<uint64_t>(file.stx_btime.tv_sec) * 1'000'000'000 + file.stx_btime.tv_nsec;
+}
+
 std::string Record(const std::string& path, const std::string& shownPath) {  // empty: nothing is there
   struct stat file;
   if (lstat(path.c_str(), &file) != 0) return {};
   char header[kRecordHeaderSize];
   StoreBig<uint64_t>(header, file.st_dev);
   StoreBig<uint64_t>(header + 8, file.st_ino);
+  StoreBig<uint64_t>(header + 16, BirthOf(path));
   return std::string(header, sizeof header) + shownPath;
 }
 
@@ -49,12 +59,15 @@ std::optional<std::string> Find(std::string_view record, const std::string& base
   struct stat file;
   if (!path.starts_with('/')) return {};
   if (lstat(path.c_str(), &file) == 0) return path;
+  auto birth = LoadBig<uint64_t>(record.data() + 16);
+  if (!birth) return {};
   std::string folder = FolderOf(path);
   std::unique_ptr<DIR, int (*)(DIR*)> open(opendir(folder.c_str()), closedir);
   while (const dirent* entry = open ? readdir(open.get()) : nullptr) {
     if (entry->d_ino != LoadBig<uint64_t>(record.data() + 8)) continue;
     path = ChildPath(folder, entry->d_name);
-    if (lstat(path.c_str(), &file) == 0 && file.st_dev == LoadBig<uint64_t>(record.data())) return path;
+    bool isHere = lstat(path.c_str(), &file) == 0 && file.st_dev == LoadBig<uint64_t>(record.data());
+    if (isHere && BirthOf(path) == birth) return path;
   }
   return {};
 }

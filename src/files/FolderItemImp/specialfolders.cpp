@@ -49,7 +49,8 @@ std::string UserFolder(const std::string& name) {
 
 bool MakeFolder(const std::string& path) {  // with those around it; for its user alone
   if (IsFolder(path)) return true;
-  return MakeFolder(FolderOf(path)) && mkdir(path.c_str(), 0700) == 0;
+  return MakeFolder(FolderOf(path)) &&
+         (mkdir(path.c_str(), 0700) == 0 || IsFolder(path));  // "folder/", or another made it
 }
 
 // ---- The trash ----
@@ -159,7 +160,8 @@ std::string SpecialFolder(uint32_t code, const std::string& item) {
     std::string path = place.base == kUser ? UserFolder(place.path) : BaseOf(place, item) + place.path;
     bool isThere = place.base == kSystem ? IsFolder(path) : MakeFolder(path);
     std::error_code error;
-    if (std::filesystem::is_symlink(path, error)) path = std::filesystem::canonical(path, error).string();  // as /bin is
+    if (std::filesystem::is_symlink(path, error))
+      path = std::filesystem::canonical(path, error).string();  // as /bin is
     return isThere ? path : "";
   }
   return "";

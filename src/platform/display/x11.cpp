@@ -306,8 +306,10 @@ X11Frame::~X11Frame() {
 }
 
 void X11Frame::Resize() {
-  image_ =
+  auto image =
       std::make_unique<SharedImage>(display_.server_, display_.visual_, bounds_.width, bounds_.height, display_.scale_);
+  if (image_) CopyPixels(Pixels(), image->Pixels(), nullptr);
+  image_ = std::move(image);
 }
 
 void X11Frame::SetHints() {

@@ -131,11 +131,17 @@ TEST_F(X11, LivesWithAWindowManager) {
   EXPECT_EQ(Await(*display, Input::kActivated).frame, frame.get());
   EXPECT_EQ(frame->Bounds(), (Box{100, 100, 300, 200})) << "the content is where it was asked to be";
   EXPECT_GT(frame->Border().top, 10);
+  cairo_t* context = cairo_create(frame->Pixels());
+  theme::SetColor(context, 0x111111);
+  cairo_paint(context);
+  cairo_destroy(context);
 
   server.Run("xdotool search --name 'Größe' windowsize 350 250");
   EXPECT_EQ(Await(*display, Input::kSized).frame, frame.get());
   EXPECT_EQ(frame->Bounds().width, 350);
   EXPECT_EQ(cairo_image_surface_get_width(frame->Pixels()), 350);
+  cairo_surface_flush(frame->Pixels());
+  EXPECT_EQ(*cairo_image_surface_get_data(frame->Pixels()), 0x11) << "what fits stays";
   frame->SetBounds({200, 150, 300, 200});
   frame->Collapse(true);
   EXPECT_EQ(Await(*display, Input::kCollapsed).frame, frame.get());

@@ -112,9 +112,7 @@ CGContext CreateCGContextForPort(GrafPtr port) {
   context->left = place.x0 + bounds.left;
   context->top = place.y0 + bounds.top;
   cairo_set_matrix(painter, &place);
-  ForEachPart(port->Open(), bounds, [&](const Rect& part) {
-    cairo_rectangle(painter, part.left, part.top, part.right - part.left, part.bottom - part.top);
-  });
+  ForEachPart(port->Open(), bounds, [&](const Rect& part) { AddRect(painter, part); });
   cairo_clip(painter);
   cairo_translate(painter, 0, bounds.bottom - bounds.top);
   cairo_scale(painter, 1, -1);

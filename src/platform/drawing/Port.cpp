@@ -70,11 +70,7 @@ cairo_t* GrafPort::Painter() {
   cairo_identity_matrix(painter);
   cairo_translate(painter, x_ - bounds_.left, y_ - bounds_.top);
   cairo_new_path(painter);
-  for (int i = cairo_region_num_rectangles(ToCairo(open)); i-- > 0;) {
-    cairo_rectangle_int_t part;
-    cairo_region_get_rectangle(ToCairo(open), i, &part);
-    cairo_rectangle(painter, part.x, part.y, part.width, part.height);
-  }
+  ForEachPart(open, bounds_, [&](const Rect& part) { AddRect(painter, part); });
   cairo_clip(painter);
   isPainterReady_ = true;
   return painter;

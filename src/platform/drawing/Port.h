@@ -41,6 +41,11 @@ void ForEachPart(const Region& region, const Rect& within, Use use) {
   }
 }
 
+// To the path.
+inline void AddRect(cairo_t* painter, const Rect& rect) {
+  cairo_rectangle(painter, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top);
+}
+
 struct CairoDestroy {
   void operator()(cairo_t* painter) const { cairo_destroy(painter); }
 };

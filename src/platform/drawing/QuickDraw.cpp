@@ -51,9 +51,9 @@ void SetSource(cairo_t* painter, const Ink& ink) {
   cairo_pattern_set_filter(cairo_get_source(painter), CAIRO_FILTER_NEAREST);
 }
 
-// Fills what addPath leaves on the painter.
+// Fills what addPath leaves on the painter, as far as it lies within an open region and the bounds.
 template <class AddPath>
-void PaintPath(const Rect& bounds, const Ink& ink, cairo_fill_rule_t rule, AddPath addPath) {
+void PaintPath(const Region& open, const Rect& bounds, const Ink& ink, cairo_fill_rule_t rule, AddPath addPath) {
   GrafPort& port = *GetPort();
   cairo_t* painter = port.Painter();
   if (!painter) return;
@@ -61,11 +61,22 @@ void PaintPath(const Rect& bounds, const Ink& ink, cairo_fill_rule_t rule, AddPa
   SetSource(painter, ink);
   cairo_set_antialias(painter, CAIRO_ANTIALIAS_NONE);
   cairo_set_fill_rule(painter, rule);
-  cairo_new_path(painter);
-  addPath(painter);
-  cairo_fill(painter);
+  ForEachPart(open, bounds, [&](const Rect& part) {  // one by one: cairo also fills narrow gaps between them
+    cairo_save(painter);
+    cairo_new_path(painter);
+    AddRect(painter, part);
+    cairo_clip(painter);
+    addPath(painter);
+    cairo_fill(painter);
+    cairo_restore(painter);
+  });
   cairo_restore(painter);
   port.Touch(bounds);
+}
+
+template <class AddPath>
+void PaintPath(const Rect& bounds, const Ink& ink, cairo_fill_rule_t rule, AddPath addPath) {
+  PaintPath(GetPort()->Open(), bounds, ink, rule, addPath);
 }
 
 // ---- Whole points ----
@@ -101,11 +112,7 @@ void PaintPoints(const Region& open, const Rect& within, const Ink& ink) {
   if (EmptyRgn(open)) return;
   GrafPort::Pixels pixels = port.Direct();
   if (!pixels.topLeft) {
-    return PaintPath(within, ink, CAIRO_FILL_RULE_WINDING, [&](cairo_t* painter) {
-      ForEachPart(open, within, [&](const Rect& part) {
-        cairo_rectangle(painter, part.left, part.top, part.right - part.left, part.bottom - part.top);
-      });
-    });
+    return PaintPath(open, within, ink, CAIRO_FILL_RULE_WINDING, [&](cairo_t* painter) { AddRect(painter, within); });
   }
   bool isPlain = !ink.inverts && ink.pattern == kBlackPattern;
   ForEachPart(open, within, [&](const Rect& part) {
@@ -298,7 +305,10 @@ void FillOval(const Rect& rect) { DrawRoundRect(rect, rect.right - rect.left, re
 void FramePoly(std::span<const Point> points) {
   if (points.size() < 2 || !HasPen()) return;
   int width = GetPort()->penWidth, height = GetPort()->penHeight;
-  PaintPath(BoundsOf(points, width, height), PenInk(), CAIRO_FILL_RULE_WINDING, [&](cairo_t* painter) {
+  Rect bounds = BoundsOf(points, width + 1, height + 1);  // on a dense screen, half a point sticks out at each end
+  bounds.left = Edge(bounds.left - 1);
+  bounds.top = Edge(bounds.top - 1);
+  PaintPath(bounds, PenInk(), CAIRO_FILL_RULE_WINDING, [&](cairo_t* painter) {
     for (size_t i = 1; i < points.size(); ++i) AddLine(painter, points[i - 1], points[i], width, height);
   });
 }

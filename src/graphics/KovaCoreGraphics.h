@@ -1,0 +1,15 @@
+// What texts need before the smooth renderer can show them.
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace qz {
+// In host order; up to the first bytes that mean nothing in that encoding. Control characters of the old system's
+// encodings become the signs that its fonts have for them; tabs and line ends stay.
+std::u16string ToUniChars(std::string_view text, uint32_t encoding);
+
+// Whether text in the current port's font and size gets soft edges. Small letters that are all equally wide look better
+// without.
+bool ShouldSmoothText();
+}  // namespace qz

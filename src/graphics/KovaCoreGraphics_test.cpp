@@ -1,0 +1,47 @@
+#include "graphics/KovaCoreGraphics.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/toolbox/Fonts.h"
+#include "platform/toolbox/QuickDrawText.h"
+#include "strings/KOVAstring.h"
+
+namespace qz {
+namespace {
+TEST(KovaCoreGraphics, ReadsWhatIsValid) {
+  constexpr uint32_t kJapanese = 1, kNobodys = 0x777;
+  struct {
+    std::string_view text;
+    uint32_t encoding;
+    std::u16string_view want;
+  } cases[] = {
+      {"", kUTF8, u""},
+      {"\x11\x41\x05\x06\x07", kMacRoman, u"\u2318A\u21E7\u2303\u2325"},
+      {{"\0\x1F \t\r\n", 6}, kMacRoman, u"\u2400\u241F \t\r\n"},
+      {"\x11", kUTF8, u"\x11"},
+      {"gr\xC3\xBC\xC3", kUTF8, u"gr\u00FC"},
+      {"gr\xFCn", kUTF8, u"gr"},
+      {"\xFC", kUTF8, u""},
+      {"a\xEF\xBF\xBD\x62", kUTF8, u"a\uFFFD\u0062"},  // a real one
+      {{"\0a\xD8\x34\xDD\x1E\0", 7}, kUTF16, u"a\U0001D11E"},
+      {"\x82\xA0\x82", kJapanese, u"\u3042"},
+      {"ab\xFC", kNobodys, u"ab"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(ToUniChars(c.text, c.encoding), c.want) << &c - cases;
+}
+
+TEST(KovaCoreGraphics, SmallFixedTextHasHardEdges) {
+  struct {
+    const char* font;
+    int16_t size;
+    bool want;
+  } cases[] = {{"Monaco", 10, false}, {"Monaco", 11, true}, {"Geneva", 6, true}};
+  const PortText before = GetPortText();
+  for (const auto& c : cases) {
+    SetPortText({GetFNum(c.font), c.size});
+    EXPECT_EQ(ShouldSmoothText(), c.want) << c.font << c.size;
+  }
+  SetPortText(before);
+}
+}  // namespace
+}  // namespace qz

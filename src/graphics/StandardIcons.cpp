@@ -1,0 +1,97 @@
+// The icons of alerts, drawn on a grid of 32 x 32 whose y grows downwards.
+#include <numbers>
+#include <span>
+
+#include "graphics/Graphics.h"
+
+namespace qz {
+namespace {
+constexpr double kGrid = 32, kMiddle = kGrid / 2;
+constexpr uint32_t kRed = 0xD93A2F, kBlue = 0x3874D8, kYellow = 0xFFC928, kWhite = 0xFFFFFF, kDark = 0x3A2D00;
+
+struct Spot {
+  double x, y;
+};
+
+void SetColor(CGContextRef context, uint32_t color) {
+  const double red = (color >> 16) / 255.0, green = (color >> 8 & 0xFF) / 255.0, blue = (color & 0xFF) / 255.0;
+  CGContextSetRGBFillColor(context, red, green, blue, 1);
+  CGContextSetRGBStrokeColor(context, red, green, blue, 1);
+}
+
+void FillCircle(CGContextRef context, const Spot& center, double radius) {
+  CGContextAddArc(context, center.x, center.y, radius, 0, 2 * std::numbers::pi);
+  CGContextFillPath(context);
+}
+
+void FillRounded(CGContextRef context, std::span<const Spot> corners, double radius) {
+  const Spot &first = corners.front(), &last = corners.back();
+  CGContextMoveToPoint(context, (first.x + last.x) / 2, (first.y + last.y) / 2);
+  for (size_t i = 0; i < corners.size(); ++i) {
+    const Spot &corner = corners[i], &next = corners[(i + 1) % corners.size()];
+    CGContextAddArcToPoint(context, corner.x, corner.y, next.x, next.y, radius);
+  }
+  CGContextClosePath(context);
+  CGContextFillPath(context);
+}
+
+void DrawStroke(CGContextRef context, const Spot& from, const Spot& to) {
+  CGContextMoveToPoint(context, from.x, from.y);
+  CGContextAddLineToPoint(context, to.x, to.y);
+  CGContextStrokePath(context);
+}
+
+void DrawStop(CGContextRef context) {
+  constexpr double kNear = 2, kFar = kGrid - kNear, kCut = 8.2;
+  constexpr Spot kOctagon[] = {{kNear + kCut, kNear}, {kFar - kCut, kNear}, {kFar, kNear + kCut},
+                               {kFar, kFar - kCut},   {kFar - kCut, kFar},  {kNear + kCut, kFar},
+                               {kNear, kFar - kCut},  {kNear, kNear + kCut}};
+  SetColor(context, kRed);
+  FillRounded(context, kOctagon, 4);
+  SetColor(context, kWhite);
+  DrawStroke(context, {11, 11}, {21, 21});
+  DrawStroke(context, {21, 11}, {11, 21});
+}
+
+void DrawNote(CGContextRef context) {
+  SetColor(context, kBlue);
+  FillCircle(context, {kMiddle, kMiddle}, 14);
+  SetColor(context, kWhite);
+  FillCircle(context, {kMiddle, 9.3}, 2.2);
+  DrawStroke(context, {kMiddle, 15}, {kMiddle, 23});
+}
+
+void DrawCaution(CGContextRef context) {
+  constexpr Spot kTriangle[] = {{kMiddle, 0}, {kGrid + 0.5, 29}, {-0.5, 29}};
+  SetColor(context, kYellow);
+  FillRounded(context, kTriangle, 3);
+  SetColor(context, kDark);
+  DrawStroke(context, {kMiddle, 12}, {kMiddle, 19});
+  FillCircle(context, {kMiddle, 24.2}, 2);
+}
+
+void DrawQuestion(CGContextRef context) {
+  SetColor(context, kBlue);
+  FillCircle(context, {kMiddle, kMiddle}, 14);
+  SetColor(context, kWhite);
+  CGContextAddArc(context, kMiddle, 11.5, 4.4, std::numbers::pi, 2.25 * std::numbers::pi);
+  CGContextAddArcToPoint(context, kMiddle, 17.4, kMiddle, kGrid, 4);
+  CGContextStrokePath(context);
+  FillCircle(context, {kMiddle, 24.4}, 2.1);
+}
+}  // namespace
+
+void Graphics::DrawStandardIcon(Icon icon, int32_t h, int32_t v, int32_t width, int32_t height) {
+  if (width <= 0 || height <= 0 || !BeginDrawing()) return;
+  CGContext context = CreateCGContextForPort(GetPort());  // neither in the fore colour nor with the alpha
+  if (!context) return;
+  const Rect bounds = GetPortBounds(GetPort());
+  CGContextTranslateCTM(context.get(), double(h) - state_.origin.h,
+                        double(bounds.bottom - bounds.top) - v + state_.origin.v);
+  CGContextScaleCTM(context.get(), width / kGrid, -height / kGrid);
+  CGContextSetLineWidth(context.get(), 3.6);
+  CGContextSetLineCap(context.get(), CGLineCap::kRound);
+  constexpr void (*kDraw[])(CGContextRef) = {DrawStop, DrawNote, DrawCaution, DrawQuestion};
+  kDraw[static_cast<size_t>(icon)](context.get());
+}
+}  // namespace qz
