@@ -6,6 +6,7 @@ void BenchEncodings();
 void BenchEvents();
 void BenchFiles();
 void BenchLettering();
+void BenchPictures();
 void BenchShapes();
 void BenchTexts();
 void BenchVectors();
@@ -16,6 +17,7 @@ int main() {
   BenchEvents();
   BenchFiles();
   BenchLettering();
+  BenchPictures();
   BenchShapes();
   BenchTexts();
   BenchVectors();

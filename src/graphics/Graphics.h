@@ -30,9 +30,6 @@
 namespace qz {
 class Drawable;
 
-constexpr int16_t ToCoordinate(int64_t place) {
-  return static_cast<int16_t>(std::clamp<int64_t>(place, INT16_MIN, INT16_MAX));
-}
 constexpr Rect ToRect(int64_t x, int64_t y, int64_t width, int64_t height) {
   return {ToCoordinate(y), ToCoordinate(x), ToCoordinate(y + height), ToCoordinate(x + width)};
 }

@@ -62,7 +62,7 @@ TEST(GraphicsText, DrawsFromTheOrigin) {
 }
 
 TEST(GraphicsText, DrawsWhatReachesOutOfItsLine) {
-  // Letters lean over a clip that begins below their line, or ends on the left of it.
+  // The clip ends where the text begins, and shows the part of the letter on its left.
   auto draw = [](std::optional<Rect> clip) {
     return Picture(false, [&](Graphics& graphics) {
       graphics.TextSize(40);

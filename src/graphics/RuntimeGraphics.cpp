@@ -3,7 +3,7 @@
 #include <utility>
 #include <vector>
 
-#include "graphics/pictures.h"
+#include "graphics/runPicture.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
 #include "qzruntime/runtime/globals.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"

@@ -1,4 +1,4 @@
-// Text in a width. Paragraphs end with CR; a LF ends just its line, so that CR LF leaves an empty one.
+// Text in a width. Paragraphs end with CR or CR LF; a LF alone ends just its line.
 #include <type_traits>
 
 #include "graphics/Graphics.h"
@@ -10,6 +10,7 @@ Text TakeParagraph(Text& text) {
   const size_t end = std::min(text.find('\r'), text.size());
   const Text paragraph = text.substr(0, end);
   text.remove_prefix(std::min(end + 1, text.size()));
+  if (text.starts_with('\n')) text.remove_prefix(1);
   return paragraph;
 }
 

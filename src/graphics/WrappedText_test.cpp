@@ -19,7 +19,7 @@ TEST(WrappedText, CountsLines) {
       {"\r\r", 100, 2},
       {"a\r\rb", 100, 3},
       {"a\nb", 100, 2},
-      {"a\r\nb", 100, 3},
+      {"a\r\nb", 100, 2},
       {"word word word", 40, 3},
       {"word", 0, 4},  // at least one character
       {std::string(40'000, 'i'), 0, 40'000},

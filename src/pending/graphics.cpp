@@ -1,7 +1,5 @@
-#include "graphics/Graphics.h"
-
 #include "files/FolderItemImp/FolderItemImp.h"
-#include "graphics/pictures.h"
+#include "graphics/Group2D.h"
 #include "graphics/printing.h"
 #include "graphics/theme.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
@@ -11,8 +9,7 @@
 namespace qz {
 __attribute__((weak)) void ShutdownPrinter() {}
 __attribute__((weak)) uint32_t ThemeColor(ThemePart) { return 0; }
-__attribute__((weak)) PictureContents ContentsOf(RuntimeObject*) { return {}; }
-__attribute__((weak)) void Graphics::StretchFromOffscreen(const Rect&, Drawable&, const Rect&, bool) {}
+__attribute__((weak)) RuntimeObject* NewGroup2D() { return nullptr; }
 
 QZ_EXPORT __attribute__((weak)) void RuntimeGraphicsDrawObject(RuntimeObject*, RuntimeObject*) {}
 QZ_EXPORT __attribute__((weak)) void RuntimeGraphicsDrawObjectXY(RuntimeObject*, RuntimeObject*, int32_t, int32_t) {}

@@ -2,7 +2,9 @@
 #include "controls/notifiers.h"
 #include "files/FileIO/runFileAccess.h"
 #include "files/FolderItem.h"
+#include "graphics/RGBSurface.h"
 #include "graphics/RuntimeGraphics.h"
+#include "graphics/runPicture.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ClassLib/locks.h"
 #include "runtime/ConsoleApplication.h"
@@ -47,7 +49,9 @@ constexpr ClassFunction kClasses[] = {
     ObjectClass,
     ObjectCursorClass,
     PermissionsClass,
+    PictureClass,
     PollableInterface,
+    RGBSurfaceClass,
     RandomClass,
     ReadableInterface,
     ResourceForkClass,

@@ -59,6 +59,7 @@ bool Display::Next(Input& input) {
     if (input.kind == Input::kDown) pointer_.buttons |= 1u << input.button;
     if (input.kind == Input::kUp) pointer_.buttons &= ~(1u << input.button);
     if (!Deliver(input)) continue;
+    if (input.kind == Input::kDown) pressed_ = input.frame;
     if (!queue_.empty()) Wake();
     return true;
   }
@@ -95,6 +96,9 @@ void Display::SetActive(Frame* frame, std::deque<Input>::iterator tellAt) {
 }
 
 void Display::Forget(const Frame* frame) {
+  for (const Input& input : queue_)
+    if (input.frame == frame && input.kind == Input::kUp) pointer_.buttons &= ~(1u << input.button);
+  if (pressed_ == frame) pointer_.buttons = 0;  // nobody may tell of their release
   std::erase_if(queue_, [&](const Input& input) { return input.frame == frame; });
   if (active_ == frame) active_ = nullptr;
   if (whenFrameDies) whenFrameDies(frame);

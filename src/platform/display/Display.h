@@ -194,6 +194,7 @@ class Display {
   Frame* active_ = nullptr;  // as the application knows it, or will when it has taken what waits
 
  private:
+  const Frame* pressed_ = nullptr;  // that a button went down on last
   PointerLook look_;
 };
 

@@ -164,6 +164,12 @@ TEST_F(MemoryDisplay, DropsTheInputOfDeadFrames) {
   EXPECT_EQ(input.frame, g.get());
   display->Post({.kind = Input::kCloseBox, .frame = g.get()});
   EXPECT_EQ(Next(), "up g, closebox f, active f");
+
+  display->Post({.kind = Input::kDown, .x = 30, .y = 50});
+  EXPECT_TRUE(display->Next(input));
+  EXPECT_TRUE(display->Mouse().buttons);
+  f.reset();
+  EXPECT_FALSE(display->Mouse().buttons) << "nobody will tell of its release";
 }
 }  // namespace
 }  // namespace qz

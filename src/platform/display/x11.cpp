@@ -3,123 +3,26 @@
 //
 // Window managers differ. Frames say what they are and what they wish, and live with what becomes of it. Without a
 // window manager, a click activates a frame and raises it.
-#include <cairo.h>
-#include <poll.h>
-#include <sys/ipc.h>
-#include <sys/shm.h>
-
 #include <algorithm>
-#include <bit>
-#include <bitset>
-#include <clocale>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <map>
 
 #include "platform/display/Display.h"
-#include "platform/wait.h"
+#include "platform/display/X11Clipboard.h"
+#include "platform/display/X11Connection.h"
+#include "platform/display/X11Image.h"
+#include "platform/display/X11Keyboard.h"
 
-// Last, since these define common words as macros.
-#include <X11/XKBlib.h>
-#include <X11/Xatom.h>
-#include <X11/Xlib.h>
+// After all others.
 #include <X11/Xresource.h>
-#include <X11/Xutil.h>
 #include <X11/cursorfont.h>
-#include <X11/extensions/XShm.h>
 #include <X11/extensions/Xrender.h>
 
 namespace qz {
 namespace {
 using Server = ::Display;
-
-// ---- Errors ----
-
-// Most are no faults: a window that was closed from outside, a selection whose owner ended.
-bool hasFailed;
-int NoteError(Server*, XErrorEvent*) { return hasFailed = true, 0; }
-
-bool isLost;  // the server has gone
-int NoteLoss(Server*) { return isLost = true, 0; }
-void GoOn(Server*, void*) {}
-
-// ---- Pixels ----
-
-constexpr int kByteOrder = std::endian::native == std::endian::little ? LSBFirst : MSBFirst;
-
-// An image that the server can read.
-class SharedImage {
- public:
-  SharedImage(Server* server, Visual* visual, int width, int height, int scale);
-  ~SharedImage();
-  SharedImage(const SharedImage&) = delete;
-  SharedImage& operator=(const SharedImage&) = delete;
-
-  cairo_surface_t* Pixels() { return surface_.get(); }
-  void Put(Window window, GC context, int x, int y, int width, int height);  // in pixels
-
- private:
-  Server* server_;
-  XImage* image_ = nullptr;
-  XShmSegmentInfo segment_{};
-  bool isShared_ = false;
-  Surface surface_;
-};
-
-SharedImage::SharedImage(Server* server, Visual* visual, int width, int height, int scale) : server_(server) {
-  width = std::max(width, 1) * scale;
-  height = std::max(height, 1) * scale;
-  if (XShmQueryExtension(server))
-    image_ = XShmCreateImage(server, visual, 24, ZPixmap, nullptr, &segment_, width, height);
-  if (image_) {
-    segment_.shmid = shmget(IPC_PRIVATE, static_cast<size_t>(image_->bytes_per_line) * height, IPC_CREAT | 0600);
-    segment_.shmaddr = segment_.shmid < 0 ? nullptr : static_cast<char*>(shmat(segment_.shmid, nullptr, 0));
-    if (segment_.shmaddr == reinterpret_cast<char*>(-1)) segment_.shmaddr = nullptr;
-    hasFailed = !segment_.shmaddr;
-    if (segment_.shmaddr) {
-      XShmAttach(server, &segment_);
-      XSync(server, False);
-    }
-    if (segment_.shmid >= 0) shmctl(segment_.shmid, IPC_RMID, nullptr);  // it goes when both have let go
-    isShared_ = !hasFailed;
-    image_->data = segment_.shmaddr;
-    if (!isShared_) {
-      if (segment_.shmaddr) shmdt(segment_.shmaddr);
-      image_->data = nullptr;
-      XDestroyImage(image_);
-      image_ = nullptr;
-    }
-  }
-  if (!image_) {
-    auto* data = static_cast<char*>(calloc(static_cast<size_t>(width) * height, 4));
-    image_ = XCreateImage(server, visual, 24, ZPixmap, 0, data, width, height, 32, width * 4);
-    image_->byte_order = kByteOrder;
-  }
-  surface_.reset(cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(image_->data), CAIRO_FORMAT_RGB24,
-                                                     width, height, image_->bytes_per_line));
-  memset(image_->data, 0xFF, static_cast<size_t>(image_->bytes_per_line) * height);
-  cairo_surface_mark_dirty(surface_.get());
-  cairo_surface_set_device_scale(surface_.get(), scale, scale);
-}
-
-SharedImage::~SharedImage() {
-  cairo_surface_finish(surface_.get());
-  if (isShared_) {
-    XShmDetach(server_, &segment_);
-    XSync(server_, False);
-    shmdt(segment_.shmaddr);
-    image_->data = nullptr;
-  }
-  XDestroyImage(image_);
-}
-
-void SharedImage::Put(Window window, GC context, int x, int y, int width, int height) {
-  if (isShared_)
-    XShmPutImage(server_, window, context, image_, x, y, x, y, width, height, False);
-  else
-    XPutImage(server_, window, context, image_, x, y, x, y, width, height);
-}
 
 // ---- The display ----
 
@@ -133,12 +36,13 @@ class X11Display : public Display {
   std::unique_ptr<Frame> MakeFrame(const FrameSpec& spec) override;
   std::vector<Screen> Screens() override;
   int Scale() const override { return scale_; }
-  bool IsAttended() const override { return true; }
+  bool IsAttended() const override { return !connection_.IsLost(); }
   Pointer Mouse() override;
 
-  void SetClipboard(ClipboardData data) override;
-  std::vector<std::string> ClipboardTypes() override;
-  std::optional<std::string> Clipboard(const std::string& type) override;
+  // Another program may have taken the clipboard over: Collect hears of it.
+  void SetClipboard(ClipboardData data) override { clipboard_.Set(std::move(data)); }
+  std::vector<std::string> ClipboardTypes() override { return Collect(), clipboard_.Types(); }
+  std::optional<std::string> Clipboard(const std::string& type) override { return Collect(), clipboard_.Get(type); }
   void Beep() override { XBell(server_, 0); }
   Surface Snapshot() override;
 
@@ -151,42 +55,31 @@ class X11Display : public Display {
   friend class X11Frame;
   void Handle(XEvent& event);
   void HandleButton(const XButtonEvent& event, X11Frame* frame);
-  void HandleKey(const XKeyEvent& event, X11Frame* frame);
-  void HandleSelectionRequest(const XSelectionRequestEvent& request);
   void AddMove(X11Frame* frame, int x, int y, unsigned state, Time time);
   Input MakeInput(Input::Kind kind, X11Frame* frame, int x, int y, unsigned state, Time time);
-  uint32_t KeyWithoutModifiers(XKeyEvent event);
   Clock::Span ToClock(Time time);
 
-  Atom Named(const std::string& name);
-  std::string Property(Window window, const char* name, bool remove = false);
-  std::vector<long> Numbers(Window window, const char* name);
-  std::optional<std::string> Fetch(const std::string& target);  // of the clipboard
-  bool WaitFor(int type, Window window, XEvent& event);
-  bool HasWindowManager();
+  bool HasWindowManager() { return !connection_.Numbers(root_, "_NET_SUPPORTING_WM_CHECK").empty(); }
   X11Frame* FrameOf(Window window) const;
   X11Frame* FrameAt(int x, int y);
-  void GrabForPopups();
-  void KeepAwake();  // after waiting for an answer: Xlib may have read events, which nothing else would announce
-  void OpenInputMethod();
+  void GrabPointer();
 
-  Server* server_;
-  Watched connection_;
-  Window root_, helper_;  // helper_: leads the group of our windows, and owns the clipboard
+  X11Connection connection_;
+  Server* const server_;
+  const Window root_;
+  X11Keyboard keyboard_{connection_};
+  X11Clipboard clipboard_{connection_};
   Visual* visual_;
-  Colormap colors_ = 0;
-  GC context_ = nullptr;
-  XIM inputMethod_ = nullptr;
+  Colormap colors_;
+  GC context_;
   Cursor cursor_ = 0;
   int scale_ = 1;
   std::map<Window, X11Frame*> frames_;
-  std::vector<X11Frame*> popups_;  // that are shown, the newest last
-  std::map<std::string, Atom> atoms_;
-  ClipboardData clipboard_;  // while it is ours
-  std::bitset<256> keysDown_;
-  bool isInside_ = false;  // the mouse is over a frame
-  Time lastTime_ = CurrentTime;
-  std::optional<Clock::Span> epoch_;  // of the server's time
+  std::vector<X11Frame*> popups_;      // that are shown, the newest last
+  const X11Frame* entered_ = nullptr;  // by the mouse
+  Input press_;                        // the mouse is held since then; its frame hears of the release
+  Time lastTime_ = CurrentTime;        // of what the user did
+  std::optional<Clock::Span> epoch_;   // of the server's time
 };
 
 class X11Frame : public Frame {
@@ -212,7 +105,8 @@ class X11Frame : public Frame {
   void Activate();                                // without a window manager
   void Put(int x, int y, int width, int height);  // in points
   void Placed(const XConfigureEvent& event);
-  void Adopt();  // where the window is by now
+  void Adopt();             // where the window is by now
+  void DropNewsOfBounds();  // that waits
   void CheckCollapsed();
 
  private:
@@ -226,18 +120,12 @@ class X11Frame : public Frame {
   Box bounds_, real_;  // as the application knows them, and as they are
   Edges limits_{1, 1, 32000, 32000};
   Window window_;
-  XIC inputContext_ = nullptr;
-  std::unique_ptr<SharedImage> image_;
+  unsigned long asked_ = 0;  // the request that placed it last
+  std::unique_ptr<X11Image> image_;
   bool shown_ = false, collapsed_ = false;
 };
 
 // ---- Frames ----
-
-void SetLongs(Server* server, Window window, Atom name, Atom type, std::initializer_list<long> values) {
-  std::vector<long> all(values);  // Xlib takes 32-bit values as longs
-  XChangeProperty(server, window, name, type, 32, PropModeReplace, reinterpret_cast<unsigned char*>(all.data()),
-                  static_cast<int>(all.size()));
-}
 
 X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
     : display_(display), kind_(spec.kind), sizable_(spec.sizable), bounds_(spec.bounds), real_(spec.bounds) {
@@ -257,11 +145,7 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
   display_.frames_[window_] = this;
   XDefineCursor(server, window_, display_.cursor_);
   Resize();
-  if (display_.inputMethod_)
-    inputContext_ = XCreateIC(display_.inputMethod_, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow,
-                              window_, XNFocusWindow, window_, nullptr);
-
-  auto named = [&](const char* name) { return display_.Named(name); };
+  auto named = [&](const char* name) { return display_.connection_.Named(name); };
   Atom protocols[] = {named("WM_DELETE_WINDOW"), named("_NET_WM_PING")};
   XSetWMProtocols(server, window_, protocols, std::size(protocols));
   XClassHint itsClass{program_invocation_short_name, program_invocation_short_name};
@@ -269,7 +153,7 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
   XWMHints hints{};
   hints.flags = InputHint | WindowGroupHint | StateHint;
   hints.input = CanBeActive();
-  hints.window_group = display_.helper_;
+  hints.window_group = display_.connection_.helper;
   hints.initial_state = NormalState;
   XSetWMHints(server, window_, &hints);
 
@@ -279,9 +163,10 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
                      : spec.owner                  ? "_NET_WM_WINDOW_TYPE_DIALOG"
                      : kind_ == FrameKind::kDialog ? "_NET_WM_WINDOW_TYPE_DIALOG"
                                                    : "_NET_WM_WINDOW_TYPE_NORMAL";
-  SetLongs(server, window_, named("_NET_WM_WINDOW_TYPE"), XA_ATOM, {static_cast<long>(named(type))});
+  display_.connection_.SetNumbers(window_, named("_NET_WM_WINDOW_TYPE"), XA_ATOM, {static_cast<long>(named(type))});
   if (kind_ == FrameKind::kGlobalFloating)
-    SetLongs(server, window_, named("_NET_WM_STATE"), XA_ATOM, {static_cast<long>(named("_NET_WM_STATE_ABOVE"))});
+    display_.connection_.SetNumbers(window_, named("_NET_WM_STATE"), XA_ATOM,
+                                    {static_cast<long>(named("_NET_WM_STATE_ABOVE"))});
   if (isFloating || spec.owner)
     XSetTransientForHint(server, window_, isFloating ? display_.root_ : static_cast<X11Frame*>(spec.owner)->window_);
 
@@ -291,7 +176,7 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
   long functions =
       kMove | sizable_ * kResize | spec.collapseBox * kMinimize | spec.zoomBox * kMaximize | spec.closeBox * kClose;
   Atom motif = named("_MOTIF_WM_HINTS");
-  SetLongs(server, window_, motif, motif, {kFunctions | kDecorations, functions, !isPlain, 0, 0});
+  display_.connection_.SetNumbers(window_, motif, motif, {kFunctions | kDecorations, functions, !isPlain, 0, 0});
   SetHints();
   SetTitle(spec.title);
 }
@@ -300,14 +185,15 @@ X11Frame::~X11Frame() {
   Show(false);
   display_.Forget(this);
   display_.frames_.erase(window_);
-  if (inputContext_) XDestroyIC(inputContext_);
+  if (display_.entered_ == this) display_.entered_ = nullptr;
+  display_.keyboard_.Forget(window_);
   image_.reset();
   XDestroyWindow(display_.server_, window_);
 }
 
 void X11Frame::Resize() {
-  auto image =
-      std::make_unique<SharedImage>(display_.server_, display_.visual_, bounds_.width, bounds_.height, display_.scale_);
+  auto image = std::make_unique<X11Image>(display_.connection_, display_.visual_, bounds_.width, bounds_.height,
+                                          display_.scale_);
   if (image_) CopyPixels(Pixels(), image->Pixels(), nullptr);
   image_ = std::move(image);
 }
@@ -333,9 +219,9 @@ void X11Frame::SetSizeLimits(int minWidth, int minHeight, int maxWidth, int maxH
 
 void X11Frame::SetTitle(const std::string& title) {
   Xutf8SetWMProperties(display_.server_, window_, title.c_str(), title.c_str(), nullptr, 0, nullptr, nullptr, nullptr);
-  XChangeProperty(display_.server_, window_, display_.Named("_NET_WM_NAME"), display_.Named("UTF8_STRING"), 8,
-                  PropModeReplace, reinterpret_cast<const unsigned char*>(title.data()),
-                  static_cast<int>(title.size()));
+  XChangeProperty(display_.server_, window_, display_.connection_.Named("_NET_WM_NAME"),
+                  display_.connection_.Named("UTF8_STRING"), 8, PropModeReplace,
+                  reinterpret_cast<const unsigned char*>(title.data()), static_cast<int>(title.size()));
 }
 
 void X11Frame::Put(int x, int y, int width, int height) {
@@ -352,11 +238,11 @@ void X11Frame::Present(const cairo_region_t* changed) {
     Put(each.x, each.y, each.width, each.height);
   }
   XSync(display_.server_, False);  // the server reads our memory, which the caller may change next
-  display_.KeepAwake();
+  display_.connection_.KeepAwake();
 }
 
 Edges X11Frame::Border() const {
-  std::vector<long> sides = display_.Numbers(window_, "_NET_FRAME_EXTENTS");
+  std::vector<long> sides = display_.connection_.Numbers(window_, "_NET_FRAME_EXTENTS");
   if (sides.size() < 4) return {};
   auto points = [&](long pixels) { return static_cast<int>(pixels) / display_.scale_; };
   return {points(sides[0]), points(sides[2]), points(sides[1]), points(sides[3])};
@@ -365,25 +251,32 @@ Edges X11Frame::Border() const {
 void X11Frame::SetBounds(const Box& box) {
   bool isSized = box.width != bounds_.width || box.height != bounds_.height;
   bounds_ = real_ = box;
+  DropNewsOfBounds();
   SetHints();
   int scale = display_.scale_;
+  asked_ = NextRequest(display_.server_);
   XMoveResizeWindow(display_.server_, window_, box.x * scale, box.y * scale, std::max(box.width, 1) * scale,
                     std::max(box.height, 1) * scale);
   if (isSized) Resize();
 }
 
 void X11Frame::Placed(const XConfigureEvent& event) {
+  if (event.serial < asked_) return;  // from before the last SetBounds, which brings another one
   int scale = display_.scale_, x = 0, y = 0;
   Window none;
   XTranslateCoordinates(display_.server_, window_, display_.root_, 0, 0, &x, &y, &none);
-  display_.KeepAwake();
+  display_.connection_.KeepAwake();
   real_ = {x / scale, y / scale, event.width / scale, event.height / scale};
-  std::erase_if(display_.queue_, [&](const Input& waiting) {
-    return waiting.frame == this && (waiting.kind == Input::kMoved || waiting.kind == Input::kSized);
-  });
+  DropNewsOfBounds();
   if (real_ == bounds_) return;
   bool isSized = real_.width != bounds_.width || real_.height != bounds_.height;
   display_.Post({.kind = isSized ? Input::kSized : Input::kMoved, .frame = this});
+}
+
+void X11Frame::DropNewsOfBounds() {
+  std::erase_if(display_.queue_, [&](const Input& waiting) {
+    return waiting.frame == this && (waiting.kind == Input::kMoved || waiting.kind == Input::kSized);
+  });
 }
 
 void X11Frame::Adopt() {
@@ -398,6 +291,11 @@ void X11Frame::Show(bool shown) {
   Server* server = display_.server_;
   if (!shown) {
     XWithdrawWindow(server, window_, DefaultScreen(server));
+    if (display_.press_.frame == this) {  // it wouldn't hear of the release
+      Input release = std::exchange(display_.press_, {});
+      release.kind = Input::kUp;
+      display_.Post(release);
+    }
   } else {
     XMapRaised(server, window_);
     if (CanBeActive() && !display_.HasWindowManager()) Activate();
@@ -405,7 +303,7 @@ void X11Frame::Show(bool shown) {
   if (kind_ != FrameKind::kPopup) return;
   std::erase(display_.popups_, this);
   if (shown) display_.popups_.push_back(this);
-  display_.GrabForPopups();
+  display_.GrabPointer();
 }
 
 void X11Frame::Activate() {
@@ -420,7 +318,7 @@ void X11Frame::Raise(bool activate) {
   XEvent wish{};
   wish.xclient.type = ClientMessage;
   wish.xclient.window = window_;
-  wish.xclient.message_type = display_.Named("_NET_ACTIVE_WINDOW");
+  wish.xclient.message_type = display_.connection_.Named("_NET_ACTIVE_WINDOW");
   wish.xclient.format = 32;
   wish.xclient.data.l[0] = 1;  // from an application
   wish.xclient.data.l[1] = static_cast<long>(display_.lastTime_);
@@ -437,7 +335,7 @@ void X11Frame::Collapse(bool collapsed) {
 }
 
 void X11Frame::CheckCollapsed() {
-  std::vector<long> state = display_.Numbers(window_, "WM_STATE");
+  std::vector<long> state = display_.connection_.Numbers(window_, "WM_STATE");
   if (state.empty() || (state[0] == IconicState) == collapsed_) return;
   collapsed_ = !collapsed_;
   display_.Post({.kind = collapsed_ ? Input::kCollapsed : Input::kExpanded, .frame = this});
@@ -446,91 +344,34 @@ void X11Frame::CheckCollapsed() {
 // ---- Opening and closing ----
 
 X11Display::X11Display(Server* server, Visual* visual)
-    : server_(server), connection_(ConnectionNumber(server)), root_(DefaultRootWindow(server)), visual_(visual) {
-  connection_.Want(true, false);
-  helper_ = XCreateSimpleWindow(server, root_, -10, -10, 1, 1, 0, 0, 0);
-  XSelectInput(server, helper_, PropertyChangeMask);
-  colors_ = XCreateColormap(server, root_, visual_, AllocNone);
+    : connection_(server),
+      server_(server),
+      root_(connection_.root),
+      visual_(visual),
+      colors_(XCreateColormap(server, root_, visual, AllocNone)) {
   Pixmap sample = XCreatePixmap(server, root_, 1, 1, 24);
   context_ = XCreateGC(server, sample, 0, nullptr);
   XFreePixmap(server, sample);
   XSetGraphicsExposures(server, context_, False);
-  XkbSetDetectableAutoRepeat(server, True, nullptr);
   if (const char* dpi = XGetDefault(server, "Xft", "dpi")) scale_ = std::clamp(atoi(dpi) / 96, 1, 4);
-  OpenInputMethod();
+  ToClock(connection_.Now());
   ShowPointer();
 }
 
-X11Display::~X11Display() {
-  if (inputMethod_) XCloseIM(inputMethod_);
-  XFreeGC(server_, context_);
-  XCloseDisplay(server_);
-}
-
-void X11Display::OpenInputMethod() {
-  // It takes the user's language from the process's locale, which the application's own code must not see changed.
-  std::string before = setlocale(LC_CTYPE, nullptr);
-  setlocale(LC_CTYPE, "");
-  XSetLocaleModifiers("");
-  inputMethod_ = XOpenIM(server_, nullptr, nullptr, nullptr);
-  if (!inputMethod_) {
-    XSetLocaleModifiers("@im=none");
-    inputMethod_ = XOpenIM(server_, nullptr, nullptr, nullptr);
-  }
-  setlocale(LC_CTYPE, before.c_str());
-  if (!inputMethod_) return;
-  XIMCallback gone{reinterpret_cast<XPointer>(&inputMethod_),
-                   [](XIM, XPointer method, XPointer) { *reinterpret_cast<XIM*>(method) = nullptr; }};
-  XSetIMValues(inputMethod_, XNDestroyCallback, &gone, nullptr);
-}
+X11Display::~X11Display() { XFreeGC(server_, context_); }
 
 std::unique_ptr<Frame> X11Display::MakeFrame(const FrameSpec& spec) { return std::make_unique<X11Frame>(*this, spec); }
 
-// ---- Properties ----
-
-Atom X11Display::Named(const std::string& name) {
-  Atom& atom = atoms_[name];
-  if (!atom) atom = XInternAtom(server_, name.c_str(), False);
-  return atom;
-}
-
-// Its bytes; 32-bit values as longs.
-std::string X11Display::Property(Window window, const char* name, bool remove) {
-  Atom type;
-  int format = 0;
-  unsigned long count = 0, more;
-  unsigned char* data = nullptr;
-  XGetWindowProperty(server_, window, Named(name), 0, 0x1FFFFFFF, remove, AnyPropertyType, &type, &format, &count,
-                     &more, &data);
-  KeepAwake();
-  if (!data) return {};
-  std::string all(reinterpret_cast<char*>(data), count * (format == 32 ? sizeof(long) : format / 8));
-  XFree(data);
-  return all;
-}
-
-std::vector<long> X11Display::Numbers(Window window, const char* name) {
-  std::string bytes = Property(window, name);
-  std::vector<long> numbers(bytes.size() / sizeof(long));
-  if (!numbers.empty()) memcpy(numbers.data(), bytes.data(), numbers.size() * sizeof(long));
-  return numbers;
-}
-
-bool X11Display::HasWindowManager() { return !Numbers(root_, "_NET_SUPPORTING_WM_CHECK").empty(); }
-
 // ---- Events ----
 
-void X11Display::KeepAwake() {
-  if (XEventsQueued(server_, QueuedAlready)) Wake();
-}
-
 void X11Display::Collect() {
-  while (!isLost && XPending(server_)) {
+  while (!connection_.IsLost() && XPending(server_)) {
     XEvent event;
     XNextEvent(server_, &event);
-    if (!XFilterEvent(&event, None)) Handle(event);
+    if (!connection_.IsLost() && !XFilterEvent(&event, None)) Handle(event);
   }
-  if (!isLost) return;
+  static bool hasEnded = false;
+  if (!connection_.IsLost() || std::exchange(hasEnded, true)) return;  // the end may still ask for input
   fputs("The X server has gone, and this program's windows with it.\n", stderr);
   exit(EXIT_FAILURE);
 }
@@ -542,7 +383,6 @@ X11Frame* X11Display::FrameOf(Window window) const {
 
 Clock::Span X11Display::ToClock(Time time) {
   if (time == CurrentTime) return Clock::Now();
-  lastTime_ = time;
   // Its milliseconds have an epoch of their own. The event that came through fastest tells best where that lies.
   Clock::Span since = std::chrono::milliseconds(static_cast<uint32_t>(time)), epoch = Clock::Now() - since;
   bool hasStartedOver = epoch_ && epoch - *epoch_ > std::chrono::hours(24);
@@ -563,28 +403,20 @@ uint32_t ToHeld(unsigned state) {
 }
 
 Input X11Display::MakeInput(Input::Kind kind, X11Frame* frame, int x, int y, unsigned state, Time time) {
+  lastTime_ = time;
   return {.kind = kind, .frame = frame, .x = x / scale_, .y = y / scale_, .held = ToHeld(state), .time = ToClock(time)};
 }
 
 void X11Display::AddMove(X11Frame* frame, int x, int y, unsigned state, Time time) {
-  isInside_ = frame;
+  entered_ = frame;
   if (!queue_.empty() && queue_.back().kind == Input::kMove && queue_.back().frame == frame) queue_.pop_back();
   queue_.push_back(MakeInput(Input::kMove, frame, x, y, state, time));
 }
 
 void X11Display::Handle(XEvent& event) {
+  if (event.type == MappingNotify) XRefreshKeyboardMapping(&event.xmapping);
   X11Frame* frame = FrameOf(event.xany.window);
-  switch (event.type) {
-    case MappingNotify:
-      XRefreshKeyboardMapping(&event.xmapping);
-      return;
-    case SelectionRequest:
-      return HandleSelectionRequest(event.xselectionrequest);
-    case SelectionClear:  // which may be older than our last SetClipboard
-      if (XGetSelectionOwner(server_, Named("CLIPBOARD")) != helper_) clipboard_.clear();
-      return;
-  }
-  if (!frame) return;
+  if (clipboard_.Take(event) || !frame) return;
   switch (event.type) {
     case ButtonPress:
     case ButtonRelease:
@@ -597,20 +429,22 @@ void X11Display::Handle(XEvent& event) {
       return AddMove(event.type == EnterNotify ? frame : nullptr, event.xcrossing.x_root, event.xcrossing.y_root,
                      event.xcrossing.state, event.xcrossing.time);
     case KeyPress:
-    case KeyRelease:
-      return HandleKey(event.xkey, frame);
+    case KeyRelease: {
+      const XKeyEvent& key = event.xkey;
+      Input input = MakeInput(Input::kKey, active_ ? static_cast<X11Frame*>(active_) : frame, key.x_root, key.y_root,
+                              key.state, key.time);
+      if (keyboard_.Read(key, input)) queue_.push_back(std::move(input));
+      return;
+    }
     case FocusIn:
     case FocusOut:
       if (event.xfocus.mode == NotifyGrab || event.xfocus.mode == NotifyUngrab || event.xfocus.detail == NotifyPointer)
         return;
-      if (event.type == FocusIn) {
-        if (frame->inputContext_) XSetICFocus(frame->inputContext_);
+      keyboard_.SetFocus(event.xany.window, event.type == FocusIn);
+      if (event.type == FocusIn)
         SetActive(frame, queue_.end());
-      } else {
-        if (frame->inputContext_) XUnsetICFocus(frame->inputContext_);
-        keysDown_.reset();
-        if (active_ == frame) SetActive(nullptr, queue_.end());
-      }
+      else if (active_ == frame)
+        SetActive(nullptr, queue_.end());
       return;
     case ConfigureNotify:
       return frame->Placed(event.xconfigure);
@@ -621,15 +455,15 @@ void X11Display::Handle(XEvent& event) {
       return frame->Put(left, top, right / scale_ - left, bottom / scale_ - top);
     }
     case PropertyNotify:
-      if (event.xproperty.atom == Named("WM_STATE")) frame->CheckCollapsed();
+      if (event.xproperty.atom == connection_.Named("WM_STATE")) frame->CheckCollapsed();
       return;
     case DestroyNotify:  // from outside
       return Post({.kind = Input::kCloseBox, .frame = frame});
     case ClientMessage: {
-      if (event.xclient.message_type != Named("WM_PROTOCOLS")) return;
+      if (event.xclient.message_type != connection_.Named("WM_PROTOCOLS")) return;
       auto what = static_cast<Atom>(event.xclient.data.l[0]);
-      if (what == Named("WM_DELETE_WINDOW")) return Post({.kind = Input::kCloseBox, .frame = frame});
-      if (what != Named("_NET_WM_PING")) return;
+      if (what == connection_.Named("WM_DELETE_WINDOW")) return Post({.kind = Input::kCloseBox, .frame = frame});
+      if (what != connection_.Named("_NET_WM_PING")) return;
       event.xclient.window = root_;
       XSendEvent(server_, root_, False, SubstructureNotifyMask | SubstructureRedirectMask, &event);
     }
@@ -648,61 +482,15 @@ void X11Display::HandleButton(const XButtonEvent& event, X11Frame* frame) {
   } else {
     input.button = event.button == 1 ? 1 : event.button == 2 ? 3 : 2;
   }
+  if (input.kind == Input::kDown) press_ = input;
+  if (input.kind == Input::kUp && input.button == press_.button) {
+    press_ = {};
+    if (popups_.empty()) XUngrabPointer(server_, CurrentTime);
+  }
   if (isDown && active_ != frame && frame->CanBeActive() && !HasWindowManager()) {
     frame->Activate();
     SetActive(frame, queue_.end());  // before the click, as a window manager does it
   }
-  queue_.push_back(std::move(input));
-}
-
-// The Latin letter also where the keyboard is set to another script: menus and shortcuts know the key by it.
-uint32_t X11Display::KeyWithoutModifiers(XKeyEvent event) {
-  event.state &= ~(ShiftMask | LockMask | ControlMask | Mod1Mask | Mod4Mask);
-  KeySym key = 0;
-  XLookupString(&event, nullptr, 0, &key, nullptr);
-  constexpr KeySym kLatin = 0x80, kFunctionKeys = 0xFE00, kUnicode = 0x1000000;
-  auto isForeign = [&](KeySym symbol) { return (symbol >= kLatin && symbol < kFunctionKeys) || symbol >= kUnicode; };
-  for (unsigned group = 0; group < 4 && isForeign(key); ++group) {
-    KeySym other = XkbKeycodeToKeysym(server_, static_cast<KeyCode>(event.keycode), group, 0);
-    if (other && other < kLatin) key = other;
-  }
-  return static_cast<uint32_t>(key);
-}
-
-void X11Display::HandleKey(const XKeyEvent& event, X11Frame* frame) {
-  bool isDown = event.type == KeyPress;
-  Input input = MakeInput(isDown ? Input::kKey : Input::kKeyUp, active_ ? static_cast<X11Frame*>(active_) : frame,
-                          event.x_root, event.y_root, event.state, event.time);
-  if (isDown) {
-    XKeyEvent plain = event;
-    plain.state &= ~(ControlMask | Mod1Mask | Mod4Mask);
-    char text[256];
-    KeySym symbol = 0;
-    Status status = XLookupNone;
-    int length =
-        frame->inputContext_ ? Xutf8LookupString(frame->inputContext_, &plain, text, sizeof text, &symbol, &status) : 0;
-    bool hasText = status == XLookupChars || status == XLookupBoth;
-    if (hasText && length > 0 && static_cast<unsigned char>(text[0]) >= ' ' && text[0] != 127)
-      input.text.assign(text, length);
-  }
-  if (!event.keycode) {  // an input method composed it
-    input.kind = Input::kText;
-    if (!input.text.empty()) queue_.push_back(std::move(input));
-    return;
-  }
-  input.key = KeyWithoutModifiers(event);
-  input.repeated = isDown && keysDown_[event.keycode & 255];
-  keysDown_.set(event.keycode & 255, isDown);
-
-  // The event tells the modifiers from before.
-  static constexpr struct {
-    KeySym key;
-    uint32_t held;
-  } kModifiers[] = {{XK_Shift_L, Input::kShift},     {XK_Shift_R, Input::kShift}, {XK_Control_L, Input::kControl},
-                    {XK_Control_R, Input::kControl}, {XK_Alt_L, Input::kAlt},     {XK_Alt_R, Input::kAlt},
-                    {XK_Super_L, Input::kSuper},     {XK_Super_R, Input::kSuper}};
-  for (auto& modifier : kModifiers)
-    if (modifier.key == input.key) input.held = isDown ? input.held | modifier.held : input.held & ~modifier.held;
   queue_.push_back(std::move(input));
 }
 
@@ -722,14 +510,14 @@ X11Frame* X11Display::FrameAt(int x, int y) {
     window = child;
     if (!XTranslateCoordinates(server_, root_, window, x * scale_, y * scale_, &none, &none, &child)) child = 0;
   }
-  KeepAwake();
+  connection_.KeepAwake();
   return FrameOf(child);
 }
 
 // ---- The mouse ----
 
 Display::Pointer X11Display::Mouse() {
-  if (isInside_ || pointer_.buttons) return pointer_;
+  if (entered_ || pointer_.buttons) return pointer_;
   Window none;
   int x, y, ignored;
   unsigned state;
@@ -737,18 +525,21 @@ Display::Pointer X11Display::Mouse() {
     pointer_.x = x / scale_;
     pointer_.y = y / scale_;
   }
-  KeepAwake();
+  connection_.KeepAwake();
   return pointer_;
 }
 
-void X11Display::GrabForPopups() {
-  if (popups_.empty()) {
+// The newest popup gets the clicks outside our frames. After the last one, a pressed mouse stays with its frame.
+void X11Display::GrabPointer() {
+  const Frame* grabber = popups_.empty() ? press_.frame : popups_.back();
+  if (!grabber) {
     XUngrabPointer(server_, CurrentTime);
     return;
   }
-  XGrabPointer(server_, popups_.back()->window_, True, ButtonPressMask | ButtonReleaseMask | PointerMotionMask,
-               GrabModeAsync, GrabModeAsync, None, None, CurrentTime);
-  KeepAwake();
+  XGrabPointer(server_, static_cast<const X11Frame*>(grabber)->window_, True,
+               ButtonPressMask | ButtonReleaseMask | PointerMotionMask, GrabModeAsync, GrabModeAsync, None, None,
+               CurrentTime);
+  connection_.KeepAwake();
 }
 
 void X11Display::ShowPointer() {
@@ -777,7 +568,7 @@ void X11Display::ShowPointer() {
     sent.width = width, sent.height = height;
     sent.format = ZPixmap;
     sent.data = reinterpret_cast<char*>(pixels.data());
-    sent.byte_order = sent.bitmap_bit_order = kByteOrder;
+    sent.byte_order = sent.bitmap_bit_order = kX11ByteOrder;
     sent.bitmap_unit = sent.bitmap_pad = sent.depth = sent.bits_per_pixel = 32;
     sent.bytes_per_line = width * 4;
     XInitImage(&sent);
@@ -795,108 +586,6 @@ void X11Display::ShowPointer() {
   if (before) XFreeCursor(server_, before);
 }
 
-// ---- The clipboard ----
-
-constexpr char kText[] = "text/plain", kTextAtom[] = "UTF8_STRING", kTransfer[] = "QZ_CLIPBOARD";
-
-void X11Display::SetClipboard(ClipboardData data) {
-  clipboard_ = std::move(data);
-  XSetSelectionOwner(server_, Named("CLIPBOARD"), clipboard_.empty() ? None : helper_, lastTime_);
-}
-
-void X11Display::HandleSelectionRequest(const XSelectionRequestEvent& request) {
-  Atom property = request.property ? request.property : request.target;  // as very old programs ask
-  bool isDone = false;
-  auto name = [&](const std::string& type) { return type == kText ? Named(kTextAtom) : Named(type); };
-  if (request.target == Named("TARGETS")) {
-    std::vector<long> targets{static_cast<long>(Named("TARGETS"))};
-    for (auto& [type, bytes] : clipboard_) targets.push_back(static_cast<long>(name(type)));
-    XChangeProperty(server_, request.requestor, property, XA_ATOM, 32, PropModeReplace,
-                    reinterpret_cast<unsigned char*>(targets.data()), static_cast<int>(targets.size()));
-    isDone = true;
-  }
-  size_t longest = static_cast<size_t>(std::max(XExtendedMaxRequestSize(server_), XMaxRequestSize(server_))) * 4 - 100;
-  for (auto& [type, bytes] : clipboard_) {
-    if (isDone || name(type) != request.target || bytes.size() > longest) continue;
-    XChangeProperty(server_, request.requestor, property, request.target, 8, PropModeReplace,
-                    reinterpret_cast<const unsigned char*>(bytes.data()), static_cast<int>(bytes.size()));
-    isDone = true;
-  }
-  XEvent answer{};
-  answer.xselection.type = SelectionNotify;
-  answer.xselection.requestor = request.requestor;
-  answer.xselection.selection = request.selection;
-  answer.xselection.target = request.target;
-  answer.xselection.property = isDone ? property : None;
-  answer.xselection.time = request.time;
-  XSendEvent(server_, request.requestor, False, 0, &answer);
-}
-
-bool X11Display::WaitFor(int type, Window window, XEvent& event) {
-  constexpr int kPatience = 1000, kStep = 50;  // milliseconds
-  for (int waited = 0; waited < kPatience && !isLost; waited += kStep) {
-    if (XCheckTypedWindowEvent(server_, window, type, &event)) return true;
-    pollfd connection{ConnectionNumber(server_), POLLIN, 0};
-    poll(&connection, 1, kStep);
-  }
-  return false;
-}
-
-std::optional<std::string> X11Display::Fetch(const std::string& target) {
-  XEvent event;
-  XConvertSelection(server_, Named("CLIPBOARD"), Named(target), Named(kTransfer), helper_, lastTime_);
-  if (!WaitFor(SelectionNotify, helper_, event) || !event.xselection.property) return KeepAwake(), std::nullopt;
-  Atom type;
-  int format;
-  unsigned long count, more;
-  unsigned char* data = nullptr;
-  XGetWindowProperty(server_, helper_, Named(kTransfer), 0, 0, False, AnyPropertyType, &type, &format, &count, &more,
-                     &data);
-  if (data) XFree(data);
-  bool inPieces = type == Named("INCR");
-  while (XCheckTypedWindowEvent(server_, helper_, PropertyNotify, &event)) {  // so that the next one means a piece
-  }
-  std::string all = Property(helper_, kTransfer, true);  // taking it away asks for the next piece
-  if (!inPieces) return all;
-  all.clear();
-  while (WaitFor(PropertyNotify, helper_, event)) {
-    if (event.xproperty.state != PropertyNewValue) continue;
-    std::string piece = Property(helper_, kTransfer, true);
-    if (piece.empty()) return all;
-    all += piece;
-  }
-  return KeepAwake(), std::nullopt;
-}
-
-std::vector<std::string> X11Display::ClipboardTypes() {
-  Collect();  // another program may have taken the clipboard over
-  std::vector<std::string> types;
-  for (auto& [type, bytes] : clipboard_) types.push_back(type);
-  if (!clipboard_.empty()) return types;
-  std::string targets = Fetch("TARGETS").value_or("");
-  for (size_t at = 0; at + sizeof(long) <= targets.size(); at += sizeof(long)) {
-    long target;
-    memcpy(&target, targets.data() + at, sizeof target);
-    char* name = target ? XGetAtomName(server_, static_cast<Atom>(target)) : nullptr;
-    if (!name) continue;
-    if (strcmp(name, kTextAtom) == 0)
-      types.push_back(kText);
-    else if (strchr(name, '/') && strcmp(name, kText) != 0)
-      types.push_back(name);
-    XFree(name);
-  }
-  KeepAwake();
-  return types;
-}
-
-std::optional<std::string> X11Display::Clipboard(const std::string& wanted) {
-  Collect();
-  for (auto& [type, bytes] : clipboard_)
-    if (type == wanted) return bytes;
-  if (!clipboard_.empty()) return std::nullopt;
-  return Fetch(wanted == kText ? kTextAtom : wanted);
-}
-
 // ---- The screen ----
 
 std::vector<Screen> X11Display::Screens() {
@@ -905,7 +594,8 @@ std::vector<Screen> X11Display::Screens() {
   unsigned width = 0, height = 0, ignored;
   XGetGeometry(server_, root_, &none, &x, &y, &width, &height, &ignored, &ignored);
   Box all{0, 0, static_cast<int>(width) / scale_, static_cast<int>(height) / scale_};
-  std::vector<long> area = Numbers(root_, "_NET_WORKAREA");  // the current one of several desktops is nearly the same
+  std::vector<long> area =
+      connection_.Numbers(root_, "_NET_WORKAREA");  // the current one of several desktops is nearly the same
   if (area.size() < 4) return {{all, all}};
   auto points = [&](long pixels) { return static_cast<int>(pixels) / scale_; };
   return {{all, {points(area[0]), points(area[1]), points(area[2]), points(area[3])}}};
@@ -916,7 +606,7 @@ Surface X11Display::Snapshot() {
   int width = all.width * scale_, height = all.height * scale_;
   Surface screen(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height));
   XImage* image = XGetImage(server_, root_, 0, 0, width, height, AllPlanes, ZPixmap);
-  KeepAwake();
+  connection_.KeepAwake();
   if (image && image->bits_per_pixel == 32) {
     int stride = cairo_image_surface_get_stride(screen.get());
     unsigned char* pixels = cairo_image_surface_get_data(screen.get());
@@ -939,10 +629,6 @@ std::unique_ptr<Display> NewX11Display() {
     XCloseDisplay(server);
     return nullptr;
   }
-  isLost = false;
-  XSetErrorHandler(NoteError);
-  XSetIOErrorHandler(NoteLoss);
-  XSetIOErrorExitHandler(server, GoOn, nullptr);
   return std::make_unique<X11Display>(server, visual.visual);
 }
 }  // namespace qz

@@ -1,12 +1,13 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
-#include <fstream>
 
 #include "platform/display/Display.h"
 #include "platform/display/ThemeDrawing.h"
 #include "platform/wait.h"
+#include "support/Environment.h"
 #include "support/InChild.h"
+#include "support/TestFolder.h"
 #include "support/XServer.h"
 
 namespace qz {
@@ -35,6 +36,18 @@ struct X11 : testing::Test {
     frame->Show(true);
     frame->Present(nullptr);
     return frame;
+  }
+  void StartWindowManager() {
+    TestFolder folder;
+    std::string ready = folder / "ready";
+    server.RunBeside("openbox --sm-disable --startup 'touch " + ready + "' >/dev/null 2>&1");
+    server.Run("until [ -e " + ready + " ]; do sleep 0.02; done");
+  }
+  void Settle(Clock::Span time = 100ms) {  // takes what comes meanwhile
+    Clock::Span end = Clock::Now() + time;
+    for (Input input; Clock::Now() < end; WaitUntil(end))
+      while (display->Next(input)) {
+      }
   }
 };
 
@@ -124,9 +137,7 @@ TEST_F(X11, GivesPopupsTheClicksElsewhere) {
 }
 
 TEST_F(X11, LivesWithAWindowManager) {
-  std::string ready = testing::TempDir() + "/openbox";
-  server.RunBeside("openbox --sm-disable --startup 'touch " + ready + "' >/dev/null 2>&1");
-  server.Run("until [ -e " + ready + " ]; do sleep 0.02; done; rm " + ready);
+  StartWindowManager();
   auto frame = ShowFrame({.bounds = {100, 100, 300, 200}, .title = "Größe"});
   EXPECT_EQ(Await(*display, Input::kActivated).frame, frame.get());
   EXPECT_EQ(frame->Bounds(), (Box{100, 100, 300, 200})) << "the content is where it was asked to be";
@@ -155,30 +166,96 @@ TEST_F(X11, LivesWithAWindowManager) {
   frame->SetTitle("late");
 }
 
+// xclip owns what it copies until another program copies something.
 TEST_F(X11, SharesTheClipboard) {
+  TestFolder folder;
   auto frame = ShowFrame({.bounds = {100, 100, 300, 200}});
-  std::string large(3'000'000, 'x');  // more than one piece
-  for (const std::string& text : {std::string("Größe"), large}) {
-    std::string file = testing::TempDir() + "/clipboard";
-    std::ofstream(file) << text;
-    server.Run("xclip -selection clipboard -i " + file + " 2>/dev/null");
+  server.Run("xdotool mousemove 150 150 click 1");
+  EXPECT_EQ(Await(*display, Input::kDown).frame, frame.get());
+  for (const std::string& text : {std::string("Größe"), std::string(3'000'000, 'x')}) {  // that goes in pieces
+    server.Run("xclip -selection clipboard -i " + folder.Write("in", text) + " 2>/dev/null");
     Clock::Span end = Clock::Now() + 10s;
-    while (display->ClipboardTypes().size() != 1 && Clock::Now() < end) WaitUntil(Clock::Now() + 10ms);  // it lives on
+    while (display->ClipboardTypes().size() != 1 && Clock::Now() < end) WaitUntil(Clock::Now() + 10ms);
     EXPECT_TRUE(display->Clipboard("text/plain") == text);
 
-    display->SetClipboard({{"text/plain", text + "!"}, {"text/html", "<b>"}});
+    display->SetClipboard({{"text/plain", text + "!"}, {"text/html", "<b>"}});  // after the last click, and after xclip
     EXPECT_TRUE(display->Clipboard("text/plain") == text + "!");
     EXPECT_EQ(display->Clipboard("image/png"), std::nullopt);
-    server.RunBeside("xclip -selection clipboard -o -t UTF8_STRING > " + file + ".out");
-    std::string out;
-    for (Input input; out.size() <= text.size() && Clock::Now() < end; WaitUntil(Clock::Now() + 20ms)) {
-      display->Next(input);
-      std::ifstream stream(file + ".out");
-      out.assign(std::istreambuf_iterator<char>(stream), {});
-    }
-    EXPECT_TRUE(out == text + "!");
-    unlink(file.c_str()), unlink((file + ".out").c_str());
+    server.RunBeside("xclip -selection clipboard -o -t UTF8_STRING > " + folder / "out");
+    while (folder.Read("out").size() <= text.size() && Clock::Now() < end) Settle(20ms);
+    EXPECT_TRUE(folder.Read("out") == text + "!");
   }
+}
+
+TEST_F(X11, KnowsOtherKeyboards) {
+  TestFolder folder;
+  std::string sentence(250, 'x');
+  Environment compose(
+      "XCOMPOSEFILE",
+      folder.Write("compose", "<dead_acute> <e> : eacute\n<dead_acute> <x> : \"" + sentence + "\"\n").c_str());
+  auto frame = ShowFrame({.bounds = {100, 100, 300, 200}});
+  Settle();
+  struct {
+    const char *map, *keys;  // by their codes
+    uint32_t key;
+    const char* text;
+  } cases[] = {{"us", "key 24", 'q', "q"},      {"ru,us", "key 24", 'q', "й"},
+               {"de", "key 34", 0xFC, "ü"},     {"de", "keydown 108 key 24 keyup 108", 'q', "@"},
+               {"de", "key 21 key 26", 0, "é"}, {"de", "key 21 key 53", 0, sentence.c_str()}};
+  for (auto& c : cases) {
+    server.Run(std::string("setxkbmap ") + c.map);
+    Settle(20ms);
+    server.Run(std::string("xdotool ") + c.keys);
+    Input typed = Await(*display, [](const Input& input) { return !input.text.empty(); });
+    EXPECT_EQ(typed.kind, c.key ? Input::kKey : Input::kText) << c.text;
+    EXPECT_EQ(typed.key, c.key) << c.text;
+    EXPECT_EQ(typed.text, c.text);
+    EXPECT_EQ(typed.frame, frame.get());
+  }
+}
+
+TEST_F(X11, ForgetsAMouseThatADeadFrameHeld) {
+  auto frame = ShowFrame({.bounds = {100, 100, 300, 200}});
+  server.Run("xdotool mousemove 150 160 mousedown 1");
+  Await(*display, Input::kDown);
+  EXPECT_TRUE(display->Mouse().buttons);
+  frame.reset();
+  server.Run("xdotool mouseup 1 mousemove 800 600");
+  Settle();
+  EXPECT_EQ(display->Mouse().buttons, 0u);
+  EXPECT_EQ(display->Mouse().x, 800);
+}
+
+TEST_F(X11, KeepsAPressedMouseWhenATagGoes) {
+  auto frame = ShowFrame({.bounds = {100, 100, 300, 200}});
+  auto tag = ShowFrame({.kind = FrameKind::kPopup, .bounds = {200, 200, 60, 20}});
+  server.Run("xdotool mousemove 150 150 mousedown 1");
+  EXPECT_EQ(Await(*display, Input::kDown).frame, frame.get());
+  tag->Show(false);
+  Settle(10ms);
+  server.Run("xdotool mousemove 900 700 mouseup 1");
+  Input up = Await(*display, Input::kUp);
+  EXPECT_EQ(up.frame, frame.get());
+  EXPECT_EQ(up.x, 900);
+
+  server.Run("xdotool mousemove 150 150 mousedown 1");
+  EXPECT_EQ(Await(*display, Input::kDown).frame, frame.get());
+  frame->Show(false);
+  server.Run("xdotool mouseup 1");
+  EXPECT_EQ(Await(*display, Input::kUp).frame, frame.get());
+  EXPECT_FALSE(display->Mouse().buttons);
+}
+
+TEST_F(X11, DropsTheUsersMoveAfterANewerOne) {
+  auto frame = ShowFrame({.bounds = {100, 100, 300, 200}, .title = "moved"});
+  Settle();
+  server.Run("xdotool search --name moved windowmove --sync 200 150");
+  EXPECT_FALSE(display->Take([](const Input&) { return false; })) << "but now it waits";
+  frame->SetBounds({120, 130, 300, 200});
+  for (Input input; display->Next(input);) EXPECT_NE(input.kind, Input::kMoved);
+  for (int width = 350; width <= 400; ++width) frame->SetBounds({120, 130, width, 210});
+  Settle();
+  EXPECT_EQ(frame->Bounds(), (Box{120, 130, 400, 210}));
 }
 
 TEST(X11Display, EndsTheProgramWithoutAServer) {
@@ -193,7 +270,14 @@ TEST(X11Display, EndsTheProgramWithoutAServer) {
     XServer server;
     auto frame = TheDisplay().MakeFrame({.bounds = {100, 100, 300, 200}});
     frame->Show(true);
-    atexit([] { puts("shutdown"); });
+    atexit([] {  // the end still works, as far as it can
+      Input input;
+      EXPECT_FALSE(TheDisplay().Next(input) || TheDisplay().IsAttended());
+      TheDisplay().SetClipboard({{"text/plain", "late"}});
+      TheDisplay().MakeFrame({.bounds = {100, 100, 300, 200}})->Show(true);
+      TheDisplay().Snapshot();
+      puts("shutdown");
+    });
     server.Kill();
     Await(TheDisplay(), Input::kCall);
     ADD_FAILURE() << "it should have ended";

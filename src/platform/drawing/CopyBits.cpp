@@ -58,8 +58,9 @@ void Copying::To(const Rect& part) const {
   uint32_t* to = target.At(part.left, part.top);
   size_t width = (part.right - part.left) * target.scale;
   int rows = (part.bottom - part.top) * target.scale;
+  bool isBackwards = to > from && to < from + rows * source.stride;  // both places overlap
   for (int i = 0; i < rows; ++i) {
-    int row = to < from ? i : rows - 1 - i;  // both places may overlap
+    int row = isBackwards ? rows - 1 - i : i;
     copyRow(to + row * target.stride, from + row * source.stride, through + row * mask.stride, width);
   }
 }

@@ -274,6 +274,8 @@ FontHeights HeightsOf(PangoFont* font) {
 FontHeights HeightsOf(int16_t font, uint8_t face, Fixed size) {
   static auto& known = *new std::map<std::tuple<int16_t, uint8_t, Fixed>, FontHeights>;
   face &= kBold | kItalic;
+  constexpr size_t kMostKept = 1000;
+  if (known.size() >= kMostKept) known.clear();
   auto [entry, isNew] = known.try_emplace({font, face, size});
   if (isNew) entry->second = HeightsOf(LoadFont(font, face, size).get());
   return entry->second;

@@ -18,6 +18,16 @@ unsigned char* Row(cairo_surface_t* pixels, int row) {
 }
 const uint32_t* Row(const PixMap& pixels, int row) { return pixels.baseAddr + ptrdiff_t{row} * (pixels.rowBytes / 4); }
 
+struct Size {
+  int width, height;
+};
+// cairo draws nothing of an image with a side of 32767. Without its last row or column it does.
+Size SizeOf(const PixMap& pixels) {
+  constexpr int kLargest = 32766;
+  return {std::min(pixels.bounds.right - pixels.bounds.left, kLargest),
+          std::min(pixels.bounds.bottom - pixels.bounds.top, kLargest)};
+}
+
 // The same colours with the mask's opacity, as cairo wants them: multiplied by it.
 void MaskRow(uint32_t* to, const uint32_t* colors, const uint32_t* mask, int count) {
   for (int i = 0; i < count; ++i) {
@@ -94,14 +104,38 @@ cairo_surface_t* PixelsFor(const CGImage& image, cairo_t* painter, const CGRect&
     image.smaller = Shrink(image, h, v);
   return image.smaller.get();
 }
+
+// Upright in the rectangle; y grows downwards or, with a negative height, upwards from its lower edge. False: there is
+// no memory for the pixels.
+[[nodiscard]] bool SetSource(cairo_t* painter, const CGImage& image, const CGRect& rect) {
+  cairo_surface_t* pixels = PixelsFor(image, painter, rect);
+  if (cairo_surface_status(pixels) != CAIRO_STATUS_SUCCESS) return false;  // it would spoil the painter for ever
+  cairo_matrix_t toImage;
+  cairo_matrix_init_scale(&toImage, cairo_image_surface_get_width(pixels) / rect.width,
+                          cairo_image_surface_get_height(pixels) / rect.height);
+  cairo_matrix_translate(&toImage, -rect.x, -rect.y);
+  cairo_set_source_surface(painter, pixels, 0, 0);
+  cairo_pattern_t* pattern = cairo_get_source(painter);
+  cairo_pattern_set_matrix(pattern, &toImage);
+  cairo_pattern_set_filter(pattern, CAIRO_FILTER_BILINEAR);
+  cairo_pattern_set_extend(pattern, CAIRO_EXTEND_PAD);  // no edge fades into what isn't there
+  return true;
+}
+
+// A printed page takes its copy of the pixels now, before anybody changes them.
+void ReleaseSource(cairo_t* painter) {
+  cairo_surface_t* pixels;
+  cairo_pattern_get_surface(cairo_get_source(painter), &pixels);
+  cairo_surface_flush(pixels);
+  cairo_set_source_rgb(painter, 0, 0, 0);
+}
 }  // namespace
 
 CGImageRef CreateCGImageFromPixMaps(GrafPtr colors, GrafPtr mask) {
   PixMap from = GetGWorldPixMap(colors), through = mask ? GetGWorldPixMap(mask) : PixMap{};
-  int width = from.bounds.right - from.bounds.left, height = from.bounds.bottom - from.bounds.top;
+  auto [width, height] = SizeOf(from);
   // What lies outside a smaller mask is transparent.
-  int maskWidth = std::min(width, through.bounds.right - through.bounds.left);
-  int maskHeight = std::min(height, through.bounds.bottom - through.bounds.top);
+  int maskWidth = std::min(width, SizeOf(through).width), maskHeight = std::min(height, SizeOf(through).height);
   bool isOpaque = !mask || (maskWidth == width && maskHeight == height && IsBlack(through, width, height));
 
   Surface pixels(cairo_image_surface_create(isOpaque ? CAIRO_FORMAT_RGB24 : CAIRO_FORMAT_ARGB32, width, height));
@@ -117,24 +151,48 @@ CGImageRef CreateCGImageFromPixMaps(GrafPtr colors, GrafPtr mask) {
   return std::make_shared<CGImage>(std::move(pixels), width, height);
 }
 
+CGImageRef CreateCGImageForWorld(GrafPtr world) {
+  const PixMap from = GetGWorldPixMap(world);
+  const auto [width, height] = SizeOf(from);
+  auto* bytes = reinterpret_cast<unsigned char*>(from.baseAddr);
+  Surface pixels(cairo_image_surface_create_for_data(bytes, CAIRO_FORMAT_RGB24, width, height, from.rowBytes));
+  if (!bytes || cairo_surface_status(pixels.get()) != CAIRO_STATUS_SUCCESS) return nullptr;
+  return std::make_shared<CGImage>(std::move(pixels), width, height);
+}
+
 void CGContextDrawImage(CGContextRef context, const CGRect& rect, const CGImageRef& image) {
   if (!image || !(rect.width > 0 && rect.height > 0)) return;
   CGContextSaveGState(context);
   CGContextClipToRect(context, rect);
   DrawInContext(context, rect, [&](const ContextPainter& target) {
-    cairo_t* painter = target.painter;
-    cairo_surface_t* pixels = PixelsFor(*image, painter, rect);
-    double h = cairo_image_surface_get_width(pixels) / rect.width;
-    double v = cairo_image_surface_get_height(pixels) / rect.height;
-    cairo_matrix_t toImage;
-    cairo_matrix_init(&toImage, h, 0, 0, -v, -rect.x * h, (rect.y + rect.height) * v);
-    cairo_set_source_surface(painter, pixels, 0, 0);
-    cairo_pattern_t* pattern = cairo_get_source(painter);
-    cairo_pattern_set_matrix(pattern, &toImage);
-    cairo_pattern_set_filter(pattern, CAIRO_FILTER_BILINEAR);
-    cairo_pattern_set_extend(pattern, CAIRO_EXTEND_PAD);  // no edge fades into what isn't there
-    cairo_paint_with_alpha(painter, target.alpha);
+    if (!SetSource(target.painter, *image, {rect.x, rect.y + rect.height, rect.width, -rect.height})) return;
+    cairo_paint_with_alpha(target.painter, target.alpha);
+    ReleaseSource(target.painter);
   });
   CGContextRestoreGState(context);
+}
+
+void DrawImage(const CGImageRef& image, const Rect& part, const Rect& target, double alpha) {
+  cairo_t* painter = GetPort()->Painter();
+  if (!image || !painter || EmptyRect(part) || EmptyRect(target)) return;
+  const double h = double(target.right - target.left) / (part.right - part.left);
+  const double v = double(target.bottom - target.top) / (part.bottom - part.top);
+  // All of the image, placed so that the part fills the target.
+  const CGRect all{target.left - part.left * h, target.top - part.top * v, image->width * h, image->height * v};
+  const double left = std::max<double>(target.left, all.x), right = std::min<double>(target.right, all.x + all.width);
+  const double top = std::max<double>(target.top, all.y), bottom = std::min<double>(target.bottom, all.y + all.height);
+  if (left >= right || top >= bottom || !SetSource(painter, *image, all)) return;
+  cairo_new_path(painter);
+  cairo_rectangle(painter, left, top, right - left, bottom - top);
+  if (alpha == 1) {
+    cairo_fill(painter);
+  } else {
+    cairo_save(painter);
+    cairo_clip(painter);
+    cairo_paint_with_alpha(painter, alpha);
+    cairo_restore(painter);
+  }
+  ReleaseSource(painter);
+  GetPort()->Touch(target);
 }
 }  // namespace qz

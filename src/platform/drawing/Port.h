@@ -46,6 +46,10 @@ inline void AddRect(cairo_t* painter, const Rect& rect) {
   cairo_rectangle(painter, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top);
 }
 
+inline void SetSource(cairo_t* painter, const RGBColor& color, double alpha = 1) {
+  cairo_set_source_rgba(painter, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0, alpha);
+}
+
 struct CairoDestroy {
   void operator()(cairo_t* painter) const { cairo_destroy(painter); }
 };

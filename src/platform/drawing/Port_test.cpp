@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/toolbox/CoreGraphics.h"
+#include "platform/toolbox/TextLayout.h"
+
 namespace qz {
 namespace {
 constexpr uint32_t kRed = 0xFF0000, kBlue = 0xFF, kWhite = 0xFFFFFF;
@@ -61,6 +64,46 @@ TEST(Port, ShowsWhatHasBeenTouched) {
   QDFlushPortBuffer(world.get());
   QDFlushPortBuffer(world.get());
   EXPECT_EQ(shown, (std::vector<Rect>{{5, 5, 50, 100}}));
+}
+
+TEST(Port, ShowsAllThatChanges) {
+  auto write = [](CGContextRef context) {
+    TextLayout layout;
+    layout.SetText(u"\u1EA4");  // two accents on a capital letter
+    TextStyle style;
+    style.size = IntToFixed(40);
+    layout.SetRunStyle({0, 1}, style);
+    layout.DrawText(context, {0, 1}, IntToFixed(10), IntToFixed(context ? 20 : 60));
+  };
+  const std::function<void(GrafPtr)> drawings[] = {[](GrafPtr) { PenSize(3, 3), MoveTo(10, 10), LineTo(30, 29); },
+                                                   [&](GrafPtr) { write(nullptr); },
+                                                   [&](GrafPtr port) { write(CreateCGContextForPort(port).get()); },
+                                                   [](GrafPtr) {
+                                                     TextSize(4);
+                                                     TextFace(kUnderline);
+                                                     MoveTo(10, 60);
+                                                     DrawText("small");
+                                                   }};
+  for (const auto& draw : drawings)
+    for (int scale : {1, 2}) {
+      Surface surface(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 80 * scale, 80 * scale));
+      cairo_surface_set_device_scale(surface.get(), scale, scale);
+      GrafPort port(surface.get(), {0, 0, 80, 80});
+      Region shown;
+      port.show = [&](const Region& part) { shown = part; };
+      Paint(&port, kWhite);
+      SetPort(&port);
+      draw(&port);
+      port.Show();
+      int unseen = 0;
+      for (int16_t v = 0; v < 80; ++v)
+        for (int16_t h = 0; h < 80; ++h)
+          for (int i = 0; i < scale * scale; ++i) {
+            const uint32_t pixel = port.Direct().At(h, v)[i / scale * port.Direct().stride + i % scale];
+            unseen += (pixel & kWhite) != kWhite && !PtInRgn({v, h}, shown);
+          }
+      EXPECT_EQ(unseen, 0) << &draw - drawings << " at " << scale;
+    }
 }
 
 TEST(Port, GivesWayToOneOfNoSize) {

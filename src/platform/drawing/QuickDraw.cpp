@@ -57,20 +57,18 @@ void PaintPath(const Region& open, const Rect& bounds, const Ink& ink, cairo_fil
   GrafPort& port = *GetPort();
   cairo_t* painter = port.Painter();
   if (!painter) return;
-  cairo_save(painter);
-  SetSource(painter, ink);
-  cairo_set_antialias(painter, CAIRO_ANTIALIAS_NONE);
-  cairo_set_fill_rule(painter, rule);
   ForEachPart(open, bounds, [&](const Rect& part) {  // one by one: cairo also fills narrow gaps between them
     cairo_save(painter);
     cairo_new_path(painter);
     AddRect(painter, part);
     cairo_clip(painter);
+    SetSource(painter, ink);
+    cairo_set_antialias(painter, CAIRO_ANTIALIAS_NONE);
+    cairo_set_fill_rule(painter, rule);
     addPath(painter);
     cairo_fill(painter);
     cairo_restore(painter);
   });
-  cairo_restore(painter);
   port.Touch(bounds);
 }
 
@@ -133,8 +131,6 @@ void PaintPoints(const Region& region, const Ink& ink) {
 
 bool HasPen() { return GetPort()->penWidth > 0 && GetPort()->penHeight > 0; }
 
-int16_t Edge(int value) { return static_cast<int16_t>(std::clamp(value, -32768, 32767)); }
-
 void AddRoundRect(cairo_t* painter, const Rect& rect, double radiusH, double radiusV) {
   constexpr double kStraight = 1 - 0.5522847498;  // of the radius: where a quarter of a circle has its control points
   double left = rect.left, top = rect.top, right = rect.right, bottom = rect.bottom;
@@ -181,7 +177,7 @@ void AddLine(cairo_t* painter, Point from, Point to, int penWidth, int penHeight
 Rect BoundsOf(std::span<const Point> points, int penWidth, int penHeight) {
   auto [top, bottom] = std::ranges::minmax(points, {}, &Point::v);
   auto [left, right] = std::ranges::minmax(points, {}, &Point::h);
-  return {top.v, left.h, Edge(bottom.v + penHeight), Edge(right.h + penWidth)};
+  return {top.v, left.h, ToCoordinate(bottom.v + penHeight), ToCoordinate(right.h + penWidth)};
 }
 
 // What a frame leaves free; empty when the pen covers it all.
@@ -189,8 +185,8 @@ Rect Inside(const Rect& rect) {
   const GrafPort& port = *GetPort();
   int top = std::min<int>(rect.top + port.penHeight, rect.bottom);
   int left = std::min<int>(rect.left + port.penWidth, rect.right);
-  return {Edge(top), Edge(left), Edge(std::max(rect.bottom - port.penHeight, top)),
-          Edge(std::max(rect.right - port.penWidth, left))};
+  return {ToCoordinate(top), ToCoordinate(left), ToCoordinate(std::max(rect.bottom - port.penHeight, top)),
+          ToCoordinate(std::max(rect.right - port.penWidth, left))};
 }
 
 void DrawRoundRect(const Rect& rect, int ovalWidth, int ovalHeight, bool isFramed) {
@@ -306,8 +302,8 @@ void FramePoly(std::span<const Point> points) {
   if (points.size() < 2 || !HasPen()) return;
   int width = GetPort()->penWidth, height = GetPort()->penHeight;
   Rect bounds = BoundsOf(points, width + 1, height + 1);  // on a dense screen, half a point sticks out at each end
-  bounds.left = Edge(bounds.left - 1);
-  bounds.top = Edge(bounds.top - 1);
+  bounds.left = ToCoordinate(bounds.left - 1);
+  bounds.top = ToCoordinate(bounds.top - 1);
   PaintPath(bounds, PenInk(), CAIRO_FILL_RULE_WINDING, [&](cairo_t* painter) {
     for (size_t i = 1; i < points.size(); ++i) AddLine(painter, points[i - 1], points[i], width, height);
   });
@@ -352,6 +348,6 @@ RGBColor GetCPixel(int16_t h, int16_t v) {
 }
 
 void SetCPixel(int16_t h, int16_t v, const RGBColor& color) {
-  PaintPoints({v, h, Edge(v + 1), Edge(h + 1)}, Plain(color));
+  PaintPoints({v, h, ToCoordinate(v + 1), ToCoordinate(h + 1)}, Plain(color));
 }
 }  // namespace qz

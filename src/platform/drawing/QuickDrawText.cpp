@@ -31,6 +31,8 @@ class PlainFont {
     const auto face = static_cast<uint8_t>(text.face & (kBold | kItalic | kCondense | kExtend));
     const std::tuple key(text.font, size, face);
     if (last && key == lastKey) return *last;
+    constexpr size_t kMostKept = 100;  // each has tables of 10 KB
+    if (known.size() >= kMostKept) known.clear();
     last = &known.try_emplace(key, text.font, size, face).first->second;
     lastKey = key;
     return *last;
@@ -89,12 +91,6 @@ class PlainFont {
   std::optional<Character> single_[256];
   std::map<int, std::optional<Character>> double_;
 };
-
-int16_t Whole(int coordinate) { return static_cast<int16_t>(std::clamp(coordinate, -32768, 32767)); }
-
-void SetSource(cairo_t* painter, const RGBColor& color) {
-  cairo_set_source_rgb(painter, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
-}
 }  // namespace
 
 PortText GetPortText() { return GetPort()->text; }
@@ -108,12 +104,13 @@ FontInfo GetFontInfo() { return PlainFont::Of(GetPort()->text).Info(); }
 
 int TextWidth(std::string_view text) {
   PlainFont& font = PlainFont::Of(GetPort()->text);
-  int width = 0;
+  int64_t width = 0;
   for (size_t size; !text.empty(); text.remove_prefix(size)) {
     size = font.SizeAt(text);
     width += font.At(text.substr(0, size)).width;
   }
-  return width;
+  constexpr int64_t kWidest = 1 << 30;  // any coordinate can be added to it
+  return static_cast<int>(std::min(width, kWidest));
 }
 
 void DrawText(std::string_view text) {
@@ -125,8 +122,8 @@ void DrawText(std::string_view text) {
   if (!painter || width == 0) return;
 
   PlainFont& font = PlainFont::Of(port.text);
-  const Rect line{Whole(from.v - font.Info().ascent), from.h, Whole(from.v + font.Info().descent),
-                  Whole(from.h + width)};
+  const Rect line{ToCoordinate(from.v - font.Info().ascent), from.h, ToCoordinate(from.v + font.Info().descent),
+                  ToCoordinate(from.h + width)};
   if (port.text.mode == kSrcCopy) {
     SetSource(painter, port.backColor);
     cairo_new_path(painter);
@@ -157,14 +154,14 @@ void DrawText(std::string_view text) {
   }
   show();
   if (port.text.face & kUnderline) DrawUnderline(painter, from.h, from.v, width, font.Size());
-  const int lean = font.Info().descent;  // slanted letters lean out
-  port.Touch({line.top, Whole(line.left - lean), line.bottom, Whole(line.right + lean)});
+  const int reach = font.Info().descent;  // slanted letters lean out, and high accents
+  port.Touch({ToCoordinate(line.top - reach), ToCoordinate(line.left - reach), ToCoordinate(line.bottom + reach), ToCoordinate(line.right + reach)});
 }
 
 size_t StyledLineBreak(std::string_view text, int width) {
   PlainFont& font = PlainFont::Of(GetPort()->text);
   size_t lastBreak = 0, end = 0;
-  for (int reached = 0; end < text.size();) {
+  for (int64_t reached = 0; end < text.size();) {
     const size_t size = font.SizeAt(text.substr(end));
     const bool isBlank = text[end] == ' ' || text[end] == '\t', isIdeograph = size == 2;
     if (isIdeograph) lastBreak = end;

@@ -35,6 +35,8 @@ TEST_F(PlainText, IsAsWideAsItsCharacters) {
   EXPECT_EQ(TextWidth("\x8E"), TextWidth("e"));  // an accent
   EXPECT_EQ(TextWidth(std::string(70000, 'A')), TextWidth("A") * 70000);
 
+  Use("Geneva", 32767);
+  EXPECT_GT(TextWidth(std::string(200'000, 'A')), 1'000'000'000);  // beyond 32 bits
   Use("Geneva", 24);
   EXPECT_GT(TextWidth("AVAT"), width);
   Use("Geneva", 12, kBold);

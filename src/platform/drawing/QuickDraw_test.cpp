@@ -155,6 +155,26 @@ TEST(QuickDraw, DrawsOnlyWhatIsOpen) {
   EXPECT_EQ(GetCPixel(8, 0).green, 0);
 }
 
+TEST(QuickDraw, KeepsOutOfNarrowGapsInTheClip) {
+  GWorld world = NewGWorld(32, {0, 0, 23, 23});
+  SetPort(world.get());
+  SetClip(UnionRgn(Region({9, 10, 22, 12}), Region({8, 13, 17, 14})));
+  FillOval({1, 10, 18, 21});
+  EXPECT_EQ('\n' + Drawn(world.get(), {7, 9, 18, 15}), R"(
+......
+....#.
+.##.#.
+.##.#.
+.##.#.
+.##.#.
+..#.#.
+..#.#.
+....#.
+....#.
+......
+)");
+}
+
 TEST(QuickDraw, EndsWithAnyCoordinates) {
   constexpr int16_t kEdges[] = {-32768, 2, 32767};
   GWorld world = NewGWorld(32, {0, 0, 8, 8});

@@ -62,7 +62,6 @@ Rect GetRegionBounds(const Region& region) {
   if (EmptyRgn(region)) return {};
   cairo_rectangle_int_t box;
   cairo_region_get_extents(ToCairo(region), &box);
-  auto edge = [](int value) { return static_cast<int16_t>(std::clamp(value, -32768, 32767)); };
-  return {edge(box.y), edge(box.x), edge(box.y + box.height), edge(box.x + box.width)};
+  return {ToCoordinate(box.y), ToCoordinate(box.x), ToCoordinate(box.y + box.height), ToCoordinate(box.x + box.width)};
 }
 }  // namespace qz

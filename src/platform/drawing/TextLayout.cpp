@@ -15,9 +15,7 @@
 namespace qz {
 namespace {
 double Points(Fixed fixed) { return static_cast<double>(fixed) / IntToFixed(1); }
-int16_t Rounded(Fixed fixed) {
-  return static_cast<int16_t>(std::clamp<Fixed>((fixed + IntToFixed(1) / 2) >> 16, -32768, 32767));
-}
+int16_t Rounded(Fixed fixed) { return ToCoordinate((fixed + IntToFixed(1) / 2) >> 16); }
 
 // Where characters, words or lines may be parted.
 class Breaks {
@@ -26,16 +24,19 @@ class Breaks {
     UErrorCode error = U_ZERO_ERROR;
     ubrk_setText(found_, text.data(), static_cast<int32_t>(text.size()), &error);
   }
-  bool Has(uint32_t offset) { return ubrk_isBoundary(found_, static_cast<int32_t>(offset)); }
+  bool Has(uint32_t offset) { return AtOrBefore(offset) == offset; }
   // The next one before or behind; the offset itself when there is none.
-  uint32_t Before(uint32_t offset) { return Or(ubrk_preceding(found_, static_cast<int32_t>(offset)), offset); }
-  uint32_t Behind(uint32_t offset) { return Or(ubrk_following(found_, static_cast<int32_t>(offset)), offset); }
-  uint32_t AtOrBefore(uint32_t offset) { return Has(offset) ? offset : Before(offset); }
-
- private:
-  static uint32_t Or(int32_t found, uint32_t offset) {
+  uint32_t Before(uint32_t offset) { return offset ? AtOrBefore(offset - 1) : 0; }
+  uint32_t Behind(uint32_t offset) {
+    const int32_t found = ubrk_following(found_, static_cast<int32_t>(offset));
     return found == UBRK_DONE ? offset : static_cast<uint32_t>(found);
   }
+  // ICU's own functions for this go wrong in the middle of a character of two units.
+  uint32_t AtOrBefore(uint32_t offset) {
+    return Behind(offset) == offset ? offset : static_cast<uint32_t>(ubrk_previous(found_));
+  }
+
+ private:
   static UBreakIterator* Shared(UBreakIteratorType kind) {
     static UBreakIterator* shared[UBRK_LINE + 1];
     UErrorCode error = U_ZERO_ERROR;
@@ -117,9 +118,11 @@ class VisualLine {
 
   const Part* PartAt(Fixed place) const {  // the nearest; null when nothing is on the line
     const Part* found = nullptr;
-    for (const Part& part : parts_)
-      if (part.left <= std::max<Fixed>(place, 0) && (!found || part.left >= found->left)) found = &part;
-    return found;
+    for (const Part& part : parts_) {
+      const bool hasWidth = text_.edges[part.end] > text_.edges[part.start];  // a line's end has none
+      if (hasWidth && part.left <= std::max<Fixed>(place, 0) && (!found || part.left >= found->left)) found = &part;
+    }
+    return found || parts_.empty() ? found : &parts_[0];
   }
 
  private:
@@ -135,9 +138,6 @@ class VisualLine {
   std::vector<Part> parts_;
 };
 
-void SetSource(cairo_t* painter, const RGBColor& color, double alpha) {
-  cairo_set_source_rgba(painter, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0, alpha);
-}
 }  // namespace
 
 TextLayout::TextLayout() : runs_(1) {}
@@ -258,9 +258,10 @@ uint32_t TextLayout::BreakLine(uint32_t start, Fixed width) {
   const auto fitting = static_cast<uint32_t>(behind - edges.begin()) - 1 - start;
   // From here on offsets count from the line's start. The search for breaks may go back to the start of its text.
   const std::u16string_view text = std::u16string_view(text_).substr(start);
+  constexpr uint32_t kContext = 100;  // what follows a break may forbid it, but not from far
   uint32_t end = fitting;
   while (end < text.size() && u_isWhitespace(text[end])) ++end;
-  if (end < text.size()) end = Breaks(UBRK_LINE, text).AtOrBefore(end);
+  if (end < text.size()) end = Breaks(UBRK_LINE, text.substr(0, end + kContext)).AtOrBefore(end);
   if (end == 0) {
     Breaks clusters(UBRK_CHARACTER, text);
     end = clusters.AtOrBefore(fitting);
@@ -385,10 +386,11 @@ void TextLayout::DrawText(CGContextRef context, TextRange range, Fixed x, Fixed 
       }
   };
   const TextBounds bounds = GetTypographicBounds(range);
-  const Fixed left = x - bounds.descent, right = x + bounds.after + bounds.descent;  // slanted letters lean out
+  const Fixed reach = bounds.descent;  // slanted letters lean out, and accents pile up
+  const Fixed left = x - reach, right = x + bounds.after + reach;
+  const Fixed above = bounds.ascent + reach, below = bounds.descent + reach;
   if (context) {
-    const CGRect drawn{Points(left), Points(y - bounds.descent), Points(right - left),
-                       Points(bounds.ascent + bounds.descent)};
+    const CGRect drawn{Points(left), Points(y - below), Points(right - left), Points(above + below)};
     DrawInContext(context, drawn, [&](const ContextPainter& target) {
       cairo_matrix_t saved;
       cairo_get_matrix(target.painter, &saved);
@@ -399,7 +401,7 @@ void TextLayout::DrawText(CGContextRef context, TextRange range, Fixed x, Fixed 
     });
   } else if (cairo_t* painter = GetPort()->Painter()) {
     draw(painter, Points(x), Points(y), 1, true);
-    GetPort()->Touch({Rounded(y - bounds.ascent), Rounded(left), Rounded(y + bounds.descent), Rounded(right)});
+    GetPort()->Touch({Rounded(y - above), Rounded(left), Rounded(y + below), Rounded(right)});
   }
 }
 

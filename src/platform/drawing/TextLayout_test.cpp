@@ -115,6 +115,17 @@ TEST(TextLayout, BreaksLines) {
   }
 }
 
+TEST(TextLayout, KeepsCharactersWhole) {
+  TextLayout layout;
+  layout.SetText(u"\U0001D11E\U0001D11E");
+  const Fixed letter = Width(layout, 0, 2);
+  for (Fixed width = 0; width < 2 * letter; width += letter / 8) {
+    EXPECT_EQ(layout.BreakLine(0, width), 2u);
+    EXPECT_EQ(layout.PositionToOffset({0, 4}, width) % 2, 0u);
+  }
+  EXPECT_EQ(layout.LeftwardCursorPosition(3, TextStep::kCluster), 2u);
+}
+
 TEST(TextLayout, FindsPlacesInEveryDirection) {
   struct {
     std::u16string_view text;
@@ -150,6 +161,13 @@ TEST(TextLayout, FindsPlacesInEveryDirection) {
     EXPECT_EQ(offset, c.fromTheLeft.back());
     EXPECT_EQ(seen, std::set<uint32_t>(c.fromTheLeft.begin(), c.fromTheLeft.end()));
   }
+}
+
+TEST(TextLayout, FindsPlacesBesideWhatTakesNoRoom) {
+  TextLayout layout;
+  layout.SetText(u"\u05D0\u05D1\r");
+  for (uint32_t offset : {0, 1})
+    EXPECT_EQ(layout.PositionToOffset({0, 3}, layout.OffsetToPosition({0, 3}, offset).upperX), offset);
 }
 
 TEST(TextLayout, TellsWhichHalfIsHit) {

@@ -70,6 +70,12 @@ using CGImageRef = std::shared_ptr<const CGImage>;
 // Without a mask all are opaque. Null when there is no memory.
 CGImageRef CreateCGImageFromPixMaps(GrafPtr colors, GrafPtr mask);
 
+// Opaque, and without a copy: not for longer than the world lives and its pixels stay as they are.
+CGImageRef CreateCGImageForWorld(GrafPtr world);
+
 // Upright and scaled to the rectangle, smoothly. In a context whose y axis has been turned it stands on its head.
 void CGContextDrawImage(CGContextRef context, const CGRect& rect, const CGImageRef& image);
+
+// A part of it, scaled smoothly to a rectangle of the current port. Faster, as no context is needed.
+void DrawImage(const CGImageRef& image, const Rect& part, const Rect& target, double alpha);
 }  // namespace qz

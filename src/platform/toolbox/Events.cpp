@@ -39,6 +39,7 @@ bool IsUserCancel(const Input& input) {
 bool IsMove(const SystemEvent& event) { return event.eventClass == kMouse && (event.kind == 5 || event.kind == 6); }
 
 void ForgetFrame(const Frame* frame) {
+  ForgetClicks(frame);
   std::erase_if(Queue(), [&](const EventRef& event) { return frame && event->Get<Frame*>("fram"_type) == frame; });
 }
 

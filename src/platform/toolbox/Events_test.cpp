@@ -114,6 +114,18 @@ TEST_F(InputEvents, CountClicks) {
   }
 }
 
+TEST_F(InputEvents, CountNoClickOnAnotherFrame) {
+  for (int i = 0; i < 3; ++i) {  // a new frame often gets the address of one that has just died
+    auto dialog = display->MakeFrame({.bounds = {150, 40, 100, 80}});
+    dialog->Show(true);
+    Kinds();
+    display->Post({.kind = Input::kDown, .x = 160, .y = 60});
+    EventRef down = Next();
+    ASSERT_TRUE(down);
+    EXPECT_EQ(down->Get<uint32_t>("ccnt"_type), 1u) << i;
+  }
+}
+
 TEST_F(InputEvents, FollowWheelWindowAndApplication) {
   display->Post({.kind = Input::kWheel, .x = 30, .y = 50, .wheelX = -1, .wheelY = 3});
   for (int32_t lines : {-1, 3}) {

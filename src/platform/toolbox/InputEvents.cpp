@@ -228,6 +228,10 @@ uint32_t EventModifiers(uint32_t held) {
          (held & Input::kSuper ? kControlKey : 0);
 }
 
+void ForgetClicks(const Frame* frame) {
+  if (lastClick.frame == frame) lastClick = {};
+}
+
 KeyMap KeysDown() { return keysDown; }
 
 std::vector<EventRef> MakeInputEvents(const Input& input) {

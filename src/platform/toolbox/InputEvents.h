@@ -11,6 +11,8 @@ namespace qz {
 // there is no further input, so that nothing more follows what came so far.
 std::vector<EventRef> MakeInputEvents(const Input& input);
 
+void ForgetClicks(const Frame* frame);  // before it dies: another one may get its address
+
 uint32_t EventModifiers(uint32_t held);  // kCommandKey and so on, of Input::Held
 KeyMap KeysDown();
 }  // namespace qz

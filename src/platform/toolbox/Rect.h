@@ -31,6 +31,11 @@ inline bool PtInRect(Point point, const Rect& rect) {
   return point.h >= rect.left && point.h < rect.right && point.v >= rect.top && point.v < rect.bottom;
 }
 
+// The coordinate itself or, where 16 bits can't hold it, the outermost that they can.
+constexpr int16_t ToCoordinate(int64_t place) {
+  return static_cast<int16_t>(std::clamp<int64_t>(place, INT16_MIN, INT16_MAX));
+}
+
 // A coordinate that leaves the 16 bits comes in again at the other end, here and wherever one is computed.
 inline Rect OffsetRect(const Rect& rect, int dh, int dv) {
   auto moved = [](int edge, int by) { return static_cast<int16_t>(edge + by); };

@@ -1,0 +1,160 @@
+#include "platform/display/X11Clipboard.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace qz {
+namespace {
+constexpr char kText[] = "text/plain", kTextTarget[] = "UTF8_STRING", kTransfer[] = "QZ_CLIPBOARD";
+constexpr size_t kPiece = 200'000;  // each server takes that many bytes at once
+
+const char* TargetOf(const std::string& type) { return type == kText ? kTextTarget : type.c_str(); }
+
+void SetProperty(::Display* server, Window window, Atom property, Atom type, std::string_view bytes) {
+  XChangeProperty(server, window, property, type, 8, PropModeReplace,
+                  reinterpret_cast<const unsigned char*>(bytes.data()), static_cast<int>(bytes.size()));
+}
+}  // namespace
+
+// ---- Ours, for the other programs ----
+
+// The server compares the times: a copy that seems older than another program's would be ignored.
+void X11Clipboard::Set(ClipboardData data) {
+  data_ = std::move(data);
+  XSetSelectionOwner(connection_.server, connection_.Named("CLIPBOARD"), data_.empty() ? None : connection_.helper,
+                     connection_.Now());
+}
+
+bool X11Clipboard::Take(const XEvent& event) {
+  switch (event.type) {
+    case SelectionRequest:
+      return Answer(event.xselectionrequest), true;
+    case SelectionClear:  // which may be older than our last Set
+      if (XGetSelectionOwner(connection_.server, connection_.Named("CLIPBOARD")) != connection_.helper) data_.clear();
+      return true;
+    case PropertyNotify:
+      return GoOn(event.xproperty);
+    case DestroyNotify:
+      return std::erase_if(transfers_, [&](const Transfer& each) { return each.window == event.xany.window; }) > 0;
+  }
+  return false;
+}
+
+void X11Clipboard::Answer(const XSelectionRequestEvent& request) {
+  Atom property = request.property ? request.property : request.target;  // as very old programs ask
+  XEvent answer{};
+  answer.xselection.type = SelectionNotify;
+  answer.xselection.requestor = request.requestor;
+  answer.xselection.selection = request.selection;
+  answer.xselection.target = request.target;
+  answer.xselection.property = Put(request, property) ? property : None;
+  answer.xselection.time = request.time;
+  XSendEvent(connection_.server, request.requestor, False, 0, &answer);
+}
+
+bool X11Clipboard::Put(const XSelectionRequestEvent& request, Atom property) {
+  const Atom allTargets = connection_.Named("TARGETS");
+  std::vector<long> targets{static_cast<long>(allTargets)};
+  for (auto& [type, bytes] : data_) {
+    Atom target = connection_.Named(TargetOf(type));
+    targets.push_back(static_cast<long>(target));
+    if (target != request.target) continue;
+    if (bytes.size() > kPiece)
+      StartTransfer({request.requestor, property, target, bytes});
+    else
+      SetProperty(connection_.server, request.requestor, property, target, bytes);
+    return true;
+  }
+  if (request.target != allTargets) return false;
+  connection_.SetNumbers(request.requestor, property, XA_ATOM, targets);
+  return true;
+}
+
+// The other program takes each piece away, which asks for the next one. An empty one is the end.
+void X11Clipboard::StartTransfer(Transfer transfer) {
+  XSelectInput(connection_.server, transfer.window, PropertyChangeMask | StructureNotifyMask);
+  connection_.SetNumbers(transfer.window, transfer.property, connection_.Named("INCR"),
+                         {static_cast<long>(transfer.bytes.size())});
+  transfers_.push_back(std::move(transfer));
+}
+
+bool X11Clipboard::GoOn(const XPropertyEvent& event) {
+  auto found = std::find_if(transfers_.begin(), transfers_.end(), [&](const Transfer& each) {
+    return each.window == event.window && each.property == event.atom;
+  });
+  if (found == transfers_.end()) return false;
+  if (event.state != PropertyDelete) return true;
+  std::string_view piece = std::string_view(found->bytes).substr(found->sent, kPiece);
+  SetProperty(connection_.server, found->window, found->property, found->type, piece);
+  found->sent += piece.size();
+  if (!piece.empty()) return true;
+  XSelectInput(connection_.server, found->window, NoEventMask);
+  transfers_.erase(found);
+  return true;
+}
+
+// ---- Another program's ----
+
+std::optional<std::string> X11Clipboard::Fetch(const std::string& target) {
+  ::Display* server = connection_.server;
+  XEvent event;
+  XConvertSelection(server, connection_.Named("CLIPBOARD"), connection_.Named(target), connection_.Named(kTransfer),
+                    connection_.helper, connection_.Now());
+  do {  // an answer that came too late for an earlier question may be there first
+    if (!connection_.WaitFor(SelectionNotify, connection_.helper, event)) return std::nullopt;
+  } while (event.xselection.target != connection_.Named(target));
+  if (!event.xselection.property) return std::nullopt;
+
+  Atom type = None;
+  int format;
+  unsigned long count, more;
+  unsigned char* data = nullptr;
+  XGetWindowProperty(server, connection_.helper, connection_.Named(kTransfer), 0, 0, False, AnyPropertyType, &type,
+                     &format, &count, &more, &data);
+  if (data) XFree(data);
+  while (XCheckTypedWindowEvent(server, connection_.helper, PropertyNotify, &event)) {  // the next one means a piece
+  }
+  std::string all = connection_.Property(connection_.helper, kTransfer, true);  // taking it away asks for a piece
+  return type == connection_.Named("INCR") ? FetchPieces() : all;
+}
+
+std::optional<std::string> X11Clipboard::FetchPieces() {
+  std::string all;
+  for (XEvent event; connection_.WaitFor(PropertyNotify, connection_.helper, event);) {
+    if (event.xproperty.state != PropertyNewValue) continue;
+    std::string piece = connection_.Property(connection_.helper, kTransfer, true);
+    if (piece.empty()) return all;
+    all += piece;
+  }
+  return std::nullopt;
+}
+
+std::vector<std::string> X11Clipboard::Types() {
+  std::vector<std::string> types;
+  for (auto& [type, bytes] : data_) types.push_back(type);
+  if (!data_.empty()) return types;
+  std::string targets = Fetch("TARGETS").value_or("");
+  for (size_t at = 0; at + sizeof(long) <= targets.size(); at += sizeof(long)) {
+    long target;
+    memcpy(&target, targets.data() + at, sizeof target);
+    char* name = target ? XGetAtomName(connection_.server, static_cast<Atom>(target)) : nullptr;
+    if (!name) continue;
+    if (strcmp(name, kTextTarget) == 0)
+      types.push_back(kText);
+    else if (strchr(name, '/') && strcmp(name, kText) != 0)
+      types.push_back(name);
+    XFree(name);
+  }
+  connection_.KeepAwake();
+  return types;
+}
+
+std::optional<std::string> X11Clipboard::Get(const std::string& wanted) {
+  for (auto& [type, bytes] : data_)
+    if (type == wanted) return bytes;
+  if (!data_.empty()) return std::nullopt;
+  std::optional<std::string> bytes = Fetch(TargetOf(wanted));
+  connection_.KeepAwake();
+  return bytes;
+}
+}  // namespace qz

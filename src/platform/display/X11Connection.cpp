@@ -1,0 +1,90 @@
+#include "platform/display/X11Connection.h"
+
+#include <poll.h>
+
+#include <cstring>
+
+namespace qz {
+namespace {
+// Most errors are no faults: a window that was closed from outside, a selection whose owner ended.
+unsigned long lastRefused;
+int NoteError(::Display*, XErrorEvent* error) { return lastRefused = error->serial, 0; }
+int GoOn(::Display*) { return 0; }  // the default ends the process at once
+}  // namespace
+
+X11Connection::X11Connection(::Display* server)
+    : server(server),
+      root(DefaultRootWindow(server)),
+      helper(XCreateSimpleWindow(server, root, -10, -10, 1, 1, 0, 0, 0)),
+      descriptor_(ConnectionNumber(server)) {
+  XSetErrorHandler(NoteError);
+  XSetIOErrorHandler(GoOn);
+  XSetIOErrorExitHandler(
+      server, [](::Display*, void* isLost) { *static_cast<bool*>(isLost) = true; }, &isLost_);
+  XSelectInput(server, helper, PropertyChangeMask);
+  descriptor_.Want(true, false);
+}
+
+X11Connection::~X11Connection() { XCloseDisplay(server); }
+
+bool X11Connection::HasRefused(unsigned long request) {
+  XSync(server, False);
+  return isLost_ || lastRefused == request;
+}
+
+Atom X11Connection::Named(const std::string& name) {
+  Atom& atom = atoms_[name];
+  if (!atom) atom = XInternAtom(server, name.c_str(), False);
+  return atom;
+}
+
+std::string X11Connection::Property(Window window, const std::string& name, bool remove) {
+  constexpr long kAll = 0x1FFFFFFF;
+  Atom type;
+  int format = 0;
+  unsigned long count = 0, more;
+  unsigned char* data = nullptr;
+  XGetWindowProperty(server, window, Named(name), 0, kAll, remove, AnyPropertyType, &type, &format, &count, &more,
+                     &data);
+  KeepAwake();
+  if (!data) return {};
+  std::string all(reinterpret_cast<char*>(data), count * (format == 32 ? sizeof(long) : format / 8));
+  XFree(data);
+  return all;
+}
+
+std::vector<long> X11Connection::Numbers(Window window, const std::string& name) {
+  std::string bytes = Property(window, name);
+  std::vector<long> numbers(bytes.size() / sizeof(long));
+  if (!numbers.empty()) memcpy(numbers.data(), bytes.data(), numbers.size() * sizeof(long));
+  return numbers;
+}
+
+void X11Connection::SetNumbers(Window window, Atom property, Atom type, const std::vector<long>& numbers) {
+  XChangeProperty(server, window, property, type, 32, PropModeReplace,
+                  reinterpret_cast<const unsigned char*>(numbers.data()), static_cast<int>(numbers.size()));
+}
+
+bool X11Connection::WaitFor(int type, Window window, XEvent& event) {
+  constexpr int kPatience = 1000, kStep = 50;  // milliseconds
+  for (int waited = 0; waited < kPatience && !isLost_; waited += kStep) {
+    if (XCheckTypedWindowEvent(server, window, type, &event)) return true;
+    pollfd connection{ConnectionNumber(server), POLLIN, 0};
+    poll(&connection, 1, kStep);
+  }
+  return false;
+}
+
+// A change of a property tells it.
+Time X11Connection::Now() {
+  const Atom clock = Named("QZ_CLOCK");
+  XChangeProperty(server, helper, clock, XA_INTEGER, 8, PropModeAppend, nullptr, 0);
+  for (XEvent event; WaitFor(PropertyNotify, helper, event);)
+    if (event.xproperty.atom == clock) return KeepAwake(), event.xproperty.time;
+  return CurrentTime;
+}
+
+void X11Connection::KeepAwake() {
+  if (XEventsQueued(server, QueuedAlready)) Wake();
+}
+}  // namespace qz

@@ -1,0 +1,45 @@
+// The connection to an X server: names, properties, and answers to wait for. For the sources of that display alone,
+// which include it last: Xlib defines common words as macros.
+#pragma once
+#include <map>
+#include <string>
+#include <vector>
+
+#include "platform/wait.h"
+
+// After all others.
+#include <X11/Xatom.h>
+#include <X11/Xlib.h>
+
+namespace qz {
+class X11Connection {
+ public:
+  explicit X11Connection(::Display* server);  // which it closes
+  ~X11Connection();
+  X11Connection(const X11Connection&) = delete;
+  X11Connection& operator=(const X11Connection&) = delete;
+
+  ::Display* const server;
+  const Window root;
+  const Window helper;  // never shown: it leads the group of our windows, and owns the clipboard
+
+  bool IsLost() const { return isLost_; }  // the server has gone; Xlib's functions do nothing any more
+  bool HasRefused(unsigned long request);  // that was NextRequest(server) before it was sent
+
+  Atom Named(const std::string& name);
+  // The value's bytes; numbers of 32 bits are longs.
+  std::string Property(Window window, const std::string& name, bool remove = false);
+  std::vector<long> Numbers(Window window, const std::string& name);
+  void SetNumbers(Window window, Atom property, Atom type, const std::vector<long>& numbers);
+
+  bool WaitFor(int type, Window window, XEvent& event);  // for a second at most
+  Time Now();                                            // by the server's clock
+  // After an answer of the server: Xlib may have read events with it, which nothing else would announce.
+  void KeepAwake();
+
+ private:
+  Watched descriptor_;
+  bool isLost_ = false;
+  std::map<std::string, Atom> atoms_;
+};
+}  // namespace qz
