@@ -1,13 +1,28 @@
-/* A program that waits. It wakes when the system asks for something, and uses no processor time in between. */
+/* A program that waits. It wakes when the system asks for something, and uses no processor time in between. Files that
+ * it is started with are its documents. */
 #include <stdio.h>
 #include <time.h>
 
 #include "compiled.h"
+#include "qzruntime/files/FileIO/runFolderItem.h"
 #include "qzruntime/runtime/application.h"
 
 static clock_t sinceStart;
 
 static void AppOpen(RuntimeObject* self) { (void)self, puts("Open"); }
+static void PrintName(const char* label, RuntimeObject* file) {
+  stringStorage* name = fileNameGetter(file, 0);
+  printf("%s %s\n", label, CString(name));
+  fflush(stdout);
+  RuntimeUnlockString(name);
+}
+static void AppOpenDocument(RuntimeObject* self, RuntimeObject* item) {
+  RuntimeObject* program = AppFolderItemGetter(self, 0);
+  PrintName("I am", program);
+  PrintName("OpenDocument", item);
+  RuntimeUnlockObject(program);
+  sinceStart = clock();
+}
 static void AppNewDocument(RuntimeObject* self) {
   (void)self;
   puts("NewDocument");
@@ -31,6 +46,7 @@ int main(void) {
   RuntimeClass* appClass = Subclass("App", "Application", 0);
   Answer(appClass, "Open", (RuntimeFunction)AppOpen);
   Answer(appClass, "NewDocument", (RuntimeFunction)AppNewDocument);
+  Answer(appClass, "OpenDocument", (RuntimeFunction)AppOpenDocument);
   Answer(appClass, "HandleAppleEvent", (RuntimeFunction)AppHandleAppleEvent);
   Answer(appClass, "Close", (RuntimeFunction)AppClose);
   RuntimeObject* app = RuntimeNewObject(appClass);

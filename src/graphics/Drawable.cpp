@@ -27,15 +27,24 @@ class DrawablePane final : public Drawable, public Pane {
     if (CurrentPane() == this) AboutToYield();
   }
 
-  GrafPtr World() override { return world_.get(); }
-  std::unique_ptr<Graphics> getGraphics() override { return Pane::getGraphics(); }
+  GrafPtr World() override {
+    if (ColorBits() != kWhite && std::exchange(reducedAt_, Changes()) != Changes()) ReduceColors();
+    return world_.get();
+  }
+  std::unique_ptr<Graphics> getGraphics() override { return std::make_unique<Graphics>(this); }
   void PixelsWillChange() override { PixelsChanged(); }
 
  private:
   void EstablishDrawingSurface() override { SetPort(world_.get()); }
   void ResetDrawingSurface() override { SetPort(nullptr); }
 
+  // Whatever draws leaves all bits. The upper ones of each part are repeated in the lower, so that white stays white.
+  void ReduceColors() {
+    ForEachPixel(world_.get(), [](uint32_t& pixel) { pixel = (pixel & 0xF8F8F8) | (pixel >> 5 & 0x070707); });
+  }
+
   const GWorld world_;
+  uint32_t reducedAt_ = 0;  // Changes() at that time
 };
 
 // What white leaves out.
@@ -69,18 +78,20 @@ CGImageRef Drawable::Image(bool whiteIsTransparent) {
   if (!image_ || source != imageSource_) {
     image_.reset();
     const GWorld white = source.whiteIsTransparent ? NewMaskFor(World(), BoundsOf(*this)) : nullptr;
-    if (source.whiteIsTransparent && !white) return nullptr;
-    GrafPtr mask = mask_ ? mask_->World() : white.get();
-    image_ = mask ? CreateCGImageFromPixMaps(World(), mask) : CreateCGImageForWorld(World());
+    if (GrafPtr mask = mask_ ? mask_->World() : white.get())
+      image_ = CreateCGImageFromPixMaps(World(), mask);
+    else if (!source.whiteIsTransparent)
+      image_ = CreateCGImageForWorld(World());
     imageSource_ = source;
-    SetHeldBytes(size_t{4} * width_ * height_);
   }
+  // A smaller copy that the drawing makes counts from the next time on.
+  SetHeldBytes(image_ ? CGImageGetHeldBytes(image_) : 0);
   MarkUsed();
   return image_;
 }
 
 bool Drawable::purge() {
-  if (!image_) return false;
+  if (!image_ || !CGImageGetHeldBytes(image_)) return false;
   image_.reset();
   SetHeldBytes(0);
   return true;

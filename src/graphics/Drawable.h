@@ -41,7 +41,7 @@ class Drawable : purgableObject {
   void PixelsChanged() { ++changes_; }
   uint32_t Changes() const { return changes_; }  // another number after each change
   // Those that make a pixel's colour: a picture of 16 bits keeps the upper five of each part.
-  uint32_t ColorBits() const { return depth_ < 24 ? 0xF8F8F8 : 0xFFFFFF; }
+  uint32_t ColorBits() const { return depth_ >= 16 && depth_ < 24 ? 0xF8F8F8 : 0xFFFFFF; }
 
   virtual std::unique_ptr<Graphics> getGraphics();  // null: it can't be drawn into
 

@@ -124,6 +124,25 @@ TEST(Drawable, CanBeDrawnOnItself) {
   }
 }
 
+// The kept image must not be older than what is drawn from it onto the picture itself.
+TEST(Drawable, ShowsWhatWasDrawnFromItself) {
+  auto seen = [](Drawable& picture) {
+    return Stretched(picture, {0, 0, 1, 4}, {0, 0, 1, 4}, true, false).substr(0, 4);
+  };
+  const DrawableRef masked = New({"r#gb"});
+  Drawable* mask = masked->CreateMask();
+  masked->getGraphics()->StretchFromOffscreen({0, 2, 1, 4}, *masked.get(), {0, 0, 1, 2}, false);
+  EXPECT_EQ(seen(*masked.get()), "r#r#");
+
+  Write(*masked.get(), {"#..#"});
+  mask->getGraphics()->StretchFromOffscreen({0, 0, 1, 4}, *masked.get(), {0, 0, 1, 4}, false);
+  EXPECT_EQ(seen(*masked.get()), "#bb#");
+
+  const DrawableRef plain = New({"rr##"});
+  plain->getGraphics()->StretchFromOffscreen({0, 0, 1, 4}, *plain.get(), {0, 0, 1, 1}, true);
+  EXPECT_EQ(Stretched(*plain.get(), {0, 0, 3, 6}, {0, 0, 1, 4}, true, false), "rrrrrr\nrrrrrr\nrrrrrr\n");
+}
+
 TEST(Drawable, GivesItsImageAwayWhenMemoryIsShort) {
   const size_t budget = PurgeBudget();
   const DrawableRef picture = New({"r.", "##"});
@@ -133,6 +152,20 @@ TEST(Drawable, GivesItsImageAwayWhenMemoryIsShort) {
   SetPurgeBudget(0);
   EXPECT_TRUE(image.expired());
   EXPECT_EQ(Stretched(*picture.get(), {0, 0, 2, 2}, {0, 0, 2, 2}, false, false), "r.bbbb\n##bbbb\nbbbbbb\n");
+  SetPurgeBudget(budget);
+}
+
+TEST(Drawable, CountsWhatPurgingWouldRelease) {
+  const size_t budget = PurgeBudget();
+  SetPurgeBudget(1000);
+  const DrawableRef first = NewDrawablePane(100, 100, 32), second = NewDrawablePane(100, 100, 32);
+  const std::weak_ptr<const CGImage> image = first->Image(false);
+  for (int i = 0; i < 2; ++i)
+    for (const DrawableRef& picture : {first, second})
+      Stretched(*picture.get(), {0, 0, 3, 6}, {0, 0, 100, 100}, false, false);
+  EXPECT_FALSE(image.expired()) << "both smaller copies have room";
+  SetPurgeBudget(0);
+  EXPECT_TRUE(image.expired());
   SetPurgeBudget(budget);
 }
 

@@ -4,21 +4,24 @@
 
 namespace qz {
 void Graphics::StretchFromOffscreen(const Rect& target, Drawable& picture, const Rect& part, bool transparent) {
-  if (EmptyRect(target) || EmptyRect(part) || !picture.World() || !BeginDrawing()) return;
   const Rect to = ToPort(target);
-  if (EmptyRect(to)) return;
-  GrafPtr port = GetPort();
+  GrafPtr from = picture.World();
+  if (EmptyRect(target) || EmptyRect(to) || EmptyRect(part) || !from) return;
   const bool isScaled = to.right - to.left != part.right - part.left || to.bottom - to.top != part.bottom - part.top;
   Drawable* mask = picture.Mask();
+  const bool isSmooth = !state_.usesOldRenderer && picture.Depth() > 8 && (isScaled || mask || state_.alpha != 1);
 
-  if (!state_.usesOldRenderer && picture.Depth() > 8 && (isScaled || mask || state_.alpha != 1)) {
+  // Made before the change is counted: a picture that is drawn onto itself or its mask needs another one afterwards.
+  CGImageRef image = isSmooth ? picture.Image(transparent) : nullptr;
+  if (!BeginDrawing()) return;
+  GrafPtr port = GetPort();
+  if (isSmooth) {
     // An opaque image shares the picture's pixels, which can't be drawn onto themselves.
-    const bool needsCopy = picture.World() == port && !mask && !transparent;
-    return DrawImage(needsCopy ? CreateCGImageFromPixMaps(port, nullptr) : picture.Image(transparent), part, to,
-                     state_.alpha);
+    if (from == port && !mask && !transparent) image = CreateCGImageFromPixMaps(port, nullptr);
+    return DrawImage(image, part, to, state_.alpha);
   }
   // What is left for the smooth renderer looks the same in both.
-  if (mask) return CopyDeepMask(picture.World(), mask->World(), port, part, to);
-  CopyBits(picture.World(), port, part, to, transparent ? kTransparent : kSrcCopy);
+  if (mask) return CopyDeepMask(from, mask->World(), port, part, to);
+  CopyBits(from, port, part, to, transparent ? kTransparent : kSrcCopy);
 }
 }  // namespace qz

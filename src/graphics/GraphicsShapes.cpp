@@ -1,5 +1,7 @@
 // Shapes and single pixels, in either renderer. The old one also draws for the smooth one what consists of whole,
 // opaque points: it is much faster, and the pixels are the same.
+#include <algorithm>
+#include <cmath>
 #include <numbers>
 #include <utility>
 #include <vector>
@@ -55,6 +57,46 @@ void AddRoundRect(CGContextRef context, const CGRect& rect, double radiusH, doub
   CGContextScaleCTM(context, radiusH, radiusV);
   AddRoundRect(context, {rect.x / radiusH, rect.y / radiusV, rect.width / radiusH, rect.height / radiusV}, 1);
   CGContextRestoreGState(context);
+}
+
+// Ports end here, and some way beyond it cairo draws lines wrongly or not at all.
+constexpr double kReach = INT16_MAX;
+
+struct Corner {
+  double place[2];  // across and down
+};
+
+// Cuts an outline, or with isClosed an area, off where nothing can be seen. What is left keeps its direction.
+void CutToReach(std::vector<Corner>& corners, bool isClosed) {
+  auto isNear = [](const Corner& corner) {
+    return std::abs(corner.place[0]) <= kReach && std::abs(corner.place[1]) <= kReach;
+  };
+  if (std::all_of(corners.begin(), corners.end(), isNear)) return;
+  for (int axis : {0, 1}) {
+    for (double edge : {-kReach, kReach}) {
+      auto isWithin = [&](const Corner& corner) {
+        return edge < 0 ? corner.place[axis] >= edge : corner.place[axis] <= edge;
+      };
+      std::vector<Corner> kept;
+      for (size_t i = 0; i < corners.size(); ++i) {
+        const Corner& corner = corners[i];
+        const Corner& last = corners[i ? i - 1 : corners.size() - 1];
+        if ((i || isClosed) && isWithin(last) != isWithin(corner)) {
+          const double part = (edge - last.place[axis]) / (corner.place[axis] - last.place[axis]);
+          Corner cut;
+          cut.place[axis] = edge;
+          cut.place[!axis] = std::lerp(last.place[!axis], corner.place[!axis], part);
+          kept.push_back(cut);
+        }
+        if (isWithin(corner)) kept.push_back(corner);
+      }
+      corners = std::move(kept);
+    }
+  }
+}
+
+Point ToPoint(const Corner& corner) {
+  return {ToCoordinate(std::lround(corner.place[1])), ToCoordinate(std::lround(corner.place[0]))};
 }
 }  // namespace
 
@@ -140,19 +182,22 @@ void Graphics::FillOval(const Rect& rect) { FillRoundRect(rect, INT32_MAX, INT32
 void Graphics::LineTo(int32_t h, int32_t v) {
   if (!BeginDrawing()) return;
   const Place from = std::exchange(pen_, {h, v});
-  const int64_t h1 = int64_t{from.h} - state_.origin.h, v1 = int64_t{from.v} - state_.origin.v;
-  const int64_t h2 = int64_t{h} - state_.origin.h, v2 = int64_t{v} - state_.origin.v;
-  const bool isStraight = h1 == h2 || v1 == v2;
+  const Place& origin = state_.origin;
+  std::vector<Corner> ends{{double(from.h) - origin.h, double(from.v) - origin.v},
+                           {double(h) - origin.h, double(v) - origin.v}};
+  CutToReach(ends, false);
+  if (ends.empty()) return;
+  const bool isStraight = from.h == h || from.v == v;
   if (state_.usesOldRenderer || (isStraight && state_.penWidth == 1 && HasPlainPen(state_))) {
-    qz::MoveTo(ToCoordinate(h1), ToCoordinate(v1));
-    return qz::LineTo(ToCoordinate(h2), ToCoordinate(v2));
+    const Point start = ToPoint(ends.front()), end = ToPoint(ends.back());
+    qz::MoveTo(start.h, start.v);
+    return qz::LineTo(end.h, end.v);
   }
   CGContext context = Upright(OpenContext());
   if (!context) return;
   const double right = state_.penWidth / 2.0, below = state_.penHeight / 2.0;
   CGContextSetLineCap(context.get(), CGLineCap::kRound);
-  CGContextMoveToPoint(context.get(), double(h1) + right, double(v1) + below);
-  CGContextAddLineToPoint(context.get(), double(h2) + right, double(v2) + below);
+  for (const Corner& end : ends) CGContextAddLineToPoint(context.get(), end.place[0] + right, end.place[1] + below);
   CGContextStrokePath(context.get());
 }
 
@@ -166,19 +211,23 @@ void Graphics::Line(int32_t dh, int32_t dv) {
 void Graphics::DrawPolygon(std::span<const Place> corners, bool fill) {
   if (corners.empty() || !BeginDrawing()) return;
   const Place& origin = state_.origin;
+  std::vector<Corner> outline;
+  outline.reserve(corners.size());
+  for (const Place& corner : corners) outline.push_back({double(corner.h) - origin.h, double(corner.v) - origin.v});
+  CutToReach(outline, true);
+  if (outline.empty()) return;
   if (state_.usesOldRenderer) {
     std::vector<Point> points;
-    points.reserve(corners.size() + 1);
-    for (const Place& corner : corners)
-      points.push_back({ToCoordinate(int64_t{corner.v} - origin.v), ToCoordinate(int64_t{corner.h} - origin.h)});
+    points.reserve(outline.size() + 1);
+    for (const Corner& corner : outline) points.push_back(ToPoint(corner));
     points.push_back(points.front());
     return fill ? qz::FillPoly(points) : qz::FramePoly(points);
   }
   CGContext context = Upright(OpenContext());
   if (!context) return;
-  const double right = (fill ? 0 : state_.penWidth / 2.0) - origin.h;
-  const double below = (fill ? 0 : state_.penHeight / 2.0) - origin.v;
-  for (const Place& corner : corners) CGContextAddLineToPoint(context.get(), corner.h + right, corner.v + below);
+  const double right = fill ? 0 : state_.penWidth / 2.0, below = fill ? 0 : state_.penHeight / 2.0;
+  for (const Corner& corner : outline)
+    CGContextAddLineToPoint(context.get(), corner.place[0] + right, corner.place[1] + below);
   CGContextClosePath(context.get());
   fill ? CGContextFillPath(context.get()) : CGContextStrokePath(context.get());
 }

@@ -16,7 +16,8 @@ namespace qz {
 namespace {
 struct RGBSurface {
   RuntimeObject object;
-  Drawable* picture;  // with a reference; the rest is a copy of what it answers, for speed
+  RuntimeObject* owner;  // the Picture object, with a reference
+  Drawable* picture;     // too; the rest is a copy of what it answers, for speed
   uint32_t* pixels;
   int32_t width, height;
   int32_t stride;  // pixels from one row to the next
@@ -25,11 +26,6 @@ struct RGBSurface {
   uint32_t* Row(int32_t y) const { return pixels + int64_t{y} * stride; }
   uint32_t* At(int32_t x, int32_t y) const {  // null outside
     return x >= 0 && x < width && y >= 0 && y < height ? Row(y) + x : nullptr;
-  }
-  // As it is kept. Five bits are repeated in the lower three, so that white stays white.
-  uint32_t PixelOf(uint32_t color) const {
-    color &= colorBits;
-    return color | (color >> 5 & 0x070707 & ~colorBits);
   }
 };
 
@@ -105,13 +101,14 @@ ObjectDefinition* RGBSurfaceClass() {
   return definition;
 }
 
-RuntimeObject* NewRGBSurface(Drawable* picture) {
+RuntimeObject* NewRGBSurface(Drawable* picture, RuntimeObject* owner) {
   const GrafPtr world = picture->World();
   RuntimeObject* object = world ? CreateInstance(RGBSurfaceClass()) : nullptr;
   if (!object) return nullptr;
   LockDrawable(picture);
   const PixMap pixels = GetGWorldPixMap(world);
   RGBSurface& surface = *Instance<RGBSurface>(object);
+  surface.owner = RuntimeLockObject(owner);
   surface.picture = picture;
   surface.pixels = pixels.baseAddr;
   surface.width = picture->Width();
@@ -121,7 +118,11 @@ RuntimeObject* NewRGBSurface(Drawable* picture) {
   return object;
 }
 
-QZ_EXPORT void RGBSurfaceDestructor(RuntimeObject* object) { UnlockDrawable(Instance<RGBSurface>(object)->picture); }
+QZ_EXPORT void RGBSurfaceDestructor(RuntimeObject* object) {
+  const RGBSurface& surface = *Instance<RGBSurface>(object);
+  UnlockDrawable(surface.picture);
+  RuntimeUnlockObject(surface.owner);
+}
 
 QZ_EXPORT uint32_t rgbSurfaceGetPixel(RuntimeObject* object, int32_t x, int32_t y) {
   const RGBSurface& surface = *Instance<RGBSurface>(object);
@@ -133,7 +134,7 @@ QZ_EXPORT void rgbSurfaceSetPixel(RuntimeObject* object, int32_t x, int32_t y, u
   const RGBSurface& surface = *Instance<RGBSurface>(object);
   uint32_t* pixel = surface.At(x, y);
   if (!pixel) return;
-  *pixel = surface.PixelOf(color);
+  *pixel = color;
   surface.picture->PixelsChanged();
 }
 
@@ -141,7 +142,7 @@ QZ_EXPORT void rgbSurfaceSeedFill(RuntimeObject* object, int32_t x, int32_t y, u
   const RGBSurface& surface = *Instance<RGBSurface>(object);
   const uint32_t* start = surface.At(x, y);
   if (!start) return void(RaiseOutOfBounds());
-  const Paint paint{surface.colorBits, *start & surface.colorBits, surface.PixelOf(color)};
+  const Paint paint{surface.colorBits, *start & surface.colorBits, color};
   if (paint.Fits(paint.to)) return;
   Fill(surface, x, y, paint);
   surface.picture->PixelsChanged();

@@ -123,7 +123,7 @@ TEST(RGBSurface, TransformsEachPartOfTheColors) {
 
 TEST(RGBSurface, TellsThePictureOfChanges) {
   const DrawableRef picture = NewDrawablePane(2, 2, 32);
-  const Object surface = Object::Adopt(NewRGBSurface(picture.get()));
+  const Object surface = Object::Adopt(NewRGBSurface(picture.get(), nullptr));
   const ArrayReference black = NewMap(256, [](int32_t) { return 0; });
   uint32_t changes = picture->Changes();
   auto hasChanged = [&] { return std::exchange(changes, picture->Changes()) != changes; };

@@ -163,6 +163,27 @@ bool PictureSpan::CutTo(int32_t pictureLength) {
   return length > 0;
 }
 
+// Whole pixels of the picture go, so that the others keep their places.
+bool PictureSpan::CutToPort(int32_t offset) {
+  const int64_t start = place + offset;
+  if (start >= INT16_MIN && start + length <= INT16_MAX) return true;
+  auto cut = [&](int64_t pixels) {
+    const int64_t taken = pixels * length / partLength;
+    partLength -= pixels;
+    length -= taken;
+    return taken;
+  };
+  if (start < 0) {
+    const int64_t hidden = -start * partLength / length;
+    if (hidden >= partLength) return false;
+    part += hidden;
+    place += cut(hidden);
+  }
+  const int64_t beyond = place + offset + length - INT16_MAX;
+  if (beyond > 0) cut(std::min((beyond * partLength + length - 1) / length, partLength - 1));
+  return length > 0;
+}
+
 QZ_EXPORT void RuntimeGraphicsDestructor(RuntimeObject* graphics) { ExchangeContext(graphics, nullptr); }
 QZ_EXPORT void EnableCoreGraphicsTextOnOSX() { gDrawOSXTextCoreGraphics = 1; }
 
@@ -338,9 +359,7 @@ QZ_EXPORT void RuntimeGraphicsDrawStringCondensed(RuntimeObject* graphics, strin
   const Place at = ToContext(graphics, x, y);
   if (width == 0) return context->DrawString(string(text), at.h, at.v);
   if (condense && width > 0) return context->DrawConstrainedString(string(text), at.h, at.v, width, "...");
-  Rect rect = ToRect(at.h, int64_t{at.v} - context->FontAscent(), width, 0);
-  rect.bottom = INT16_MAX;
-  context->DrawWrapText(string(text), rect, Graphics::Alignment::kLeft);
+  context->DrawWrapText(string(text), at.h, at.v, width);
 }
 
 QZ_EXPORT int32_t RuntimeGraphicsStringWidth(RuntimeObject* graphics, stringStorage* text) {
@@ -382,9 +401,13 @@ QZ_EXPORT void RuntimeGraphicsDrawPicture(RuntimeObject* graphics, RuntimeObject
 
   if (contents.pixels) {
     if (!across.CutTo(contents.width) || !down.CutTo(contents.height)) return;
-    context->StretchFromOffscreen(target(), *contents.pixels,
-                                  ToRect(across.part, down.part, across.partLength, down.partLength),
-                                  contents.whiteIsTransparent);
+    PictureSpan seenAcross = across, seenDown = down;
+    const Place offset = OffsetOf(graphics);
+    if (!seenAcross.CutToPort(offset.h) || !seenDown.CutToPort(offset.v)) return;
+    context->StretchFromOffscreen(
+        ToContext(graphics, seenAcross.place, seenDown.place, seenAcross.length, seenDown.length), *contents.pixels,
+        ToRect(seenAcross.part, seenDown.part, seenAcross.partLength, seenDown.partLength),
+        contents.whiteIsTransparent);
   }
   if (!contents.objects || across.length <= 0 || down.length <= 0) return;
   // They are moved, but not scaled.

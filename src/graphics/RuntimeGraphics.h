@@ -26,5 +26,6 @@ struct PictureSpan {
   int64_t place, length;                            // where it goes
   int64_t part, partLength;                         // what of the picture
   [[nodiscard]] bool CutTo(int32_t pictureLength);  // leaves out what lies outside the picture; false: all of it
+  [[nodiscard]] bool CutToPort(int32_t offset);     // the same for what 16 bits can't place; offset: of the pane
 };
 }  // namespace qz

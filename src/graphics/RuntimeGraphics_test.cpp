@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "qzruntime/graphics/RuntimeGraphics.h"
+#include "qzruntime/graphics/runPicture.h"
 #include "support/Alerts.h"
 #include "support/Caught.h"
 #include "support/Drawn.h"
@@ -206,6 +207,40 @@ TEST(RuntimeGraphics, TakesEveryNumber) {
     for (int32_t width : {0, 10, far})
       RuntimeGraphicsDrawString(object.get(), string("a b").storage(), far, far, width);
     EXPECT_EQ(Caught([&] { graphicsPixelGetter(object.get(), far, far); }), "OutOfBoundsException");
+  }
+}
+
+TEST(RuntimeGraphics, ShowsTheRightPartOfWhatIsLarge) {
+  constexpr int32_t kFar = 200'000;
+  const Object picture = Object::Adopt(newPicture(100, 1, 32));
+  const Object paint = Object::Adopt(pictureGraphicsGetter(picture.get(), 0));
+  RuntimeGraphicsFillRect(paint.get(), 0, 0, 50, 1);
+  string lines;
+  for (int i = 0; i < 5000; ++i) lines += "H\r";
+  for (bool old : {false, true}) {
+    auto darkness = [&](int32_t x, int32_t y, auto draw) {
+      PartPane pane;
+      Object object = GraphicsOf(pane);
+      graphicsUseOldRendererSetter(object.get(), 0, old);
+      draw(object.get());
+      return 255 - static_cast<int>(graphicsPixelGetter(object.get(), x, y) & 0xFF);
+    };
+    EXPECT_GT(darkness(40, 20, [](auto g) { RuntimeGraphicsDrawLine(g, -kFar, -kFar / 2, kFar, kFar / 2); }), 100);
+    auto triangle = [](auto g) { graphicsFillPolygon(g, Points({0, -kFar, -kFar, kFar, kFar, -kFar, kFar}).get()); };
+    EXPECT_EQ(darkness(10, 40, triangle), 255);
+    EXPECT_EQ(darkness(40, 10, triangle), 0);
+    auto enlarged = [&](auto g) {
+      RuntimeGraphicsDrawPicture(g, picture.get(), 40 - kFar, 0, 2 * kFar, 10, 0, 0, 100, 1);
+    };
+    EXPECT_GT(darkness(0, 5, enlarged), darkness(79, 5, enlarged));
+    auto ink = [&](int32_t width) {
+      PartPane pane;
+      Object object = GraphicsOf(pane);
+      RuntimeGraphicsDrawString(object.get(), lines.storage(), 0, -4000 * RuntimeGraphicsTextHeight(object.get()),
+                                width);
+      return Drawn(pane.world.get());
+    };
+    EXPECT_EQ(ink(50), ink(0));
   }
 }
 

@@ -1,4 +1,4 @@
-// Text in a width. Paragraphs end with CR or CR LF; a LF alone ends just its line.
+// Text in a width.
 #include <type_traits>
 
 #include "graphics/Graphics.h"
@@ -68,16 +68,20 @@ int32_t Graphics::GetWrapHeight(const string& text, int32_t width) {
 }
 
 void Graphics::DrawWrapText(const string& text, const Rect& rect, Alignment alignment) {
+  DrawWrapText(text, rect.left, rect.top + FontAscent(), rect.right - rect.left, rect.bottom, alignment);
+}
+
+void Graphics::DrawWrapText(const string& text, int32_t left, int32_t baseline, int32_t width, int32_t bottom,
+                            Alignment alignment) {
   if (!BeginDrawing()) return;
-  const int width = rect.right - rect.left;
-  int64_t y = rect.top + FontAscent();
+  int64_t y = baseline;
   TakeWrappedLines(text, width, [&](auto line) {
-    if (y > rect.bottom) return false;
-    int x = rect.left;
+    if (y > bottom) return false;
+    int64_t x = left;
     if constexpr (std::is_same_v<decltype(line), TextRange>) {
       layout_.SetLineFlush(static_cast<TextFlush>(alignment), IntToFixed(width));
     } else if (alignment != Alignment::kLeft) {
-      const int room = width - TextWidth(line);
+      const int64_t room = int64_t{width} - TextWidth(line);
       x += alignment == Alignment::kRight ? room : room / 2;
     }
     if (CanSeeLine(x, y)) DrawLine(line, x, y);

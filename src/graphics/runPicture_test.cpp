@@ -4,12 +4,14 @@
 
 #include "graphics/RuntimeGraphics.h"
 #include "platform/ByteOrder.h"
+#include "qzruntime/graphics/RGBSurface.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
 #include "qzruntime/graphics/runPicture.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "support/Alerts.h"
 #include "support/Caught.h"
 #include "support/Drawn.h"
+#include "support/Memory.h"
 
 namespace qz {
 namespace {
@@ -59,6 +61,14 @@ TEST(Picture, SharesItsImageWithItsPages) {
   picture = {};
   RuntimeGraphicsFillRect(graphics.get(), 0, 0, 2, 1);
   EXPECT_EQ(Drawn(ImageOf(page.get())->World()), "r.\n") << "the graphics outlives its picture, but draws no more";
+}
+
+TEST(Picture, LivesAsLongAsItsSurface) {
+  Object picture = New(1, 1);
+  const Object graphics = GraphicsOf(picture), surface = Object::Adopt(pictureRGBSurfaceGetter(picture.get(), 0));
+  picture = {};
+  RuntimeGraphicsFillRect(graphics.get(), 0, 0, 1, 1);
+  EXPECT_EQ(rgbSurfaceGetPixel(surface.get(), 0, 0), 0u);
 }
 
 TEST(Picture, ReadsTheImagesOfAFile) {
@@ -124,6 +134,14 @@ TEST(DrawPicture, TakesTheTargetsSizeForThePart) {
   EXPECT_EQ(pictureTransparentGetter(picture.get(), 0), 1);
 }
 
+TEST(DrawPicture, ShowsTheColorsThatADepthOf16Keeps) {
+  const Object picture = New(2, 1, 16), canvas = New(2, 1);
+  Fill(picture, 0x123456, 0, 0);
+  const Object graphics = GraphicsOf(canvas);
+  RuntimeGraphicsDrawPicture(graphics.get(), picture.get(), 0, 0, 2, 1, 0, 0, 2, 1);
+  EXPECT_EQ(Packed(canvas), "2 1 103152 FFFFFF");
+}
+
 TEST(PicturePacker, WritesWhatThePictureShows) {
   const Object picture = New(2, 1);
   Fill(picture, 0xFF0000, 0, 0);
@@ -150,6 +168,11 @@ TEST(PicturePacker, GivesNothingForWhatIsTooLarge) {
   pictureGroup2DSetter(wide.get(), 0, group.get());
   EXPECT_EQ(Packed(wide), "");
   EXPECT_EQ(TakeAlerts().size(), 1u) << "no picture is as wide";
+
+  const Object picture = New(1000, 1000);
+  FailingMemory memory(1);
+  EXPECT_EQ(Caught([&] { EXPECT_EQ(PicturePacker(picture.get()), nullptr); }), "") << "there is no memory";
+  EXPECT_TRUE(memory.failed());
 }
 }  // namespace
 }  // namespace qz

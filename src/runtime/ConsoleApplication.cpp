@@ -38,7 +38,8 @@ ObjectDefinition* ConsoleApplicationClass() {
   static ObjectDefinition* const definition =
       Define({.name = "ConsoleApplication",
               .initializer = Code<ConsoleApplicationInitializer>(),
-              .properties = {Property<AppCurrentThreadGetter>("CurrentThread As Thread")},
+              .properties = {Property<AppFolderItemGetter>("ExecutableFile As FolderItem"),
+                             Property<AppCurrentThreadGetter>("CurrentThread As Thread")},
               .methods = {Method<RuntimeDoEvents>("DoEvents(milliseconds As Integer = 10)"),
                           Method<DaemonizeApp>("Daemonize() As Boolean"),
                           Method<ApplicationAddPollableObject>("_AddPollableObject(item As Object)"),

@@ -4,7 +4,9 @@
 
 #include "controls/notifiers.h"
 #include "files/FileIO/runFileAccess.h"
+#include "files/FolderItem.h"
 #include "platform/ByteOrder.h"
+#include "platform/process.h"
 #include "platform/toolbox/Resources.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "qzruntime/runtime/accessors.h"
@@ -149,6 +151,7 @@ ObjectDefinition* ApplicationClass() {
                       Property<AppStringVersionStuffGetter>("PackageInfo As String", 2),
                       Property<AppMenuBarGetter, AppMenuBarSetter>("MenuBar As MenuBar"),
                       Property<AppAutoCloseGetter, AppAutoCloseSetter>("AutoQuit As Boolean"),
+                      Property<AppFolderItemGetter>("ExecutableFile As FolderItem"),
                       Property<AppCurrentThreadGetter>("CurrentThread As Thread"),
                       Property<AppGetCurrentEventTime>("_CurrentEventTime As Integer")},
        .methods = {Method<ApplicationNewDocument>("NewDocument()"),
@@ -304,6 +307,7 @@ QZ_EXPORT uint8_t AppAutoCloseGetter(RuntimeObject* application, intptr_t) {
 QZ_EXPORT void AppAutoCloseSetter(RuntimeObject* application, intptr_t, uint8_t automatic) {
   if (!IsMissing(application, 575)) App(application)->autoQuit = automatic;
 }
+QZ_EXPORT RuntimeObject* AppFolderItemGetter(RuntimeObject*, intptr_t) { return NewFolderItem(ExecutablePath()); }
 QZ_EXPORT RuntimeObject* AppCurrentThreadGetter(RuntimeObject*, intptr_t) { return KOVAGetCurrentThread(); }
 QZ_EXPORT int32_t AppGetCurrentEventTime(RuntimeObject*, intptr_t) {
   return static_cast<int32_t>(GetCurrentEventTimeInTicks());

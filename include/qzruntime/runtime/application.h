@@ -28,6 +28,7 @@ QZ_EXPORT uint8_t AppBalloonHelpVisibleGetter(RuntimeObject* application, intptr
 QZ_EXPORT void AppBalloonHelpVisibleSetter(RuntimeObject* application, intptr_t parameter, uint8_t visible);
 QZ_EXPORT uint8_t AppAutoCloseGetter(RuntimeObject* application, intptr_t parameter); /* quits with its last window */
 QZ_EXPORT void AppAutoCloseSetter(RuntimeObject* application, intptr_t parameter, uint8_t automatic);
+QZ_EXPORT RuntimeObject* AppFolderItemGetter(RuntimeObject* application, intptr_t parameter); /* its own file */
 QZ_EXPORT RuntimeObject* AppCurrentThreadGetter(RuntimeObject* application, intptr_t parameter);
 QZ_EXPORT int32_t AppGetCurrentEventTime(RuntimeObject* application, intptr_t parameter); /* in ticks */
 

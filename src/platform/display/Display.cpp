@@ -67,8 +67,13 @@ bool Display::Next(Input& input) {
   return false;
 }
 
-bool Display::Take(const std::function<bool(const Input&)>& isWanted) {
+void Display::CollectEarly() {
   Collect();
+  if (!queue_.empty()) Wake();
+}
+
+bool Display::Take(const std::function<bool(const Input&)>& isWanted) {
+  CollectEarly();
   auto found = std::find_if(queue_.begin(), queue_.end(), isWanted);
   if (found == queue_.end()) return false;
   queue_.erase(found);

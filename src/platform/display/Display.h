@@ -185,6 +185,7 @@ class Display {
   virtual void Collect() = 0;              // adds to queue_ what has happened meanwhile
   virtual bool Deliver(Input& input) = 0;  // finds the frame of a posted one. False: it ends here, as in a title bar
   virtual void ShowPointer() = 0;          // as GetPointer says
+  void CollectEarly();                     // outside Next: no wait may sleep on what it has found
 
   void SetActive(Frame* frame, std::deque<Input>::iterator tellAt);
   void Forget(const Frame* frame);  // it dies, and takes its waiting inputs along

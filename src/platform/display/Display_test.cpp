@@ -152,6 +152,15 @@ TEST_F(MemoryDisplay, GivesPopupsTheClicksElsewhere) {
   menu->Show(false);
   Click(*display, 5, 5);
   EXPECT_EQ(Next(), "");
+
+  display->Post({.kind = Input::kDown, .x = 150, .y = 130});  // on a menu strip, which opens the menu
+  EXPECT_EQ(Next(), "down g");
+  menu->Show(true);
+  display->Post({.kind = Input::kUp, .x = 210, .y = 110});
+  EXPECT_EQ(Inputs(*display, {f.get(), g.get(), menu.get()}), "up h");
+  menu->Show(false);
+  Click(*display, 30, 50);
+  EXPECT_EQ(Next(), "passive g, active f, down f, up f") << "the mouse is no longer the strip's";
 }
 
 TEST_F(MemoryDisplay, DropsTheInputOfDeadFrames) {

@@ -53,6 +53,9 @@ void X11Clipboard::Answer(const XSelectionRequestEvent& request) {
 }
 
 bool X11Clipboard::Put(const XSelectionRequestEvent& request, Atom property) {
+  std::erase_if(transfers_, [&](const Transfer& each) {  // it has given that one up
+    return each.window == request.requestor && each.property == property;
+  });
   const Atom allTargets = connection_.Named("TARGETS");
   std::vector<long> targets{static_cast<long>(allTargets)};
   for (auto& [type, bytes] : data_) {
@@ -72,9 +75,10 @@ bool X11Clipboard::Put(const XSelectionRequestEvent& request, Atom property) {
 
 // The other program takes each piece away, which asks for the next one. An empty one is the end.
 void X11Clipboard::StartTransfer(Transfer transfer) {
+  const Atom inPieces = connection_.Named("INCR");
   XSelectInput(connection_.server, transfer.window, PropertyChangeMask | StructureNotifyMask);
-  connection_.SetNumbers(transfer.window, transfer.property, connection_.Named("INCR"),
-                         {static_cast<long>(transfer.bytes.size())});
+  transfer.announced = NextRequest(connection_.server);
+  connection_.SetNumbers(transfer.window, transfer.property, inPieces, {static_cast<long>(transfer.bytes.size())});
   transfers_.push_back(std::move(transfer));
 }
 
@@ -83,13 +87,15 @@ bool X11Clipboard::GoOn(const XPropertyEvent& event) {
     return each.window == event.window && each.property == event.atom;
   });
   if (found == transfers_.end()) return false;
-  if (event.state != PropertyDelete) return true;
+  if (event.state != PropertyDelete || event.serial < found->announced) return true;  // or it took an older piece
   std::string_view piece = std::string_view(found->bytes).substr(found->sent, kPiece);
   SetProperty(connection_.server, found->window, found->property, found->type, piece);
   found->sent += piece.size();
   if (!piece.empty()) return true;
-  XSelectInput(connection_.server, found->window, NoEventMask);
   transfers_.erase(found);
+  auto isForIt = [&](const Transfer& each) { return each.window == event.window; };
+  if (std::none_of(transfers_.begin(), transfers_.end(), isForIt))
+    XSelectInput(connection_.server, event.window, NoEventMask);
   return true;
 }
 
@@ -97,12 +103,14 @@ bool X11Clipboard::GoOn(const XPropertyEvent& event) {
 
 std::optional<std::string> X11Clipboard::Fetch(const std::string& target) {
   ::Display* server = connection_.server;
-  XEvent event;
+  const Time asked = connection_.Now();
   XConvertSelection(server, connection_.Named("CLIPBOARD"), connection_.Named(target), connection_.Named(kTransfer),
-                    connection_.helper, connection_.Now());
-  do {  // an answer that came too late for an earlier question may be there first
+                    connection_.helper, asked);
+  XEvent event;
+  const XSelectionEvent& answer = event.xselection;
+  do {  // one that came too late for an earlier question may be there first
     if (!connection_.WaitFor(SelectionNotify, connection_.helper, event)) return std::nullopt;
-  } while (event.xselection.target != connection_.Named(target));
+  } while (answer.target != connection_.Named(target) || (answer.time && answer.time < asked));
   if (!event.xselection.property) return std::nullopt;
 
   Atom type = None;

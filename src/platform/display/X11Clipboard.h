@@ -26,6 +26,7 @@ class X11Clipboard {
     Atom property, type;
     std::string bytes;
     size_t sent = 0;
+    unsigned long announced = 0;  // the request that did it
   };
   void Answer(const XSelectionRequestEvent& request);
   bool Put(const XSelectionRequestEvent& request, Atom property);

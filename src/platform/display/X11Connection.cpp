@@ -2,6 +2,7 @@
 
 #include <poll.h>
 
+#include <chrono>
 #include <cstring>
 
 namespace qz {
@@ -66,13 +67,15 @@ void X11Connection::SetNumbers(Window window, Atom property, Atom type, const st
 }
 
 bool X11Connection::WaitFor(int type, Window window, XEvent& event) {
-  constexpr int kPatience = 1000, kStep = 50;  // milliseconds
-  for (int waited = 0; waited < kPatience && !isLost_; waited += kStep) {
-    if (XCheckTypedWindowEvent(server, window, type, &event)) return true;
+  using std::chrono::steady_clock;  // the application's clock may stand still
+  constexpr int kStep = 50;         // milliseconds
+  const auto end = steady_clock::now() + std::chrono::seconds(1);
+  while (!XCheckTypedWindowEvent(server, window, type, &event)) {
+    if (isLost_ || steady_clock::now() >= end) return false;
     pollfd connection{ConnectionNumber(server), POLLIN, 0};
     poll(&connection, 1, kStep);
   }
-  return false;
+  return true;
 }
 
 // A change of a property tells it.

@@ -62,8 +62,9 @@ X11Image::~X11Image() {
 
 // The server refuses a part that isn't all within the image, as a window has that was just enlarged.
 void X11Image::Put(Window window, GC context, int x, int y, int width, int height) {
-  width = std::min(width, image_->width - x);
-  height = std::min(height, image_->height - y);
+  width = std::min(x + width, image_->width) - std::max(x, 0);
+  height = std::min(y + height, image_->height) - std::max(y, 0);
+  x = std::max(x, 0), y = std::max(y, 0);
   if (width <= 0 || height <= 0) return;
   if (isShared_)
     XShmPutImage(connection_.server, window, context, image_, x, y, x, y, width, height, False);

@@ -252,6 +252,7 @@ bool MemoryDisplay::Deliver(Input& input) {
 
 bool MemoryDisplay::DeliverMouse(Input& input) {
   if (MemoryFrame* popup = FrontPopup()) {
+    if (input.kind == Input::kUp && !pointer_.buttons) pressed_ = {};
     input.frame = FrameAt(input.x, input.y, false);
     if (!input.frame) input.frame = popup;
     return true;

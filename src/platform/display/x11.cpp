@@ -41,8 +41,10 @@ class X11Display : public Display {
 
   // Another program may have taken the clipboard over: Collect hears of it.
   void SetClipboard(ClipboardData data) override { clipboard_.Set(std::move(data)); }
-  std::vector<std::string> ClipboardTypes() override { return Collect(), clipboard_.Types(); }
-  std::optional<std::string> Clipboard(const std::string& type) override { return Collect(), clipboard_.Get(type); }
+  std::vector<std::string> ClipboardTypes() override { return CollectEarly(), clipboard_.Types(); }
+  std::optional<std::string> Clipboard(const std::string& type) override {
+    return CollectEarly(), clipboard_.Get(type);
+  }
   void Beep() override { XBell(server_, 0); }
   Surface Snapshot() override;
 
@@ -55,6 +57,7 @@ class X11Display : public Display {
   friend class X11Frame;
   void Handle(XEvent& event);
   void HandleButton(const XButtonEvent& event, X11Frame* frame);
+  void ReleaseButtons(const X11Frame* frame);
   void AddMove(X11Frame* frame, int x, int y, unsigned state, Time time);
   Input MakeInput(Input::Kind kind, X11Frame* frame, int x, int y, unsigned state, Time time);
   Clock::Span ToClock(Time time);
@@ -77,7 +80,7 @@ class X11Display : public Display {
   std::map<Window, X11Frame*> frames_;
   std::vector<X11Frame*> popups_;      // that are shown, the newest last
   const X11Frame* entered_ = nullptr;  // by the mouse
-  Input press_;                        // the mouse is held since then; its frame hears of the release
+  std::vector<Input> presses_;         // of the buttons that are down; their frame hears of the release
   Time lastTime_ = CurrentTime;        // of what the user did
   std::optional<Clock::Span> epoch_;   // of the server's time
 };
@@ -183,6 +186,7 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
 
 X11Frame::~X11Frame() {
   Show(false);
+  display_.ReleaseButtons(this);
   display_.Forget(this);
   display_.frames_.erase(window_);
   if (display_.entered_ == this) display_.entered_ = nullptr;
@@ -264,7 +268,7 @@ void X11Frame::Placed(const XConfigureEvent& event) {
   if (event.serial < asked_) return;  // from before the last SetBounds, which brings another one
   int scale = display_.scale_, x = 0, y = 0;
   Window none;
-  XTranslateCoordinates(display_.server_, window_, display_.root_, 0, 0, &x, &y, &none);
+  if (!XTranslateCoordinates(display_.server_, window_, display_.root_, 0, 0, &x, &y, &none)) return;  // it has gone
   display_.connection_.KeepAwake();
   real_ = {x / scale, y / scale, event.width / scale, event.height / scale};
   DropNewsOfBounds();
@@ -291,11 +295,6 @@ void X11Frame::Show(bool shown) {
   Server* server = display_.server_;
   if (!shown) {
     XWithdrawWindow(server, window_, DefaultScreen(server));
-    if (display_.press_.frame == this) {  // it wouldn't hear of the release
-      Input release = std::exchange(display_.press_, {});
-      release.kind = Input::kUp;
-      display_.Post(release);
-    }
   } else {
     XMapRaised(server, window_);
     if (CanBeActive() && !display_.HasWindowManager()) Activate();
@@ -328,7 +327,7 @@ void X11Frame::Raise(bool activate) {
 void X11Frame::Collapse(bool collapsed) {
   if (collapsed) {
     XIconifyWindow(display_.server_, window_, DefaultScreen(display_.server_));
-  } else {
+  } else if (shown_) {
     XMapWindow(display_.server_, window_);
     Raise(true);
   }
@@ -446,6 +445,8 @@ void X11Display::Handle(XEvent& event) {
       else if (active_ == frame)
         SetActive(nullptr, queue_.end());
       return;
+    case UnmapNotify:
+      return ReleaseButtons(frame);
     case ConfigureNotify:
       return frame->Placed(event.xconfigure);
     case Expose: {
@@ -482,16 +483,27 @@ void X11Display::HandleButton(const XButtonEvent& event, X11Frame* frame) {
   } else {
     input.button = event.button == 1 ? 1 : event.button == 2 ? 3 : 2;
   }
-  if (input.kind == Input::kDown) press_ = input;
-  if (input.kind == Input::kUp && input.button == press_.button) {
-    press_ = {};
-    if (popups_.empty()) XUngrabPointer(server_, CurrentTime);
+  if (input.kind == Input::kDown) presses_.push_back(input);
+  if (input.kind == Input::kUp) {
+    std::erase_if(presses_, [&](const Input& press) { return press.button == input.button; });
+    if (presses_.empty() && popups_.empty()) XUngrabPointer(server_, CurrentTime);
   }
   if (isDown && active_ != frame && frame->CanBeActive() && !HasWindowManager()) {
     frame->Activate();
     SetActive(frame, queue_.end());  // before the click, as a window manager does it
   }
   queue_.push_back(std::move(input));
+}
+
+// A window that is no longer shown doesn't hear of it.
+void X11Display::ReleaseButtons(const X11Frame* frame) {
+  auto isHeldHere = [&](const Input& press) { return press.frame == frame; };
+  for (Input release : presses_) {
+    release.kind = Input::kUp;
+    release.time = {};
+    if (isHeldHere(release)) Post(release);
+  }
+  std::erase_if(presses_, isHeldHere);
 }
 
 bool X11Display::Deliver(Input& input) {
@@ -531,7 +543,7 @@ Display::Pointer X11Display::Mouse() {
 
 // The newest popup gets the clicks outside our frames. After the last one, a pressed mouse stays with its frame.
 void X11Display::GrabPointer() {
-  const Frame* grabber = popups_.empty() ? press_.frame : popups_.back();
+  const Frame* grabber = !popups_.empty() ? popups_.back() : !presses_.empty() ? presses_.back().frame : nullptr;
   if (!grabber) {
     XUngrabPointer(server_, CurrentTime);
     return;

@@ -63,7 +63,10 @@ struct Clicker {
     cairo_paint(context);
     theme::DrawPushButton(context, {x, y, 80, 24}, "Größe", state);
     cairo_destroy(context);
-    frame->Present(nullptr);
+    cairo_rectangle_int_t around{-10, -10, 400, 400};
+    cairo_region_t* all = cairo_region_create_rectangle(&around);
+    frame->Present(all);
+    cairo_region_destroy(all);
   }
   void TakeClick() {
     Input down = Await(display, Input::kDown);
@@ -124,6 +127,15 @@ TEST_F(X11, TellsMouseAndKeys) {
     EXPECT_EQ(key.held, wanted.held) << wanted.key;
     EXPECT_EQ(key.text, wanted.text) << wanted.key;
   }
+}
+
+TEST_F(X11, SleepsOnNothingThatWaits) {
+  auto frame = ShowFrame({.bounds = {100, 100, 300, 200}});
+  Settle();
+  server.Run("xdotool mousemove 150 150");
+  EXPECT_FALSE(display->Take([](const Input&) { return false; }));
+  EXPECT_TRUE(WaitUntil(Clock::Now() + 5s));
+  EXPECT_EQ(Await(*display, Input::kMove).frame, frame.get());
 }
 
 TEST_F(X11, GivesPopupsTheClicksElsewhere) {
@@ -187,6 +199,19 @@ TEST_F(X11, SharesTheClipboard) {
   }
 }
 
+TEST_F(X11, WaitsForASlowProgramWhileTheMouseMoves) {
+  TestFolder folder;
+  std::string process = folder / "process";
+  auto frame = ShowFrame({.bounds = {100, 100, 300, 200}});
+  server.Run("xclip -quiet -selection clipboard " + folder.Write("in", "slow") + " >/dev/null 2>&1 & echo $! > " +
+             process);
+  Clock::Span end = Clock::Now() + 10s;
+  while (display->ClipboardTypes().empty() && Clock::Now() < end) Settle(10ms);
+  server.RunBeside("sh -c 'while xdotool mousemove 150 150 mousemove 160 160; do :; done' 2>/dev/null");
+  server.Run("owner=$(cat " + process + "); kill -STOP $owner; (sleep 0.3; kill -CONT $owner) >/dev/null 2>&1 &");
+  EXPECT_EQ(display->Clipboard("text/plain"), "slow");
+}
+
 TEST_F(X11, KnowsOtherKeyboards) {
   TestFolder folder;
   std::string sentence(250, 'x');
@@ -224,6 +249,29 @@ TEST_F(X11, ForgetsAMouseThatADeadFrameHeld) {
   Settle();
   EXPECT_EQ(display->Mouse().buttons, 0u);
   EXPECT_EQ(display->Mouse().x, 800);
+}
+
+TEST_F(X11, HearsOfEachRelease) {
+  auto frame = ShowFrame({.bounds = {100, 100, 300, 200}, .title = "held"});
+  for (const char* step : {"mousemove 150 150 mousedown 1", "click 3", "mousemove 900 700 mouseup 1"}) {
+    server.Run(std::string("xdotool ") + step);
+    Settle(20ms);
+  }
+  EXPECT_FALSE(display->Mouse().buttons) << "after another button";
+
+  server.Run("xdotool mousemove 150 150 mousedown 1");
+  Await(*display, Input::kDown);
+  server.Run("xdotool search --name held windowunmap --sync mouseup 1");  // as a window manager collapses it
+  EXPECT_EQ(Await(*display, Input::kUp).frame, frame.get());
+  EXPECT_FALSE(display->Mouse().buttons);
+
+  frame = ShowFrame({.bounds = {100, 100, 300, 200}});
+  server.Run("xdotool mousedown 1");
+  frame->Show(false);
+  Await(*display, Input::kDown);  // that waited
+  frame.reset();
+  ShowFrame({.kind = FrameKind::kPopup, .bounds = {200, 200, 60, 20}})->Show(false);
+  EXPECT_FALSE(display->Mouse().buttons);
 }
 
 TEST_F(X11, KeepsAPressedMouseWhenATagGoes) {

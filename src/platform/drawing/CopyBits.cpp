@@ -68,10 +68,12 @@ void Copying::To(const Rect& part) const {
 void Copying::To(const Region& region) const {
   if (EmptyRgn(region)) return;
   Copying copying = *this;
-  std::unique_ptr<uint32_t[]> kept;
   bool isSimple = copyRow == CopyAll && cairo_region_num_rectangles(ToCairo(region)) == 1;
-  if (source.topLeft == target.topLeft && !isSimple)
-    kept = Keep(copying.source, OffsetRect(GetRegionBounds(region), -dh, -dv));
+  auto keep = [&](Pixels& pixels) {
+    bool isOverwritten = pixels.topLeft == target.topLeft && !isSimple;
+    return isOverwritten ? Keep(pixels, OffsetRect(GetRegionBounds(region), -dh, -dv)) : nullptr;
+  };
+  auto keptSource = keep(copying.source), keptMask = keep(copying.mask);
   ForEachPart(region, kEverywhere, [&](const Rect& part) { copying.To(part); });
 }
 
@@ -117,7 +119,9 @@ void PaintScaled(cairo_t* painter, const Picture& colors, const Picture& opaciti
   double h = 1.0 * (from.right - from.left) / (to.right - to.left);
   double v = 1.0 * (from.bottom - from.top) / (to.bottom - to.top);
   cairo_matrix_t toSource;
-  cairo_matrix_init(&toSource, h, 0, 0, v, from.left - to.left * h, from.top - to.top * v);
+  // Between two pixels cairo would take now one, now the other, depending on the clip.
+  constexpr double kAside = 1.0 / 256;
+  cairo_matrix_init(&toSource, h, 0, 0, v, from.left - to.left * h - kAside, from.top - to.top * v - kAside);
   bool isImage = cairo_surface_get_type(cairo_get_target(painter)) == CAIRO_SURFACE_TYPE_IMAGE;
   auto scaled = [&](const Picture& picture) {
     std::unique_ptr<cairo_pattern_t, DestroyPattern> pattern(cairo_pattern_create_for_surface(picture.get()));

@@ -114,6 +114,27 @@ TEST(CopyBits, ReadsBeforeItWrites) {
   }
 }
 
+TEST(CopyBits, ReadsTheMaskBeforeItWrites) {
+  GWorld source = NewPicture({"rrrrrrrr"}), world = NewPicture({"#.#.#.#."});
+  CopyDeepMask(source.get(), world.get(), world.get(), {0, 0, 1, 7}, {0, 1, 1, 8});
+  EXPECT_EQ(Drawn(world.get()), "#r#r#r#r\n");
+}
+
+TEST(CopyBits, ScalesTheSameInParts) {
+  GWorld source = NewPicture({"rgb#.?rgb#.?rgb#.?rgb#.?r"});
+  for (int16_t width = 1; width < 60; ++width) {
+    const Rect all{0, 0, 1, width}, left{0, 0, 1, static_cast<int16_t>(width / 3)};
+    GWorld whole = NewGWorld(32, all), parts = NewGWorld(32, all);
+    CopyBits(source.get(), whole.get(), {0, 0, 1, 25}, all, kSrcCopy);
+    SetPort(parts.get());
+    for (const Region& part : {Region(left), DiffRgn(Region(all), Region(left))}) {
+      SetClip(part);
+      CopyBits(source.get(), parts.get(), {0, 0, 1, 25}, all, kSrcCopy);
+    }
+    EXPECT_EQ(Drawn(parts.get()), Drawn(whole.get()));
+  }
+}
+
 TEST(ScrollRect, AnswersWhatIsLeftToDraw) {
   auto scroll = [](const Rect& rect, int16_t dh, int16_t dv, const Rect& covered) {
     GWorld world = NewPicture({"rgb#rg", "gb#rgb", "b#rgb#", "#rgb#r"});

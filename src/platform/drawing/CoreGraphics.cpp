@@ -195,7 +195,9 @@ void CGContextAddLineToPoint(CGContextRef context, double x, double y) {
 }
 
 void CGContextAddArc(CGContextRef context, double x, double y, double radius, double from, double to) {
-  if (!std::isfinite(from + to)) return;  // cairo would end the process
+  if (!std::isfinite(to - from)) return;  // cairo would end the process
+  constexpr double kCircle = 2 * M_PI;
+  if (to - from > 2 * kCircle) to = from + kCircle + std::fmod(to - from, kCircle);  // cairo would draw every round
   cairo_arc(context->painter.get(), Reachable(x), Reachable(y), Reachable(radius), from, to);
 }
 

@@ -132,6 +132,7 @@ TEST(CGContext, DrawsAgainAfterImpossibleNumbers) {
     CGContextMoveToPoint(target, size, 0);
     CGContextAddLineToPoint(target, 1, -size);
     CGContextAddArcToPoint(target, 1, 1, size, 1, size);
+    CGContextAddArc(target, 4, 4, 2, 0, size);
     CGContextStrokePath(target);
     CGContextTranslateCTM(target, size, 1);
     CGContextScaleCTM(target, size, 1);

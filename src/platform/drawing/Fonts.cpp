@@ -247,7 +247,8 @@ PangoContext* TextContext() {
 FontDescription DescribeFont(int16_t font, uint8_t face, Fixed size) {
   Family* family = AllFamilies().At(font);
   if (!family) family = AllFamilies().At(kSystemFont);
-  if (size <= 0) size = IntToFixed(12);
+  constexpr Fixed kLargest = IntToFixed(INT16_MAX);  // a much larger font fails, and with it the painter for ever
+  size = size > 0 ? std::min(size, kLargest) : IntToFixed(12);
   std::string names = family->substitute.empty() ? family->name : family->name + "," + family->substitute;
   FontDescription description(pango_font_description_new());
   pango_font_description_set_family(description.get(), names.c_str());

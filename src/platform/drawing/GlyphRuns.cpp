@@ -1,6 +1,7 @@
 #include "platform/drawing/GlyphRuns.h"
 
 #include <unicode/ubidi.h>
+#include <unicode/uchar.h>
 #include <unicode/utf16.h>
 
 #include <algorithm>
@@ -21,11 +22,16 @@ struct UTF8 {
   explicit UTF8(std::u16string_view text) {
     bytes.reserve(text.size());
     units.reserve(text.size() + 1);
+    constexpr int kMostMarks = 100;  // on one letter. HarfBuzz takes the square of their number, and aborts at 32768
+    constexpr UChar32 kNoWidth = 0x200B;
+    int marks = 0;
     for (size_t i = 0; i < text.size();) {
       uint32_t start = static_cast<uint32_t>(i);
       UChar32 character;
       U16_NEXT(text.data(), i, text.size(), character);
       if (U_IS_SURROGATE(character) || character == 0) character = 0xFFFD;
+      marks = U_GET_GC_MASK(character) & U_GC_M_MASK ? marks + 1 : 0;
+      if (marks > kMostMarks) character = kNoWidth;
       char letters[4];
       int count = g_unichar_to_utf8(static_cast<gunichar>(character), letters);
       bytes.append(letters, static_cast<size_t>(count));

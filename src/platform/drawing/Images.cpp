@@ -9,6 +9,7 @@ namespace qz {
 struct CGImage {
   Surface pixels;  // RGB24 when all are opaque, otherwise ARGB32
   int width, height;
+  bool hasOwnPixels;
   mutable Surface smaller{};  // the last one: most pictures are drawn again at the same size
 };
 
@@ -148,7 +149,7 @@ CGImageRef CreateCGImageFromPixMaps(GrafPtr colors, GrafPtr mask) {
       MaskRow(to, Row(from, row), Row(through, row), maskWidth);
   }
   cairo_surface_mark_dirty(pixels.get());
-  return std::make_shared<CGImage>(std::move(pixels), width, height);
+  return std::make_shared<CGImage>(std::move(pixels), width, height, true);
 }
 
 CGImageRef CreateCGImageForWorld(GrafPtr world) {
@@ -157,7 +158,14 @@ CGImageRef CreateCGImageForWorld(GrafPtr world) {
   auto* bytes = reinterpret_cast<unsigned char*>(from.baseAddr);
   Surface pixels(cairo_image_surface_create_for_data(bytes, CAIRO_FORMAT_RGB24, width, height, from.rowBytes));
   if (!bytes || cairo_surface_status(pixels.get()) != CAIRO_STATUS_SUCCESS) return nullptr;
-  return std::make_shared<CGImage>(std::move(pixels), width, height);
+  return std::make_shared<CGImage>(std::move(pixels), width, height, false);
+}
+
+size_t CGImageGetHeldBytes(const CGImageRef& image) {
+  auto sizeOf = [](const Surface& pixels) {
+    return size_t{4} * cairo_image_surface_get_width(pixels.get()) * cairo_image_surface_get_height(pixels.get());
+  };
+  return (image->hasOwnPixels ? sizeOf(image->pixels) : 0) + (image->smaller ? sizeOf(image->smaller) : 0);
 }
 
 void CGContextDrawImage(CGContextRef context, const CGRect& rect, const CGImageRef& image) {

@@ -1,7 +1,8 @@
 // Colours, pen, shapes and single pixels. What consists of whole points is written straight into the port's pixels,
-// where it has any; cairo draws the rest, with hard edges: a pixel is inside a shape or it is not.
+// where it has any; cairo makes the paths of the rest, with hard edges: a pixel is inside a shape or it is not.
 #include "platform/toolbox/QuickDraw.h"
 
+#include <cmath>
 #include <cstring>
 #include <vector>
 
@@ -51,30 +52,113 @@ void SetSource(cairo_t* painter, const Ink& ink) {
   cairo_pattern_set_filter(cairo_get_source(painter), CAIRO_FILTER_NEAREST);
 }
 
+// Which places are inside a path.
+enum class Inside {
+  kConvex,  // those within its one outline, which has no dents
+  kEvenOdd,
+  kWinding
+};
+
+// Pixels side by side in a row, counted from the port's top left.
+struct Span {
+  int row, from, to;
+};
+
+// Those whose middle lies inside the painter's path, within a part of the port.
+std::vector<Span> SpansOf(cairo_t* painter, const GrafPort::Pixels& pixels, const Rect& part, Inside inside) {
+  const int top = (part.top - pixels.top) * pixels.scale, bottom = (part.bottom - pixels.top) * pixels.scale;
+  const int left = (part.left - pixels.left) * pixels.scale, right = (part.right - pixels.left) * pixels.scale;
+  struct Crossing {  // of the outline with the middle of a row
+    int row, column, winding;
+    auto operator<=>(const Crossing&) const = default;
+  };
+  std::vector<Crossing> crossings;
+  struct Place {
+    double h, v;
+  };
+  auto firstBehind = [](double place, int first, int last) {  // the first pixel whose middle isn't before the place
+    place = std::clamp<double>(place - 0.5, first, last);
+    const int whole = static_cast<int>(place);  // faster than std::ceil
+    return whole + (whole < place);
+  };
+  auto addLine = [&](Place from, Place to) {
+    const int winding = from.v < to.v ? 1 : -1;
+    if (winding < 0) std::swap(from, to);
+    constexpr double kMiddle = 127.0 / 256;  // a bit less, so that no diagonal meets the middle of its pixels
+    const double slope = (to.h - from.h) / (to.v - from.v);
+    for (int row = firstBehind(from.v, top, bottom), end = firstBehind(to.v, top, bottom); row < end; ++row)
+      crossings.push_back({row, firstBehind(from.h + (row + kMiddle - from.v) * slope, left, right), winding});
+  };
+  std::unique_ptr<cairo_path_t, void (*)(cairo_path_t*)> path(cairo_copy_path_flat(painter), cairo_path_destroy);
+  Place start{}, last{};
+  for (int i = 0; i < path->num_data; i += path->data[i].header.length) {
+    const cairo_path_data_t* data = path->data + i;
+    const bool isLine = data->header.type == CAIRO_PATH_LINE_TO;
+    if (!isLine) addLine(std::exchange(last, start), start);  // each outline is closed
+    if (data->header.type == CAIRO_PATH_CLOSE_PATH) continue;
+    const Place next{(data[1].point.x - pixels.left) * pixels.scale, (data[1].point.y - pixels.top) * pixels.scale};
+    isLine ? addLine(last, next) : void(start = next);
+    last = next;
+  }
+  addLine(last, start);
+
+  std::sort(crossings.begin(), crossings.end());
+  std::vector<Span> spans;
+  const int mask = inside == Inside::kEvenOdd ? 1 : ~0;
+  int winding = 0, from = 0;
+  for (const Crossing& crossing : crossings) {
+    if (!(winding & mask)) from = crossing.column;
+    winding += crossing.winding;
+    if (!(winding & mask) && from < crossing.column) spans.push_back({crossing.row, from, crossing.column});
+  }
+  return spans;
+}
+
+void PaintSpan(const GrafPort::Pixels& pixels, const Span& span, const Ink& ink) {
+  uint32_t* row = pixels.topLeft + span.row * pixels.stride;
+  const uint8_t bits = ink.pattern[(pixels.top + span.row / pixels.scale) & 7];
+  const uint32_t kept = ink.inverts ? ~0u : 0;
+  for (int i = span.from; i < span.to; ++i)
+    row[i] = (row[i] & kept) ^ (bits << ((pixels.left + i / pixels.scale) & 7) & 0x80 ? ink.one : ink.zero);
+}
+
 // Fills what addPath leaves on the painter, as far as it lies within an open region and the bounds.
 template <class AddPath>
-void PaintPath(const Region& open, const Rect& bounds, const Ink& ink, cairo_fill_rule_t rule, AddPath addPath) {
+void PaintPath(const Region& open, const Rect& bounds, const Ink& ink, Inside inside, AddPath addPath) {
   GrafPort& port = *GetPort();
   cairo_t* painter = port.Painter();
   if (!painter) return;
-  ForEachPart(open, bounds, [&](const Rect& part) {  // one by one: cairo also fills narrow gaps between them
+  port.Touch(bounds);
+  const GrafPort::Pixels pixels = port.Direct();
+  if (inside != Inside::kConvex && pixels.topLeft) {  // cairo also fills gaps of one pixel between two outlines
+    cairo_new_path(painter);
+    addPath(painter);
+    const std::vector<Span> spans = SpansOf(painter, pixels, SectRect(bounds, GetRegionBounds(open)), inside);
+    return ForEachPart(open, bounds, [&](const Rect& part) {
+      const int top = (part.top - pixels.top) * pixels.scale, bottom = (part.bottom - pixels.top) * pixels.scale;
+      const int left = (part.left - pixels.left) * pixels.scale, right = (part.right - pixels.left) * pixels.scale;
+      for (const Span& span : spans)
+        if (span.row >= top && span.row < bottom)
+          PaintSpan(pixels, {span.row, std::max(span.from, left), std::min(span.to, right)}, ink);
+    });
+  }
+  ForEachPart(open, bounds, [&](const Rect& part) {  // one by one, for the same reason
     cairo_save(painter);
     cairo_new_path(painter);
     AddRect(painter, part);
     cairo_clip(painter);
     SetSource(painter, ink);
     cairo_set_antialias(painter, CAIRO_ANTIALIAS_NONE);
-    cairo_set_fill_rule(painter, rule);
+    cairo_set_fill_rule(painter, inside == Inside::kEvenOdd ? CAIRO_FILL_RULE_EVEN_ODD : CAIRO_FILL_RULE_WINDING);
     addPath(painter);
     cairo_fill(painter);
     cairo_restore(painter);
   });
-  port.Touch(bounds);
 }
 
 template <class AddPath>
-void PaintPath(const Rect& bounds, const Ink& ink, cairo_fill_rule_t rule, AddPath addPath) {
-  PaintPath(GetPort()->Open(), bounds, ink, rule, addPath);
+void PaintPath(const Rect& bounds, const Ink& ink, Inside inside, AddPath addPath) {
+  PaintPath(GetPort()->Open(), bounds, ink, inside, addPath);
 }
 
 // ---- Whole points ----
@@ -110,7 +194,7 @@ void PaintPoints(const Region& open, const Rect& within, const Ink& ink) {
   if (EmptyRgn(open)) return;
   GrafPort::Pixels pixels = port.Direct();
   if (!pixels.topLeft) {
-    return PaintPath(open, within, ink, CAIRO_FILL_RULE_WINDING, [&](cairo_t* painter) { AddRect(painter, within); });
+    return PaintPath(open, within, ink, Inside::kConvex, [&](cairo_t* painter) { AddRect(painter, within); });
   }
   bool isPlain = !ink.inverts && ink.pattern == kBlackPattern;
   ForEachPart(open, within, [&](const Rect& part) {
@@ -195,7 +279,7 @@ void DrawRoundRect(const Rect& rect, int ovalWidth, int ovalHeight, bool isFrame
   double radiusH = std::min(ovalWidth, rect.right - rect.left) / 2.0;
   double radiusV = std::min(ovalHeight, rect.bottom - rect.top) / 2.0;
   Ink ink = isFramed ? PenInk() : Plain(GetForeColor());
-  PaintPath(rect, ink, CAIRO_FILL_RULE_EVEN_ODD, [&](cairo_t* painter) {
+  PaintPath(rect, ink, isFramed ? Inside::kEvenOdd : Inside::kConvex, [&](cairo_t* painter) {
     AddRoundRect(painter, rect, radiusH, radiusV);
     if (!isFramed) return;
     Rect inside = Inside(rect);
@@ -304,14 +388,14 @@ void FramePoly(std::span<const Point> points) {
   Rect bounds = BoundsOf(points, width + 1, height + 1);  // on a dense screen, half a point sticks out at each end
   bounds.left = ToCoordinate(bounds.left - 1);
   bounds.top = ToCoordinate(bounds.top - 1);
-  PaintPath(bounds, PenInk(), CAIRO_FILL_RULE_WINDING, [&](cairo_t* painter) {
+  PaintPath(bounds, PenInk(), points.size() == 2 ? Inside::kConvex : Inside::kWinding, [&](cairo_t* painter) {
     for (size_t i = 1; i < points.size(); ++i) AddLine(painter, points[i - 1], points[i], width, height);
   });
 }
 
 void FillPoly(std::span<const Point> points) {
   if (points.empty()) return;
-  PaintPath(BoundsOf(points, 0, 0), Plain(GetForeColor()), CAIRO_FILL_RULE_EVEN_ODD, [&](cairo_t* painter) {
+  PaintPath(BoundsOf(points, 0, 0), Plain(GetForeColor()), Inside::kEvenOdd, [&](cairo_t* painter) {
     for (const Point& point : points) cairo_line_to(painter, point.h, point.v);
   });
 }

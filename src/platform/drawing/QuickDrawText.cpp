@@ -45,7 +45,7 @@ class PlainFont {
     fonts_.reset(pango_context_load_fontset(TextContext(), description.get(), nullptr));
     cairo_font_extents_t extents;
     cairo_scaled_font_extents(ScaledFontOf(LoadFont(font, face, IntToFixed(size)).get()).get(), &extents);
-    auto whole = [](double points) { return static_cast<int16_t>(std::lround(points)); };
+    auto whole = [](double points) { return ToCoordinate(std::lround(points)); };
     info_ = {whole(extents.ascent), whole(extents.descent), whole(extents.max_x_advance),
              whole(std::max(0.0, extents.height - extents.ascent - extents.descent))};
   }
@@ -155,7 +155,8 @@ void DrawText(std::string_view text) {
   show();
   if (port.text.face & kUnderline) DrawUnderline(painter, from.h, from.v, width, font.Size());
   const int reach = font.Info().descent;  // slanted letters lean out, and high accents
-  port.Touch({ToCoordinate(line.top - reach), ToCoordinate(line.left - reach), ToCoordinate(line.bottom + reach), ToCoordinate(line.right + reach)});
+  port.Touch({ToCoordinate(line.top - reach), ToCoordinate(line.left - reach), ToCoordinate(line.bottom + reach),
+              ToCoordinate(line.right + reach)});
 }
 
 size_t StyledLineBreak(std::string_view text, int width) {

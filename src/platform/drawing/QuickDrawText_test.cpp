@@ -37,6 +37,7 @@ TEST_F(PlainText, IsAsWideAsItsCharacters) {
 
   Use("Geneva", 32767);
   EXPECT_GT(TextWidth(std::string(200'000, 'A')), 1'000'000'000);  // beyond 32 bits
+  EXPECT_GT(GetFontInfo().widMax, 0);
   Use("Geneva", 24);
   EXPECT_GT(TextWidth("AVAT"), width);
   Use("Geneva", 12, kBold);

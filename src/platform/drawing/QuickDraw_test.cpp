@@ -175,6 +175,45 @@ TEST(QuickDraw, KeepsOutOfNarrowGapsInTheClip) {
 )");
 }
 
+TEST(QuickDraw, LeavesNarrowGapsFree) {
+  EXPECT_EQ(SideBySide({
+                [] {
+                  FrameOval({0, 0, 6, 3});
+                },
+                [] {
+                  Point bow[] = {{0, 0}, {5, 0}, {5, 2}, {0, 2}};
+                  FramePoly(bow);
+                },
+            }),
+            R"(
+.#........#.#.......
+#.#.......#.#.......
+#.#.......#.#.......
+#.#.......#.#.......
+#.#.......#.#.......
+.#........###.......
+)");
+}
+
+// Parts of a window are drawn one after another.
+TEST(QuickDraw, DrawsTheSameInParts) {
+  const Point star[] = {{-3, 20}, {39, 8}, {12, 45}, {13, -4}, {38, 31}, {-3, 20}};
+  const std::function<void()> drawings[] = {[&] { FramePoly(star); }, [&] { FillPoly(star); },
+                                            [] {
+                                              FrameOval({3, 5, 39, 22});
+                                            }};
+  for (const auto& draw : drawings)
+    for (int16_t h = 1; h < 40; h += 6) {
+      GWorld whole = NewGWorld(32, {0, 0, 40, 40}), parts = NewGWorld(32, {0, 0, 40, 40});
+      SetPort(whole.get());
+      draw();
+      SetPort(parts.get());
+      const Region left({0, 0, 40, h});
+      for (const Region& part : {left, DiffRgn(Region(whole->Bounds()), left)}) SetClip(part), draw();
+      EXPECT_EQ(Drawn(parts.get()), Drawn(whole.get())) << &draw - drawings << " at " << h;
+    }
+}
+
 TEST(QuickDraw, EndsWithAnyCoordinates) {
   constexpr int16_t kEdges[] = {-32768, 2, 32767};
   GWorld world = NewGWorld(32, {0, 0, 8, 8});

@@ -52,6 +52,12 @@ uint32_t WithoutBlanks(std::u16string_view text, TextRange line) {  // where the
   return end;
 }
 
+// The run that the unit at the offset belongs to.
+auto RunAt(const GlyphRuns& text, uint32_t offset) {
+  return std::upper_bound(text.runs.begin(), text.runs.end(), offset,
+                          [](uint32_t at, const GlyphRun& run) { return at < run.end; });
+}
+
 // A line as one sees it: its parts in one direction each, in the order of the text.
 class VisualLine {
  public:
@@ -72,9 +78,7 @@ class VisualLine {
         end_(range.start + range.length),
         width_(text.edges[end_] - text.edges[start_]),
         blanks_(WithoutBlanks(characters, range)) {
-    auto run = std::upper_bound(text.runs.begin(), text.runs.end(), start_,
-                                [](uint32_t offset, const GlyphRun& run) { return offset < run.end; });
-    for (; run != text.runs.end() && run->start < end_; ++run) {
+    for (auto run = RunAt(text, start_); run != text.runs.end() && run->start < end_; ++run) {
       const uint32_t from = std::max(run->start, start_), to = std::min(run->end, end_);
       const uint32_t middle = std::clamp(blanks_, from, to);  // blanks at the end follow the paragraph's direction
       if (from < middle) parts_.push_back({&*run, from, middle, run->level, 0});
@@ -243,8 +247,7 @@ TextBounds TextLayout::GetTypographicBounds(TextRange range) {
     include(HeightsOf(run.style.font, run.style.face, run.style.size));
     offset = run.range.start + run.range.length;
   } while (offset < end);
-  for (const GlyphRun& run : text.runs)
-    if (run.start < end && run.end > range.start) include(run.heights);
+  for (auto run = RunAt(text, range.start); run != text.runs.end() && run->start < end; ++run) include(run->heights);
   return bounds;
 }
 

@@ -84,6 +84,7 @@ TEST(TextLayout, MeasuresTexts) {
   EXPECT_LT(Width(u"AVAVAV"), 3 * (Width(u"A") + Width(u"V")));        // kerning
   EXPECT_EQ(Width(std::u16string(40000, u'n')), 40000 * Width(u"n"));  // beyond 16 bits of points
   EXPECT_EQ(Width(u"e\u0301"), Width(u"\u00E9"));                      // an accent takes no room
+  EXPECT_EQ(Width(u"e" + std::u16string(40000, u'\u0301')), Width(u"e"));
   EXPECT_EQ(Width(u"a\r"), Width(u"a"));
   EXPECT_GT(Width(u"\t"), Width(u" "));
   EXPECT_GT(Width(u"\xD800"), 0);  // half a character
@@ -250,6 +251,18 @@ TEST_F(Drawing, PutsTheLineOnItsBaseline) {
   const Rect redInk = Ink([](uint32_t color) { return color >> 16 == 0xFF && color != 0xFFFFFF; });
   EXPECT_NEAR(redInk.left, 20 + Width(layout, 0, 3) / 65536, 2);
   EXPECT_EQ(redInk.right, ink.right);
+}
+
+TEST_F(Drawing, GoesOnAfterAnImpossibleSize) {
+  layout.SetText(u"H");
+  TextStyle style;
+  style.size = IntToFixed(INT32_MAX);
+  layout.SetRunStyle({0, 1}, style);
+  layout.DrawText(nullptr, {0, 1}, 0, 0);
+  EraseWorld();
+  layout.SetRunStyle({0, 1}, kStyle);
+  layout.DrawText(nullptr, {0, 1}, IntToFixed(20), IntToFixed(40));
+  EXPECT_FALSE(EmptyRect(Ink()));
 }
 
 TEST_F(Drawing, StandsUprightInAContext) {

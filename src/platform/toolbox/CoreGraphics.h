@@ -73,6 +73,9 @@ CGImageRef CreateCGImageFromPixMaps(GrafPtr colors, GrafPtr mask);
 // Opaque, and without a copy: not for longer than the world lives and its pixels stay as they are.
 CGImageRef CreateCGImageForWorld(GrafPtr world);
 
+// The memory that only the image holds. Drawing it smaller adds a copy of that size, which it keeps until the next.
+size_t CGImageGetHeldBytes(const CGImageRef& image);
+
 // Upright and scaled to the rectangle, smoothly. In a context whose y axis has been turned it stands on its head.
 void CGContextDrawImage(CGContextRef context, const CGRect& rect, const CGImageRef& image);
 

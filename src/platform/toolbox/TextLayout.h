@@ -101,8 +101,8 @@ class TextLayout {
  private:
   const GlyphRuns& Shaped();
   TextRange Within(TextRange range) const;  // what of it the text has
-  size_t RunFrom(uint32_t offset);  // the number of the run that begins there; one that goes past it is divided
-  void TrimRuns();                  // to the text
+  size_t RunFrom(uint32_t offset);          // the number of the run that begins there; one that goes past it is divided
+  void TrimRuns();                          // to the text
   uint32_t Step(uint32_t offset, TextStep step, bool rightwards);
 
   std::u16string text_;
