@@ -13,17 +13,6 @@ constexpr const char* kNames[] = {
 #define ALIAS(name, function, ...) #name,
 #include "../src/runtime/relocentry.inc"
 };
-
-template <class Find>
-double MeasureEach(const std::vector<const char*>& names, Find find) {
-  size_t i = 0;
-  return Measure(
-      [&] {
-        Keep(find(names[i]));
-        if (++i == names.size()) i = 0;
-      },
-      1'000'000);
-}
 }  // namespace
 
 void BenchEntries() {

@@ -21,8 +21,8 @@ void BenchSize(const std::string& size, size_t length, int64_t repetitions) {
   std::string source;
   while (source.size() < length) source.append(1 + random() % 9, 'x') += ' ';
   source.pop_back();
-  stringStorage* text = RuntimeGetStructureContents(source.data(), static_cast<int32_t>(source.size()));
-  stringStorage* space = RuntimeGetStructureContents(" ", 1);
+  stringStorage* text = NewText(source);
+  stringStorage* space = NewText(" ");
   auto report = [&](const char* work, auto ours, const char* peer, auto peers) {
     Report((work + size).c_str(), Measure(ours, repetitions), peer, Measure(peers, repetitions));
   };

@@ -16,20 +16,6 @@ namespace fs = std::filesystem;
 
 qz::Object At(const fs::path& path) { return qz::Object::Adopt(qz::NewFolderItem(path.string())); }
 
-// The best of five, in nanoseconds. Preparing doesn't count.
-template <class Prepare, class Work>
-double MeasureOnce(Prepare prepare, Work work) {
-  double best = 1e300;
-  for (int run = 0; run < 5; ++run) {
-    prepare();
-    auto start = std::chrono::steady_clock::now();
-    work();
-    std::chrono::duration<double, std::nano> taken = std::chrono::steady_clock::now() - start;
-    best = std::min(best, taken.count());
-  }
-  return best;
-}
-
 void BenchCopying(const fs::path& top) {
   fs::path from = top / "from", to = top / "to";
   std::string megabyte(1 << 20, 'x');
@@ -39,9 +25,9 @@ void BenchCopying(const fs::path& top) {
 
   qz::Object source = At(from), target = At(to);
   auto makeRoom = [&] { fs::remove(to); };
-  double ours = MeasureOnce(makeRoom, [&] { FolderItemCopyFileTo(source.get(), target.get()); });
+  double ours = MeasurePrepared(makeRoom, [&] { FolderItemCopyFileTo(source.get(), target.get()); });
   std::string command = "cp " + from.string() + " " + to.string();
-  double theirs = MeasureOnce(makeRoom, [&] { Keep(system(command.c_str())); });
+  double theirs = MeasurePrepared(makeRoom, [&] { Keep(system(command.c_str())); });
   Report("CopyFileTo, 1 GB", ours, "cp", theirs);
   fs::remove(from);
   fs::remove(to);
@@ -82,9 +68,9 @@ void BenchDeleting(const fs::path& top) {
     for (int i = 0; i < kFolders; ++i) MakeFiles(tree / std::to_string(i), kFilesInEach);
   };
   qz::Object item = At(tree);
-  double one = MeasureOnce(makeTree, [&] { Delete(item.get()); });
-  double whole = MeasureOnce(makeTree, [&] { qz::ImpOf(item.get())->DeleteFolder(); });
-  double theirs = MeasureOnce(makeTree, [&] { fs::remove_all(tree); });
+  double one = MeasurePrepared(makeTree, [&] { Delete(item.get()); });
+  double whole = MeasurePrepared(makeTree, [&] { qz::ImpOf(item.get())->DeleteFolder(); });
+  double theirs = MeasurePrepared(makeTree, [&] { fs::remove_all(tree); });
   Report("Delete, each of 10,000 files", one, "std::remove_all", theirs);
   Report("DeleteFolder, with 10,000 files", whole, "std::remove_all", theirs);
 }

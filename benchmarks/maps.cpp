@@ -14,8 +14,6 @@
 #include "qzruntime/strings/RuntimeStringFoundation.h"
 
 namespace {
-constexpr int64_t kRepetitions = 1'000'000;
-
 // Names of 8 to 24 letters; all maps read the same texts.
 std::vector<std::string> MakeNames(size_t count, std::mt19937& random) {
   std::vector<std::string> names(count);
@@ -27,10 +25,7 @@ std::vector<std::string> MakeNames(size_t count, std::mt19937& random) {
 }
 std::vector<stringStorage*> MakeTexts(const std::vector<std::string>& names) {
   std::vector<stringStorage*> texts;
-  for (const std::string& name : names) {
-    texts.push_back(RuntimeGetStructureContents(name.data(), static_cast<int32_t>(name.size())));
-    texts.back()->encoding = kEncodingUTF8;
-  }
+  for (const std::string& name : names) texts.push_back(NewText(name, kEncodingUTF8));
   return texts;
 }
 const char* CString(const stringStorage* text) { return reinterpret_cast<const char*>(text->text + 1); }
@@ -61,17 +56,6 @@ guint HashCString(const void* name) {
 }
 gboolean EqualCStrings(const void* a, const void* b) {
   return g_ascii_strcasecmp(static_cast<const char*>(a), static_cast<const char*>(b)) == 0;
-}
-
-template <class Find>
-double MeasureEach(const std::vector<stringStorage*>& names, Find find) {
-  size_t i = 0;
-  return Measure(
-      [&] {
-        Keep(find(names[i]));
-        if (++i == names.size()) i = 0;
-      },
-      kRepetitions);
 }
 
 void CompareMaps(size_t count) {

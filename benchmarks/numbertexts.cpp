@@ -25,8 +25,7 @@ void BenchStr() {
 void BenchVal() {
   constexpr const char* kTexts[] = {"1234.5", "0.000123456", "42", "98765.4321"};
   stringStorage* texts[4];
-  for (int i = 0; i < 4; ++i)
-    texts[i] = RuntimeGetStructureContents(kTexts[i], static_cast<int32_t>(strlen(kTexts[i])));
+  for (int i = 0; i < 4; ++i) texts[i] = NewText(kTexts[i]);
   int i = 0;
   double ours = Measure([&] { Keep(StringVal(texts[i++ & 3])); }, kRepetitions);
   double value;
@@ -42,7 +41,7 @@ void BenchVal() {
 }
 
 void BenchFormat() {
-  stringStorage* format = RuntimeGetStructureContents("#,##0.00", 8);
+  stringStorage* format = NewText("#,##0.00");
   int i = 0;
   double ours = Measure([&] { RuntimeUnlockString(StringFormat(kNumbers[i++ & 3], format)); }, kRepetitions);
   char text[32];

@@ -13,12 +13,9 @@
 #include "qzruntime/runtime/RuntimeMain.h"
 #include "qzruntime/runtime/application.h"
 #include "qzruntime/runtime/backgroundTask.h"
-#include "qzruntime/strings/RuntimeStringFoundation.h"
 
 namespace {
-RuntimeClass* ClassNamed(const char* name, int32_t length) {
-  return RuntimeLookupClass(RuntimeGetStructureContents(name, length));
-}
+RuntimeClass* ClassNamed(const char* name) { return RuntimeLookupClass(NewText(name)); }
 
 void BenchLoops() {
   double ours = Measure([] { RuntimeBackgroundTask(); }, 20'000'000);
@@ -39,7 +36,7 @@ void* TakePthTurns(void*) {
 }
 
 void BenchThreads() {
-  RuntimeClass* super = ClassNamed("Thread", 6);
+  RuntimeClass* super = ClassNamed("Thread");
   RuntimeClass* itsClass = RuntimeNewClass(super, 0, 0, super->eventCount, 0, super->propertyCount);
   itsClass->events[0].code = reinterpret_cast<RuntimeFunction>(TakeTurns);
   RuntimeObject* thread = RuntimeNewObject(itsClass);
@@ -61,7 +58,7 @@ void BenchThreads() {
 constexpr int kTimers = 100'000;
 void BenchTimers() {
   std::vector<RuntimeObject*> timers(kTimers);
-  RuntimeClass* itsClass = ClassNamed("Timer", 5);
+  RuntimeClass* itsClass = ClassNamed("Timer");
   for (int i = 0; i < kTimers; ++i) {
     timers[i] = RuntimeNewObject(itsClass);
     timerPeriodSetter(timers[i], 0, 1'000'000 + i * 7919 % kTimers);
@@ -76,7 +73,8 @@ void BenchTimers() {
   for (int i = 0; i < kTimers; ++i) {
     uv_timer_init(&loop, &peers[i]);
     int64_t period = 1'000'000 + i * 7919 % kTimers;
-    uv_timer_start(&peers[i], [](uv_timer_t*) {}, period, period);
+    uv_timer_start(
+        &peers[i], [](uv_timer_t*) {}, period, period);
   }
   double theirs = Measure(
       [&] {

@@ -26,10 +26,7 @@ std::string MakeText(size_t length) {
 }
 
 struct Text {
-  explicit Text(const std::string& bytes)
-      : storage(RuntimeGetStructureContents(bytes.data(), static_cast<int32_t>(bytes.size()))) {
-    storage->encoding = kEncodingASCII;
-  }
+  explicit Text(const std::string& bytes) : storage(NewText(bytes, kEncodingASCII)) {}
   ~Text() { RuntimeUnlockString(storage); }
   stringStorage* storage;
 };

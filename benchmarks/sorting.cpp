@@ -9,24 +9,15 @@
 
 #include "bench.h"
 #include "qzruntime/strings/KOVAstring.h"
-#include "qzruntime/strings/RuntimeStringFoundation.h"
 #include "qzruntime/values/RuntimeArrayFoundation.h"
 
 namespace {
 constexpr int32_t kCount = 1'000'000;
 
-// The best time of several runs, each on a fresh copy.
 template <class T, class Sort>
 double MeasureSort(const std::vector<T>& unsorted, Sort sort) {
-  double best = 1e300;
-  for (int run = 0; run < 7; ++run) {
-    std::vector<T> copy = unsorted;
-    auto start = std::chrono::steady_clock::now();
-    sort(copy);
-    std::chrono::duration<double, std::nano> taken = std::chrono::steady_clock::now() - start;
-    best = std::min(best, taken.count() / kCount);
-  }
-  return best;
+  std::vector<T> copy;
+  return MeasurePrepared([&] { copy = unsorted; }, [&] { sort(copy); }) / kCount;
 }
 
 template <class T>
@@ -48,10 +39,7 @@ void CompareNumbers(const char* work, int32_t elementType, const std::vector<T>&
 
 void CompareTexts(const char* work, const std::vector<std::string>& texts) {
   std::vector<stringStorage*> storages;
-  for (auto& text : texts) {
-    storages.push_back(RuntimeGetStructureContents(text.data(), static_cast<int32_t>(text.size())));
-    storages.back()->encoding = kEncodingUTF8;
-  }
+  for (auto& text : texts) storages.push_back(NewText(text, kEncodingUTF8));
   double ours = MeasureOurs(kElementString, storages);
   auto peers = [&](auto precedes) {
     return MeasureSort(texts, [&](std::vector<std::string>& copy) { std::sort(copy.begin(), copy.end(), precedes); });

@@ -27,9 +27,9 @@ double Measure100MB(Pass pass, int64_t pieces) {
 
 void BenchStreams() {
   std::string path = std::string(getenv("TMPDIR") ? getenv("TMPDIR") : "/tmp") + "/qzbench-" + std::to_string(getpid());
-  stringStorage* pathText = RuntimeGetStructureContents(path.data(), static_cast<int32_t>(path.size()));
+  stringStorage* pathText = NewText(path);
   RuntimeObject* item = RuntimeGetFolderItem(pathText, 1);
-  stringStorage* line = RuntimeGetStructureContents(kLine, static_cast<int32_t>(kLineSize));
+  stringStorage* line = NewText(kLine);
   auto withFile = [&](const char* mode, auto work) {
     return [&path, mode, work] {
       FILE* file = fopen(path.c_str(), mode);

@@ -16,11 +16,8 @@ void Compare(const std::string& first, const std::string& second) {
   std::string length = std::to_string(both.size()) + " bytes";
   std::vector<std::string> peers(kTexts, first), joined(kTexts, both);
   std::vector<stringStorage*> ours, ourJoined;
-  auto text = [](const std::string& bytes) {
-    return RuntimeGetStructureContents(bytes.data(), static_cast<int32_t>(bytes.size()));
-  };
-  for (int i = 0; i < kTexts; ++i) ours.push_back(text(first)), ourJoined.push_back(text(both));
-  stringStorage* ourSecond = text(second);
+  for (int i = 0; i < kTexts; ++i) ours.push_back(NewText(first)), ourJoined.push_back(NewText(both));
+  stringStorage* ourSecond = NewText(second);
 
   int turn = 0;
   auto next = [&] { return turn = (turn + 1) % kTexts; };

@@ -26,11 +26,7 @@
 namespace {
 using Value = std::variant<int, double, std::string>;
 
-stringStorage* MakeText(const std::string& text) {
-  stringStorage* made = RuntimeGetStructureContents(text.data(), static_cast<int32_t>(text.size()));
-  made->encoding = kEncodingUTF8;
-  return made;
-}
+stringStorage* MakeText(const std::string& text) { return NewText(text, kEncodingUTF8); }
 
 // Each of these makes a key from what the program has at hand, as its code does at every access.
 struct Ours {

@@ -44,7 +44,7 @@ void Compare(const char* work, RuntimeObject* a, RuntimeObject* b, Boxed peerA, 
 }
 
 RuntimeObject* BoxText(const std::string& text) {
-  stringStorage* storage = RuntimeGetStructureContents(text.data(), static_cast<int32_t>(text.size()));
+  stringStorage* storage = NewText(text);
   RuntimeObject* box = StringToVariant(storage);
   RuntimeUnlockString(storage);
   return box;

@@ -4,11 +4,10 @@
  *   album            says what is on the page
  *   album seen.png   and leaves it
  */
-#include <png.h>
 #include <stdio.h>
-#include <stdlib.h>
 
 #include "compiled.h"
+#include "picturefile.h"
 #include "qzruntime/graphics/RGBSurface.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
 #include "qzruntime/graphics/runPicture.h"
@@ -125,19 +124,6 @@ static void Write(RuntimeObject* graphics, const char* words, int32_t x, int32_t
   RuntimeUnlockString(text);
 }
 
-static int Save(stringStorage* packed, const char* file) {
-  png_image image = {.version = PNG_IMAGE_VERSION,
-                     .width = NumberAt(packed, 0),
-                     .height = NumberAt(packed, 1),
-                     .format = PNG_FORMAT_RGB};
-  const int32_t count = (int32_t)(image.width * image.height);
-  unsigned char* pixels = malloc(3 * (size_t)count);
-  for (int32_t i = 0; i < count; ++i) memcpy(pixels + 3 * (size_t)i, packed->text + 1 + 4 * ((size_t)i + 2) + 1, 3);
-  const int isWritten = png_image_write_to_file(&image, file, 0, pixels, 0, NULL);
-  free(pixels);
-  return isWritten;
-}
-
 int main(int count, char** words) {
   RuntimeInit();
   RuntimeInitExternalClasses();
@@ -171,10 +157,8 @@ int main(int count, char** words) {
          rgbSurfaceGetPixel(surface, 655, 130), rgbSurfaceGetPixel(surface, 661, 434));
   printf("the corner that the mask hides: %06X\n", rgbSurfaceGetPixel(surface, 25, 20));
 
-  stringStorage* all = PicturePacker(page);
-  const int isDone = count < 2 || Save(all, words[1]);
+  const int isDone = count < 2 || SavePicture(page, words[1]);
   if (count > 1) printf(isDone ? "see %s\n" : "%s can't be written\n", words[1]);
-  RuntimeUnlockString(all);
   RuntimeUnlockString(again);
   RuntimeUnlockString(packed);
   RuntimeObject* objects[] = {surface, graphics, page, evening, unpacked, boat};

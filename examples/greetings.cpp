@@ -20,11 +20,6 @@ using namespace qz;
 
 constexpr int16_t kWidth = 400, kHeight = 240;
 
-RGBColor Gray(int part) {
-  auto level = static_cast<uint16_t>(part * 0x101);
-  return {level, level, level};
-}
-
 // The sun over the sea, which fades out towards its edges.
 CGImageRef MakePicture() {
   constexpr Rect kAll{0, 0, 600, 800};
@@ -38,7 +33,7 @@ CGImageRef MakePicture() {
   FillRect({350, 0, 600, 800});
   SetPort(mask.get());
   for (int16_t inset = 0; inset < 256; ++inset) {  // black shows the picture
-    RGBForeColor(Gray(255 - inset));
+    RGBForeColor(ToRGBColor(0x010101 * (255u - inset)));
     FillOval({inset, inset, static_cast<int16_t>(600 - inset), static_cast<int16_t>(800 - inset)});
   }
   return CreateCGImageFromPixMaps(colors.get(), mask.get());

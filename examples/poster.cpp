@@ -3,32 +3,22 @@
 //
 //   poster            says what stands on it
 //   poster seen.png   and leaves the picture
-#include <png.h>
-
 #include <cmath>
 #include <cstdio>
 
 #include "graphics/RuntimeGraphics.h"
+#include "picturefile.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
 #include "values/RuntimeArrayFoundation.h"
 
 namespace {
 using namespace qz;
 
-constexpr int16_t kWidth = 400, kHeight = 600, kGap = 20;
+constexpr int32_t kWidth = 400, kHeight = 600, kGap = 20;
 constexpr uint32_t kSky = 0x101838, kMoon = 0xFFF0C0, kHill = 0x183830, kPaper = 0xF8F0E0, kInk = 0x302820;
 
-// One half of the sheet.
-class Half : public Pane {
- public:
-  Half(GrafPtr sheet, int16_t left) : Pane({0, left, kHeight, static_cast<int16_t>(left + kWidth)}), sheet_(sheet) {}
-  ~Half() override { AboutToYield(); }
-
- private:
-  void EstablishDrawingSurface() override { SetPort(sheet_); }
-  void ResetDrawingSurface() override { SetPort(nullptr); }
-  GrafPtr sheet_;
-};
+Object NewPicture(int32_t width) { return Object::Adopt(newPicture(width, kHeight, 32)); }
+Object GraphicsOf(const Object& picture) { return Object::Adopt(pictureGraphicsGetter(picture.get(), 0)); }
 
 void SetColor(RuntimeObject* graphics, uint32_t color) { graphicsForeColorSetter(graphics, 0, color); }
 
@@ -159,27 +149,17 @@ void Describe(RuntimeObject* graphics) {
   std::printf("  the notice %s, its margins %s\n", isWritten ? "can be read" : "is empty",
               isClear ? "are clear" : "are written on");
 }
-
-bool Save(GrafPtr sheet, const char* file) {
-  const PixMap pixels = GetGWorldPixMap(sheet);
-  png_image image{};
-  image.version = PNG_IMAGE_VERSION;
-  image.width = pixels.bounds.right - pixels.bounds.left;
-  image.height = pixels.bounds.bottom - pixels.bounds.top;
-  image.format = PNG_FORMAT_BGRA;
-  for (uint32_t i = 0; i < image.height * pixels.rowBytes / 4; ++i) pixels.baseAddr[i] |= 0xFF000000;
-  return png_image_write_to_file(&image, file, false, pixels.baseAddr, pixels.rowBytes, nullptr);
-}
 }  // namespace
 
 int main(int count, char** arguments) {
-  const GWorld sheet = NewGWorld(32, {0, 0, kHeight, 2 * kWidth + kGap});
+  const Object sheet = NewPicture(2 * kWidth + kGap), both = GraphicsOf(sheet);
   for (bool old : {false, true}) {
-    Half half(sheet.get(), old ? kWidth + kGap : 0);
-    const Object graphics = Object::Adopt(NewGraphics(half.getGraphics()));
+    const Object half = NewPicture(kWidth), graphics = GraphicsOf(half);
     graphicsUseOldRendererSetter(graphics.get(), 0, old);
     DrawPoster(graphics.get());
     Describe(graphics.get());
+    RuntimeGraphicsDrawPicture(both.get(), half.get(), old ? kWidth + kGap : 0, 0, kWidth, kHeight, 0, 0, kWidth,
+                               kHeight);
   }
-  return count < 2 || Save(sheet.get(), arguments[1]) ? 0 : 1;
+  return count < 2 || SavePicture(sheet.get(), arguments[1]) ? 0 : 1;
 }

@@ -2,6 +2,6 @@
 #pragma once
 
 namespace qz {
-void AppearanceSetup();       // finds out how native controls look
+void AppearanceSetup();  // finds out how native controls look
 void AppearanceShutdown();
 }  // namespace qz

@@ -3,6 +3,7 @@
 
 #include "graphics/Graphics.h"
 #include "strings/TextKind.h"
+#include "strings/unicode.h"
 
 namespace qz {
 namespace {
@@ -18,7 +19,7 @@ std::vector<uint32_t> Cuts(const string& text) {
       at += 2;
       if (at < bytes.size() && (bytes[at] & 0xFC) == 0xDC) at += 2;  // the other half of a pair
     } else if (kind == TextKind::kUTF8) {
-      while (++at < bytes.size() && (bytes[at] & 0xC0) == 0x80) continue;
+      at = AdvanceUTF8(bytes, at, 1);
     } else {
       at += 1 + (kind == TextKind::kDoubleByte && tables.leadByte[static_cast<uint8_t>(bytes[at])]);
     }

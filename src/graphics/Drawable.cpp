@@ -28,7 +28,9 @@ class DrawablePane final : public Drawable, public Pane {
   }
 
   GrafPtr World() override {
-    if (ColorBits() != kWhite && std::exchange(reducedAt_, Changes()) != Changes()) ReduceColors();
+    // Whatever draws leaves all bits. The upper ones of each part are repeated in the lower, so that white stays white.
+    if (ColorBits() != kWhite && std::exchange(reducedAt_, Changes()) != Changes())
+      ForEachPixel(world_.get(), [](uint32_t& pixel) { pixel = (pixel & 0xF8F8F8) | (pixel >> 5 & 0x070707); });
     return world_.get();
   }
   std::unique_ptr<Graphics> getGraphics() override { return std::make_unique<Graphics>(this); }
@@ -37,11 +39,6 @@ class DrawablePane final : public Drawable, public Pane {
  private:
   void EstablishDrawingSurface() override { SetPort(world_.get()); }
   void ResetDrawingSurface() override { SetPort(nullptr); }
-
-  // Whatever draws leaves all bits. The upper ones of each part are repeated in the lower, so that white stays white.
-  void ReduceColors() {
-    ForEachPixel(world_.get(), [](uint32_t& pixel) { pixel = (pixel & 0xF8F8F8) | (pixel >> 5 & 0x070707); });
-  }
 
   const GWorld world_;
   uint32_t reducedAt_ = 0;  // Changes() at that time

@@ -38,6 +38,10 @@ struct Place {
   int32_t h, v;
   bool operator==(const Place&) const = default;
 };
+constexpr Place ToPlace(int64_t h, int64_t v) {
+  auto hold = [](int64_t place) { return static_cast<int32_t>(std::clamp<int64_t>(place, INT32_MIN, INT32_MAX)); };
+  return {hold(h), hold(v)};
+}
 
 // How a Graphics draws. A copy brings it all back:
 //   DrawingState before = graphics.State(); ... graphics.SetState(before);
@@ -174,7 +178,8 @@ class Graphics {
   // For one call of the smooth renderer, in the fore colour, the alpha and the pen's width. y grows upwards from the
   // port's lower edge. Null: the port has no pixels.
   CGContext OpenContext();
-  Rect ToPort(const Rect& rect) const;  // less the origin, its edges in order
+  Point ToPort(int64_t h, int64_t v) const;  // less the origin
+  Rect ToPort(const Rect& rect) const;       // and its edges in order
 
   void ApplyClip();
   void ApplyState();  // colours and pen

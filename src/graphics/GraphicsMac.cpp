@@ -236,6 +236,10 @@ CGContext Graphics::OpenContext() {
   return context;
 }
 
+Point Graphics::ToPort(int64_t h, int64_t v) const {
+  return {ToCoordinate(v - state_.origin.v), ToCoordinate(h - state_.origin.h)};
+}
+
 Rect Graphics::ToPort(const Rect& rect) const {
   const Rect moved = Moved(rect, state_.origin);
   return {std::min(moved.top, moved.bottom), std::min(moved.left, moved.right), std::max(moved.top, moved.bottom),

@@ -65,24 +65,22 @@ constexpr double kReach = INT16_MAX;
 struct Corner {
   double place[2];  // across and down
 };
+Corner CornerAt(const Place& place, const Place& origin) {
+  return {double(place.h) - origin.h, double(place.v) - origin.v};
+}
 
 // Cuts an outline, or with isClosed an area, off where nothing can be seen. What is left keeps its direction.
 void CutToReach(std::vector<Corner>& corners, bool isClosed) {
-  auto isNear = [](const Corner& corner) {
-    return std::abs(corner.place[0]) <= kReach && std::abs(corner.place[1]) <= kReach;
-  };
-  if (std::all_of(corners.begin(), corners.end(), isNear)) return;
   for (int axis : {0, 1}) {
-    for (double edge : {-kReach, kReach}) {
-      auto isWithin = [&](const Corner& corner) {
-        return edge < 0 ? corner.place[axis] >= edge : corner.place[axis] <= edge;
-      };
+    for (int side : {-1, 1}) {
+      auto isWithin = [&](const Corner& corner) { return corner.place[axis] * side <= kReach; };
+      if (std::all_of(corners.begin(), corners.end(), isWithin)) continue;
       std::vector<Corner> kept;
       for (size_t i = 0; i < corners.size(); ++i) {
         const Corner& corner = corners[i];
         const Corner& last = corners[i ? i - 1 : corners.size() - 1];
         if ((i || isClosed) && isWithin(last) != isWithin(corner)) {
-          const double part = (edge - last.place[axis]) / (corner.place[axis] - last.place[axis]);
+          const double edge = side * kReach, part = (edge - last.place[axis]) / (corner.place[axis] - last.place[axis]);
           Corner cut;
           cut.place[axis] = edge;
           cut.place[!axis] = std::lerp(last.place[!axis], corner.place[!axis], part);
@@ -182,9 +180,7 @@ void Graphics::FillOval(const Rect& rect) { FillRoundRect(rect, INT32_MAX, INT32
 void Graphics::LineTo(int32_t h, int32_t v) {
   if (!BeginDrawing()) return;
   const Place from = std::exchange(pen_, {h, v});
-  const Place& origin = state_.origin;
-  std::vector<Corner> ends{{double(from.h) - origin.h, double(from.v) - origin.v},
-                           {double(h) - origin.h, double(v) - origin.v}};
+  std::vector<Corner> ends{CornerAt(from, state_.origin), CornerAt(pen_, state_.origin)};
   CutToReach(ends, false);
   if (ends.empty()) return;
   const bool isStraight = from.h == h || from.v == v;
@@ -202,18 +198,15 @@ void Graphics::LineTo(int32_t h, int32_t v) {
 }
 
 void Graphics::Line(int32_t dh, int32_t dv) {
-  auto moved = [](int64_t place, int32_t by) {
-    return static_cast<int32_t>(std::clamp<int64_t>(place + by, INT32_MIN, INT32_MAX));
-  };
-  LineTo(moved(pen_.h, dh), moved(pen_.v, dv));
+  const Place to = ToPlace(int64_t{pen_.h} + dh, int64_t{pen_.v} + dv);
+  LineTo(to.h, to.v);
 }
 
 void Graphics::DrawPolygon(std::span<const Place> corners, bool fill) {
   if (corners.empty() || !BeginDrawing()) return;
-  const Place& origin = state_.origin;
   std::vector<Corner> outline;
   outline.reserve(corners.size());
-  for (const Place& corner : corners) outline.push_back({double(corner.h) - origin.h, double(corner.v) - origin.v});
+  for (const Place& corner : corners) outline.push_back(CornerAt(corner, state_.origin));
   CutToReach(outline, true);
   if (outline.empty()) return;
   if (state_.usesOldRenderer) {
@@ -236,7 +229,7 @@ void Graphics::DrawPolygon(std::span<const Place> corners, bool fill) {
 
 RGBColor Graphics::getPixel(int32_t h, int32_t v) {
   if (!BeginDrawing()) return {};
-  const Point point{ToCoordinate(int64_t{v} - state_.origin.v), ToCoordinate(int64_t{h} - state_.origin.h)};
+  const Point point = ToPort(h, v);
   if (PtInRect(point, GetPortBounds(GetPort()))) return GetCPixel(point.h, point.v);
   if (clip_ && !EmptyRgn(*clip_) && !PtInRgn(point, *clip_)) return {0xFFFF, 0xFFFF, 0xFFFF};
   return RaiseOutOfBounds();
@@ -244,7 +237,7 @@ RGBColor Graphics::getPixel(int32_t h, int32_t v) {
 
 void Graphics::setPixel(int32_t h, int32_t v, const RGBColor& color) {
   if (!BeginDrawing()) return;
-  const Point point{ToCoordinate(int64_t{v} - state_.origin.v), ToCoordinate(int64_t{h} - state_.origin.h)};
+  const Point point = ToPort(h, v);
   if (clip_ && !EmptyRgn(*clip_) && !PtInRgn(point, *clip_)) return;
   if (!PtInRect(point, GetPortBounds(GetPort()))) return void(RaiseOutOfBounds());
   SetCPixel(point.h, point.v, color);

@@ -102,7 +102,8 @@ string Graphics::ToFontScript(const string& text) {
 }
 
 void Graphics::DrawLine(std::string_view line, int64_t x, int64_t y) {
-  qz::MoveTo(ToCoordinate(x - state_.origin.h), ToCoordinate(y - state_.origin.v));
+  const Point at = ToPort(x, y);
+  qz::MoveTo(at.h, at.v);
   DrawText(line);
 }
 
@@ -126,7 +127,8 @@ void Graphics::DrawLine(std::u16string_view line, int64_t x, int64_t y) {
 }
 
 void Graphics::DrawLine(TextRange part, int64_t x, int64_t y) {
-  const Fixed h = IntToFixed(ToCoordinate(x - state_.origin.h)), v = IntToFixed(ToCoordinate(y - state_.origin.v));
+  const Point at = ToPort(x, y);
+  const Fixed h = IntToFixed(at.h), v = IntToFixed(at.v);
   SelectFont();
   const bool isSmooth = ShouldSmoothText();
   if (isSmooth && state_.alpha == 1) return layout_.DrawText(nullptr, part, h, v);  // faster

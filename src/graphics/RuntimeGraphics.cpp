@@ -15,12 +15,6 @@ namespace qz {
 namespace {
 constexpr int32_t kNotGiven = -10000;
 
-RGBColor ToRGB(uint32_t color) {
-  auto part = [&](int shift) { return static_cast<uint16_t>((color >> shift & 0xFF) * 0x101); };
-  return {part(16), part(8), part(0)};
-}
-uint32_t ToColor(const RGBColor& color) { return color.red >> 8 << 16 | color.green >> 8 << 8 | color.blue >> 8; }
-
 Pane* PaneOf(RuntimeObject* graphics) {
   Graphics* context = ContextOf(graphics);
   return context ? context->OwnerPane() : nullptr;
@@ -41,12 +35,9 @@ void SetFace(RuntimeObject* graphics, uint8_t bit, bool on) {
 }
 
 // What the context calls the object's places.
-Place ToContext(RuntimeObject* graphics, int32_t x, int32_t y) {
-  auto sum = [](int64_t a, int32_t b) {
-    return static_cast<int32_t>(std::clamp<int64_t>(a + b, INT32_MIN, INT32_MAX));
-  };
+Place ToContext(RuntimeObject* graphics, int64_t x, int64_t y) {
   const Place at = OffsetOf(graphics);
-  return {sum(at.h, x), sum(at.v, y)};
+  return ToPlace(at.h + x, at.v + y);
 }
 Rect ToContext(RuntimeObject* graphics, int64_t x, int64_t y, int64_t width, int64_t height) {
   const Place at = OffsetOf(graphics);
@@ -147,41 +138,26 @@ Place OffsetOf(RuntimeObject* graphics) {
   return pane ? Place{pane->Bounds().left, pane->Bounds().top} : Place{};
 }
 
+void PictureSpan::Keep(int64_t from, int64_t until) {
+  const int64_t skipped = from * length / partLength;
+  place += skipped;
+  length = (length - skipped) * (until - from) / (partLength - from);
+  part += from;
+  partLength = until - from;
+}
+
 bool PictureSpan::CutTo(int32_t pictureLength) {
   if (length <= 0 || partLength <= 0 || part <= -partLength || part >= pictureLength) return false;
-  if (part < 0) {
-    const int64_t missing = -part * length / partLength;
-    place += missing;
-    length -= missing;
-    partLength += part;
-    part = 0;
-  }
-  if (partLength > pictureLength - part) {
-    length = length * (pictureLength - part) / partLength;
-    partLength = pictureLength - part;
-  }
+  Keep(std::max<int64_t>(-part, 0), std::min(partLength, pictureLength - part));
   return length > 0;
 }
 
-// Whole pixels of the picture go, so that the others keep their places.
-bool PictureSpan::CutToPort(int32_t offset) {
+void PictureSpan::CutToPort(int32_t offset) {
   const int64_t start = place + offset;
-  if (start >= INT16_MIN && start + length <= INT16_MAX) return true;
-  auto cut = [&](int64_t pixels) {
-    const int64_t taken = pixels * length / partLength;
-    partLength -= pixels;
-    length -= taken;
-    return taken;
-  };
-  if (start < 0) {
-    const int64_t hidden = -start * partLength / length;
-    if (hidden >= partLength) return false;
-    part += hidden;
-    place += cut(hidden);
-  }
-  const int64_t beyond = place + offset + length - INT16_MAX;
-  if (beyond > 0) cut(std::min((beyond * partLength + length - 1) / length, partLength - 1));
-  return length > 0;
+  if (start >= INT16_MIN && start + length <= INT16_MAX) return;
+  auto pixelAt = [&](int64_t coordinate) { return (coordinate - start) * partLength / length; };
+  const int64_t from = std::clamp<int64_t>(pixelAt(0), 0, partLength - 1);
+  Keep(from, std::clamp(pixelAt(INT16_MAX), from + 1, partLength));
 }
 
 QZ_EXPORT void RuntimeGraphicsDestructor(RuntimeObject* graphics) { ExchangeContext(graphics, nullptr); }
@@ -202,7 +178,7 @@ QZ_EXPORT uint32_t graphicsForeColorGetter(RuntimeObject* graphics, intptr_t) {
   return ToColor(Setting(graphics, &DrawingState::foreColor));
 }
 QZ_EXPORT void graphicsForeColorSetter(RuntimeObject* graphics, intptr_t, uint32_t color) {
-  if (Graphics* context = ContextOf(graphics)) context->RGBForeColor(ToRGB(color));
+  if (Graphics* context = ContextOf(graphics)) context->RGBForeColor(ToRGBColor(color));
 }
 
 QZ_EXPORT int32_t graphicsPenWidthGetter(RuntimeObject* graphics, intptr_t) {
@@ -332,7 +308,7 @@ QZ_EXPORT void graphicsPixelSetter(RuntimeObject* graphics, int32_t x, int32_t y
   Graphics* context = ContextOf(graphics);
   if (!context) return;
   const Place at = ToContext(graphics, x, y);
-  context->setPixel(at.h, at.v, ToRGB(color));
+  context->setPixel(at.h, at.v, ToRGBColor(color));
 }
 
 QZ_EXPORT void graphicsDrawStopIcon(RuntimeObject* graphics, int32_t x, int32_t y) {
@@ -401,22 +377,19 @@ QZ_EXPORT void RuntimeGraphicsDrawPicture(RuntimeObject* graphics, RuntimeObject
 
   if (contents.pixels) {
     if (!across.CutTo(contents.width) || !down.CutTo(contents.height)) return;
-    PictureSpan seenAcross = across, seenDown = down;
     const Place offset = OffsetOf(graphics);
-    if (!seenAcross.CutToPort(offset.h) || !seenDown.CutToPort(offset.v)) return;
-    context->StretchFromOffscreen(
-        ToContext(graphics, seenAcross.place, seenDown.place, seenAcross.length, seenDown.length), *contents.pixels,
-        ToRect(seenAcross.part, seenDown.part, seenAcross.partLength, seenDown.partLength),
-        contents.whiteIsTransparent);
+    across.CutToPort(offset.h);
+    down.CutToPort(offset.v);
+    context->StretchFromOffscreen(target(), *contents.pixels,
+                                  ToRect(across.part, down.part, across.partLength, down.partLength),
+                                  contents.whiteIsTransparent);
   }
   if (!contents.objects || across.length <= 0 || down.length <= 0) return;
   // They are moved, but not scaled.
-  auto delta = [](const PictureSpan& span) {
-    const int64_t moved = span.place * span.partLength / span.length - span.part;
-    return static_cast<int32_t>(std::clamp<int64_t>(moved, INT32_MIN, INT32_MAX));
-  };
+  auto moved = [](const PictureSpan& span) { return span.place * span.partLength / span.length - span.part; };
+  const Place delta = ToPlace(moved(across), moved(down));
   const GraphicsClipSaver saver(*context);
   context->ClipRect(target());
-  RuntimeGraphicsDrawObjectXY(graphics, contents.objects, delta(across), delta(down));
+  RuntimeGraphicsDrawObjectXY(graphics, contents.objects, delta.h, delta.v);
 }
 }  // namespace qz

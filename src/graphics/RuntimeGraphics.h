@@ -26,6 +26,10 @@ struct PictureSpan {
   int64_t place, length;                            // where it goes
   int64_t part, partLength;                         // what of the picture
   [[nodiscard]] bool CutTo(int32_t pictureLength);  // leaves out what lies outside the picture; false: all of it
-  [[nodiscard]] bool CutToPort(int32_t offset);     // the same for what 16 bits can't place; offset: of the pane
+  // Then, of what 16 bits can't place, the pixels that no port shows. The offset is that of the pane.
+  void CutToPort(int32_t offset);
+
+ private:
+  void Keep(int64_t from, int64_t until);  // of the part's pixels; they stay where they are
 };
 }  // namespace qz

@@ -26,7 +26,7 @@ Clock::Span Clock::Coarse() {
   return Span(time.tv_sec * 1'000'000'000 + time.tv_nsec);
 }
 
-uint32_t Clock::Ticks() { return static_cast<uint32_t>(std::chrono::floor<Sixtieths>(Now()).count()); }
+uint32_t Clock::Ticks(Span time) { return static_cast<uint32_t>(std::chrono::floor<Sixtieths>(time).count()); }
 
 std::pair<Clock::Span, Clock::Span> Clock::TickAround(Span time) {
   auto tick = std::chrono::floor<Sixtieths>(time);

@@ -8,9 +8,9 @@ namespace qz {
 class Clock {
  public:
   using Span = std::chrono::nanoseconds;
-  static Span Now();        // since the system started; steady
-  static Span Coarse();     // the same, up to some milliseconds late; for what is asked all the time
-  static uint32_t Ticks();  // the same in sixtieths of a second; starts over after 828 days
+  static Span Now();                         // since the system started; steady
+  static Span Coarse();                      // the same, up to some milliseconds late; for what is asked all the time
+  static uint32_t Ticks(Span time = Now());  // in sixtieths of a second; starts over after 828 days
   static std::pair<Span, Span> TickAround(Span time);  // the beginning and the end of its sixtieth
   static int64_t DateTime();                           // local seconds since 1 January 1904
 

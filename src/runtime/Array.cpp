@@ -7,11 +7,6 @@
 #include "runtime/memory.h"
 
 namespace qz {
-namespace {
-constexpr int32_t kFirstGrowthStep = 16;
-constexpr int32_t kLargestGrowthStep = 4096;
-}  // namespace
-
 bool Array::Resize(int32_t capacity) {
   auto** elements = static_cast<void**>(OSalloclen(capacity * sizeof(void*)));
   if (capacity && !elements) {

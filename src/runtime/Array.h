@@ -37,9 +37,11 @@ class Array {
  private:
   bool Resize(int32_t capacity);  // false, and nothing changed, without memory
 
+  static constexpr int32_t kFirstGrowthStep = 16, kLargestGrowthStep = 4096;
+
   void** elements_ = nullptr;
   int32_t count_ = 0;
   int32_t capacity_ = 0;
-  int32_t growthStep_ = 16;
+  int32_t growthStep_ = kFirstGrowthStep;
 };
 }  // namespace qz

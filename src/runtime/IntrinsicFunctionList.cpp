@@ -2,8 +2,6 @@
 // Weakly, so that one which isn't built yet is null.
 #include "runtime/IntrinsicFunctionList.h"
 
-#include <iterator>
-
 extern "C" {
 #define FUNCTION(declaration, name) __attribute__((weak)) void name();
 #define UNBOUND(declaration, name)

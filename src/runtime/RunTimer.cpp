@@ -13,7 +13,6 @@
 namespace qz {
 namespace {
 constexpr char kFile[] = "RunTimer";
-constexpr Clock::Span kNever = kForever;
 
 struct Timer {
   RuntimeObject object;
@@ -35,7 +34,7 @@ TimerEvents TimerHooks;
 // The timers that are on, as a heap: the one due first stands at the top, so that nothing walks them all.
 class Queue {
  public:
-  Clock::Span FirstDue() const { return timers_.empty() ? kNever : timers_[0]->due; }
+  Clock::Span FirstDue() const { return timers_.empty() ? kForever : timers_[0]->due; }
   SimpleVector<Timer*> DueBefore(Clock::Span time) const {
     SimpleVector<Timer*> due;
     CollectDue(0, time, due);
@@ -138,7 +137,7 @@ ObjectDefinition* TimerClass() {
 // An Action may start, change or release any timer, or run a pass of its own, which takes over those that are due.
 // Where it releases its own, the others wait for the next pass.
 void RunFireTimers() {
-  if (NextTimerTime() == kNever) return;
+  if (NextTimerTime() == kForever) return;
   Clock::Span now = Clock::Now();
   SimpleVector<Timer*> due = On().DueBefore(now);
   std::sort(due.begin(), due.end(), [](const Timer* a, const Timer* b) { return a->serial > b->serial; });
@@ -157,7 +156,7 @@ void RunFireTimers() {
   }
 }
 
-Clock::Span NextTimerTime() { return suspended ? kNever : On().FirstDue(); }
+Clock::Span NextTimerTime() { return suspended ? kForever : On().FirstDue(); }
 
 void DebuggerSuspendTimerDispatcher() { suspended = true; }
 void DebuggerResumeTimerDispatcher() { suspended = false; }

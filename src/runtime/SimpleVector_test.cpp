@@ -8,6 +8,7 @@
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "strings/KOVAstring.h"
 #include "support/Alerts.h"
+#include "support/Caught.h"
 
 namespace qz {
 namespace {
@@ -122,13 +123,7 @@ TEST(SimpleVector, WithoutMemoryStaysAsItWas) {
   SimpleVector<string> list(UINT32_MAX);
   list.SetCapacity(1);
   list.Append("a");
-  RuntimeHandler handler;
-  RuntimeOpenHandler(&handler);
-  list.Append("b");
-  RuntimeCloseHandler(&handler);
-  auto caught = Object::Adopt(handler.caught);
-  ASSERT_TRUE(caught);
-  EXPECT_EQ(Bytes(caught->runtimeClass->name), "OutOfMemoryException");
+  EXPECT_EQ(Caught([&] { list.Append("b"); }), "OutOfMemoryException");
   EXPECT_EQ(Joined(list), "a");
 }
 }  // namespace

@@ -38,15 +38,13 @@ std::string Explanation(RuntimeObject* object) {
 
 void Tell(RuntimeObject* exception) {
   std::string message, explanation;
-  RuntimeHandler own;  // there may be no memory for the texts
-  RuntimeOpenHandler(&own);
-  try {
-    message = Message(exception);
-    explanation = Explanation(exception);
-  } catch (const std::bad_alloc&) {
-  }
-  RuntimeCloseHandler(&own);
-  RuntimeUnlockObject(own.caught);
+  CatchException([&] {  // there may be no memory for the texts
+    try {
+      message = Message(exception);
+      explanation = Explanation(exception);
+    } catch (const std::bad_alloc&) {
+    }
+  });
   std::string_view shortest = "The application ends, because nothing caught an exception.";
   ShowAlert(AlertType::kStop, message.empty() ? shortest : message, explanation);
 }

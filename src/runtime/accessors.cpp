@@ -1,7 +1,6 @@
 #include "qzruntime/runtime/accessors.h"
 
 #include <cstring>
-#include <utility>
 
 #include "qzruntime/strings/RuntimeStringFoundation.h"
 #include "qzruntime/values/RuntimeArrayFoundation.h"

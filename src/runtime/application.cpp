@@ -50,15 +50,6 @@ bool IsMissing(RuntimeObject* application, int32_t line) {
 
 bool offeringException;  // to the application's UnhandledException
 
-// The exception that leaves what is run; or null.
-Object Catch(auto run) {
-  RuntimeHandler record;
-  RuntimeOpenHandler(&record);
-  run();
-  RuntimeCloseHandler(&record);
-  return Object::Adopt(record.caught);
-}
-
 class RuntimeObjectPoll : public Pollable {
  public:
   RuntimeObjectPoll(RuntimeObject* application, RuntimeObject* object)
@@ -69,8 +60,7 @@ class RuntimeObjectPoll : public Pollable {
   void Poll() override {
     static bool polling;  // a method that handles events would otherwise call itself for ever
     if (!poll_ || std::exchange(polling, true)) return;
-    Object held = object;  // the method may end this
-    CallApplication(reinterpret_cast<RuntimeEventHandler>(poll_), held.get());
+    CallApplication(reinterpret_cast<RuntimeEventHandler>(poll_), object.get());  // which may end this
     polling = false;
   }
 
@@ -187,7 +177,7 @@ namespace {
 // An exception that leaves the event is no consent: here documents are saved.
 bool RefusesToClose(RuntimeObject* application) {
   bool refuses = false;
-  Object exception = Catch([&] { refuses = ApplicationHooks.CancelClose.Fire(application).result; });
+  Object exception = CatchException([&] { refuses = ApplicationHooks.CancelClose.Fire(application).result; });
   RuntimeReraiseException(exception.get());
   return refuses || exception;
 }
@@ -231,7 +221,7 @@ bool TryApplicationUnhandledException(RuntimeObject* exception) {
   bool outer = std::exchange(offeringException, true);
   bool handled = false;  // not where the event raises in its turn: that would be offered to it again, for ever
   Object another =
-      Catch([&] { handled = ApplicationHooks.UnhandledException.Fire(gApplicationObject, exception).result; });
+      CatchException([&] { handled = ApplicationHooks.UnhandledException.Fire(gApplicationObject, exception).result; });
   offeringException = outer;
   return handled && !another;
 }

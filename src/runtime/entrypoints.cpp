@@ -1,8 +1,8 @@
 #include "qzruntime/runtime/entrypoints.h"
 
+#include <algorithm>
 #include <cctype>
-#include <cstdlib>
-#include <string>
+#include <string_view>
 
 #include "graphics/theme.h"
 #include "platform/process.h"

@@ -15,7 +15,7 @@ namespace {
 constexpr char kFile[] = "eventLayer";
 
 struct Layer {
-  std::deque<std::unique_ptr<PumpedEvent>> events;
+  std::deque<PumpedEvent> events;
   SubPane* focus = nullptr;
   SubPane* capture = nullptr;
   uint32_t focusGeneration = 0;
@@ -74,15 +74,15 @@ void HandleKeyDown(EventRecord& record) {
   offer(&SubPane::HandleKeyPress);
 }
 
-void HandleRecord(PumpedEvent& event) {
-  FilterNonpostedEvent(event.record);
-  NoteModifiers(event.record.modifiers);
-  switch (event.record.what) {
+void HandleRecord(EventRecord& record) {
+  FilterNonpostedEvent(record);
+  NoteModifiers(record.modifiers);
+  switch (record.what) {
     case kMouseDown:
-      return HandleMouseDown(event.record);
+      return HandleMouseDown(record);
     case kKeyDown:
     case kAutoKey:
-      return HandleKeyDown(event.record);
+      return HandleKeyDown(record);
     case kHighLevelEvent:
       AEProcessAppleEvent();
   }
@@ -104,8 +104,8 @@ void InstallEventQueue() {
                                   [](SystemEvent&) { return FireAppDeactivate(), kEventNotHandled; });
 }
 
-void PostLayerEvent(std::unique_ptr<PumpedEvent> event) {
-  if (layer) layer->events.push_back(std::move(event));
+void PostLayerEvent(const PumpedEvent& event) {
+  if (layer) layer->events.push_back(event);
 }
 bool AnyPendingEvents() { return layer && !layer->events.empty(); }
 
@@ -117,14 +117,14 @@ bool HandleEvents() {
     FilterNonpostedEvent(none);
     return false;
   }
-  auto event = std::move(layer->events.front());
+  PumpedEvent event = layer->events.front();
   layer->events.pop_front();
-  if (event->menuChoice) {
-    HandleMenu(event->menuChoice);
+  if (event.menuChoice) {
+    HandleMenu(event.menuChoice);
     return true;
   }
-  const PumpedEvent* outer = std::exchange(current, event.get());
-  HandleRecord(*event);
+  const PumpedEvent* outer = std::exchange(current, &event);
+  HandleRecord(event.record);
   current = outer;
   return true;
 }

@@ -1,7 +1,7 @@
 // The queue of events that the runtime handles itself: keys, clicks, menu choices, requests to the application. The
 // main loop drains it in every pass. Beside it: which pane has the keyboard, and which holds the mouse.
 #pragma once
-#include <memory>
+#include <cstdint>
 
 #include "platform/toolbox/Events.h"
 #include "ui/SubPane.h"
@@ -13,7 +13,7 @@ struct PumpedEvent {
 };
 
 void InstallEventQueue();  // and the application's handlers of system events
-void PostLayerEvent(std::unique_ptr<PumpedEvent> event);
+void PostLayerEvent(const PumpedEvent& event);
 bool HandleEvents();  // one event; false: there was none
 void PostHandleEvents();
 bool AnyPendingEvents();

@@ -1,7 +1,6 @@
 #include "runtime/eventPump.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "network/network.h"
 #include "platform/wait.h"
@@ -39,7 +38,7 @@ void EventPump(bool mayWait) {
     int32_t answer = GetEventDispatcherTarget().SendEvent(*event);
     auto record = answer == kEventNotHandled ? ConvertEventRefToEventRecord(*event) : std::nullopt;
     if (record && record->what != kMouseUp)
-      PostLayerEvent(std::make_unique<PumpedEvent>(PumpedEvent{*record, 0}));
+      PostLayerEvent({*record});
     else if (record)
       FilterNonpostedEvent(*record);
   }

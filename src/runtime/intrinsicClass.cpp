@@ -7,14 +7,9 @@ namespace qz {
 namespace {
 constexpr char kFile[] = "intrinsicClass";
 
-using Registry = StringMap<ObjectDefinition*>;
-Registry& Classes() {
-  static auto& classes = *new Registry;
+StringMap<ObjectDefinition*>& Classes() {
+  static auto& classes = *new StringMap<ObjectDefinition*>;
   return classes;
-}
-Registry& Modules() {
-  static auto& modules = *new Registry;
-  return modules;
 }
 
 void AddEntryPoint(const MethodImplementation& implementation) {
@@ -34,12 +29,6 @@ void AddEntryPoints(const ObjectDefinition& definition) {
   AddEntryPoint(definition.finalizer);
   for (const MethodImplementation& each : definition.entryPoints) AddEntryPoint(each);
 }
-
-ObjectDefinition* Find(const Registry& registry, const MapKey& name) {
-  ObjectDefinition* found = nullptr;
-  registry.Lookup(name, found);
-  return found;
-}
 }  // namespace
 
 void addIntrinsicClass(ObjectDefinition* definition) {
@@ -47,7 +36,11 @@ void addIntrinsicClass(ObjectDefinition* definition) {
   AddEntryPoints(*definition);
 }
 
-ObjectDefinition* getIntrinsicClass(const MapKey& name) { return Find(Classes(), name); }
+ObjectDefinition* getIntrinsicClass(const MapKey& name) {
+  ObjectDefinition* found = nullptr;
+  Classes().Lookup(name, found);
+  return found;
+}
 
 void AddIntrinsicModule(ObjectDefinition* definition) {
   if (!definition) return FailedAssertion(kFile, 199, "defn");
@@ -61,10 +54,9 @@ void AddIntrinsicModule(ObjectDefinition* definition) {
   require(definition->hooks.empty(), 206, "NULL == defn->hooks");
   require(definition->hookInstances.empty(), 207, "NULL == defn->hookInstances");
   require(definition->interfaces.empty(), 209, "NULL == defn->interfaces");
-  require(!Modules().Contains(definition->className), 231, "not gIntrinsicModuleMap->HasEntry( defn->className )");
-  Modules().Add(definition->className, definition);
+  static auto& names = *new StringSet;
+  require(!names.Contains(definition->className), 231, "not gIntrinsicModuleMap->HasEntry( defn->className )");
+  names.Add(definition->className);
   AddEntryPoints(*definition);
 }
-
-ObjectDefinition* getIntrinsicModule(const MapKey& name) { return Find(Modules(), name); }
 }  // namespace qz

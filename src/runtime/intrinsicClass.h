@@ -1,4 +1,4 @@
-// The classes and modules that compiled code, plug-ins and the debugger find by name. Registering one also enters the
+// The classes that compiled code, plug-ins and the debugger find by name. Registering one, or a module, also enters the
 // functions behind its members in the entry-point table.
 #pragma once
 #include "runtime/ObjectModel/ObjectDefinition.h"
@@ -9,7 +9,6 @@ void addIntrinsicClass(ObjectDefinition* definition);
 ObjectDefinition* getIntrinsicClass(const MapKey& name);  // null: there is none
 
 void AddIntrinsicModule(ObjectDefinition* definition);  // has functions, but no instances
-ObjectDefinition* getIntrinsicModule(const MapKey& name);
 
 void AddIntrinsicClasses();  // all that are built, of which ClassList.cpp has the list
 }  // namespace qz

@@ -109,11 +109,11 @@ const ArrayType* ArrayPart(const PropertyType* type) { return static_cast<const 
 const string& ClassName(const PropertyType* type) { return static_cast<const ObjectDefinition*>(type)->className; }
 }  // namespace
 
-const PropertyType* TypeNamed(std::string_view name, bool isArray) {
-  if (name.empty()) return nullptr;
-  const NamedType* primitive = FindPrimitive(name);
-  const PropertyType* type = primitive ? &primitive->type->type : ClassNamed(name);
-  return isArray ? ArrayOf(type) : type;
+const PropertyType* TypeNamed(DeclaredType type) {
+  if (type.name.empty()) return nullptr;
+  const NamedType* primitive = FindPrimitive(type.name);
+  const PropertyType* found = primitive ? &primitive->type->type : ClassNamed(type.name);
+  return type.isArray ? ArrayOf(found) : found;
 }
 
 string GetName(const PropertyType* type) {

@@ -1,8 +1,7 @@
 // Types by name, and the application's code for an event.
 #pragma once
-#include <string_view>
-
 #include "qzruntime/runtime/objects.h"
+#include "runtime/ObjectModel/MemberDeclaration.h"
 #include "strings/KOVAstring.h"
 
 namespace qz {
@@ -14,7 +13,7 @@ struct ArrayType : PropertyType {
 };
 
 // "Integer", "String", or the class of that name, described or not. Regardless of case; null for the empty name.
-const PropertyType* TypeNamed(std::string_view name, bool isArray = false);
+const PropertyType* TypeNamed(DeclaredType type);
 
 string GetName(const PropertyType* type);                // "String()" for an array
 string BuildLinkNameTypeCode(const PropertyType* type);  // "i4", "a1s", "o<Pen>"; see ObjectDefinition.h

@@ -5,9 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
-#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "support/Alerts.h"
+#include "support/Caught.h"
 
 namespace qz {
 namespace {
@@ -303,15 +302,9 @@ TEST(String, UnicodeChar) {
 
 TEST(String, TooLongIsOutOfMemory) {
   auto expectRaised = [](auto make) {
-    RuntimeHandler record;
-    RuntimeOpenHandler(&record);
     string text("before");
-    make(text);
-    RuntimeCloseHandler(&record);
-    ASSERT_TRUE(record.caught);
-    EXPECT_EQ(Bytes(record.caught->runtimeClass->name), "OutOfMemoryException");
+    EXPECT_EQ(Caught([&] { make(text); }), "OutOfMemoryException");
     EXPECT_TRUE(text.empty());
-    RuntimeUnlockObject(record.caught);
   };
   string half;
   ASSERT_TRUE(half.AllocateBuffer(size_t{1} << 30));  // its pages aren't touched

@@ -8,6 +8,7 @@
 #include "platform/toolbox/TextEncodingConverter.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "runtime/memory.h"
+#include "strings/eightbytes.h"
 #include "strings/unicode.h"
 
 namespace qz {
@@ -132,7 +133,6 @@ string ConvertToSystemEncoding(const string& text) { return ConvertEncoding(text
 
 bool ContainsOnlyLowBytes(const char* bytes, size_t length) {
   using SixteenBytes = uint64_t __attribute__((vector_size(16)));
-  constexpr uint64_t kHighBits = 0x8080808080808080;
   const char* end = bytes + length;
   for (; end - bytes >= 64; bytes += 64) {
     SixteenBytes all[4];

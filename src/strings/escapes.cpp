@@ -1,5 +1,7 @@
 #include "strings/escapes.h"
 
+#include "strings/numbervalues.h"
+
 namespace qz {
 namespace {
 constexpr std::string_view kControls = "abtnvfr";  // escapes of the bytes from 7
@@ -24,20 +26,7 @@ void PutHex(unsigned char byte, Put put) {
 
 bool IsBetween(char byte, char first, char last) { return byte >= first && byte <= last; }
 
-// Letters go on behind F, as in the language's own hexadecimal numbers. -1 for other bytes.
-int DigitValue(char byte) {
-  if (IsBetween(byte, '0', '9')) return byte - '0';
-  byte |= 0x20;
-  return IsBetween(byte, 'a', 'z') ? byte - 'a' + 10 : -1;
-}
-bool IsHexDigit(char byte) { return DigitValue(byte) >= 0 && DigitValue(byte) < 16; }
-
-char HexValue(std::string_view digits) {
-  int value = 0;
-  for (char digit : digits)
-    if (DigitValue(digit) >= 0) value = value * 16 + DigitValue(digit);
-  return static_cast<char>(value);
-}
+char HexValue(std::string_view digits) { return static_cast<char>(ReadDigits(digits, 16)); }
 }  // namespace
 
 string EncodeURLComponent(const string& text) {
@@ -59,7 +48,7 @@ string DecodeURLComponent(const string& text, uint32_t encoding) {
         continue;
       }
       std::string_view digits = bytes.substr(i + 1, 2);
-      if (digits.size() == 2 && IsHexDigit(digits[0]) && IsHexDigit(digits[1])) {
+      if (digits.size() == 2 && DigitValue(digits[0]) < 16 && DigitValue(digits[1]) < 16) {
         put(HexValue(digits));
       } else {  // no escape: it stays, with the places that one takes
         put('%');

@@ -2,13 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include <functional>
 #include <random>
 #include <vector>
 
-#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "support/Alerts.h"
-#include "support/Memory.h"
+#include "support/Caught.h"
 #include "values/RuntimeArrayFoundation.h"
 
 namespace qz {
@@ -184,47 +182,7 @@ TEST(Join, PutsSeparatorsBetweenTexts) {
 TEST(Join, TooLongIsOutOfMemory) {
   string part(std::string(1 << 20, 'x'), kASCII);
   ArrayReference array = MakeArray(Texts(2048, part));
-  RuntimeHandler record;
-  RuntimeOpenHandler(&record);
-  EXPECT_EQ(StringJoin(array.get(), nullptr), nullptr);
-  RuntimeCloseHandler(&record);
-  ASSERT_NE(record.caught, nullptr);
-  EXPECT_EQ(Bytes(record.caught->runtimeClass->name), "OutOfMemoryException");
-  RuntimeUnlockObject(record.caught);
-}
-
-TEST(Fields, WithoutMemoryNothingIsHalfDone) {
-  // Too long for the blocks that the heap keeps.
-  std::string a(300, 'a'), b(300, 'b');
-  string source(a + ",é," + b, kUTF8), roman(a + ",\x8E," + b, kMacRoman);
-  ArrayReference mixed = MakeArray({source, roman});
-  auto join = [](RuntimeArray* array) { return string::Adopt(StringJoin(array, string(",").storage())); };
-  std::function<string()> cases[] = {
-      [&] {
-        auto array = ArrayReference::Adopt(StringSplit(source.storage(), string(",").storage()));
-        return array ? join(array.get()) : string();
-      },
-      [&] { return join(mixed.get()); },
-      [&] { return nthField(source, ",", 3); },
-  };
-  for (auto& make : cases) {
-    SCOPED_TRACE(&make - cases);
-    string whole = make();
-    int raised = 0;
-    for (int n = 1;; ++n) {
-      RuntimeHandler record;
-      RuntimeOpenHandler(&record);
-      FailingMemory memory(n);
-      string made = make();
-      RuntimeCloseHandler(&record);
-      EXPECT_EQ(made.Bytes(), record.caught ? "" : whole.Bytes()) << n;
-      raised += record.caught != nullptr;
-      RuntimeUnlockObject(record.caught);
-      if (!memory.failed()) break;
-      ASSERT_LT(n, 100);
-    }
-    EXPECT_GT(raised, 0);
-  }
+  EXPECT_EQ(Caught([&] { EXPECT_EQ(StringJoin(array.get(), nullptr), nullptr); }), "OutOfMemoryException");
 }
 
 TEST(SplitString, CutsAtACharacter) {

@@ -6,8 +6,6 @@
 
 namespace qz {
 namespace {
-stringStorage* Shared(const char* text) { return string(text).Detach(); }
-
 const string& MacEnding() {
   static auto& ending = *new string("\r");
   return ending;
@@ -41,11 +39,9 @@ template <size_t width>
 string Replace(const string& source, std::string_view ending) {
   size_t length = 0;
   std::string_view line;
-  auto measure = [&](Lines<width> lines) {
-    while (lines.Next(line)) length += line.size() + ending.size();
-    length += line.size();
-  };
-  measure(Lines<width>(source.Bytes()));
+  Lines<width> measured(source.Bytes());
+  while (measured.Next(line)) length += line.size() + ending.size();
+  length += line.size();
   string made;
   char* to = made.AllocateBuffer(length);
   if (!to) return {};
@@ -83,7 +79,7 @@ ObjectDefinition* EndOfLineClass() {
 }
 
 QZ_EXPORT RuntimeObject* RuntimeGetEndOfLineObject() { return CreateInstance(EndOfLineClass()); }
-QZ_EXPORT stringStorage* RuntimeEndOfLine() { return Shared("\r"); }
+QZ_EXPORT stringStorage* RuntimeEndOfLine() { return string("\r").Detach(); }
 
 QZ_EXPORT stringStorage* getMacEndOfLine(RuntimeObject*, intptr_t) { return MacEnding().ExtractStringStorage(); }
 QZ_EXPORT stringStorage* getWin32EndOfLine(RuntimeObject*, intptr_t) {

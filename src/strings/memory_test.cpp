@@ -6,21 +6,27 @@
 #include <functional>
 #include <string>
 
-#include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
-#include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
 #include "qzruntime/strings/StringConversions.h"
 #include "qzruntime/strings/basicstr.h"
 #include "qzruntime/strings/escapes.h"
+#include "qzruntime/strings/fields.h"
 #include "qzruntime/strings/lettercase.h"
 #include "qzruntime/strings/replacing.h"
 #include "strings/KOVAstring.h"
+#include "support/Caught.h"
+#include "values/RuntimeArrayFoundation.h"
 
 namespace qz {
 namespace {
 TEST(TextWithoutMemory, RaisesAndIsEmpty) {
   // Too long for the blocks that the heap keeps.
   string roman(std::string(600, 'x') + "\x8E", kMacRoman), utf8(std::string(500, 'y') + "é", kUTF8);
+  string fields(std::string(300, 'a') + ",é," + std::string(300, 'b'), kUTF8);
+  auto split = [&] { return ArrayReference::Adopt(StringSplit(fields.storage(), string(",").storage())); };
+  auto join = [](const ArrayReference& texts) { return StringJoin(texts.get(), string(",").storage()); };
+  ArrayReference mixed = split();
+  AppendString(mixed.get(), roman.storage());
   struct {
     const char* name;
     std::function<stringStorage*()> make;
@@ -35,19 +41,19 @@ TEST(TextWithoutMemory, RaisesAndIsEmpty) {
       {"escape", [&] { return EncodeBackslashEscapeString(roman.storage()); }},
       {"read", [&] { return RuntimeGetStructureContents(utf8.CString(), 400); }},
       {"from wide", [&] { return StringFromWString(std::wstring(400, L'é').c_str()); }},
+      {"split and join", [&] { return join(split()); }},
+      {"join fields and convert", [&] { return join(mixed); }},
+      {"find a field", [&] { return StringNthField(fields.storage(), string(",").storage(), 3); }},
   };
   for (auto& c : cases) {
     string whole = string::Adopt(c.make());
     int raised = 0;
     for (int n = 1;; ++n) {
-      RuntimeHandler handler;
-      RuntimeOpenHandler(&handler);
+      string made;
       FailingMemory memory(n);
-      string made = string::Adopt(c.make());
-      RuntimeCloseHandler(&handler);
-      EXPECT_EQ(made.Bytes(), handler.caught ? "" : whole.Bytes()) << c.name << " " << n;
-      raised += handler.caught != nullptr;
-      RuntimeUnlockObject(handler.caught);
+      bool hasRaised = !Caught([&] { made = string::Adopt(c.make()); }).empty();
+      EXPECT_EQ(made.Bytes(), hasRaised ? "" : whole.Bytes()) << c.name << " " << n;
+      raised += hasRaised;
       if (!memory.failed()) break;
       ASSERT_LT(n, 100);
     }

@@ -12,15 +12,10 @@
 #include "strings/TextEncodingUtil.h"
 #include "strings/bytetext.h"
 #include "strings/numbertext.h"
+#include "strings/unicode.h"
 
 namespace qz {
 namespace {
-size_t CharacterLength(std::string_view text, size_t at) {  // in UTF-8
-  size_t end = at + 1;
-  while (end < text.size() && (text[end] & 0xC0) == 0x80) ++end;
-  return std::min(end, text.size()) - at;
-}
-
 // The section for positive numbers, negative ones or zero.
 std::string_view SelectFormatSection(int sign, std::string_view format) {
   if (ustrcmpi(format, "Scientific") == 0) return "-#.000000E+";
@@ -50,9 +45,9 @@ class Formatter {
       char c = section_[at];
       if (c == '\\') {
         if (++at >= section_.size()) break;
-        size_t length = CharacterLength(section_, at);
-        out_ += section_.substr(at, length);
-        at += length - 1;
+        size_t end = AdvanceUTF8(section_, at, 1);
+        out_ += section_.substr(at, end - at);
+        at = end - 1;
       } else if (c == '#' || c == '0') {
         Place(c == '0');
       } else if (c == '.') {
@@ -104,7 +99,7 @@ class Formatter {
     size_t e = text_.find('e');
     if (e == text_.npos) hasExponent_ = false;
     if (hasExponent_) exponent_ = text_.substr(e + 1), text_.resize(e);
-    if (fractionPlaces_) text_.resize(text_.find_last_not_of('0') + 1);
+    DropLastZeros(text_);
     point_ = static_cast<int>(std::min(text_.find('.'), text_.size()));
   }
 
@@ -166,10 +161,7 @@ string doubleStr(double number, NumberForm form, int digits) {
   if (form == NumberForm::kFloating) return {FormatDecimal(number, DecimalStyle::kFloating, digits), kASCII};
   for (double power = 1; size >= power && digits > 0; power *= 10) --digits;
   std::string text = FormatDecimal(number, DecimalStyle::kFixed, digits);
-  if (digits > 0) {
-    text.resize(text.find_last_not_of('0') + 1);
-    if (text.ends_with('.')) text.pop_back();
-  }
+  DropLastZeros(text);
   return {text, kASCII};
 }
 

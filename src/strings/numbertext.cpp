@@ -102,12 +102,17 @@ std::string FormatDecimal(double number, DecimalStyle style, int digits) {
   return text;
 }
 
+void DropLastZeros(std::string& decimal) {
+  if (decimal.find('.') == decimal.npos) return;
+  decimal.resize(decimal.find_last_not_of('0') + 1);
+  if (decimal.ends_with('.')) decimal.pop_back();
+}
+
 string udtoa(double number, bool scientificAllowed) {
   bool scientific = std::abs(number) > (scientificAllowed ? 1e6 : 1e79);  // the text has 80 characters at most
   if (scientific) return {FormatDecimal(number, DecimalStyle::kFloating, 7), kASCII};
   std::string text = FormatDecimal(number, DecimalStyle::kFixed, 7);
-  text.resize(text.find_last_not_of('0') + 1);
-  if (text.ends_with('.')) text.pop_back();
+  DropLastZeros(text);
   return {text, kASCII};
 }
 }  // namespace qz

@@ -23,6 +23,8 @@ double uatod(std::string_view text);
 enum class DecimalStyle { kFloating, kFixed };
 std::string FormatDecimal(double number, DecimalStyle style, int digits);
 
+void DropLastZeros(std::string& decimal);  // of a fraction: "2.50" becomes "2.5", "3.00" becomes "3"
+
 // With up to seven digits behind the point: "2.5", "3". Beyond a million it is "1.234567e+6" where that is allowed.
 string udtoa(double number, bool scientificAllowed);
 }  // namespace qz

@@ -1,10 +1,7 @@
 #include "strings/numbervalues.h"
 
-#include <bit>
-
 #include "qzruntime/runtime/numbers.h"
 #include "qzruntime/strings/numbertexts.h"
-#include "strings/StringUtils.h"
 #include "strings/TextEncodingUtil.h"
 #include "strings/numberformat.h"
 #include "strings/numbertext.h"
@@ -16,30 +13,11 @@ bool IsSpace(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsExponentMark(char c) { return c == 'e' || c == 'E' || c == 'd' || c == 'D'; }
 
-// 0 to 35; above that it is none. Val takes all letters for digits of a hexadecimal number, and callers rely on it.
-uint32_t DigitValue(char c) {
-  if (IsDigit(c)) return static_cast<uint32_t>(c - '0');
-  char lower = static_cast<char>(c | 0x20);
-  return lower >= 'a' && lower <= 'z' ? static_cast<uint32_t>(lower - 'a' + 10) : 255;
-}
-
 // 16 for "&h", 8 for "&o", 2 for "&b", otherwise 0.
 uint32_t BaseOf(std::string_view text) {
   if (text.size() < 2) return 0;
   char letter = static_cast<char>(text[1] | 0x20);
   return letter == 'h' ? 16 : letter == 'o' ? 8 : letter == 'b' ? 2 : 0;
-}
-
-int32_t ReadDigits(std::string_view digits, uint32_t base, bool& failed) {  // passes over what is none
-  uint32_t value = 0;
-  for (char each : digits) {
-    uint32_t digit = DigitValue(each);
-    if (digit < (base == 16 ? 36 : base))
-      value = value * base + digit;
-    else
-      failed = true;
-  }
-  return static_cast<int32_t>(value);
 }
 
 // Spaces, a sign, digits with commas, a point and digits, an exponent that spaces may follow.
@@ -82,16 +60,14 @@ stringStorage* Digits(Unsigned value, int bitsEach) {
   while ((value = static_cast<Unsigned>(value >> bitsEach)));
   return string({begin, std::end(text)}, kASCII).Detach();
 }
-}  // namespace
 
-namespace {
 double Value(std::string_view text, unsigned char* failed) {
   bool isBad = text.empty();
   double value = 0;
   if (text.size() > 1 && text[0] == '&') {
     uint32_t base = BaseOf(text);
     isBad = !base;
-    if (base) value = ReadDigits(text.substr(2), base, isBad);
+    if (base) value = ReadDigits(text.substr(2), base, &isBad);
   } else {
     if (failed) isBad = !IsNumber(text);
     value = uatod(text);
@@ -101,20 +77,37 @@ double Value(std::string_view text, unsigned char* failed) {
 }
 }  // namespace
 
+uint32_t DigitValue(char digit) {
+  if (IsDigit(digit)) return static_cast<uint32_t>(digit - '0');
+  char lower = static_cast<char>(digit | 0x20);
+  return lower >= 'a' && lower <= 'z' ? static_cast<uint32_t>(lower - 'a' + 10) : 255;
+}
+
+int32_t ReadDigits(std::string_view digits, uint32_t base, bool* failed) {
+  uint32_t value = 0;
+  for (char each : digits) {
+    uint32_t digit = DigitValue(each);
+    if (digit < (base == 16 ? 36 : base))
+      value = value * base + digit;
+    else if (failed)
+      *failed = true;
+  }
+  return static_cast<int32_t>(value);
+}
+
+string PlainNumber(const string& text) {
+  string group, decimal;
+  GetDigitSeparators(&group, &decimal, nullptr, nullptr);
+  return replaceAll(replaceAll(text, group, ""), decimal, ".");
+}
+
 double StringValHelper(stringStorage* text, unsigned char* failed) {
   return IsOtherUnicode(text) ? Value(InUTF8(text).Bytes(), failed) : Value(Bytes(text), failed);
 }
 
 QZ_EXPORT double StringVal(stringStorage* text) { return StringValHelper(text, nullptr); }
 
-QZ_EXPORT double runCDbl(stringStorage* text) {
-  if (!text) return 0;
-  string group, decimal, plain = InUTF8(text);
-  GetDigitSeparators(&group, &decimal, nullptr, nullptr);
-  plain = replaceAll(plain, group, string());
-  plain = replaceAll(plain, decimal, ".");
-  return StringVal(plain.storage());
-}
+QZ_EXPORT double runCDbl(stringStorage* text) { return StringVal(PlainNumber(InUTF8(text)).storage()); }
 
 QZ_EXPORT int64_t runCLong(stringStorage* source) {
   string ascii = ConvertEncoding(string(source), kASCII);
@@ -149,36 +142,36 @@ QZ_EXPORT stringStorage* StringStrUInt32(uint32_t value) { return uulltoa(value)
 QZ_EXPORT stringStorage* StringStrInt64(int64_t value) { return ulltoa(value).Detach(); }
 QZ_EXPORT stringStorage* StringStrUInt64(uint64_t value) { return uulltoa(value).Detach(); }
 
-QZ_EXPORT stringStorage* RuntimeBin(int32_t value) { return Digits(static_cast<uint32_t>(value), 1); }
-QZ_EXPORT stringStorage* RuntimeBinInt8(int32_t value) { return Digits(static_cast<uint8_t>(value), 1); }
-QZ_EXPORT stringStorage* RuntimeBinInt16(int32_t value) { return Digits(static_cast<uint16_t>(value), 1); }
-QZ_EXPORT stringStorage* RuntimeBinInt64(int64_t value) { return Digits(static_cast<uint64_t>(value), 1); }
-QZ_EXPORT stringStorage* RuntimeBinUInt8(uint32_t value) { return Digits(static_cast<uint8_t>(value), 1); }
-QZ_EXPORT stringStorage* RuntimeBinUInt16(uint32_t value) { return Digits(static_cast<uint16_t>(value), 1); }
-QZ_EXPORT stringStorage* RuntimeBinUInt32(uint32_t value) { return Digits(static_cast<uint32_t>(value), 1); }
-QZ_EXPORT stringStorage* RuntimeBinUInt64(uint64_t value) { return Digits(static_cast<uint64_t>(value), 1); }
+QZ_EXPORT stringStorage* RuntimeBin(int32_t value) { return Digits<uint32_t>(value, 1); }
+QZ_EXPORT stringStorage* RuntimeBinInt8(int32_t value) { return Digits<uint8_t>(value, 1); }
+QZ_EXPORT stringStorage* RuntimeBinInt16(int32_t value) { return Digits<uint16_t>(value, 1); }
+QZ_EXPORT stringStorage* RuntimeBinInt64(int64_t value) { return Digits<uint64_t>(value, 1); }
+QZ_EXPORT stringStorage* RuntimeBinUInt8(uint32_t value) { return Digits<uint8_t>(value, 1); }
+QZ_EXPORT stringStorage* RuntimeBinUInt16(uint32_t value) { return Digits<uint16_t>(value, 1); }
+QZ_EXPORT stringStorage* RuntimeBinUInt32(uint32_t value) { return Digits<uint32_t>(value, 1); }
+QZ_EXPORT stringStorage* RuntimeBinUInt64(uint64_t value) { return Digits<uint64_t>(value, 1); }
 QZ_EXPORT stringStorage* RuntimeBinSingle(double value) { return RuntimeBin(RuntimeCvtReal64ToSInt32(value)); }
 QZ_EXPORT stringStorage* RuntimeBinDouble(double value) { return RuntimeBin(RuntimeCvtReal64ToSInt32(value)); }
 
-QZ_EXPORT stringStorage* RuntimeOct(int32_t value) { return Digits(static_cast<uint32_t>(value), 3); }
-QZ_EXPORT stringStorage* RuntimeOctInt8(int32_t value) { return Digits(static_cast<uint8_t>(value), 3); }
-QZ_EXPORT stringStorage* RuntimeOctInt16(int32_t value) { return Digits(static_cast<uint16_t>(value), 3); }
-QZ_EXPORT stringStorage* RuntimeOctInt64(int64_t value) { return Digits(static_cast<uint64_t>(value), 3); }
-QZ_EXPORT stringStorage* RuntimeOctUInt8(uint32_t value) { return Digits(static_cast<uint8_t>(value), 3); }
-QZ_EXPORT stringStorage* RuntimeOctUInt16(uint32_t value) { return Digits(static_cast<uint16_t>(value), 3); }
-QZ_EXPORT stringStorage* RuntimeOctUInt32(uint32_t value) { return Digits(static_cast<uint32_t>(value), 3); }
-QZ_EXPORT stringStorage* RuntimeOctUInt64(uint64_t value) { return Digits(static_cast<uint64_t>(value), 3); }
+QZ_EXPORT stringStorage* RuntimeOct(int32_t value) { return Digits<uint32_t>(value, 3); }
+QZ_EXPORT stringStorage* RuntimeOctInt8(int32_t value) { return Digits<uint8_t>(value, 3); }
+QZ_EXPORT stringStorage* RuntimeOctInt16(int32_t value) { return Digits<uint16_t>(value, 3); }
+QZ_EXPORT stringStorage* RuntimeOctInt64(int64_t value) { return Digits<uint64_t>(value, 3); }
+QZ_EXPORT stringStorage* RuntimeOctUInt8(uint32_t value) { return Digits<uint8_t>(value, 3); }
+QZ_EXPORT stringStorage* RuntimeOctUInt16(uint32_t value) { return Digits<uint16_t>(value, 3); }
+QZ_EXPORT stringStorage* RuntimeOctUInt32(uint32_t value) { return Digits<uint32_t>(value, 3); }
+QZ_EXPORT stringStorage* RuntimeOctUInt64(uint64_t value) { return Digits<uint64_t>(value, 3); }
 QZ_EXPORT stringStorage* RuntimeOctSingle(double value) { return RuntimeOct(RuntimeCvtReal64ToSInt32(value)); }
 QZ_EXPORT stringStorage* RuntimeOctDouble(double value) { return RuntimeOct(RuntimeCvtReal64ToSInt32(value)); }
 
-QZ_EXPORT stringStorage* RuntimeHex(int32_t value) { return Digits(static_cast<uint32_t>(value), 4); }
-QZ_EXPORT stringStorage* RuntimeHexInt8(int32_t value) { return Digits(static_cast<uint8_t>(value), 4); }
-QZ_EXPORT stringStorage* RuntimeHexInt16(int32_t value) { return Digits(static_cast<uint16_t>(value), 4); }
-QZ_EXPORT stringStorage* RuntimeHexInt64(int64_t value) { return Digits(static_cast<uint64_t>(value), 4); }
-QZ_EXPORT stringStorage* RuntimeHexUInt8(uint32_t value) { return Digits(static_cast<uint8_t>(value), 4); }
-QZ_EXPORT stringStorage* RuntimeHexUInt16(uint32_t value) { return Digits(static_cast<uint16_t>(value), 4); }
-QZ_EXPORT stringStorage* RuntimeHexUInt32(uint32_t value) { return Digits(static_cast<uint32_t>(value), 4); }
-QZ_EXPORT stringStorage* RuntimeHexUInt64(uint64_t value) { return Digits(static_cast<uint64_t>(value), 4); }
+QZ_EXPORT stringStorage* RuntimeHex(int32_t value) { return Digits<uint32_t>(value, 4); }
+QZ_EXPORT stringStorage* RuntimeHexInt8(int32_t value) { return Digits<uint8_t>(value, 4); }
+QZ_EXPORT stringStorage* RuntimeHexInt16(int32_t value) { return Digits<uint16_t>(value, 4); }
+QZ_EXPORT stringStorage* RuntimeHexInt64(int64_t value) { return Digits<uint64_t>(value, 4); }
+QZ_EXPORT stringStorage* RuntimeHexUInt8(uint32_t value) { return Digits<uint8_t>(value, 4); }
+QZ_EXPORT stringStorage* RuntimeHexUInt16(uint32_t value) { return Digits<uint16_t>(value, 4); }
+QZ_EXPORT stringStorage* RuntimeHexUInt32(uint32_t value) { return Digits<uint32_t>(value, 4); }
+QZ_EXPORT stringStorage* RuntimeHexUInt64(uint64_t value) { return Digits<uint64_t>(value, 4); }
 QZ_EXPORT stringStorage* RuntimeHexSingle(double value) { return RuntimeHex(RuntimeCvtReal64ToSInt32(value)); }
 QZ_EXPORT stringStorage* RuntimeHexDouble(double value) { return RuntimeHex(RuntimeCvtReal64ToSInt32(value)); }
 }  // namespace qz

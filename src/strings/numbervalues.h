@@ -5,4 +5,12 @@
 namespace qz {
 // As Val. `failed` may be null; it becomes 1 when the text isn't a number as a whole.
 double StringValHelper(stringStorage* text, unsigned char* failed);
+
+// Brings a number as the user writes it into the form that Val reads: "1.234,5" becomes "1234.5".
+string PlainNumber(const string& text);
+
+// The number that the digits make, in 32 bits. What is none is passed over, and sets `failed` unless that is null. Base
+// 16 has all letters as digits, up to 35 for Z, and callers rely on it.
+int32_t ReadDigits(std::string_view digits, uint32_t base, bool* failed = nullptr);
+uint32_t DigitValue(char digit);  // 0 to 35; above that it is none
 }  // namespace qz

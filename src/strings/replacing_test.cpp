@@ -2,8 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
-#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include "support/Caught.h"
 
 namespace qz {
 namespace {
@@ -88,13 +87,10 @@ TEST(Replacing, LosesNoCharacter) {
 TEST(Replacing, TooLongIsOutOfMemory) {
   string source(std::string(1 << 16, 'x'), kASCII), replacement(std::string(1 << 16, 'y'), kASCII);
   for (auto* function : {StringReplaceAll, StringReplaceAllB}) {
-    RuntimeHandler record;
-    RuntimeOpenHandler(&record);
-    EXPECT_EQ(function(source.storage(), string("x").storage(), replacement.storage()), nullptr);
-    RuntimeCloseHandler(&record);
-    ASSERT_NE(record.caught, nullptr);
-    EXPECT_EQ(Bytes(record.caught->runtimeClass->name), "OutOfMemoryException");
-    RuntimeUnlockObject(record.caught);
+    auto replace = [&] {
+      EXPECT_EQ(function(source.storage(), string("x").storage(), replacement.storage()), nullptr);
+    };
+    EXPECT_EQ(Caught(replace), "OutOfMemoryException");
   }
 }
 }  // namespace

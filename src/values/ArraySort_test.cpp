@@ -14,6 +14,7 @@
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "strings/KOVAstring.h"
 #include "support/Alerts.h"
+#include "support/Caught.h"
 #include "support/Memory.h"
 #include "values/RuntimeArrayFoundation.h"
 
@@ -39,16 +40,6 @@ std::vector<T> Contents(const ArrayReference& array) {
   return {elements.begin(), elements.end()};
 }
 void Sort(const ArrayReference& array) { array->table->Sort(array.get()); }
-
-template <class Run>
-std::string RaisedBy(Run run) {  // the exception's class
-  RuntimeHandler record;
-  RuntimeOpenHandler(&record);
-  run();
-  RuntimeCloseHandler(&record);
-  auto caught = Object::Adopt(record.caught);
-  return caught ? CString(caught->runtimeClass->name) : "";
-}
 
 template <class T>
 void ExpectSorted(int32_t type) {
@@ -226,7 +217,7 @@ TEST(SortWith, ChangesNothingWhereACompanionDoesNotFit) {
                  noTexts = NewArray(kElementString);
   ArrayReference square = ArrayReference::Adopt(CreateArray(2, kElementInt32, 2, 0));
   auto sort = [&](const ArrayReference& array, const ArrayReference& companion) {
-    return RaisedBy([&] { array->table->SortWith(array.get(), same.get(), companion.get(), kEnd); });
+    return Caught([&] { array->table->SortWith(array.get(), same.get(), companion.get(), kEnd); });
   };
   EXPECT_EQ(sort(keys, shorter), "OutOfBoundsException");
   EXPECT_EQ(sort(keys, square), "OutOfBoundsException");
@@ -253,7 +244,7 @@ TEST(Sort, ChangesNothingWithoutMemory) {
   };
   for (auto sort : sorts) {
     SCOPED_TRACE(&sort - sorts);
-    auto raised = RaisedBy([&] {
+    auto raised = Caught([&] {
       FailingMemory memory(1);
       sort(names.get(), keys.get());
     });

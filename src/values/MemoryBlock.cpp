@@ -177,12 +177,12 @@ QZ_EXPORT int32_t memoryGetLong(RuntimeObject* block, int32_t offset) { return G
 QZ_EXPORT void memorySetLong(RuntimeObject* block, int32_t offset, int32_t value) { Set(block, offset, value); }
 QZ_EXPORT int32_t memoryGetShort(RuntimeObject* block, int32_t offset) { return Get<int16_t>(block, offset); }
 QZ_EXPORT void memorySetShort(RuntimeObject* block, int32_t offset, int32_t value) {
-  Set(block, offset, static_cast<int16_t>(value));
+  Set<int16_t>(block, offset, value);
 }
 QZ_EXPORT int32_t memoryGetUShort(RuntimeObject* block, int32_t offset) { return Get<uint16_t>(block, offset); }
 QZ_EXPORT int32_t memoryGetByte(RuntimeObject* block, int32_t offset) { return Get<uint8_t>(block, offset); }
 QZ_EXPORT void memorySetByte(RuntimeObject* block, int32_t offset, int32_t value) {
-  Set(block, offset, static_cast<uint8_t>(value));
+  Set<uint8_t>(block, offset, value);
 }
 QZ_EXPORT int64_t memoryGetInt64(RuntimeObject* block, int32_t offset) { return Get<int64_t>(block, offset); }
 QZ_EXPORT void memorySetInt64(RuntimeObject* block, int32_t offset, int64_t value) { Set(block, offset, value); }
@@ -192,29 +192,25 @@ QZ_EXPORT uint32_t memoryGetUInt32(RuntimeObject* block, int32_t offset) { retur
 QZ_EXPORT void memorySetUInt32(RuntimeObject* block, int32_t offset, uint32_t value) { Set(block, offset, value); }
 QZ_EXPORT int32_t memoryGetInt16(RuntimeObject* block, int32_t offset) { return Get<int16_t>(block, offset); }
 QZ_EXPORT void memorySetInt16(RuntimeObject* block, int32_t offset, int32_t value) {
-  Set(block, offset, static_cast<int16_t>(value));
+  Set<int16_t>(block, offset, value);
 }
 QZ_EXPORT uint32_t memoryGetUInt16(RuntimeObject* block, int32_t offset) { return Get<uint16_t>(block, offset); }
 QZ_EXPORT void memorySetUInt16(RuntimeObject* block, int32_t offset, uint32_t value) {
-  Set(block, offset, static_cast<uint16_t>(value));
+  Set<uint16_t>(block, offset, value);
 }
 QZ_EXPORT int32_t memoryGetInt8(RuntimeObject* block, int32_t offset) { return Get<int8_t>(block, offset); }
-QZ_EXPORT void memorySetInt8(RuntimeObject* block, int32_t offset, int32_t value) {
-  Set(block, offset, static_cast<int8_t>(value));
-}
+QZ_EXPORT void memorySetInt8(RuntimeObject* block, int32_t offset, int32_t value) { Set<int8_t>(block, offset, value); }
 QZ_EXPORT uint32_t memoryGetUInt8(RuntimeObject* block, int32_t offset) { return Get<uint8_t>(block, offset); }
 QZ_EXPORT void memorySetUInt8(RuntimeObject* block, int32_t offset, uint32_t value) {
-  Set(block, offset, static_cast<uint8_t>(value));
+  Set<uint8_t>(block, offset, value);
 }
 QZ_EXPORT double memoryGetSingle(RuntimeObject* block, int32_t offset) { return Get<float>(block, offset); }
-QZ_EXPORT void memorySetSingle(RuntimeObject* block, int32_t offset, double value) {
-  Set(block, offset, static_cast<float>(value));
-}
+QZ_EXPORT void memorySetSingle(RuntimeObject* block, int32_t offset, double value) { Set<float>(block, offset, value); }
 QZ_EXPORT double memoryGetDouble(RuntimeObject* block, int32_t offset) { return Get<double>(block, offset); }
 QZ_EXPORT void memorySetDouble(RuntimeObject* block, int32_t offset, double value) { Set(block, offset, value); }
 QZ_EXPORT uint8_t memoryGetBoolean(RuntimeObject* block, int32_t offset) { return Get<uint8_t>(block, offset) != 0; }
 QZ_EXPORT void memorySetBoolean(RuntimeObject* block, int32_t offset, uint8_t value) {
-  Set(block, offset, static_cast<uint8_t>(value != 0));
+  Set<uint8_t>(block, offset, value != 0);
 }
 
 QZ_EXPORT RuntimeObject* memoryGetPtr(RuntimeObject* block, int32_t offset) {
@@ -333,8 +329,7 @@ QZ_EXPORT void memorySetColor(RuntimeObject* block, int32_t offset, int32_t bits
       return;
     }
     case 16:
-      return Set<uint16_t>(
-          block, offset, static_cast<uint16_t>((value >> 19 & 31) << 10 | (value >> 11 & 31) << 5 | (value >> 3 & 31)));
+      return Set<uint16_t>(block, offset, (value >> 19 & 31) << 10 | (value >> 11 & 31) << 5 | (value >> 3 & 31));
   }
   Reach(Block(block), offset, bits / 8);
 }

@@ -13,21 +13,12 @@
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "strings/KOVAstring.h"
 #include "support/Alerts.h"
+#include "support/Caught.h"
 #include "support/Memory.h"
 
 namespace qz {
 namespace {
 constexpr char kOutOfBounds[] = "OutOfBoundsException", kOutOfMemory[] = "OutOfMemoryException";
-
-template <class Run>
-std::string RaisedBy(Run run) {  // the exception's class
-  RuntimeHandler record;
-  RuntimeOpenHandler(&record);
-  run();
-  RuntimeCloseHandler(&record);
-  auto caught = Object::Adopt(record.caught);
-  return caught ? CString(caught->runtimeClass->name) : "";
-}
 
 // Operations as compiled code calls them: Call<RuntimeArrayGetInt32>(array->table->Get, array, 3).
 template <class Signature, class... Arguments>
@@ -143,7 +134,7 @@ TEST(Arrays, TellTheirBounds) {
   EXPECT_EQ(RuntimeUBound2Param(table.get(), 2), -1);
   EXPECT_EQ(RuntimeUBound2Param(table.get(), -1), 2);
   for (int32_t dimension : {0, 3, -2})
-    EXPECT_EQ(RaisedBy([&] { RuntimeUBound2Param(table.get(), dimension); }), kOutOfBounds) << dimension;
+    EXPECT_EQ(Caught([&] { RuntimeUBound2Param(table.get(), dimension); }), kOutOfBounds) << dimension;
 
   auto scalar = ArrayReference::Adopt(CreateArray(0, kElementDouble));
   EXPECT_EQ(RuntimeUBound2Param(scalar.get(), -1), 0);
@@ -151,7 +142,7 @@ TEST(Arrays, TellTheirBounds) {
   Call<RuntimeArrayRedimND>(scalar->table->Redim, scalar);
   EXPECT_EQ(Call<RuntimeArrayGetDoubleND>(scalar->table->Get, scalar), 1.5);
 
-  EXPECT_EQ(RaisedBy([] { RuntimeUBound(nullptr); }), "NilObjectException");
+  EXPECT_EQ(Caught([] { RuntimeUBound(nullptr); }), "NilObjectException");
   EXPECT_EQ(CreateArray(1, 12, 0), nullptr);
   EXPECT_EQ(TakeAlerts().size(), 1u);
 }
@@ -177,7 +168,7 @@ TEST(Arrays, RefuseIndexesOutsideTheBounds) {
       [&] { Call<RuntimeArrayGetInt32ND>(three->table->Get, three, 0, -1, 0); },
       [&] { Call<RuntimeArraySetInt32ND>(three->table->Set, three, 9, 0, 0, 1); },
   };
-  for (auto& each : refused) EXPECT_EQ(RaisedBy(each), kOutOfBounds) << &each - refused;
+  for (auto& each : refused) EXPECT_EQ(Caught(each), kOutOfBounds) << &each - refused;
   EXPECT_EQ(Contents(one), (std::vector{1, 2, 3}));
   EXPECT_EQ(Contents(two), std::vector<int32_t>(6));
 }
@@ -187,19 +178,19 @@ TEST(Arrays, RefuseMoreThanTheyCanHold) {
     int32_t type, first, second;
   } tooLarge[] = {{kElementInt32, 65535, 65535}, {kElementUInt8, INT32_MAX, 0}, {kElementDouble, INT32_MAX, INT32_MAX}};
   for (auto [type, first, second] : tooLarge) {
-    EXPECT_EQ(RaisedBy([&] { EXPECT_EQ(CreateArray(2, type, first, second), nullptr); }), kOutOfMemory) << first;
+    EXPECT_EQ(Caught([&] { EXPECT_EQ(CreateArray(2, type, first, second), nullptr); }), kOutOfMemory) << first;
     auto table = ArrayReference::Adopt(CreateArray(2, type, 1, 1));
-    EXPECT_EQ(RaisedBy([&] { Call<RuntimeArrayRedim2D>(table->table->Redim, table, first, second); }), kOutOfMemory);
+    EXPECT_EQ(Caught([&] { Call<RuntimeArrayRedim2D>(table->table->Redim, table, first, second); }), kOutOfMemory);
     EXPECT_EQ(CountElements(table.get()), 4);
   }
   auto numbers = Numbers({1, 2});
-  EXPECT_EQ(RaisedBy([&] { Redim(numbers, INT32_MAX); }), kOutOfMemory);
+  EXPECT_EQ(Caught([&] { Redim(numbers, INT32_MAX); }), kOutOfMemory);
   EXPECT_EQ(Contents(numbers), (std::vector{1, 2}));
 
   // An empty dimension leaves nothing to hold, whatever the others say.
   auto empty = ArrayReference::Adopt(CreateArray(4, kElementDouble, INT32_MAX, INT32_MAX, INT32_MAX, -1));
   ASSERT_TRUE(empty);
-  EXPECT_EQ(RaisedBy([&] { Call<RuntimeArrayGetDoubleND>(empty->table->Get, empty, 0, 0, 0, 0); }), kOutOfBounds);
+  EXPECT_EQ(Caught([&] { Call<RuntimeArrayGetDoubleND>(empty->table->Get, empty, 0, 0, 0, 0); }), kOutOfBounds);
 }
 
 TEST(Arrays, GrowAheadAndShrinkToFit) {
@@ -340,7 +331,7 @@ TEST(Arrays, CanBeUsedWhileTheyAreDestroyed) {
   Call<RuntimeArraySetObjectND>(scalar->table->Set, scalar, NewItem(0).get());
   whenDestroyed = [variable = scalar.get()] {
     auto get = reinterpret_cast<RuntimeArrayGetObjectND>(variable->table->Get);
-    EXPECT_EQ(RaisedBy([&] { get(variable); }), kOutOfBounds);
+    EXPECT_EQ(Caught([&] { get(variable); }), kOutOfBounds);
   };
   scalar = {};
   whenDestroyed = nullptr;
@@ -357,7 +348,7 @@ TEST(Arrays, StayAsTheyWereWithoutMemory) {
   };
   for (auto& work : works) {
     FailingMemory memory(1);
-    EXPECT_EQ(RaisedBy(work), kOutOfMemory) << &work - works;
+    EXPECT_EQ(Caught(work), kOutOfMemory) << &work - works;
     EXPECT_EQ(CountElements(table.get()), 100);
     EXPECT_EQ(CountElements(list.get()), 30);
   }
@@ -366,7 +357,7 @@ TEST(Arrays, StayAsTheyWereWithoutMemory) {
 TEST(Arrays, NeedNoMemoryToShrink) {
   auto list = NewArray(kElementInt64, 1000);
   FailingMemory memory(1);
-  EXPECT_EQ(RaisedBy([&] { Redim(list, 499); }), "");
+  EXPECT_EQ(Caught([&] { Redim(list, 499); }), "");
   EXPECT_EQ(UBound(list), 499);
 }
 
@@ -375,9 +366,9 @@ TEST(Arrays, FindElements) {
   auto find = [&](int32_t start) { return Call<RuntimeArrayIndexOfInt32>(numbers->table->IndexOf, numbers, 5, start); };
   EXPECT_EQ(find(-1), 0);
   EXPECT_EQ(find(1), 2);
-  for (int32_t start : {-2, 3}) EXPECT_EQ(RaisedBy([&] { find(start); }), kOutOfBounds) << start;
+  for (int32_t start : {-2, 3}) EXPECT_EQ(Caught([&] { find(start); }), kOutOfBounds) << start;
   Redim(numbers, -1);
-  EXPECT_EQ(RaisedBy([&] { EXPECT_EQ(find(3), -1); }), "");
+  EXPECT_EQ(Caught([&] { EXPECT_EQ(find(3), -1); }), "");
 
   auto doubles = NewArray(kElementDouble, 2);
   auto findDouble = [&](double value) {
@@ -443,9 +434,9 @@ TEST(ArrayViews, TakeOnlyTheirClass) {
   auto ofDerived = Object::Adopt(RuntimeNewObject(derived)), ofOther = Object::Adopt(RuntimeNewObject(other));
   AppendObject(view.get(), ofDerived.get());
   AppendObject(view.get(), nullptr);
-  EXPECT_EQ(RaisedBy([&] { AppendObject(view.get(), ofOther.get()); }), "IllegalCastException");
-  EXPECT_EQ(RaisedBy([&] { Set(view, ofOther, 0); }), "IllegalCastException");
-  EXPECT_EQ(RaisedBy([&] { Set(view, ofDerived, 3); }), kOutOfBounds);
+  EXPECT_EQ(Caught([&] { AppendObject(view.get(), ofOther.get()); }), "IllegalCastException");
+  EXPECT_EQ(Caught([&] { Set(view, ofOther, 0); }), "IllegalCastException");
+  EXPECT_EQ(Caught([&] { Set(view, ofDerived, 3); }), kOutOfBounds);
   EXPECT_EQ(UBound(view), 2);
   EXPECT_EQ(UBound(items), 2);
   EXPECT_EQ(Call<RuntimeArrayIndexOfObject>(view->table->IndexOf, view, ofDerived.get(), 0), 1);
@@ -472,7 +463,7 @@ TEST(StructureArrays, CopyTheirElements) {
   EXPECT_EQ(read, name);
   EXPECT_EQ(Call<RuntimeArrayGetStructure>(array->table->Get, array, 1), array->data + sizeof(Name));
   for (auto slot : {array->table->Get, array->table->GetUnchecked})
-    EXPECT_EQ(RaisedBy([&] { Call<RuntimeArrayGetStructure>(slot, array, 3); }), kOutOfBounds);
+    EXPECT_EQ(Caught([&] { Call<RuntimeArrayGetStructure>(slot, array, 3); }), kOutOfBounds);
   RuntimeDirectReadStructureArray(array.get(), 1, nullptr);
   EXPECT_EQ(TakeAlerts().size(), 1u);
 

@@ -80,10 +80,8 @@ string TextOf(Currency value) {  // to the last digit, which a double wouldn't h
 }
 string TextOf(Boolean value) { return value ? "True" : "False"; }
 string TextOf(Color value) {  // "&h00FF00"
-  std::string text = "&h000000";
-  uint32_t left = value;
-  for (size_t place = text.size(); left; left >>= 4) text[--place] = "0123456789ABCDEF"[left & 15];
-  return string(text, kASCII);
+  string digits = string::Adopt(RuntimeHex(value));
+  return left("&h000000", 8 - static_cast<int>(digits.Length())) + digits;
 }
 string TextOf(stringStorage* text) { return string(text); }
 stringStorage* ToString(auto value) { return TextOf(value).Detach(); }

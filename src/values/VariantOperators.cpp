@@ -8,9 +8,7 @@
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "strings/KOVAstring.h"
-#include "strings/numberformat.h"
 #include "strings/numbervalues.h"
-#include "strings/replacing.h"
 #include "values/DateImp/DateCommon.h"
 #include "values/VariantBoxes.h"
 #include "values/VariantConversions.h"
@@ -145,11 +143,8 @@ bool IsNumericText(string text) {
   bool coded = code.size() == 5 && code[0] == '(' && code[4] == ')' &&
                code.substr(1, 3).find_first_not_of("0123456789") == code.npos;
   if ((code.empty() || coded) && (left(text, 3).Compare("NaN") == 0 || left(text, 3).Compare("Inf") == 0)) return true;
-  string group, point;
-  GetDigitSeparators(&group, &point, nullptr, nullptr);
-  text = replaceAll(replaceAll(text, group, ""), point, ".");
   uint8_t failed = 0;
-  StringValHelper(text.storage(), &failed);
+  StringValHelper(PlainNumber(text).storage(), &failed);
   return !failed;
 }
 }  // namespace

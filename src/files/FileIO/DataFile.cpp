@@ -58,8 +58,7 @@ bool DataFile::Open(const std::string& path, Access access, Sharing sharing) {
 
 bool DataFile::OpenFromHandle(int32_t handle, int32_t type) {
   if (type == kMacFileSpecPointer) {
-    std::optional<FSSpec> specification = SpecificationFrom(handle);
-    std::optional<std::string> path = specification ? PathOf(*specification) : std::nullopt;
+    const std::string* path = PathFrom(handle);
     return path ? Open(*path, Access::kReadWrite) : Fail(kFileNotFound);
   }
   bool isNumber = type == kMacFileRefNum && handle > 0 && handle <= INT16_MAX;
@@ -362,6 +361,6 @@ bool DataFile::SetLength(uint64_t length) {
 int32_t DataFile::GetFileHandle(int32_t type) {
   if (!fork_) return -1;
   if (type == kMacFileRefNum) return fork_;
-  return type == kMacFileSpecPointer && !path_.empty() ? HandleOf(SpecificationOf(path_)) : -1;
+  return type == kMacFileSpecPointer && !path_.empty() ? HandleOf(path_) : -1;
 }
 }  // namespace qz

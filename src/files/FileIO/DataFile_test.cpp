@@ -358,7 +358,7 @@ TEST(DataFile, ScramblesWhatItStores) {
 TEST(FSSpec, NamesAnyFile) {
   std::string longName = "/tmp/" + std::string(40, 'x') + "\xC3\xA9" + std::string(200, 'y');
   for (const std::string& path : {std::string("/"), std::string("/etc"), std::string("/tmp/new"), longName,
-                                  longName + "z", std::string("/tmp/a #1")}) {
+                                  longName + "z", std::string("/tmp/a #1"), "/tmp/" + std::string(58, 'x') + "#1"}) {
     FSSpec specification = SpecificationOf(path);
     EXPECT_LE(specification.name[0], 63);
     EXPECT_EQ(PathOf(specification), path);

@@ -7,6 +7,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "files/FolderItemImp/colonpaths.h"
+
 namespace qz {
 namespace {
 // What has got a number keeps it until the process ends.
@@ -66,7 +68,7 @@ void SetName(FSSpec& specification, const std::string& name) {
   std::string shown = name;
   if (name.size() > kLongestName || FindMark(name)) {
     std::string number = "#" + std::to_string(LongNames().Of(name));
-    size_t length = kLongestName - number.size();
+    size_t length = std::min(name.size(), kLongestName - number.size());
     while (length && (name[length] & 0xC0) == 0x80) --length;  // not within a letter
     shown = name.substr(0, length) + number;
   }
@@ -74,7 +76,8 @@ void SetName(FSSpec& specification, const std::string& name) {
   memcpy(specification.name + 1, shown.data(), shown.size());
 }
 std::string FullName(const FSSpec& specification) {
-  std::string name(reinterpret_cast<const char*>(specification.name + 1), std::min<size_t>(specification.name[0], 63));
+  std::string name(reinterpret_cast<const char*>(specification.name + 1),
+                   std::min<size_t>(specification.name[0], kLongestName));
   auto mark = FindMark(name);
   const std::string* full = mark ? LongNames().Find(std::stoi(name.substr(*mark + 1))) : nullptr;
   return full && full->starts_with(name.substr(0, *mark)) ? *full : name;
@@ -90,11 +93,10 @@ FSSpec SpecificationOf(const std::string& path) {
     specification.parID = kAboveRoot;
     return specification;
   }
-  size_t slash = path.rfind('/');
-  std::string folder = slash ? path.substr(0, slash) : "/";
+  std::string folder = FolderOf(path);
   specification.vRefNum = VolumeNumber(folder);
   specification.parID = FolderNumber(folder);
-  SetName(specification, path.substr(slash + 1));
+  SetName(specification, NameOf(path));
   return specification;
 }
 
@@ -107,10 +109,6 @@ std::optional<std::string> PathOf(const FSSpec& specification) {
   return name.empty() ? *folder : *folder + "/" + name;  // without a name it is the folder
 }
 
-int32_t HandleOf(const FSSpec& specification) { return Handles().Of(PathOf(specification).value_or("")); }
-std::optional<FSSpec> SpecificationFrom(int32_t handle) {
-  const std::string* path = Handles().Find(handle);
-  if (!path || path->empty()) return {};
-  return SpecificationOf(*path);
-}
+int32_t HandleOf(const std::string& path) { return Handles().Of(path); }
+const std::string* PathFrom(int32_t handle) { return Handles().Find(handle); }
 }  // namespace qz

@@ -12,6 +12,8 @@ namespace qz {
 FSSpec SpecificationOf(const std::string& path);                 // of an absolute path
 std::optional<std::string> PathOf(const FSSpec& specification);  // nothing for one that nobody has made
 int32_t FolderNumber(const std::string& path);                   // as the parID of what lies in it
-int32_t HandleOf(const FSSpec& specification);                   // a small number that stands for its address
-std::optional<FSSpec> SpecificationFrom(int32_t handle);
+
+// A small number that stands for the address of the file's specification.
+int32_t HandleOf(const std::string& path);
+const std::string* PathFrom(int32_t handle);  // null: nobody has asked for that number
 }  // namespace qz

@@ -3,41 +3,21 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/ByteOrder.h"
-
 namespace qz {
 namespace {
 constexpr uint32_t kScramblerSeed = 0x6D74'9E37;  // stored data depends on it
-
-template <Number T>
-bool Write(RandomAccessMechanism& stream, T value, bool isBigEndian) {
-  char bytes[sizeof(T)];
-  if (isBigEndian)
-    StoreBig<T>(bytes, value);
-  else
-    StoreLittle<T>(bytes, value);
-  return stream.WriteData(bytes, sizeof bytes);
-}
-template <Number T>
-bool Read(RandomAccessMechanism& stream, T& value, bool isBigEndian) {
-  char bytes[sizeof(T)];
-  int32_t actual = 0;
-  if (!stream.ReadData(bytes, sizeof bytes, &actual) || actual != sizeof bytes) return false;
-  value = isBigEndian ? LoadBig<T>(bytes) : LoadLittle<T>(bytes);
-  return true;
-}
 }  // namespace
 
-bool RandomAccessMechanism::WriteByte(int32_t value) { return Write(*this, static_cast<uint8_t>(value), true); }
+bool RandomAccessMechanism::WriteByte(int32_t value) { return WriteNumber(static_cast<uint8_t>(value), true); }
 bool RandomAccessMechanism::WriteShort(int32_t value) {
-  return Write(*this, static_cast<uint16_t>(value), isBigEndian_);
+  return WriteNumber(static_cast<uint16_t>(value), isBigEndian_);
 }
-bool RandomAccessMechanism::WriteLong(int32_t value) { return Write(*this, value, isBigEndian_); }
-bool RandomAccessMechanism::WriteDouble(double value) { return Write(*this, value, isBigEndian_ || !doublesFollow_); }
-bool RandomAccessMechanism::ReadByte(uint8_t& value) { return Read(*this, value, true); }
-bool RandomAccessMechanism::ReadShort(int16_t& value) { return Read(*this, value, isBigEndian_); }
-bool RandomAccessMechanism::ReadLong(int32_t& value) { return Read(*this, value, isBigEndian_); }
-bool RandomAccessMechanism::ReadDouble(double& value) { return Read(*this, value, isBigEndian_ || !doublesFollow_); }
+bool RandomAccessMechanism::WriteLong(int32_t value) { return WriteNumber(value, isBigEndian_); }
+bool RandomAccessMechanism::WriteDouble(double value) { return WriteNumber(value, isBigEndian_ || !doublesFollow_); }
+bool RandomAccessMechanism::ReadByte(uint8_t& value) { return ReadNumber(value, true); }
+bool RandomAccessMechanism::ReadShort(int16_t& value) { return ReadNumber(value, isBigEndian_); }
+bool RandomAccessMechanism::ReadLong(int32_t& value) { return ReadNumber(value, isBigEndian_); }
+bool RandomAccessMechanism::ReadDouble(double& value) { return ReadNumber(value, isBigEndian_ || !doublesFollow_); }
 
 bool RandomAccessMechanism::WritePString(const string& text) {
   uint32_t length = std::min(text.Length(), 255u);

@@ -4,6 +4,7 @@
 #pragma once
 #include <cstdint>
 
+#include "platform/ByteOrder.h"
 #include "platform/files.h"
 #include "strings/KOVAstring.h"
 
@@ -53,6 +54,25 @@ class RandomAccessMechanism {
   bool ReadShort(int16_t& value);
   bool ReadLong(int32_t& value);
   bool ReadDouble(double& value);
+
+  // The same for any type, in the order that the caller names.
+  template <Number T>
+  bool WriteNumber(T value, bool isBigEndian) {
+    char bytes[sizeof(T)];
+    if (isBigEndian)
+      StoreBig<T>(bytes, value);
+    else
+      StoreLittle<T>(bytes, value);
+    return WriteData(bytes, sizeof bytes);
+  }
+  template <Number T>
+  bool ReadNumber(T& value, bool isBigEndian) {
+    char bytes[sizeof(T)];
+    int32_t actual = 0;
+    if (!ReadData(bytes, sizeof bytes, &actual) || actual != sizeof bytes) return false;
+    value = isBigEndian ? LoadBig<T>(bytes) : LoadLittle<T>(bytes);
+    return true;
+  }
 
   bool WritePString(const string& text);  // a byte with the length, and at most 255 bytes
   bool ReadPString(string& text);         // without an encoding

@@ -84,8 +84,9 @@ class OpenResources {
     Save();
     if (--users_ == 0) delete this;
   }
-  void Clear() {  // after its file was replaced by one without resources
+  void Clear(const std::string& companion) {  // after a file without resources took its place
     resources = {};
+    companion_ = companion;
     OpenAgain();
   }
 
@@ -291,7 +292,7 @@ RuntimeObject* CreateResourceFork(const std::string& path) {
   auto old = ReadCompanion(companion);
   if (!Replace(companion, old, {})) return nullptr;
   if (old->empty()) chmod(companion.c_str(), file.st_mode & 0666);  // whoever can't read the file can't read these
-  if (open) open->Clear();
+  if (open) open->Clear(companion);
   return OpenResourceFork(path);
 }
 

@@ -232,6 +232,13 @@ TEST(ResourceFork, FollowsItsFile) {
   std::filesystem::remove(folder / "._b");
   fork.Close();
   EXPECT_EQ(folder.Count(), 0);  // what was deleted doesn't come back
+
+  fork = Created(folder.Write("c", ""));
+  std::filesystem::rename(folder / "c", folder / "d");
+  std::filesystem::rename(folder / "._c", folder / "._d");
+  Fork again = Created(folder / "d");
+  fork.Add("TEXT", 3, "three");
+  EXPECT_EQ(again.Get("TEXT", 3), "three");
 }
 
 TEST(ResourceFork, IsSavedWhenTheProgramEnds) {

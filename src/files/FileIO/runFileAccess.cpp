@@ -6,7 +6,6 @@
 #include "files/FileIO/DataFile.h"
 #include "files/FileIO/LineReader.h"
 #include "files/FileIO/MemoryStreams.h"
-#include "platform/ByteOrder.h"
 #include "qzruntime/files/FileIO/BinaryStream.h"
 #include "qzruntime/files/FileIO/TextStreams.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
@@ -86,21 +85,13 @@ bool IsLittle(RuntimeObject* stream) { return Instance<BinaryStream>(stream)->li
 template <class T>
 T Get(RuntimeObject* stream) {
   RandomAccessMechanism* mechanism = Mechanism(stream);
-  char bytes[sizeof(T)];
-  int32_t actual = 0;
-  if (!mechanism || !mechanism->ReadData(bytes, sizeof bytes, &actual) || actual != sizeof bytes) return 0;
-  return IsLittle(stream) ? LoadLittle<T>(bytes) : LoadBig<T>(bytes);
+  T value = 0;
+  if (mechanism) mechanism->ReadNumber(value, !IsLittle(stream));
+  return value;
 }
 template <class T>
 void Put(RuntimeObject* stream, T value) {
-  RandomAccessMechanism* mechanism = Mechanism(stream);
-  if (!mechanism) return;
-  char bytes[sizeof(T)];
-  if (IsLittle(stream))
-    StoreLittle<T>(bytes, value);
-  else
-    StoreBig<T>(bytes, value);
-  mechanism->WriteData(bytes, sizeof bytes);
+  if (RandomAccessMechanism* mechanism = Mechanism(stream)) mechanism->WriteNumber(value, !IsLittle(stream));
 }
 }  // namespace
 

@@ -146,16 +146,11 @@ QZ_EXPORT void FolderItemDestructor(RuntimeObject* item) { SetImp(item, nullptr)
 namespace {
 enum PathType : int32_t { kAbsolute = 0, kShell = 1, kURL = 2 };
 
-FolderItemRef FindAbsolute(const string& path, bool followAlias) {
-  if (FolderItemImp::IsSaveInfo(path)) return FolderItemImp::NewFromSaveInfo(path, nullptr);
-  FolderItemRef found = FolderItemImp::New(path);
-  FolderItemRef target = found && followAlias ? found->ResolveAlias(kDeepAlias) : nullptr;
-  return target ? std::move(target) : std::move(found);
-}
-FolderItemRef Find(const string& path, int32_t pathType, bool followAlias) {
+FolderItemRef Find(const string& path, int32_t pathType, int32_t aliasDepth) {
   switch (pathType) {
     case kAbsolute:
-      return FindAbsolute(path, followAlias);
+      if (FolderItemImp::IsSaveInfo(path)) return FolderItemImp::NewFromSaveInfo(path, nullptr);
+      return Resolved(FolderItemImp::New(path), aliasDepth);
     case kShell:
       return FolderItemImp::NewFromShellPath(path);
     case kURL:
@@ -172,25 +167,25 @@ QZ_RAISES Raised RaiseUnsupported(const char* message) {
 }
 constexpr char kNoRelativeShellPaths[] = "Passing non-absolute shell paths is not currently supported";
 
-RuntimeObject* GetItem(const string& path, int32_t pathType, bool followAlias) {
+RuntimeObject* GetItem(const string& path, int32_t pathType, int32_t aliasDepth) {
   if (IsRelativeShellPath(path, pathType)) return RaiseUnsupported(kNoRelativeShellPaths);
-  return NewFolderItem(Find(path, pathType, followAlias));
+  return NewFolderItem(Find(path, pathType, aliasDepth));
 }
 }  // namespace
 
 QZ_EXPORT RuntimeObject* RuntimeGetFolderItem(stringStorage* path, int32_t pathType) {
-  return GetItem(string(path), pathType, true);
+  return GetItem(string(path), pathType, kDeepAlias);
 }
 QZ_EXPORT RuntimeObject* RuntimeGetTrueFolderItem(stringStorage* path, int32_t pathType) {
-  return GetItem(string(path), pathType, false);
+  return GetItem(string(path), pathType, 0);
 }
 
 QZ_EXPORT void FolderItemPathCtorNoParams(RuntimeObject* item) {
-  if (FolderItemRef found = Find({}, kAbsolute, true)) SetImp(item, std::move(found));
+  if (FolderItemRef found = Find({}, kAbsolute, kDeepAlias)) SetImp(item, std::move(found));
 }
 QZ_EXPORT void FolderItemPathCtor(RuntimeObject* item, stringStorage* path, int32_t pathType) {
   if (IsRelativeShellPath(string(path), pathType)) return void(RaiseUnsupported(kNoRelativeShellPaths));
-  FolderItemRef found = Find(string(path), pathType, true);
+  FolderItemRef found = Find(string(path), pathType, kDeepAlias);
   if (!found) return void(RaiseUnsupported("The path passed into new FolderItem was invalid"));
   SetImp(item, std::move(found));
 }
@@ -396,16 +391,12 @@ QZ_EXPORT RuntimeObject* FolderItemOpenTextFile(RuntimeObject* item) {
 QZ_EXPORT RuntimeObject* FolderItemAppendTextFile(RuntimeObject* item) {
   FolderItemImp* imp = ImpToWrite(item);
   if (!imp) return nullptr;
+  if (!imp->Exists()) return FolderItemCreateTextFile(item);
   auto file = imp->OpenFile(true, true);
-  if (!file) {
-    int32_t error = imp->lastErrorCode;
-    if (!imp->Exists()) return FolderItemCreateTextFile(item);
-    imp->lastErrorCode = error;
-    return nullptr;
-  }
+  if (!file) return nullptr;
   file->SeekFromStart(file->GetLength());
-  WriteAtEnd(static_cast<int16_t>(
-      file->GetFileHandle(RandomAccessMechanism::kMacFileRefNum)));  // several programs may share a log
+  int32_t fork = file->GetFileHandle(RandomAccessMechanism::kMacFileRefNum);
+  WriteAtEnd(static_cast<int16_t>(fork));  // several programs may share a log
   return NewTextOutputStream(std::move(file));
 }
 QZ_EXPORT RuntimeObject* FolderItemCreateTextFile(RuntimeObject* item) {

@@ -87,6 +87,11 @@ FolderItemRef FolderItemImp::Volume(int32_t index) {
 }
 int32_t FolderItemImp::CountVolumes() { return static_cast<int32_t>(MountedVolumes().size()); }
 
+FolderItemRef Resolved(FolderItemRef item, int32_t maxDepth) {
+  FolderItemRef target = item ? item->ResolveAlias(maxDepth) : nullptr;
+  return target ? std::move(target) : std::move(item);
+}
+
 // ---- What every item can do ----
 
 string FolderItemImp::GetURL() {

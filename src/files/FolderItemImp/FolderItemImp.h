@@ -121,4 +121,6 @@ class FolderItemImp {
  protected:
   FolderItemImp(const FolderItemImp&) {}  // a copy starts without an error
 };
+
+FolderItemRef Resolved(FolderItemRef item, int32_t maxDepth);  // or the item itself, where there is nothing to follow
 }  // namespace qz

@@ -302,15 +302,12 @@ FolderItemRef NativeItem::GetChildByIndex(int32_t index, int32_t aliasDepth) {
   const Children::Child& child = children->all[static_cast<size_t>(index)];
   auto found = std::make_unique<NativeItem>(ChildPath(path_, child.name));
   found->siblings_ = children_;
-  FolderItemRef target = child.isPlain ? nullptr : found->ResolveAlias(aliasDepth);
-  return target ? std::move(target) : std::move(found);
+  return child.isPlain ? std::move(found) : Resolved(std::move(found), aliasDepth);
 }
 FolderItemRef NativeItem::GetChildByName(const string& name, int32_t aliasDepth) {
   auto path = name.empty() ? std::nullopt : FindColonPath(name, path_);
   if (!Note(path ? kNoFileError : kFileNotFound)) return nullptr;
-  auto found = std::make_unique<NativeItem>(*path);
-  FolderItemRef target = found->ResolveAlias(aliasDepth);
-  return target ? std::move(target) : std::move(found);
+  return Resolved(std::make_unique<NativeItem>(*path), aliasDepth);
 }
 
 FolderItemRef NativeItem::ResolveAlias(int32_t maxDepth) {

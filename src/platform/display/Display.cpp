@@ -24,11 +24,7 @@ std::unique_ptr<Display> Open() {
 
 void CopyPixels(cairo_surface_t* from, cairo_surface_t* to, const cairo_region_t* part) {
   cairo_t* context = cairo_create(to);
-  for (int i = 0; part && i < cairo_region_num_rectangles(part); ++i) {
-    cairo_rectangle_int_t each;
-    cairo_region_get_rectangle(part, i, &each);
-    cairo_rectangle(context, each.x, each.y, each.width, each.height);
-  }
+  ForEachBox(part, [&](const auto& box) { cairo_rectangle(context, box.x, box.y, box.width, box.height); });
   if (part) cairo_clip(context);
   cairo_set_source_surface(context, from, 0, 0);
   cairo_pattern_set_filter(cairo_get_source(context), CAIRO_FILTER_NEAREST);

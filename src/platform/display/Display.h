@@ -33,6 +33,17 @@ struct DestroySurface {
   void operator()(cairo_surface_t* surface) const { cairo_surface_destroy(surface); }
 };
 using Surface = std::unique_ptr<cairo_surface_t, DestroySurface>;
+
+// Calls use(box) for each rectangle of the region. Null: there are none.
+template <class Use>
+void ForEachBox(const cairo_region_t* region, Use use) {
+  for (int i = 0, count = region ? cairo_region_num_rectangles(region) : 0; i < count; ++i) {
+    cairo_rectangle_int_t box;
+    cairo_region_get_rectangle(region, i, &box);
+    use(box);
+  }
+}
+
 void CopyPixels(cairo_surface_t* from, cairo_surface_t* to, const cairo_region_t* part);  // null: all that fits
 
 class Display;
@@ -84,6 +95,11 @@ enum class FrameKind : uint8_t {
   kPlain,           // without a title bar
   kPopup            // a menu or a tag: no title bar, never active; while one is shown it gets clicks outside our frames
 };
+
+inline bool HasTitleBar(FrameKind kind) {
+  return kind == FrameKind::kDocument || kind == FrameKind::kDialog || kind == FrameKind::kFloating ||
+         kind == FrameKind::kGlobalFloating;
+}
 
 struct FrameSpec {
   FrameKind kind = FrameKind::kDocument;

@@ -9,11 +9,6 @@ constexpr char kText[] = "text/plain", kTextTarget[] = "UTF8_STRING", kTransfer[
 constexpr size_t kPiece = 200'000;  // each server takes that many bytes at once
 
 const char* TargetOf(const std::string& type) { return type == kText ? kTextTarget : type.c_str(); }
-
-void SetProperty(::Display* server, Window window, Atom property, Atom type, std::string_view bytes) {
-  XChangeProperty(server, window, property, type, 8, PropModeReplace,
-                  reinterpret_cast<const unsigned char*>(bytes.data()), static_cast<int>(bytes.size()));
-}
 }  // namespace
 
 // ---- Ours, for the other programs ----
@@ -65,7 +60,7 @@ bool X11Clipboard::Put(const XSelectionRequestEvent& request, Atom property) {
     if (bytes.size() > kPiece)
       StartTransfer({request.requestor, property, target, bytes});
     else
-      SetProperty(connection_.server, request.requestor, property, target, bytes);
+      connection_.SetBytes(request.requestor, property, target, bytes);
     return true;
   }
   if (request.target != allTargets) return false;
@@ -89,7 +84,7 @@ bool X11Clipboard::GoOn(const XPropertyEvent& event) {
   if (found == transfers_.end()) return false;
   if (event.state != PropertyDelete || event.serial < found->announced) return true;  // or it took an older piece
   std::string_view piece = std::string_view(found->bytes).substr(found->sent, kPiece);
-  SetProperty(connection_.server, found->window, found->property, found->type, piece);
+  connection_.SetBytes(found->window, found->property, found->type, piece);
   found->sent += piece.size();
   if (!piece.empty()) return true;
   transfers_.erase(found);

@@ -61,6 +61,11 @@ std::vector<long> X11Connection::Numbers(Window window, const std::string& name)
   return numbers;
 }
 
+void X11Connection::SetBytes(Window window, Atom property, Atom type, std::string_view bytes) {
+  XChangeProperty(server, window, property, type, 8, PropModeReplace,
+                  reinterpret_cast<const unsigned char*>(bytes.data()), static_cast<int>(bytes.size()));
+}
+
 void X11Connection::SetNumbers(Window window, Atom property, Atom type, const std::vector<long>& numbers) {
   XChangeProperty(server, window, property, type, 32, PropModeReplace,
                   reinterpret_cast<const unsigned char*>(numbers.data()), static_cast<int>(numbers.size()));

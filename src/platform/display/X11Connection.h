@@ -3,6 +3,7 @@
 #pragma once
 #include <map>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/wait.h"
@@ -30,6 +31,7 @@ class X11Connection {
   // The value's bytes; numbers of 32 bits are longs.
   std::string Property(Window window, const std::string& name, bool remove = false);
   std::vector<long> Numbers(Window window, const std::string& name);
+  void SetBytes(Window window, Atom property, Atom type, std::string_view bytes);
   void SetNumbers(Window window, Atom property, Atom type, const std::vector<long>& numbers);
 
   bool WaitFor(int type, Window window, XEvent& event);  // for a second at most

@@ -1,7 +1,7 @@
 // The display in memory: frames composed with the theme's title bars, and posted input alone. It is its own window
 // manager: a click brings a document to the front, title bars move it and close it.
 #include <algorithm>
-#include <cstring>
+#include <ranges>
 
 #include "platform/display/Display.h"
 #include "platform/display/ThemeDrawing.h"
@@ -45,7 +45,7 @@ class MemoryFrame : public Frame {
   bool IsVisible() const { return shown_ && !collapsed_; }
   bool CanBeActive() const;
   int Layer() const;
-  bool HasTitleBar() const;
+  bool HasTitleBar() const { return qz::HasTitleBar(spec_.kind); }
   theme::TitleBar TitleBar() const;
   Box OuterBounds() const;
 
@@ -129,11 +129,6 @@ int MemoryFrame::Layer() const {
   if (spec_.kind == FrameKind::kPopup) return 3;
   if (spec_.kind == FrameKind::kGlobalFloating) return 2;
   return spec_.kind == FrameKind::kFloating;
-}
-
-bool MemoryFrame::HasTitleBar() const {
-  return spec_.kind == FrameKind::kDocument || spec_.kind == FrameKind::kDialog || spec_.kind == FrameKind::kFloating ||
-         spec_.kind == FrameKind::kGlobalFloating;
 }
 
 theme::TitleBar MemoryFrame::TitleBar() const {
@@ -295,17 +290,17 @@ bool MemoryDisplay::DeliverToTitleBar(const Input& input) {
 Surface MemoryDisplay::Snapshot() {
   Surface screen = NewSurface(width_, height_, scale_, theme::kDesktop);
   cairo_t* context = cairo_create(screen.get());
-  for (auto each = frames_.rbegin(); each != frames_.rend(); ++each) {
-    if (!(*each)->IsVisible()) continue;
-    const Box box = (*each)->Bounds(), outer = (*each)->OuterBounds();
-    if ((*each)->HasTitleBar()) {
-      (*each)->TitleBar().Draw(context);
+  for (MemoryFrame* each : std::views::reverse(frames_)) {
+    if (!each->IsVisible()) continue;
+    const Box box = each->Bounds(), outer = each->OuterBounds();
+    if (each->HasTitleBar()) {
+      each->TitleBar().Draw(context);
     } else {
       theme::SetColor(context, theme::kLine);
       cairo_rectangle(context, outer.x, outer.y, outer.width, outer.height);
       cairo_fill(context);
     }
-    cairo_set_source_surface(context, (*each)->Seen(), box.x, box.y);
+    cairo_set_source_surface(context, each->Seen(), box.x, box.y);
     cairo_pattern_set_filter(cairo_get_source(context), CAIRO_FILTER_NEAREST);
     cairo_rectangle(context, box.x, box.y, box.width, box.height);
     cairo_fill(context);

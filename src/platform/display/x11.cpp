@@ -175,11 +175,11 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
 
   // What the title bar offers, by the convention that most window managers took from Motif.
   constexpr long kFunctions = 1, kDecorations = 2, kResize = 2, kMove = 4, kMinimize = 8, kMaximize = 16, kClose = 32;
-  bool isPlain = kind_ >= FrameKind::kPlain || kind_ == FrameKind::kSheet || kind_ == FrameKind::kDrawer;
   long functions =
       kMove | sizable_ * kResize | spec.collapseBox * kMinimize | spec.zoomBox * kMaximize | spec.closeBox * kClose;
   Atom motif = named("_MOTIF_WM_HINTS");
-  display_.connection_.SetNumbers(window_, motif, motif, {kFunctions | kDecorations, functions, !isPlain, 0, 0});
+  display_.connection_.SetNumbers(window_, motif, motif,
+                                  {kFunctions | kDecorations, functions, HasTitleBar(kind_), 0, 0});
   SetHints();
   SetTitle(spec.title);
 }
@@ -223,9 +223,8 @@ void X11Frame::SetSizeLimits(int minWidth, int minHeight, int maxWidth, int maxH
 
 void X11Frame::SetTitle(const std::string& title) {
   Xutf8SetWMProperties(display_.server_, window_, title.c_str(), title.c_str(), nullptr, 0, nullptr, nullptr, nullptr);
-  XChangeProperty(display_.server_, window_, display_.connection_.Named("_NET_WM_NAME"),
-                  display_.connection_.Named("UTF8_STRING"), 8, PropModeReplace,
-                  reinterpret_cast<const unsigned char*>(title.data()), static_cast<int>(title.size()));
+  X11Connection& connection = display_.connection_;
+  connection.SetBytes(window_, connection.Named("_NET_WM_NAME"), connection.Named("UTF8_STRING"), title);
 }
 
 void X11Frame::Put(int x, int y, int width, int height) {
@@ -236,11 +235,7 @@ void X11Frame::Put(int x, int y, int width, int height) {
 void X11Frame::Present(const cairo_region_t* changed) {
   cairo_surface_flush(Pixels());
   if (!changed) Put(0, 0, bounds_.width, bounds_.height);
-  for (int i = 0; changed && i < cairo_region_num_rectangles(changed); ++i) {
-    cairo_rectangle_int_t each;
-    cairo_region_get_rectangle(changed, i, &each);
-    Put(each.x, each.y, each.width, each.height);
-  }
+  ForEachBox(changed, [&](const auto& box) { Put(box.x, box.y, box.width, box.height); });
   XSync(display_.server_, False);  // the server reads our memory, which the caller may change next
   display_.connection_.KeepAwake();
 }

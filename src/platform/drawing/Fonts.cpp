@@ -252,7 +252,7 @@ FontDescription DescribeFont(int16_t font, uint8_t face, Fixed size) {
   std::string names = family->substitute.empty() ? family->name : family->name + "," + family->substitute;
   FontDescription description(pango_font_description_new());
   pango_font_description_set_family(description.get(), names.c_str());
-  pango_font_description_set_absolute_size(description.get(), static_cast<double>(size) * PANGO_SCALE / IntToFixed(1));
+  pango_font_description_set_absolute_size(description.get(), Points(size) * PANGO_SCALE);
   if (face & kBold) pango_font_description_set_weight(description.get(), PANGO_WEIGHT_BOLD);
   if (face & kItalic) pango_font_description_set_style(description.get(), PANGO_STYLE_ITALIC);
   return description;

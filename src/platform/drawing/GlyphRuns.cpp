@@ -86,12 +86,6 @@ class Shaper {
     return list;
   }
 
-  const TextStyle& StyleAt(uint32_t unit) const {
-    auto after = std::upper_bound(styles_.begin() + 1, styles_.end(), unit,
-                                  [](uint32_t at, const TextLayout::Run& run) { return at < run.range.start; });
-    return after[-1].style;
-  }
-
   void Add(PangoItem* item) {
     const auto offset = static_cast<size_t>(item->offset);
     const uint32_t end = utf8_.units[offset + static_cast<size_t>(item->length)];
@@ -117,14 +111,14 @@ class Shaper {
       for (next = first + 1; next < count && unitOf(next) == unit;) ++next;
       const uint32_t unitsEnd = isRightToLeft ? previous : next < count ? unitOf(next) : end;
       previous = unit;
-      const TextStyle& style = StyleAt(unit);
+      const TextStyle& style = StyleAt(styles_, unit).style;
       Fixed width = 0;
       if (text_[unit] == '\t') {
         width = TabWidth(style.size);
       } else if (!IsControl(text_[unit])) {
         for (size_t i = first; i < next; ++i) {
           const PangoGlyphInfo& glyph = shaped->glyphs[i];
-          const double x = static_cast<double>(left + width) / IntToFixed(1) + glyph.geometry.x_offset / kPangoUnits;
+          const double x = Points(left + width) + glyph.geometry.x_offset / kPangoUnits;
           width += Fixed{glyph.geometry.width} * (IntToFixed(1) / PANGO_SCALE);
           if (glyph.glyph == PANGO_GLYPH_EMPTY) continue;
           // No font has the character: the font's sign for that.
@@ -187,6 +181,12 @@ bool IsControl(char32_t character) {
   return character < ' ' || (character >= 0x7F && character < 0xA0) || character == 0x2028 || character == 0x2029;
 }
 
+const TextLayout::Run& StyleAt(std::span<const TextLayout::Run> styles, uint32_t unit) {
+  auto behind = std::upper_bound(styles.begin() + 1, styles.end(), unit,
+                                 [](uint32_t at, const TextLayout::Run& run) { return at < run.range.start; });
+  return behind[-1];
+}
+
 std::shared_ptr<const GlyphRuns> ShapeText(std::u16string_view text, std::span<const TextLayout::Run> styles) {
   static auto& known = *new ShapedTexts;
   static auto& key = *new std::u16string;
@@ -219,7 +219,7 @@ void DrawGlyphs(cairo_t* painter, const GlyphRuns& text, const GlyphRun& run, Te
     first = place(isRightToLeft ? end : start);
     last = place(isRightToLeft ? start : end);
     Fixed before = isRightToLeft ? text.edges[run.end] - text.edges[end] : text.edges[start] - text.edges[run.start];
-    x -= static_cast<double>(before) / IntToFixed(1);
+    x -= Points(before);
   }
   if (first >= last) return;
   static auto& placed = *new std::vector<cairo_glyph_t>;  // moving the painter instead would cost it its font

@@ -35,6 +35,7 @@ struct FontHeights {
 FontHeights HeightsOf(PangoFont* font);
 FontHeights HeightsOf(int16_t font, uint8_t face, Fixed size);  // remembered
 
+inline double Points(Fixed fixed) { return static_cast<double>(fixed) / IntToFixed(1); }
 Fixed ExtraWidth(uint8_t face);      // what it adds to each character
 Fixed TabWidth(Fixed size);          // of every tab, wherever it stands
 bool IsControl(char32_t character);  // all but tabs have neither width nor look
@@ -62,6 +63,9 @@ struct GlyphRuns {
   std::vector<GlyphRun> runs;  // in the order of the text
   std::vector<Fixed> edges;    // how wide the text before each unit is, and, last, the whole
 };
+
+// The run of styles that the unit belongs to; at the end of the text the last one.
+const TextLayout::Run& StyleAt(std::span<const TextLayout::Run> styles, uint32_t unit);
 
 // The styles are runs without gaps; their colours make no difference.
 std::shared_ptr<const GlyphRuns> ShapeText(std::u16string_view text, std::span<const TextLayout::Run> styles);

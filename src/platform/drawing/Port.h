@@ -30,15 +30,13 @@ inline uint32_t Opacity(uint32_t mask) {
 // Calls use(part) for each of the rectangles that make up the region, as far as it lies within one.
 template <class Use>
 void ForEachPart(const Region& region, const Rect& within, Use use) {
-  for (int i = 0, count = EmptyRgn(region) ? 0 : cairo_region_num_rectangles(ToCairo(region)); i < count; ++i) {
-    cairo_rectangle_int_t box;
-    cairo_region_get_rectangle(ToCairo(region), i, &box);
+  ForEachBox(ToCairo(region), [&](const auto& box) {
     Rect part{static_cast<int16_t>(std::max<int>(box.y, within.top)),
               static_cast<int16_t>(std::max<int>(box.x, within.left)),
               static_cast<int16_t>(std::min<int>(box.y + box.height, within.bottom)),
               static_cast<int16_t>(std::min<int>(box.x + box.width, within.right))};
     if (!EmptyRect(part)) use(part);
-  }
+  });
 }
 
 // To the path.

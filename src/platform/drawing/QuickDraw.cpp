@@ -13,14 +13,7 @@ namespace qz {
 namespace {
 constexpr uint32_t kOpaque = 0xFF000000, kWhite = 0xFFFFFF;
 
-uint32_t ToPixel(const RGBColor& color) {
-  return kOpaque | color.red >> 8 << 16 | color.green >> 8 << 8 | color.blue >> 8;
-}
-
-RGBColor ToColor(uint32_t pixel) {
-  auto part = [&](int shift) { return static_cast<uint16_t>((pixel >> shift & 0xFF) * 0x101); };
-  return {part(16), part(8), part(0)};
-}
+uint32_t ToPixel(const RGBColor& color) { return kOpaque | ToColor(color); }
 
 // ---- What a shape is drawn with ----
 
@@ -52,22 +45,48 @@ void SetSource(cairo_t* painter, const Ink& ink) {
   cairo_pattern_set_filter(cairo_get_source(painter), CAIRO_FILTER_NEAREST);
 }
 
+// ---- Pixels, counted from the port's top left ----
+
+struct PixelRect {
+  int top, left, bottom, right;
+};
+
+PixelRect ToPixels(const GrafPort::Pixels& pixels, const Rect& part) {
+  return {(part.top - pixels.top) * pixels.scale, (part.left - pixels.left) * pixels.scale,
+          (part.bottom - pixels.top) * pixels.scale, (part.right - pixels.left) * pixels.scale};
+}
+
+struct Span {  // side by side in a row
+  int row, from, to;
+};
+
+void PaintSpan(const GrafPort::Pixels& pixels, const Span& span, const Ink& ink) {
+  uint32_t* row = pixels.topLeft + span.row * pixels.stride;
+  const uint32_t kept = ink.inverts ? ~0u : 0, one = ink.one, zero = ink.zero;
+  const uint8_t bits = ink.pattern[(pixels.top + span.row / pixels.scale) & 7];
+  if (bits == 0xFF) {  // as in most patterns; this is many times faster
+    for (int i = span.from; i < span.to; ++i) row[i] = (row[i] & kept) ^ one;
+    return;
+  }
+  int point = span.from / pixels.scale, end = (point + 1) * pixels.scale;
+  for (int i = span.from; i < span.to; ++i) {
+    if (i == end) ++point, end += pixels.scale;
+    row[i] = (row[i] & kept) ^ (bits << ((pixels.left + point) & 7) & 0x80 ? one : zero);
+  }
+}
+
+// ---- Paths ----
+
 // Which places are inside a path.
-enum class Inside {
-  kConvex,  // those within its one outline, which has no dents
+enum class Filled {
+  kConvex,  // those within its one outline, which has no dents: cairo is fastest there
   kEvenOdd,
   kWinding
 };
 
-// Pixels side by side in a row, counted from the port's top left.
-struct Span {
-  int row, from, to;
-};
-
-// Those whose middle lies inside the painter's path, within a part of the port.
-std::vector<Span> SpansOf(cairo_t* painter, const GrafPort::Pixels& pixels, const Rect& part, Inside inside) {
-  const int top = (part.top - pixels.top) * pixels.scale, bottom = (part.bottom - pixels.top) * pixels.scale;
-  const int left = (part.left - pixels.left) * pixels.scale, right = (part.right - pixels.left) * pixels.scale;
+// The pixels whose middle lies inside the painter's path, within a part of the port.
+std::vector<Span> SpansOf(cairo_t* painter, const GrafPort::Pixels& pixels, const Rect& part, Filled filled) {
+  const auto [top, left, bottom, right] = ToPixels(pixels, part);
   struct Crossing {  // of the outline with the middle of a row
     int row, column, winding;
     auto operator<=>(const Crossing&) const = default;
@@ -104,7 +123,7 @@ std::vector<Span> SpansOf(cairo_t* painter, const GrafPort::Pixels& pixels, cons
 
   std::sort(crossings.begin(), crossings.end());
   std::vector<Span> spans;
-  const int mask = inside == Inside::kEvenOdd ? 1 : ~0;
+  const int mask = filled == Filled::kEvenOdd ? 1 : ~0;
   int winding = 0, from = 0;
   for (const Crossing& crossing : crossings) {
     if (!(winding & mask)) from = crossing.column;
@@ -114,32 +133,23 @@ std::vector<Span> SpansOf(cairo_t* painter, const GrafPort::Pixels& pixels, cons
   return spans;
 }
 
-void PaintSpan(const GrafPort::Pixels& pixels, const Span& span, const Ink& ink) {
-  uint32_t* row = pixels.topLeft + span.row * pixels.stride;
-  const uint8_t bits = ink.pattern[(pixels.top + span.row / pixels.scale) & 7];
-  const uint32_t kept = ink.inverts ? ~0u : 0;
-  for (int i = span.from; i < span.to; ++i)
-    row[i] = (row[i] & kept) ^ (bits << ((pixels.left + i / pixels.scale) & 7) & 0x80 ? ink.one : ink.zero);
-}
-
 // Fills what addPath leaves on the painter, as far as it lies within an open region and the bounds.
 template <class AddPath>
-void PaintPath(const Region& open, const Rect& bounds, const Ink& ink, Inside inside, AddPath addPath) {
+void PaintPath(const Region& open, const Rect& bounds, const Ink& ink, Filled filled, AddPath addPath) {
   GrafPort& port = *GetPort();
   cairo_t* painter = port.Painter();
   if (!painter) return;
   port.Touch(bounds);
   const GrafPort::Pixels pixels = port.Direct();
-  if (inside != Inside::kConvex && pixels.topLeft) {  // cairo also fills gaps of one pixel between two outlines
+  if (filled != Filled::kConvex && pixels.topLeft) {  // cairo also fills gaps of one pixel between two outlines
     cairo_new_path(painter);
     addPath(painter);
-    const std::vector<Span> spans = SpansOf(painter, pixels, SectRect(bounds, GetRegionBounds(open)), inside);
+    const std::vector<Span> spans = SpansOf(painter, pixels, SectRect(bounds, GetRegionBounds(open)), filled);
     return ForEachPart(open, bounds, [&](const Rect& part) {
-      const int top = (part.top - pixels.top) * pixels.scale, bottom = (part.bottom - pixels.top) * pixels.scale;
-      const int left = (part.left - pixels.left) * pixels.scale, right = (part.right - pixels.left) * pixels.scale;
+      const PixelRect within = ToPixels(pixels, part);
       for (const Span& span : spans)
-        if (span.row >= top && span.row < bottom)
-          PaintSpan(pixels, {span.row, std::max(span.from, left), std::min(span.to, right)}, ink);
+        if (span.row >= within.top && span.row < within.bottom)
+          PaintSpan(pixels, {span.row, std::max(span.from, within.left), std::min(span.to, within.right)}, ink);
     });
   }
   ForEachPart(open, bounds, [&](const Rect& part) {  // one by one, for the same reason
@@ -149,7 +159,7 @@ void PaintPath(const Region& open, const Rect& bounds, const Ink& ink, Inside in
     cairo_clip(painter);
     SetSource(painter, ink);
     cairo_set_antialias(painter, CAIRO_ANTIALIAS_NONE);
-    cairo_set_fill_rule(painter, inside == Inside::kEvenOdd ? CAIRO_FILL_RULE_EVEN_ODD : CAIRO_FILL_RULE_WINDING);
+    cairo_set_fill_rule(painter, filled == Filled::kEvenOdd ? CAIRO_FILL_RULE_EVEN_ODD : CAIRO_FILL_RULE_WINDING);
     addPath(painter);
     cairo_fill(painter);
     cairo_restore(painter);
@@ -157,19 +167,11 @@ void PaintPath(const Region& open, const Rect& bounds, const Ink& ink, Inside in
 }
 
 template <class AddPath>
-void PaintPath(const Rect& bounds, const Ink& ink, Inside inside, AddPath addPath) {
-  PaintPath(GetPort()->Open(), bounds, ink, inside, addPath);
+void PaintPath(const Rect& bounds, const Ink& ink, Filled filled, AddPath addPath) {
+  PaintPath(GetPort()->Open(), bounds, ink, filled, addPath);
 }
 
 // ---- Whole points ----
-
-// Calls use(first pixel, width in points, h, v) for each row of pixels.
-template <class Use>
-void ForEachRow(const GrafPort::Pixels& pixels, const Rect& part, Use use) {
-  for (int v = part.top; v < part.bottom; ++v)
-    for (int i = 0; i < pixels.scale; ++i)
-      use(pixels.At(part.left, v) + i * pixels.stride, part.right - part.left, part.left, v);
-}
 
 void FillPart(const GrafPort::Pixels& pixels, const Rect& part, uint32_t value) {
   uint32_t* first = pixels.At(part.left, part.top);
@@ -179,28 +181,19 @@ void FillPart(const GrafPort::Pixels& pixels, const Rect& part, uint32_t value) 
     memcpy(first + i * pixels.stride, first, width * sizeof value);
 }
 
-void PaintRow(uint32_t* pixel, int width, int scale, const Ink& ink, int h, int v) {
-  uint8_t bits = ink.pattern[v & 7];
-  uint32_t kept = ink.inverts ? ~0u : 0;
-  for (int end = h + width; h < end; ++h) {
-    uint32_t value = bits << (h & 7) & 0x80 ? ink.one : ink.zero;
-    for (int i = 0; i < scale; ++i, ++pixel) *pixel = (*pixel & kept) ^ value;
-  }
-}
-
 // The part of an open region that lies within the rectangle.
 void PaintPoints(const Region& open, const Rect& within, const Ink& ink) {
   GrafPort& port = *GetPort();
   if (EmptyRgn(open)) return;
   GrafPort::Pixels pixels = port.Direct();
   if (!pixels.topLeft) {
-    return PaintPath(open, within, ink, Inside::kConvex, [&](cairo_t* painter) { AddRect(painter, within); });
+    return PaintPath(open, within, ink, Filled::kConvex, [&](cairo_t* painter) { AddRect(painter, within); });
   }
   bool isPlain = !ink.inverts && ink.pattern == kBlackPattern;
   ForEachPart(open, within, [&](const Rect& part) {
     if (isPlain) return FillPart(pixels, part, ink.one);
-    ForEachRow(pixels, part,
-               [&](uint32_t* pixel, int width, int h, int v) { PaintRow(pixel, width, pixels.scale, ink, h, v); });
+    const PixelRect all = ToPixels(pixels, part);
+    for (int row = all.top; row < all.bottom; ++row) PaintSpan(pixels, {row, all.left, all.right}, ink);
   });
   port.Touch(within);
 }
@@ -279,7 +272,7 @@ void DrawRoundRect(const Rect& rect, int ovalWidth, int ovalHeight, bool isFrame
   double radiusH = std::min(ovalWidth, rect.right - rect.left) / 2.0;
   double radiusV = std::min(ovalHeight, rect.bottom - rect.top) / 2.0;
   Ink ink = isFramed ? PenInk() : Plain(GetForeColor());
-  PaintPath(rect, ink, isFramed ? Inside::kEvenOdd : Inside::kConvex, [&](cairo_t* painter) {
+  PaintPath(rect, ink, isFramed ? Filled::kEvenOdd : Filled::kConvex, [&](cairo_t* painter) {
     AddRoundRect(painter, rect, radiusH, radiusV);
     if (!isFramed) return;
     Rect inside = Inside(rect);
@@ -296,7 +289,7 @@ RGBColor GetForeColor() { return GetPort()->foreColor; }
 RGBColor GetBackColor() { return GetPort()->backColor; }
 void RGBForeColor(const RGBColor& color) { GetPort()->foreColor = color; }
 void RGBBackColor(const RGBColor& color) { GetPort()->backColor = color; }
-RGBColor LMGetHiliteRGB() { return ToColor(theme::kSelection); }
+RGBColor LMGetHiliteRGB() { return ToRGBColor(theme::kSelection); }
 
 // ---- The pen ----
 
@@ -359,14 +352,15 @@ void HighlightRect(const Rect& rect) {
   GrafPort& port = *GetPort();
   GrafPort::Pixels pixels = port.Direct();
   if (!pixels.topLeft) return;
-  uint32_t back = ToPixel(port.backColor) & kWhite, behindText = theme::kSelection;
+  uint32_t back = ToColor(port.backColor), behindText = theme::kSelection;
   ForEachPart(port.Open(), rect, [&](const Rect& part) {
-    ForEachRow(pixels, part, [&](uint32_t* pixel, int width, int, int) {
-      for (uint32_t* end = pixel + width * pixels.scale; pixel < end; ++pixel) {
-        uint32_t color = *pixel & kWhite;
-        if (color == back || color == behindText) *pixel ^= back ^ behindText;
+    const PixelRect all = ToPixels(pixels, part);
+    for (int row = all.top; row < all.bottom; ++row)
+      for (int i = all.left; i < all.right; ++i) {
+        uint32_t& pixel = pixels.topLeft[row * pixels.stride + i];
+        const uint32_t color = pixel & kWhite;
+        if (color == back || color == behindText) pixel ^= back ^ behindText;
       }
-    });
   });
   port.Touch(rect);
 }
@@ -388,14 +382,14 @@ void FramePoly(std::span<const Point> points) {
   Rect bounds = BoundsOf(points, width + 1, height + 1);  // on a dense screen, half a point sticks out at each end
   bounds.left = ToCoordinate(bounds.left - 1);
   bounds.top = ToCoordinate(bounds.top - 1);
-  PaintPath(bounds, PenInk(), points.size() == 2 ? Inside::kConvex : Inside::kWinding, [&](cairo_t* painter) {
+  PaintPath(bounds, PenInk(), points.size() == 2 ? Filled::kConvex : Filled::kWinding, [&](cairo_t* painter) {
     for (size_t i = 1; i < points.size(); ++i) AddLine(painter, points[i - 1], points[i], width, height);
   });
 }
 
 void FillPoly(std::span<const Point> points) {
   if (points.empty()) return;
-  PaintPath(BoundsOf(points, 0, 0), Plain(GetForeColor()), Inside::kEvenOdd, [&](cairo_t* painter) {
+  PaintPath(BoundsOf(points, 0, 0), Plain(GetForeColor()), Filled::kEvenOdd, [&](cairo_t* painter) {
     for (const Point& point : points) cairo_line_to(painter, point.h, point.v);
   });
 }
@@ -404,18 +398,15 @@ void FrameRgn(const Region& region) {
   if (EmptyRgn(region) || !HasPen()) return;
   // The frame is as far as the pen reaches into the region from each place around it.
   int width = GetPort()->penWidth, height = GetPort()->penHeight;
-  cairo_rectangle_int_t box;
-  cairo_region_get_extents(ToCairo(region), &box);
-  auto grow = [&] { box = {box.x - width, box.y - height, box.width + 2 * width, box.height + 2 * height}; };
-  grow();
-  Region around = FromCairo(cairo_region_create_rectangle(&box));
-  around = DiffRgn(around, region);
+  auto grown = [&](const cairo_rectangle_int_t& box) {
+    return cairo_rectangle_int_t{box.x - width, box.y - height, box.width + 2 * width, box.height + 2 * height};
+  };
+  cairo_rectangle_int_t all;
+  cairo_region_get_extents(ToCairo(region), &all);
+  all = grown(all);
+  const Region around = DiffRgn(FromCairo(cairo_region_create_rectangle(&all)), region);
   std::vector<cairo_rectangle_int_t> reached;
-  for (int i = 0, count = cairo_region_num_rectangles(ToCairo(around)); i < count; ++i) {
-    cairo_region_get_rectangle(ToCairo(around), i, &box);
-    grow();
-    reached.push_back(box);
-  }
+  ForEachBox(ToCairo(around), [&](const auto& box) { reached.push_back(grown(box)); });
   PaintRgn(
       SectRgn(region, FromCairo(cairo_region_create_rectangles(reached.data(), static_cast<int>(reached.size())))));
 }
@@ -428,7 +419,7 @@ void EraseRgn(const Region& region) { PaintPoints(region, Plain(GetBackColor()))
 RGBColor GetCPixel(int16_t h, int16_t v) {
   GrafPort& port = *GetPort();
   GrafPort::Pixels pixels = port.Direct();
-  return pixels.topLeft && PtInRect({v, h}, port.Bounds()) ? ToColor(*pixels.At(h, v)) : RGBColor{};
+  return pixels.topLeft && PtInRect({v, h}, port.Bounds()) ? ToRGBColor(*pixels.At(h, v)) : RGBColor{};
 }
 
 void SetCPixel(int16_t h, int16_t v, const RGBColor& color) {

@@ -14,7 +14,6 @@
 
 namespace qz {
 namespace {
-double Points(Fixed fixed) { return static_cast<double>(fixed) / IntToFixed(1); }
 int16_t Rounded(Fixed fixed) { return ToCoordinate((fixed + IntToFixed(1) / 2) >> 16); }
 
 // Where characters, words or lines may be parted.
@@ -141,7 +140,6 @@ class VisualLine {
   uint32_t blanks_;
   std::vector<Part> parts_;
 };
-
 }  // namespace
 
 TextLayout::TextLayout() : runs_(1) {}
@@ -191,11 +189,7 @@ void TextLayout::TrimRuns() {
   shaped_ = nullptr;
 }
 
-const TextLayout::Run& TextLayout::GetRunStyle(uint32_t offset) const {
-  auto behind = std::upper_bound(runs_.begin() + 1, runs_.end(), offset,
-                                 [](uint32_t at, const Run& run) { return at < run.range.start; });
-  return behind[-1];
-}
+const TextLayout::Run& TextLayout::GetRunStyle(uint32_t offset) const { return StyleAt(runs_, offset); }
 
 size_t TextLayout::RunFrom(uint32_t offset) {
   if (offset >= text_.size()) return runs_.size();

@@ -37,8 +37,8 @@ void AskToQuit(int) {
 void TakeTerminationSignals() {
   for (int signal : {SIGTERM, SIGINT, SIGHUP}) {
     struct sigaction known;
-    if (sigaction(signal, nullptr, &known) != 0 || known.sa_handler != SIG_DFL)
-      continue;  // the application has its own
+    bool isFree = sigaction(signal, nullptr, &known) == 0 && known.sa_handler == SIG_DFL;
+    if (!isFree) continue;  // the application has its own
     struct sigaction own {};
     own.sa_handler = AskToQuit;
     own.sa_flags = SA_RESTART | static_cast<int>(SA_RESETHAND);

@@ -171,7 +171,7 @@ std::optional<EventRecord> ConvertEventRefToEventRecord(const SystemEvent& event
   EventRecord record;
   record.what = ClassicKind(event);
   if (record.what == kNullEvent) return std::nullopt;
-  record.when = static_cast<uint32_t>(event.time.count() * 3 / 50'000'000);
+  record.when = Clock::Ticks(event.time);
   record.where = event.Get<Point>("mloc"_type).value_or(GetGlobalMouse());
   record.modifiers = static_cast<uint16_t>(event.Get<uint32_t>("kmod"_type).value_or(0));
   if (event.Get<uint16_t>("mbtn"_type) == 2) record.modifiers |= kControlKey;  // the way to a menu with one button

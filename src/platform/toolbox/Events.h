@@ -109,8 +109,7 @@ class EventTarget {
  public:
   using Handler = std::function<int32_t(SystemEvent&)>;
   void InstallEventHandler(std::initializer_list<EventTypeSpec> types, Handler handler);
-  int32_t SendEvent(
-      SystemEvent& event);  // to the newest handler of its type, and on to older ones until one handles it
+  int32_t SendEvent(SystemEvent& event);  // to the newest handler of its type, and on until one handles it
 
  private:
   std::vector<std::pair<std::vector<EventTypeSpec>, Handler>> handlers_;

@@ -62,6 +62,15 @@ PixMap GetGWorldPixMap(GrafPtr world);  // its pixels stay in place, and may be 
 
 // ---- Colours ----
 
+// From and to 0x00RRGGBB.
+constexpr RGBColor ToRGBColor(uint32_t color) {
+  auto part = [&](int shift) { return static_cast<uint16_t>((color >> shift & 0xFF) * 0x101); };
+  return {part(16), part(8), part(0)};
+}
+constexpr uint32_t ToColor(const RGBColor& color) {
+  return static_cast<uint32_t>(color.red >> 8 << 16 | color.green >> 8 << 8 | color.blue >> 8);
+}
+
 RGBColor GetForeColor();
 RGBColor GetBackColor();
 void RGBForeColor(const RGBColor& color);

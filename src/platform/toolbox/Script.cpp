@@ -20,7 +20,7 @@ constexpr uint32_t kRoman = 0, kUSASCII = 0x600, kUnlabelled = 0xFFFF, kUTF32 = 
 // The encoding whose characters a text is read with.
 uint32_t ScriptOf(uint32_t encoding) {
   if (encoding == kUnlabelled) encoding = FontScript();
-  if ((encoding & 0xFF00) == 0x100) return kRoman;
+  if (IsUnicodeBase(GetTextEncodingBase(encoding))) return kRoman;
   return CanConvertText(encoding, kHostUTF16) ? encoding : kUSASCII;
 }
 

@@ -96,8 +96,7 @@ constexpr CharacterSet kCharacterSets[] = {
     {0xA08, "KOI8-U"},
 };
 
-bool IsUnicode(uint32_t encoding) { return (encoding & 0xFF00) == 0x100; }
-uint32_t UnicodeForm(uint32_t encoding) { return encoding >> 26 & 0xF; }
+bool IsUnicode(uint32_t encoding) { return IsUnicodeBase(GetTextEncodingBase(encoding)); }
 constexpr uint32_t kFormUTF8 = 2;
 
 // Texts pass in portions of UTF-16 units, in the machine's order, which stay in the processor's cache.
@@ -362,7 +361,7 @@ class ICUCodec : public Codec {
 std::unique_ptr<Codec> MakeCodec(uint32_t encoding) {
   const char* name = nullptr;
   if (IsUnicode(encoding)) {
-    switch (UnicodeForm(encoding)) {
+    switch (GetTextEncodingFormat(encoding)) {
       case 0:
       case 4:
         return std::make_unique<UTF16Codec>(std::endian::big);
@@ -383,7 +382,7 @@ std::unique_ptr<Codec> MakeCodec(uint32_t encoding) {
     }
   } else {
     for (const CharacterSet& set : kCharacterSets)
-      if (set.code == (encoding & 0xFFFF)) name = set.name;
+      if (set.code == GetTextEncodingBase(encoding)) name = set.name;
   }
   if (!name) return nullptr;
   UErrorCode error = U_ZERO_ERROR;
@@ -406,8 +405,8 @@ Codec* CodecOf(uint32_t encoding) {  // null when nobody knows it
 bool CanConvertText(uint32_t from, uint32_t to) { return CodecOf(from) && CodecOf(to); }
 
 bool ContainsASCII(uint32_t encoding) {
-  if (IsUnicode(encoding)) return UnicodeForm(encoding) == kFormUTF8;
-  uint32_t set = encoding & 0xFFFF;
+  if (IsUnicode(encoding)) return GetTextEncodingFormat(encoding) == kFormUTF8;
+  uint32_t set = GetTextEncodingBase(encoding);
   return (set & 0xFF00) != 0x800 && set != 0xA05;  // ISO 2022 and HZ
 }
 
@@ -468,7 +467,8 @@ std::optional<uint32_t> TECGetTextEncodingFromInternetName(const char* name) {
 }
 
 const char* TECGetTextEncodingInternetName(uint32_t code) {
-  if (IsUnicode(code)) return UnicodeForm(code) < std::size(kUnicodeNames) ? kUnicodeNames[UnicodeForm(code)] : nullptr;
+  const uint32_t form = GetTextEncodingFormat(code);
+  if (IsUnicode(code)) return form < std::size(kUnicodeNames) ? kUnicodeNames[form] : nullptr;
   for (const CharacterSet& each : kCharacterSets) {
     if (each.code != GetTextEncodingBase(code)) continue;
     UErrorCode error = U_ZERO_ERROR;

@@ -29,8 +29,7 @@ RGBColor Find(const Numbered (&table)[count], int number, uint32_t otherwise) {
   uint32_t color = otherwise;
   for (const Numbered& each : table)
     if (each.number == number) color = each.color;
-  auto wide = [&](int shift) { return static_cast<uint16_t>((color >> shift & 0xFF) * 0x101); };
-  return {wide(16), wide(8), wide(0)};
+  return ToRGBColor(color);
 }
 }  // namespace
 

@@ -26,14 +26,8 @@ namespace {
 Object New(ObjectDefinition* definition) { return Object::Adopt(CreateInstance(definition)); }
 
 int ErrorNumber(auto run) {  // -1: nothing was raised
-  RuntimeHandler record;
-  RuntimeOpenHandler(&record);
-  run();
-  RuntimeCloseHandler(&record);
-  if (!record.caught) return -1;
-  int number = reinterpret_cast<RuntimeException*>(record.caught)->errorNumber;
-  RuntimeUnlockObject(record.caught);
-  return number;
+  Object exception = CatchException(run);
+  return exception ? Instance<RuntimeException>(exception.get())->errorNumber : -1;
 }
 
 TEST(Semaphore, LetsSoManyIn) {

@@ -24,11 +24,8 @@ TEST(ExceptionClasses, AreFoundByNameAndCaughtAsTheirSuperclasses) {
 }
 
 TEST(ExceptionClasses, CarryAMessageAndANumber) {
-  RuntimeHandler handler;
-  RuntimeOpenHandler(&handler);
-  RuntimeRaiseFunctionNotFoundException(string("Beep").storage(), string("libc").storage());
-  RuntimeCloseHandler(&handler);
-  Object caught = Object::Adopt(handler.caught);
+  Object caught =
+      CatchException([] { RuntimeRaiseFunctionNotFoundException(string("Beep").storage(), string("libc").storage()); });
   ASSERT_TRUE(ObjectIsa(caught.get(), FunctionNotFoundExceptionClass()));
   const RuntimePropertyEntry* properties = caught->runtimeClass->properties;
   ASSERT_EQ(Bytes(properties[0].key), "Message%s%");

@@ -15,12 +15,12 @@ ObjectDefinition* newest;
 
 string Text(std::string_view bytes) { return string(bytes, kASCII); }
 
-std::vector<MethodParameter> Parameters(const MemberDeclaration& member) {
-  std::vector<MethodParameter> made;
-  made.reserve(member.parameterCount);
+ObjectSignature SignatureOf(const MemberDeclaration& member) {
+  ObjectSignature made{member.name, TypeNamed(member.result), {}, member.parameterText, member.resultText};
+  made.parameters.reserve(member.parameterCount);
   for (const DeclaredParameter& each : member)
-    made.push_back({each.name, TypeNamed(each.type.name, each.type.isArray), each.byReference, each.isParamArray,
-                    each.isOptional, each.defaultText});
+    made.parameters.push_back(
+        {each.name, TypeNamed(each.type), each.byReference, each.isParamArray, each.isOptional, each.defaultText});
   return made;
 }
 
@@ -137,13 +137,8 @@ void FillInstances(ObjectDefinition* definition, std::span<const ObjectInstanceT
   definition->properties.clear();
   for (const ObjectInstanceTemplate& row : templates) {
     MemberDeclaration member = ParseDeclaration(row.declaration);
-    InstanceVariable& made = definition->properties.emplace_back();
-    made.name = member.name;
-    made.type = TypeNamed(member.result.name, member.result.isArray);
-    made.userFlags = row.userFlags;
-    made.getter = row.getter;
-    made.setter = row.setter;
-    made.parameter = row.parameter;
+    definition->properties.push_back(
+        {member.name, TypeNamed(member.result), row.userFlags, row.getter, row.setter, row.parameter});
   }
 }
 
@@ -151,17 +146,10 @@ void FillMethods(ObjectDefinition* definition, std::span<const PropertyMethod> t
   definition->methods.clear();
   for (const PropertyMethod& row : templates) {
     MemberDeclaration member = ParseDeclaration(row.declaration);
-    ObjectMethod& made = definition->methods.emplace_back();
-    made.name = member.name;
-    made.result = TypeNamed(member.result.name, member.result.isArray);
-    made.parameters = Parameters(member);
-    made.extends = member.parameterCount && member.parameters[0].extends;
-    made.assigns = member.parameterCount && member.parameters[member.parameterCount - 1].assigns;
-    made.userFlags = row.userFlags;
-    made.implementation = row.implementation;
-    made.assignment = row.assignment;
-    made.parameterText = member.parameterText;
-    made.resultText = member.resultText;
+    bool extends = member.parameterCount && member.parameters[0].extends;
+    bool assigns = member.parameterCount && member.parameters[member.parameterCount - 1].assigns;
+    definition->methods.push_back(
+        {SignatureOf(member), extends, assigns, row.userFlags, row.implementation, row.assignment});
   }
 }
 
@@ -169,15 +157,8 @@ void FillHooks(ObjectDefinition* definition, std::span<ObjectHookTemplate> templ
   definition->hooks.clear();
   int32_t index = CountHooks(definition);
   for (ObjectHookTemplate& row : templates) {
-    MemberDeclaration member = ParseDeclaration(row.declaration);
-    ObjectHook& made = definition->hooks.emplace_back();
-    made.name = member.name;
-    made.result = TypeNamed(member.result.name, member.result.isArray);
-    made.parameters = Parameters(member);
-    made.index = index++;
-    made.parameterText = member.parameterText;
-    made.resultText = member.resultText;
-    row.hook = &made;
+    definition->hooks.push_back({SignatureOf(ParseDeclaration(row.declaration)), index++});
+    row.hook = &definition->hooks.back();
   }
 }
 

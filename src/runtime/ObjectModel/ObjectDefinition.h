@@ -64,23 +64,22 @@ struct InstanceVariable {
   bool hasSlot = true;                  // in the property table; those of plug-ins have none
 };
 
-struct ObjectMethod {
+struct ObjectSignature {  // of a method or an event
   std::string_view name;
   const PropertyType* result = nullptr;  // null: none
   std::vector<MethodParameter> parameters;
+  std::string_view parameterText, resultText;
+};
+
+struct ObjectMethod : ObjectSignature {
   bool extends = false;  // the first parameter is the value that the method is called on
   bool assigns = false;  // the last one is the assigned value
   uint32_t userFlags = 0;
   MethodImplementation implementation, assignment;
-  std::string_view parameterText, resultText;
 };
 
-struct ObjectHook {
-  std::string_view name;
-  const PropertyType* result = nullptr;
-  std::vector<MethodParameter> parameters;
+struct ObjectHook : ObjectSignature {
   int32_t index = 0;  // in the event table, counted over all superclasses
-  std::string_view parameterText, resultText;
 };
 
 struct ObjectHookInstance {  // the library's own handler of an inherited event

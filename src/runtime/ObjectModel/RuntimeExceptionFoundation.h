@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 
 namespace qz {
 struct ObjectDefinition;
@@ -30,6 +31,16 @@ Raised RaiseExceptionClassWMessage(ObjectDefinition* definition, const string& m
 
 // For functions that only raise on behalf of their callers: stacks leave them out.
 #define QZ_RAISES __attribute__((section("qz_raising")))
+
+// Runs it, and answers the exception that leaves it; null: none.
+template <class Run>
+Object CatchException(Run run) {
+  RuntimeHandler record;
+  RuntimeOpenHandler(&record);
+  run();
+  RuntimeCloseHandler(&record);
+  return Object::Adopt(record.caught);
+}
 
 void InitExceptions();                              // makes the library's, while there is memory
 bool IsRuntimeException(RuntimeObject* exception);  // has the fields below; any object can be raised

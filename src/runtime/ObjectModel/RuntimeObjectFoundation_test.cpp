@@ -8,6 +8,7 @@
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "strings/KOVAstring.h"
 #include "support/Alerts.h"
+#include "support/Caught.h"
 #include "support/Memory.h"
 
 namespace qz {
@@ -28,20 +29,6 @@ RuntimeClass* NewClass(const char* name, RuntimeClass* super = nullptr) {
   made->instanceSize = sizeof(Node);
   return made;
 }
-
-// The message of what is raised while it lives; "" for nothing.
-class Catch {
- public:
-  Catch() { RuntimeOpenHandler(&record_); }
-  ~Catch() {
-    RuntimeCloseHandler(&record_);
-    RuntimeUnlockObject(record_.caught);
-  }
-  std::string Class() const { return record_.caught ? std::string(Bytes(record_.caught->runtimeClass->name)) : ""; }
-
- private:
-  RuntimeHandler record_;
-};
 
 TEST(Objects, LiveAndDieInOrder) {
   static RuntimeClass* base = [] {
@@ -196,10 +183,11 @@ TEST(Casts, FollowClassesAndInterfaces) {
                {some.get(), generic, false}, {ole.get(), direct, true},   {ole.get(), grandchild, false},
                {ole.get(), printable, false}};
   for (auto& c : cases) {
-    Catch caught;
-    Object cast = Object::Adopt(RuntimeCheckCast(c.object, c.wanted));
+    Object cast;
+    EXPECT_EQ(Caught([&] { cast = Object::Adopt(RuntimeCheckCast(c.object, c.wanted)); }),
+              c.fits ? "" : "IllegalCastException")
+        << &c - cases;
     EXPECT_EQ(cast.get(), c.fits ? c.object : nullptr) << &c - cases;
-    EXPECT_EQ(caught.Class(), c.fits ? "" : "IllegalCastException") << &c - cases;
     EXPECT_EQ(c.object->referenceCount, c.fits ? 2 : 1) << &c - cases;
   }
   EXPECT_TRUE(RuntimeObjectIsa(some.get(), nullptr));
@@ -217,9 +205,7 @@ TEST(Casts, FollowClassesAndInterfaces) {
                  {some.get(), base, "IllegalCastException"},
                  {ole.get(), printable, "IllegalCastException"}};
   for (auto& c : lookups) {
-    Catch caught;
-    EXPECT_EQ(RuntimeLookupInterfaceVtable(c.object, c.interfaceClass), nullptr);
-    EXPECT_EQ(caught.Class(), c.raises);
+    EXPECT_EQ(Caught([&] { EXPECT_EQ(RuntimeLookupInterfaceVtable(c.object, c.interfaceClass), nullptr); }), c.raises);
   }
 }
 
@@ -238,16 +224,12 @@ TEST(Objects, WithoutMemoryRaise) {
     made->instanceSize = 4000;
     return made;
   }();
-  Catch caught;
   FailingMemory memory(1);
-  EXPECT_EQ(RuntimeNewObject(large), nullptr);
-  EXPECT_EQ(caught.Class(), "NilObjectException");
+  EXPECT_EQ(Caught([] { EXPECT_EQ(RuntimeNewObject(large), nullptr); }), "NilObjectException");
 }
 
 TEST(Objects, OfNoClassRaise) {
-  Catch caught;
-  EXPECT_EQ(RuntimeNewObject(nullptr), nullptr);
-  EXPECT_EQ(caught.Class(), "NilObjectException");
+  EXPECT_EQ(Caught([] { EXPECT_EQ(RuntimeNewObject(nullptr), nullptr); }), "NilObjectException");
 }
 }  // namespace
 }  // namespace qz

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "platform/clock.h"
-#include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "support/Alerts.h"
+#include "support/Caught.h"
 #include "support/Environment.h"
 
 namespace qz {
@@ -32,14 +32,9 @@ TEST(Date, ReadsSQLTexts) {
   };
   for (auto& c : cases) {
     Object date = ConstructDate(1999, 1, 31, 1, 2, 3);
-    RuntimeHandler handler;
-    RuntimeOpenHandler(&handler);
-    c.set(date.get(), 0, string(c.text).storage());
-    RuntimeCloseHandler(&handler);
+    std::string raised = Caught([&] { c.set(date.get(), 0, string(c.text).storage()); });
     EXPECT_EQ(SQL(date), c.want ? c.want : "1999-01-31 01:02:03") << c.text;
-    std::string_view raised = handler.caught ? Bytes(handler.caught->runtimeClass->name) : "";
     EXPECT_EQ(raised, c.want ? "" : "UnsupportedFormatException") << c.text;
-    RuntimeUnlockObject(handler.caught);
   }
 }
 
@@ -50,13 +45,7 @@ TEST(Date, GoesToDatabasesAndBack) {
   EXPECT_EQ(MTDateToDBDate(dbDateToMTDate("2004-02-29").get()).Bytes(), "2004-02-29 00:00:00");
   EXPECT_EQ(MTDateToDBDate(nullptr).Bytes(), "0000-00-00 00:00:00");
   EXPECT_EQ(TakeAlerts().size(), 1u);
-
-  RuntimeHandler handler;
-  RuntimeOpenHandler(&handler);
-  EXPECT_FALSE(dbDateToMTDate("yesterday"));
-  RuntimeCloseHandler(&handler);
-  EXPECT_TRUE(handler.caught);
-  RuntimeUnlockObject(handler.caught);
+  EXPECT_EQ(Caught([] { EXPECT_FALSE(dbDateToMTDate("yesterday")); }), "UnsupportedFormatException");
 }
 
 TEST(Date, IsOrdered) {
