@@ -1,6 +1,7 @@
 // What no exported function offers yet, measured from inside the library.
 #include "bench.h"
 
+void BenchControls();
 void BenchDrawing();
 void BenchEncodings();
 void BenchEvents();
@@ -12,6 +13,7 @@ void BenchTexts();
 void BenchVectors();
 
 int main() {
+  BenchControls();
   BenchDrawing();
   BenchEncodings();
   BenchEvents();

@@ -5,8 +5,6 @@
 //   QZ_DISPLAY=memory greetings seen.png 60,190 220,160 300,60    in memory: it clicks by itself at these places
 //
 // The file shows the window as the third click found it.
-#include <png.h>
-
 #include <cstdio>
 
 #include "platform/drawing/Port.h"
@@ -14,6 +12,7 @@
 #include "platform/toolbox/TextLayout.h"
 #include "platform/toolbox/Theme.h"
 #include "platform/wait.h"
+#include "screenshot.h"
 
 namespace {
 using namespace qz;
@@ -81,7 +80,7 @@ class Greetings {
     std::string label = clicks_ ? std::to_string(clicks_) + " of 3" : "Click me";
     auto left = static_cast<int16_t>(x_ - 45), top = static_cast<int16_t>(y_ - 12);
     DrawThemeButton({top, left, static_cast<int16_t>(top + 24), static_cast<int16_t>(left + 90)}, label,
-                    isPressed_ ? ThemeButtonState::kPressed : ThemeButtonState::kDefault);
+                    {.pressed = isPressed_, .isDefault = true});
     QDFlushPortBuffer(&port_);
   }
 
@@ -92,23 +91,6 @@ class Greetings {
   int x_ = 200, y_ = 120, clicks_ = 0;
   bool isPressed_ = false;
 };
-
-// What the screen shows there.
-bool Save(const char* file, const Box& part) {
-  Surface screen = TheDisplay().Snapshot();
-  int scale = TheDisplay().Scale(), stride = cairo_image_surface_get_stride(screen.get());
-  auto* row = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(screen.get()) + part.y * scale * stride) +
-              part.x * scale;
-  png_image image{};
-  image.version = PNG_IMAGE_VERSION;
-  image.width = part.width * scale;
-  image.height = part.height * scale;
-  image.format = PNG_FORMAT_BGRA;
-  image.flags = PNG_IMAGE_FLAG_FAST;
-  for (uint32_t v = 0; v < image.height; ++v)
-    for (uint32_t h = 0; h < image.width; ++h) row[v * stride / 4 + h] |= 0xFF000000;
-  return png_image_write_to_file(&image, file, false, row, stride, nullptr);
-}
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -128,5 +110,5 @@ int main(int count, char** arguments) {
       WaitUntil(kForever);
     }
   }
-  return count < 2 || Save(arguments[1], window.frame().Bounds()) ? 0 : 1;
+  return count < 2 || SaveScreenshot(TheDisplay(), window.frame().Bounds(), arguments[1]) ? 0 : 1;
 }

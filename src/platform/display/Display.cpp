@@ -1,7 +1,6 @@
 #include "platform/display/Display.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 
@@ -11,14 +10,9 @@ namespace qz {
 namespace {
 Display* opened;  // lives on until the process ends: the last shutdown task may still use it
 
-std::unique_ptr<Display> Open() {
+bool IsInMemory() {
   const char* name = getenv("QZ_DISPLAY");
-  bool inMemory = name && strcmp(name, "memory") == 0;
-  std::unique_ptr<Display> display = inMemory ? NewMemoryDisplay(1280, 800) : NewX11Display();
-  if (display) return display;
-  const char* server = getenv("DISPLAY");
-  fprintf(stderr, "This program shows windows, but no X server answers at \"%s\" (DISPLAY).\n", server ? server : "");
-  exit(EXIT_FAILURE);
+  return name && strcmp(name, "memory") == 0;
 }
 }  // namespace
 
@@ -33,10 +27,11 @@ void CopyPixels(cairo_surface_t* from, cairo_surface_t* to, const cairo_region_t
 }
 
 Display& TheDisplay() {
-  if (!opened) opened = Open().release();
+  if (!opened) opened = (IsInMemory() ? NewMemoryDisplay(1280, 800) : NewX11Display()).release();
   return *opened;
 }
 Display* OpenedDisplay() { return opened; }
+std::string DisplayFontName() { return opened || IsInMemory() ? TheDisplay().FontName() : ""; }
 void SetDisplay(std::unique_ptr<Display> other) {
   delete opened;
   opened = other.release();

@@ -6,8 +6,9 @@
 //   frame->Show(true);
 //   for (Input input; TheDisplay().Next(input);) ...
 //
-// Places and sizes are in points, y downwards, (0, 0) at the main screen's top left. A point is Scale() pixels wide and
-// high. Surfaces that come from here have that scale set, so that cairo draws on them in points as well.
+// Places and sizes are in points, y downwards, (0, 0) at the main screen's top left. A point of a frame is Scale()
+// pixels wide and high. Surfaces that come from here have their scale set, so that cairo draws on them in points as
+// well; that of a snapshot is the screen's own, which may be a little smaller, as 1.5.
 #pragma once
 #include <cairo.h>
 
@@ -172,6 +173,7 @@ class Display {
   virtual std::unique_ptr<Frame> MakeFrame(const FrameSpec& spec) = 0;
   virtual std::vector<Screen> Screens() = 0;  // the main one first
   virtual int Scale() const = 0;
+  virtual std::string FontName() = 0;  // in which the desktop writes, as in "Cantarell 11"; empty: it doesn't tell
 
   bool Next(Input& input);  // the oldest; never blocks. While there are more, no wait sleeps
   // Takes the first input like that out of turn.
@@ -216,11 +218,11 @@ class Display {
 };
 
 std::unique_ptr<Display> NewMemoryDisplay(int width, int height, int scale = 1);
-std::unique_ptr<Display> NewX11Display();  // null: there is no server
+std::unique_ptr<Display> NewX11Display();  // where there is none, the program says so and ends
 
 // The process's display. The first call opens it: QZ_DISPLAY names "memory" or "x11", otherwise it is the X server.
-// Without one, the program says so and ends.
 Display& TheDisplay();
 Display* OpenedDisplay();                         // null: nobody has asked for it yet
+std::string DisplayFontName();                    // empty, too, when an X server would have to be looked for
 void SetDisplay(std::unique_ptr<Display> other);  // for tests; null: as at the start
 }  // namespace qz

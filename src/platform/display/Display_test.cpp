@@ -9,10 +9,7 @@ namespace {
 constexpr uint32_t kRed = 0xFF0000, kBlue = 0x0000FF;
 
 void Fill(Frame& frame, uint32_t color, const cairo_region_t* changed = nullptr) {
-  cairo_t* context = cairo_create(frame.Pixels());
-  theme::SetColor(context, color);
-  cairo_paint(context);
-  cairo_destroy(context);
+  theme::Fill(frame.Pixels(), color);
   frame.Present(changed);
 }
 
@@ -107,9 +104,9 @@ TEST_F(MemoryDisplay, WorksLikeAWindowManager) {
   EXPECT_EQ(Next(), "down f, move f, up f") << "a pressed mouse stays with its frame";
 
   // By their title bars, which lie above the content; the close box is at the right, the collapse box the third.
-  display->Post({.kind = Input::kDown, .x = 40, .y = 30});
-  display->Post({.kind = Input::kMove, .x = 50, .y = 50});
-  display->Post({.kind = Input::kUp, .x = 50, .y = 50});
+  display->Post({.kind = Input::kDown, .x = 25, .y = 30});
+  display->Post({.kind = Input::kMove, .x = 35, .y = 50});
+  display->Post({.kind = Input::kUp, .x = 35, .y = 50});
   EXPECT_EQ(Next(), "moved f");
   EXPECT_EQ(f->Bounds(), (Box{30, 60, 100, 80}));
   Click(*display, 116, 48);
@@ -117,7 +114,7 @@ TEST_F(MemoryDisplay, WorksLikeAWindowManager) {
   display->Post({.kind = Input::kDown, .x = 116, .y = 48});
   display->Post({.kind = Input::kUp, .x = 60, .y = 48});
   EXPECT_EQ(Next(), "") << "changed one's mind";
-  Click(*display, 76, 48);
+  Click(*display, 54, 48);
   EXPECT_EQ(Next(), "collapsed f, passive f, active g");
   f->Collapse(false);
   EXPECT_EQ(Next(), "expanded f, passive g, active f");

@@ -1,78 +1,188 @@
 #include "platform/display/ThemeDrawing.h"
 
 #include <algorithm>
+#include <map>
 #include <numbers>
+#include <tuple>
 
-#include "platform/drawing/GlyphRuns.h"
+#include "platform/drawing/Port.h"
 #include "platform/toolbox/Fonts.h"
 #include "platform/toolbox/QuickDrawText.h"
+#include "platform/toolbox/TextEncodingConverter.h"
 
 namespace qz::theme {
 namespace {
-constexpr int kBoxSize = 12, kBoxGap = 8;
-constexpr double kButtonRadius = 5;
-
-void RoundedRect(cairo_t* context, double x, double y, double width, double height, double radius) {
+// Adds it to the path, inset on all sides. The radius is the one without the inset.
+void AddRounded(cairo_t* painter, const Rect& bounds, double inset, double radius, bool isSquareBelow = false) {
   constexpr double kQuarter = std::numbers::pi / 2;
-  radius = std::min({radius, width / 2, height / 2});
-  cairo_new_path(context);
-  cairo_arc(context, x + width - radius, y + radius, radius, -kQuarter, 0);
-  cairo_arc(context, x + width - radius, y + height - radius, radius, 0, kQuarter);
-  cairo_arc(context, x + radius, y + height - radius, radius, kQuarter, 2 * kQuarter);
-  cairo_arc(context, x + radius, y + radius, radius, 2 * kQuarter, 3 * kQuarter);
-  cairo_close_path(context);
+  const double left = bounds.left + inset, top = bounds.top + inset;
+  const double right = bounds.right - inset, bottom = bounds.bottom - inset;
+  radius = std::clamp(radius - inset, 0.0, std::max(0.0, std::min(right - left, bottom - top) / 2));
+  const double lower = isSquareBelow ? 0 : radius;
+  cairo_new_sub_path(painter);
+  cairo_arc(painter, right - radius, top + radius, radius, -kQuarter, 0);
+  cairo_arc(painter, right - lower, bottom - lower, lower, 0, kQuarter);
+  cairo_arc(painter, left + lower, bottom - lower, lower, kQuarter, 2 * kQuarter);
+  cairo_arc(painter, left + radius, top + radius, radius, 2 * kQuarter, 3 * kQuarter);
+  cairo_close_path(painter);
 }
 
-// In the middle of the box; what is too long ends with an ellipsis.
-void DrawLabel(cairo_t* context, const Box& box, std::string_view text, int16_t size, uint8_t face) {
-  if (text.empty() || box.width <= 0) return;
-  std::unique_ptr<PangoLayout, GObjectUnref> layout(pango_layout_new(TextContext()));
-  pango_layout_set_font_description(layout.get(), DescribeFont(kSystemFont, face, IntToFixed(size)).get());
-  pango_layout_set_single_paragraph_mode(layout.get(), true);
-  pango_layout_set_text(layout.get(), text.data(), static_cast<int>(text.size()));
-  pango_layout_set_width(layout.get(), box.width * PANGO_SCALE);
-  pango_layout_set_ellipsize(layout.get(), PANGO_ELLIPSIZE_END);
-  pango_layout_set_alignment(layout.get(), PANGO_ALIGN_CENTER);
-  int height;
-  pango_layout_get_pixel_size(layout.get(), nullptr, &height);
-  cairo_move_to(context, box.x, box.y + (box.height - height) / 2);
-  pango_cairo_show_layout(context, layout.get());
-  cairo_new_path(context);
+void PaintBox(cairo_t* painter, const Rect& bounds, const BoxLook& look) {
+  auto fill = [&](double inset, uint32_t color) {
+    AddRounded(painter, bounds, inset, look.radius + 0.5);
+    SetColor(painter, color);
+    cairo_fill(painter);
+  };
+  cairo_new_path(painter);
+  fill(0, look.isFocused ? kAccent : look.line);
+  if (look.isFocused) fill(2, kField);
+  fill(look.isFocused ? 3 : 1, look.face);
 }
 
-void DrawSign(cairo_t* context, const Box& box, TitleBox which) {
-  double left = box.x + 3, top = box.y + 3, right = box.x + box.width - 3, bottom = box.y + box.height - 3;
-  cairo_new_path(context);
-  if (which == TitleBox::kClose) {
-    cairo_move_to(context, left, top);
-    cairo_line_to(context, right, bottom);
-    cairo_move_to(context, left, bottom);
-    cairo_line_to(context, right, top);
-  } else if (which == TitleBox::kCollapse) {
-    cairo_move_to(context, left, bottom - 0.5);
-    cairo_line_to(context, right, bottom - 0.5);
-  } else {
-    cairo_rectangle(context, left + 0.5, top + 0.5, right - left - 1, bottom - top - 1);
+// Boxes of one size and look are drawn again and again, and copying their pixels takes a tenth of the time.
+cairo_surface_t* PaintedBox(int width, int height, int scale, const BoxLook& look) {
+  static auto& painted = *new std::map<std::tuple<int, int, int, BoxLook>, Surface>;
+  static int pixels = 0;
+  constexpr int kLargest = 1 << 16, kMost = 1 << 20;  // 4 MB
+  const int64_t size = int64_t{width} * height * scale * scale;
+  if (size > kLargest) return nullptr;
+  const std::tuple key(width, height, scale, look);
+  if (auto found = painted.find(key); found != painted.end()) return found->second.get();
+  if ((pixels += static_cast<int>(size)) > kMost) {
+    painted.clear();
+    pixels = static_cast<int>(size);
   }
-  cairo_stroke(context);
+  Surface& surface = painted[key];
+  surface.reset(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width * scale, height * scale));
+  cairo_surface_set_device_scale(surface.get(), scale, scale);
+  cairo_t* painter = cairo_create(surface.get());
+  PaintBox(painter, {0, 0, static_cast<int16_t>(height), static_cast<int16_t>(width)}, look);
+  cairo_destroy(painter);
+  return surface.get();
+}
+
+// Its longest beginning that fits, with an ellipsis behind it; nothing where there is no room for that.
+void Shorten(TextLayout& layout, Fixed room) {
+  TextLayout ellipsis;
+  ellipsis.SetText(u"…");
+  ellipsis.SetRunStyle({0, 1}, layout.GetRunStyle(0).style);
+  room -= ellipsis.GetTypographicBounds({0, 1}).after;
+  if (room < 0) return layout.SetText({});
+  const TextRange all{0, static_cast<uint32_t>(layout.Text().size())};
+  const bool isRightToLeft = layout.IsRightToLeft();
+  uint32_t end = layout.PositionToOffset(all, isRightToLeft ? layout.GetTypographicBounds(all).after - room : room);
+  if (layout.GetTypographicBounds({0, end}).after > room)
+    end = isRightToLeft ? layout.RightwardCursorPosition(end, TextStep::kCluster)
+                        : layout.LeftwardCursorPosition(end, TextStep::kCluster);
+  layout.DeleteText({end, all.length - end});
+  layout.InsertText(end, u"…");
+}
+
+void DrawSign(cairo_t* painter, const Box& box, TitleBox which) {
+  constexpr double kReach = 4;
+  const double x = box.x + box.width / 2.0, y = box.y + box.height / 2.0;
+  const double left = x - kReach, top = y - kReach, right = x + kReach, bottom = y + kReach;
+  if (which == TitleBox::kClose) {
+    cairo_move_to(painter, left, top);
+    cairo_line_to(painter, right, bottom);
+    cairo_move_to(painter, left, bottom);
+    cairo_line_to(painter, right, top);
+  } else if (which == TitleBox::kCollapse) {
+    cairo_move_to(painter, left, bottom);
+    cairo_line_to(painter, right, bottom);
+  } else {
+    cairo_rectangle(painter, left, top, right - left, bottom - top);
+  }
+  cairo_stroke(painter);
+}
+
+Rect ToRect(const Box& box) {
+  return {ToCoordinate(box.y), ToCoordinate(box.x), ToCoordinate(box.y + box.height), ToCoordinate(box.x + box.width)};
 }
 }  // namespace
 
-void SetColor(cairo_t* context, uint32_t color) {
-  cairo_set_source_rgb(context, (color >> 16 & 0xFF) / 255.0, (color >> 8 & 0xFF) / 255.0, (color & 0xFF) / 255.0);
+void SetColor(cairo_t* painter, uint32_t color) {
+  cairo_set_source_rgb(painter, (color >> 16 & 0xFF) / 255.0, (color >> 8 & 0xFF) / 255.0, (color & 0xFF) / 255.0);
 }
 
-Edges TitleBar::Widths() const { return {1, isSmall ? 17 : 23, 1, 1}; }
+void Fill(cairo_surface_t* surface, uint32_t color) {
+  cairo_t* painter = cairo_create(surface);
+  SetColor(painter, color);
+  cairo_paint(painter);
+  cairo_destroy(painter);
+}
+
+void SetOutlineColor(cairo_t* painter) { cairo_set_source_rgba(painter, 0, 0, 0, 0.25); }
+
+void DrawBox(const Rect& bounds, const BoxLook& look) {
+  GrafPort& port = *GetPort();
+  cairo_t* painter = port.Painter();
+  if (!painter || EmptyRect(bounds)) return;
+  const GrafPort::Pixels pixels = port.Direct();  // none on paper, where edges are finer than our points
+  const int width = bounds.right - bounds.left, height = bounds.bottom - bounds.top;
+  if (cairo_surface_t* painted = pixels.topLeft ? PaintedBox(width, height, pixels.scale, look) : nullptr) {
+    cairo_set_source_surface(painter, painted, bounds.left, bounds.top);
+    cairo_pattern_set_filter(cairo_get_source(painter), CAIRO_FILTER_NEAREST);
+    cairo_new_path(painter);
+    AddRect(painter, bounds);
+    cairo_fill(painter);
+  } else {
+    PaintBox(painter, bounds, look);
+  }
+  port.Touch(bounds);
+}
+
+void DrawLabel(const Rect& bounds, std::string_view text, const TextStyle& style, TextFlush flush) {
+  static auto& units = *new std::u16string;
+  units.resize(text.size());  // UTF-8 never has fewer bytes
+  constexpr uint32_t kUTF8 = 0x08000100;
+  const size_t size =
+      ConvertText(text, kUTF8, kHostUTF16, reinterpret_cast<char*>(units.data()), 2 * units.size()).value_or(0);
+  units.resize(size / 2);
+  if (units.empty()) return;
+  TextLayout layout;
+  layout.SetText(units);
+  layout.SetRunStyle({0, static_cast<uint32_t>(units.size())}, style);
+  const Fixed room = IntToFixed(bounds.right - bounds.left);
+  TextRange all{0, static_cast<uint32_t>(units.size())};
+  TextBounds measured = layout.GetTypographicBounds(all);
+  if (measured.after > room) {
+    Shorten(layout, room);
+    all.length = static_cast<uint32_t>(layout.Text().size());
+  }
+  layout.SetLineFlush(flush, room);
+  constexpr Fixed kHalf = IntToFixed(1) / 2;
+  const Fixed baseline = (IntToFixed(bounds.top + bounds.bottom) + measured.ascent - measured.descent) / 2 + kHalf;
+  layout.DrawText(nullptr, all, IntToFixed(bounds.left), baseline & ~Fixed{0xFFFF});
+}
+
+// A window on a tile.
+Surface MakeProgramIcon(int scale) {
+  constexpr int16_t kSize = 16;
+  Surface icon(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, kSize * scale, kSize * scale));
+  cairo_surface_set_device_scale(icon.get(), scale, scale);
+  cairo_t* painter = cairo_create(icon.get());
+  PaintBox(painter, {0, 0, kSize, kSize}, {.face = kAccent, .line = kAccentLine, .radius = 3.5});
+  SetColor(painter, kAccentText);
+  cairo_rectangle(painter, 4, 4, 8, 2);
+  cairo_rectangle(painter, 4, 7, 8, 5);
+  cairo_fill(painter);
+  cairo_destroy(painter);
+  cairo_surface_flush(icon.get());
+  return icon;
+}
+
+Edges TitleBar::Widths() const { return {1, isSmall ? 19 : 31, 1, 1}; }
 
 Box TitleBar::BoundsOf(TitleBox which) const {
-  bool isThere = which == TitleBox::kClose      ? closeBox
-                 : which == TitleBox::kCollapse ? collapseBox
-                                                : which == TitleBox::kZoom && zoomBox;
+  const bool isThere = which == TitleBox::kClose      ? closeBox
+                       : which == TitleBox::kCollapse ? collapseBox
+                                                      : which == TitleBox::kZoom && zoomBox;
   if (!isThere) return {};
-  int height = Widths().top, step = kBoxSize + kBoxGap;
-  int right = content.x + content.width - kBoxGap;  // the close box is the outermost
-  int place = which == TitleBox::kClose ? 0 : which == TitleBox::kZoom ? closeBox : closeBox + zoomBox;
-  return {right - kBoxSize - place * step, content.y - height + (height - kBoxSize) / 2, kBoxSize, kBoxSize};
+  const int height = Widths().top - 1, width = isSmall ? 18 : 28, gap = isSmall ? 2 : 6;
+  // The close box is the outermost.
+  const int place = which == TitleBox::kClose ? 1 : which == TitleBox::kZoom ? closeBox + 1 : closeBox + zoomBox + 1;
+  return {content.x + content.width - gap - place * width, content.y - height, width, height};
 }
 
 TitleBox TitleBar::BoxAt(int x, int y) const {
@@ -81,42 +191,41 @@ TitleBox TitleBar::BoxAt(int x, int y) const {
   return TitleBox::kNone;
 }
 
-void TitleBar::Draw(cairo_t* context) const {
-  Edges edges = Widths();
-  Box outer{content.x - edges.left, content.y - edges.top, content.width + edges.left + edges.right,
-            content.height + edges.top + edges.bottom};
-  SetColor(context, kLine);
-  cairo_rectangle(context, outer.x, outer.y, outer.width, outer.height);
-  cairo_fill(context);
-  SetColor(context, active ? 0xE2E2E2 : 0xF4F4F4);
-  cairo_rectangle(context, content.x, outer.y + 1, content.width, edges.top - 2);
-  cairo_fill(context);
+void TitleBar::Draw() const {
+  cairo_t* painter = GetPort()->Painter();
+  if (!painter) return;
+  const Edges edges = Widths();
+  constexpr double kRadius = 7;
+  const Rect outer = ToRect({content.x - edges.left, content.y - edges.top, content.width + edges.left + edges.right,
+                             content.height + edges.top + edges.bottom});
+  Rect bar = ToRect({content.x, content.y - edges.top + 1, content.width, edges.top - 1});
+  cairo_save(painter);
+  cairo_new_path(painter);
+  AddRounded(painter, outer, 0, kRadius + 1, true);
+  SetOutlineColor(painter);
+  cairo_fill(painter);
+  AddRounded(painter, bar, 0, kRadius, true);
+  SetColor(painter, kTitleBar);
+  cairo_fill(painter);
+  SetColor(painter, kLine);
+  cairo_rectangle(painter, content.x, content.y - 1, content.width, 1);
+  cairo_fill(painter);
 
-  SetColor(context, active ? kText : kDimText);
-  cairo_set_line_width(context, 1);
-  int boxes = (closeBox + collapseBox + zoomBox) * (kBoxSize + kBoxGap) + kBoxGap;
+  SetColor(painter, active ? kText : kDimText);
+  cairo_set_line_width(painter, 1.4);
+  int boxes = 0;
   for (TitleBox which : {TitleBox::kClose, TitleBox::kCollapse, TitleBox::kZoom})
-    if (Box box = BoundsOf(which); box.width) DrawSign(context, box, which);
-  DrawLabel(context, {content.x + boxes, outer.y, content.width - 2 * boxes, edges.top}, title, isSmall ? 10 : 12,
-            isSmall ? 0 : kBold);
-}
-
-void DrawPushButton(cairo_t* context, const Box& bounds, std::string_view label, ThemeButtonState state) {
-  struct Look {
-    uint32_t face, line, text;
-  };
-  static constexpr Look kLooks[] = {{0xFFFFFF, 0xA8A8A8, kText},
-                                    {0xC8C8C8, 0x8C8C8C, kText},
-                                    {0xF4F4F4, 0xD0D0D0, kDimText},
-                                    {kAccent, 0x2A5DB4, kAccentText}};
-  const Look& look = kLooks[static_cast<int>(state)];
-  RoundedRect(context, bounds.x + 0.5, bounds.y + 0.5, bounds.width - 1, bounds.height - 1, kButtonRadius);
-  SetColor(context, look.face);
-  cairo_fill_preserve(context);
-  SetColor(context, look.line);
-  cairo_set_line_width(context, 1);
-  cairo_stroke(context);
-  SetColor(context, look.text);
-  DrawLabel(context, bounds, label, 12, 0);
+    if (Box box = BoundsOf(which); box.width) {
+      DrawSign(painter, box, which);
+      boxes = std::max(boxes, content.x + content.width - box.x);
+    }
+  cairo_restore(painter);
+  bar.left = ToCoordinate(bar.left + boxes);
+  bar.right = ToCoordinate(bar.right - boxes);
+  DrawLabel(bar, title,
+            {.face = isSmall ? uint8_t{0} : uint8_t{kBold},
+             .size = IntToFixed(isSmall ? kSmallSystemFontSize : kSystemFontSize),
+             .color = ToRGBColor(active ? kText : kDimText)},
+            TextFlush::kCenter);
 }
 }  // namespace qz::theme

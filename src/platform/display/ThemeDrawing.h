@@ -1,30 +1,35 @@
-// How the built-in theme looks: light, flat, the same on every display. Everything is drawn in points.
+// What the parts of the built-in theme are made of, and the title bars of windows in memory. Everything is drawn in
+// points, into the current port. toolbox/Theme.h has the controls.
 #pragma once
 #include <cairo.h>
 
-#include <cstdint>
 #include <string>
 #include <string_view>
 
 #include "platform/display/Display.h"
-#include "platform/toolbox/Theme.h"
+#include "platform/toolbox/Palette.h"
+#include "platform/toolbox/TextLayout.h"
 
-namespace qz {
-namespace theme {
-enum Color : uint32_t {  // 0xRRGGBB
-  kDesktop = 0x5B7793,
-  kWindow = 0xFFFFFF,
-  kDialog = 0xECECEC,
-  kLine = 0xB4B4B4,
-  kText = 0x1A1A1A,
-  kDimText = 0x9A9A9A,
-  kSortedColumn = 0xF3F3F3,
-  kDimSelection = 0xD0D0D0,
-  kAccent = 0x3874D8,
-  kAccentText = 0xFFFFFF,
-  kSelection = 0xB3D7FF  // behind text
+namespace qz::theme {
+void SetColor(cairo_t* painter, uint32_t color);
+void Fill(cairo_surface_t* surface, uint32_t color);
+void SetOutlineColor(cairo_t* painter);  // of windows: it darkens what lies behind
+
+constexpr double kButtonRadius = 4.5;  // and a field's: along the middle of its line
+
+// The body of most controls: a face with a line around it, both within the bounds.
+struct BoxLook {
+  uint32_t face, line;
+  double radius = kButtonRadius;
+  bool isFocused = false;  // instead of the line: two points of accent, set off from the face
+  auto operator<=>(const BoxLook&) const = default;
 };
-void SetColor(cairo_t* context, uint32_t color);
+void DrawBox(const Rect& bounds, const BoxLook& look);
+
+// One line in the middle of the bounds' height. What is too long ends with an ellipsis. The text is in UTF-8.
+void DrawLabel(const Rect& bounds, std::string_view text, const TextStyle& style, TextFlush flush);
+
+Surface MakeProgramIcon(int scale);  // of 16 points, for programs without one of their own
 
 enum class TitleBox : uint8_t { kNone, kClose, kCollapse, kZoom };
 
@@ -35,14 +40,11 @@ struct TitleBar {
   bool isSmall = false;  // of a floating window
   bool closeBox = true, collapseBox = true, zoomBox = true;
 
-  Edges Widths() const;  // with the lines at the sides
+  Edges Widths() const;  // with the outline
   TitleBox BoxAt(int x, int y) const;
-  void Draw(cairo_t* context) const;
+  void Draw() const;
 
  private:
   Box BoundsOf(TitleBox which) const;  // empty: it has none
 };
-
-void DrawPushButton(cairo_t* context, const Box& bounds, std::string_view label, ThemeButtonState state);
-}  // namespace theme
-}  // namespace qz
+}  // namespace qz::theme

@@ -66,7 +66,10 @@ void X11Connection::SetBytes(Window window, Atom property, Atom type, std::strin
                   reinterpret_cast<const unsigned char*>(bytes.data()), static_cast<int>(bytes.size()));
 }
 
+// Xlib takes numbers bit by bit, and would never end when its buffer is full and the server has gone.
 void X11Connection::SetNumbers(Window window, Atom property, Atom type, const std::vector<long>& numbers) {
+  XFlush(server);
+  if (isLost_) return;
   XChangeProperty(server, window, property, type, 32, PropModeReplace,
                   reinterpret_cast<const unsigned char*>(numbers.data()), static_cast<int>(numbers.size()));
 }

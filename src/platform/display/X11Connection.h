@@ -32,7 +32,7 @@ class X11Connection {
   std::string Property(Window window, const std::string& name, bool remove = false);
   std::vector<long> Numbers(Window window, const std::string& name);
   void SetBytes(Window window, Atom property, Atom type, std::string_view bytes);
-  void SetNumbers(Window window, Atom property, Atom type, const std::vector<long>& numbers);
+  void SetNumbers(Window window, Atom property, Atom type, const std::vector<long>& numbers);  // 4,000 at most
 
   bool WaitFor(int type, Window window, XEvent& event);  // for a second at most
   Time Now();                                            // by the server's clock

@@ -7,28 +7,33 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "platform/display/ThemeDrawing.h"
+
 namespace qz {
 namespace {
 void Unmap(void* memory) { shmdt(memory); }
 }  // namespace
 
-X11Image::X11Image(X11Connection& connection, Visual* visual, int width, int height, int scale)
-    : connection_(connection) {
-  width = std::max(width, 1) * scale;
-  height = std::max(height, 1) * scale;
+X11Image::X11Image(X11Connection& connection, Visual* visual, int widthInPoints, int heightInPoints, X11Scale scale)
+    : connection_(connection), scale_(scale) {
+  widthInPoints = std::max(widthInPoints, 1), heightInPoints = std::max(heightInPoints, 1);
+  const int width = scale.ToPixels(widthInPoints), height = scale.ToPixels(heightInPoints);
   isShared_ = Share(visual, width, height);
   if (!isShared_) {
     auto* data = static_cast<char*>(calloc(static_cast<size_t>(width) * height, 4));
     image_ = XCreateImage(connection.server, visual, 24, ZPixmap, 0, data, width, height, 32, width * 4);
     image_->byte_order = kX11ByteOrder;
   }
-  memset(image_->data, 0xFF, static_cast<size_t>(image_->bytes_per_line) * height);
-  surface_.reset(cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(image_->data), CAIRO_FORMAT_RGB24,
-                                                     width, height, image_->bytes_per_line));
-  cairo_surface_set_device_scale(surface_.get(), scale, scale);
+  shown_.reset(cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(image_->data), CAIRO_FORMAT_RGB24,
+                                                   width, height, image_->bytes_per_line));
   // A port may still draw on the surface when the image has gone: the memory belongs to the surface.
   static const cairo_user_data_key_t kMemory{};
-  cairo_surface_set_user_data(surface_.get(), &kMemory, image_->data, isShared_ ? Unmap : free);
+  cairo_surface_set_user_data(shown_.get(), &kMemory, image_->data, isShared_ ? Unmap : free);
+  const int drawn = scale.Drawn();
+  if (drawn != scale.factor)
+    drawn_.reset(cairo_image_surface_create(CAIRO_FORMAT_RGB24, widthInPoints * drawn, heightInPoints * drawn));
+  cairo_surface_set_device_scale(Pixels(), drawn, drawn);
+  theme::Fill(Pixels(), theme::kWindow);
 }
 
 bool X11Image::Share(Visual* visual, int width, int height) {
@@ -60,12 +65,27 @@ X11Image::~X11Image() {
   XDestroyImage(image_);
 }
 
+void X11Image::Reduce(const Box& part) {
+  cairo_t* context = cairo_create(shown_.get());
+  cairo_rectangle(context, part.x, part.y, part.width, part.height);
+  cairo_clip(context);
+  cairo_scale(context, scale_.factor, scale_.factor);
+  cairo_set_source_surface(context, drawn_.get(), 0, 0);
+  cairo_pattern_set_extend(cairo_get_source(context), CAIRO_EXTEND_PAD);
+  cairo_pattern_set_filter(cairo_get_source(context), CAIRO_FILTER_BILINEAR);  // finer ones take 40 ms for a screen
+  cairo_paint(context);
+  cairo_destroy(context);
+  cairo_surface_flush(shown_.get());
+}
+
 // The server refuses a part that isn't all within the image, as a window has that was just enlarged.
-void X11Image::Put(Window window, GC context, int x, int y, int width, int height) {
-  width = std::min(x + width, image_->width) - std::max(x, 0);
-  height = std::min(y + height, image_->height) - std::max(y, 0);
-  x = std::max(x, 0), y = std::max(y, 0);
+void X11Image::Put(Window window, GC context, const Box& part) {
+  const int around = drawn_ ? 1 : 0;  // a reduced pixel has something of its neighbours
+  const int x = std::max(scale_.ToPixels(part.x - around), 0), y = std::max(scale_.ToPixels(part.y - around), 0);
+  const int width = std::min(scale_.ToPixels(part.x + part.width + around), image_->width) - x;
+  const int height = std::min(scale_.ToPixels(part.y + part.height + around), image_->height) - y;
   if (width <= 0 || height <= 0) return;
+  if (drawn_) Reduce({x, y, width, height});
   if (isShared_)
     XShmPutImage(connection_.server, window, context, image_, x, y, x, y, width, height, False);
   else

@@ -5,6 +5,7 @@
 
 #include "platform/display/Display.h"
 #include "platform/display/ThemeDrawing.h"
+#include "platform/drawing/Port.h"
 
 namespace qz {
 namespace {
@@ -14,10 +15,7 @@ Surface NewSurface(int width, int height, int scale, uint32_t color) {
   Surface surface(
       cairo_image_surface_create(CAIRO_FORMAT_RGB24, std::max(width, 1) * scale, std::max(height, 1) * scale));
   cairo_surface_set_device_scale(surface.get(), scale, scale);
-  cairo_t* context = cairo_create(surface.get());
-  theme::SetColor(context, color);
-  cairo_paint(context);
-  cairo_destroy(context);
+  theme::Fill(surface.get(), color);
   return surface;
 }
 
@@ -63,6 +61,7 @@ class MemoryDisplay : public Display {
   std::unique_ptr<Frame> MakeFrame(const FrameSpec& spec) override {
     return std::make_unique<MemoryFrame>(*this, spec);
   }
+  std::string FontName() override { return "DejaVu Sans"; }
   std::vector<Screen> Screens() override { return {{{0, 0, width_, height_}, {0, 0, width_, height_}}}; }
   int Scale() const override { return scale_; }
   bool IsAttended() const override { return false; }
@@ -289,23 +288,28 @@ bool MemoryDisplay::DeliverToTitleBar(const Input& input) {
 
 Surface MemoryDisplay::Snapshot() {
   Surface screen = NewSurface(width_, height_, scale_, theme::kDesktop);
-  cairo_t* context = cairo_create(screen.get());
-  for (MemoryFrame* each : std::views::reverse(frames_)) {
-    if (!each->IsVisible()) continue;
-    const Box box = each->Bounds(), outer = each->OuterBounds();
-    if (each->HasTitleBar()) {
-      each->TitleBar().Draw(context);
-    } else {
-      theme::SetColor(context, theme::kLine);
-      cairo_rectangle(context, outer.x, outer.y, outer.width, outer.height);
-      cairo_fill(context);
+  const GrafPtr before = PortInUse();
+  {
+    GrafPort port(screen.get(), {0, 0, ToCoordinate(height_), ToCoordinate(width_)});
+    SetPort(&port);
+    cairo_t* painter = port.Painter();
+    for (MemoryFrame* each : std::views::reverse(frames_)) {
+      if (!each->IsVisible()) continue;
+      const Box box = each->Bounds(), outer = each->OuterBounds();
+      if (each->HasTitleBar()) {
+        each->TitleBar().Draw();
+      } else {
+        theme::SetOutlineColor(painter);
+        cairo_rectangle(painter, outer.x, outer.y, outer.width, outer.height);
+        cairo_fill(painter);
+      }
+      cairo_set_source_surface(painter, each->Seen(), box.x, box.y);
+      cairo_pattern_set_filter(cairo_get_source(painter), CAIRO_FILTER_NEAREST);
+      cairo_rectangle(painter, box.x, box.y, box.width, box.height);
+      cairo_fill(painter);
     }
-    cairo_set_source_surface(context, each->Seen(), box.x, box.y);
-    cairo_pattern_set_filter(cairo_get_source(context), CAIRO_FILTER_NEAREST);
-    cairo_rectangle(context, box.x, box.y, box.width, box.height);
-    cairo_fill(context);
   }
-  cairo_destroy(context);
+  SetPort(before);
   cairo_surface_flush(screen.get());
   return screen;
 }

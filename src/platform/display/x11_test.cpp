@@ -4,6 +4,8 @@
 
 #include "platform/display/Display.h"
 #include "platform/display/ThemeDrawing.h"
+#include "platform/drawing/Port.h"
+#include "platform/toolbox/Theme.h"
 #include "platform/wait.h"
 #include "support/Environment.h"
 #include "support/InChild.h"
@@ -55,14 +57,14 @@ struct X11 : testing::Test {
 struct Clicker {
   explicit Clicker(Display& display) : display(display) {
     frame->Show(true);
-    Draw(ThemeButtonState::kNormal);
+    Draw(false);
   }
-  void Draw(ThemeButtonState state) {
-    cairo_t* context = cairo_create(frame->Pixels());
-    theme::SetColor(context, theme::kDialog);
-    cairo_paint(context);
-    theme::DrawPushButton(context, {x, y, 80, 24}, "Größe", state);
-    cairo_destroy(context);
+  void Draw(bool isPressed) {
+    GrafPort port(frame->Pixels(), {0, 0, 200, 300});
+    SetPort(&port);
+    RGBBackColor(ToRGBColor(theme::kWindow));
+    EraseRect(port.Bounds());
+    DrawThemeButton(OffsetRect({0, 0, 24, 80}, x, y), "Größe", {.pressed = isPressed});
     cairo_rectangle_int_t around{-10, -10, 400, 400};
     cairo_region_t* all = cairo_region_create_rectangle(&around);
     frame->Present(all);
@@ -71,7 +73,7 @@ struct Clicker {
   void TakeClick() {
     Input down = Await(display, Input::kDown);
     x = down.x - frame->Bounds().x, y = down.y - frame->Bounds().y;
-    Draw(ThemeButtonState::kPressed);
+    Draw(true);
   }
   Display& display;
   std::unique_ptr<Frame> frame = display.MakeFrame({.bounds = {100, 100, 300, 200}});
@@ -154,10 +156,7 @@ TEST_F(X11, LivesWithAWindowManager) {
   EXPECT_EQ(Await(*display, Input::kActivated).frame, frame.get());
   EXPECT_EQ(frame->Bounds(), (Box{100, 100, 300, 200})) << "the content is where it was asked to be";
   EXPECT_GT(frame->Border().top, 10);
-  cairo_t* context = cairo_create(frame->Pixels());
-  theme::SetColor(context, 0x111111);
-  cairo_paint(context);
-  cairo_destroy(context);
+  theme::Fill(frame->Pixels(), 0x111111);
 
   server.Run("xdotool search --name 'Größe' windowsize 350 250");
   EXPECT_EQ(Await(*display, Input::kSized).frame, frame.get());
@@ -313,6 +312,13 @@ TEST(X11Display, EndsTheProgramWithoutAServer) {
   });
   EXPECT_EQ(ended.status, 1);
   EXPECT_EQ(ended.errors, "This program shows windows, but no X server answers at \":nowhere\" (DISPLAY).\n");
+
+  ended = InChild([] {
+    XServer server(16);
+    TheDisplay();
+  });
+  EXPECT_EQ(ended.status, 1);
+  EXPECT_NE(ended.errors.find(" has less than 24 bits for a colour.\n"), std::string::npos) << ended.errors;
 
   ended = InChild([] {
     XServer server;

@@ -5,10 +5,13 @@
 #include <strings.h>
 
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <iterator>
 #include <map>
 #include <optional>
 
+#include "platform/display/Display.h"
 #include "platform/drawing/GlyphRuns.h"
 #include "platform/drawing/Port.h"
 #include "platform/locale.h"
@@ -19,7 +22,7 @@ namespace {
 constexpr uint32_t kRoman = 0, kJapanese = 1, kTraditionalChinese = 2, kKorean = 3, kSimplifiedChinese = 25;
 constexpr uint32_t kUnknownEncoding = 0xFFFF;
 constexpr char kSans[] = "DejaVu Sans", kSerif[] = "DejaVu Serif", kMono[] = "DejaVu Sans Mono";
-constexpr char kEastAsian[] = "Droid Sans Fallback";
+constexpr char kEastAsian[] = "Droid Sans Fallback", kHangul[] = "NanumGothic";
 
 // Fonts that programs for the old system ask for, and what stands in where they aren't installed. Styled texts that
 // such programs have saved hold the numbers; 0: one like any other font's.
@@ -56,7 +59,7 @@ constexpr OldFont kOldFonts[] = {
     {"Hiragino Kaku Gothic Pro", kEastAsian, 0, kJapanese},
     {"Hiragino Mincho Pro", kEastAsian, 0, kJapanese},
     {"Apple LiGothic", kEastAsian, 0, kTraditionalChinese},
-    {"AppleGothic", kEastAsian, 0, kKorean},
+    {"AppleGothic", kHangul, 0, kKorean},
     {"STHeiti", kEastAsian, 0, kSimplifiedChinese},
 };
 
@@ -73,6 +76,27 @@ struct Family {
   std::string substitute;          // empty: it is installed
   std::optional<uint32_t> script;  // none: to be found out
 };
+
+struct DestroyPattern {
+  void operator()(FcPattern* pattern) const { FcPatternDestroy(pattern); }
+};
+
+// The family in which the system writes: the desktop's, as soon as a display is open.
+std::string SystemFamily() {
+  const std::string described = DisplayFontName();
+  FontDescription description(pango_font_description_from_string(described.c_str()));
+  const char* wanted = pango_font_description_get_family(description.get());
+  std::unique_ptr<FcPattern, DestroyPattern> pattern(FcPatternCreate());
+  for (const char* family : {wanted, "system-ui", kSans})
+    if (family) FcPatternAddString(pattern.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(family));
+  FcConfigSubstitute(nullptr, pattern.get(), FcMatchPattern);
+  FcDefaultSubstitute(pattern.get());
+  FcResult result;
+  std::unique_ptr<FcPattern, DestroyPattern> found(FcFontMatch(nullptr, pattern.get(), &result));
+  FcChar8* family;
+  if (!found || FcPatternGetString(found.get(), FC_FAMILY, 0, &family) != FcResultMatch) return kSans;
+  return reinterpret_cast<const char*>(family);
+}
 
 // The old fonts are known at once; the installed ones are read when somebody asks for another name or number.
 class Families {
@@ -91,7 +115,7 @@ class Families {
   }
 
   Family* At(int16_t number) {
-    if (number == kSystemFont) number = Find(GetThemeFont(ThemeFont::kSystem).name);
+    if (number == kSystemFont) number = System();
     if (number == kApplicationFont) number = Find("Geneva");
     auto found = families_.find(number);
     if (found == families_.end()) {
@@ -99,6 +123,15 @@ class Families {
       found = families_.find(number);
     }
     return found == families_.end() ? nullptr : &found->second;
+  }
+
+  int16_t System() {
+    const Display* display = OpenedDisplay();
+    if (system_ && display == asked_) return system_;
+    const std::string name = SystemFamily();
+    if (!numbers_.contains(name)) Add({name, {}, {}}, 0);
+    asked_ = display;
+    return system_ = numbers_.find(name)->second;
   }
 
   const std::vector<std::string>& Installed() {
@@ -137,11 +170,19 @@ class Families {
   std::map<std::string, int16_t, IgnoreCase> numbers_;
   std::vector<std::string> installed_;
   bool isRead_ = false;
+  int16_t system_ = 0;  // to be found out
+  const Display* asked_ = nullptr;
 };
 
 Families& AllFamilies() {
   static auto& families = *new Families;
   return families;
+}
+
+bool HasFonts() {
+  const FcFontSet* installed = FcConfigGetFonts(nullptr, FcSetSystem);
+  const FcFontSet* own = FcConfigGetFonts(nullptr, FcSetApplication);
+  return (installed && installed->nfont > 0) || (own && own->nfont > 0);
 }
 
 // The one East Asian script that the font is made for; fonts for all of them, and all others, count as Roman.
@@ -224,7 +265,7 @@ size_t ATSFontGetTable(int16_t font, OSType table, char* buffer, size_t room) {
 }
 
 ThemeFontInfo GetThemeFont(ThemeFont font) {
-  return {"Lucida Grande", static_cast<int16_t>(font == ThemeFont::kSystem ? 13 : 11), 0};
+  return {GetFontName(kSystemFont), font == ThemeFont::kSystem ? kSystemFontSize : kSmallSystemFontSize, 0};
 }
 
 PangoContext* TextContext() {
@@ -245,6 +286,10 @@ PangoContext* TextContext() {
 }
 
 FontDescription DescribeFont(int16_t font, uint8_t face, Fixed size) {
+  if (!HasFonts()) {  // pango would end the process without a word
+    fputs("This program writes text, but no font is installed. The package fonts-dejavu-core has one.\n", stderr);
+    exit(EXIT_FAILURE);
+  }
   Family* family = AllFamilies().At(font);
   if (!family) family = AllFamilies().At(kSystemFont);
   constexpr Fixed kLargest = IntToFixed(INT16_MAX);  // a much larger font fails, and with it the painter for ever
@@ -274,6 +319,7 @@ FontHeights HeightsOf(PangoFont* font) {
 
 FontHeights HeightsOf(int16_t font, uint8_t face, Fixed size) {
   static auto& known = *new std::map<std::tuple<int16_t, uint8_t, Fixed>, FontHeights>;
+  if (font == kSystemFont) font = AllFamilies().System();  // which may change
   face &= kBold | kItalic;
   constexpr size_t kMostKept = 1000;
   if (known.size() >= kMostKept) known.clear();

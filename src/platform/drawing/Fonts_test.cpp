@@ -1,9 +1,13 @@
 #include "platform/toolbox/Fonts.h"
 
+#include <fontconfig/fontconfig.h>
 #include <gtest/gtest.h>
 
+#include "platform/drawing/GlyphRuns.h"
 #include "platform/toolbox/QuickDrawText.h"
 #include "platform/toolbox/Script.h"
+#include "support/InChild.h"
+#include "support/TestFolder.h"
 
 namespace qz {
 namespace {
@@ -34,6 +38,35 @@ TEST(Fonts, GoByNumberAndName) {
   EXPECT_EQ(FontScript(), kJapanese);
   TextFont(kSystemFont);
   EXPECT_EQ(FontScript(), kRoman);
+}
+
+TEST(Fonts, HaveTheLettersOfEachScript) {
+  for (std::u16string_view text :
+       {u"Hello", u"Καλημέρα", u"Доброе", u"שלום", u"صباح", u"早上好", u"おはよう", u"안녕하세요"}) {
+    const TextLayout::Run style{{0, static_cast<uint32_t>(text.size())}, {}};
+    for (const GlyphRun& run : ShapeText(text, {&style, 1})->runs)
+      for (const cairo_glyph_t& glyph : run.glyphs) EXPECT_NE(glyph.index, 0u) << "from " << std::hex << int{text[0]};
+  }
+}
+
+TEST(Fonts, AreMissedOnlyByWhatWrites) {
+  TestFolder folder;
+  const std::string none = folder.Write("none", "<fontconfig></fontconfig>");
+  const Ended ended = InChild([&] {
+    setenv("FONTCONFIG_FILE", none.c_str(), 1);
+    FcInitReinitialize();
+    GWorld world = NewGWorld(32, {0, 0, 10, 10});
+    SetPort(world.get());
+    FillRect({0, 0, 5, 5});
+    puts("drawn");
+    TextLayout layout;
+    layout.SetText(u"new");
+    layout.GetTypographicBounds({0, 3});
+  });
+  EXPECT_EQ(ended.status, 1);
+  EXPECT_EQ(ended.output, "drawn\n");
+  EXPECT_EQ(ended.errors,
+            "This program writes text, but no font is installed. The package fonts-dejavu-core has one.\n");
 }
 
 TEST(ATSFontGetTable, ReadsTheFontFile) {

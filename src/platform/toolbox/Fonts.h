@@ -21,6 +21,7 @@ const std::vector<std::string>& GetFontFamilies();  // in the order of a font me
 // Writes the beginning of a table of the font's file, and answers the size of the whole; 0 when there is none.
 size_t ATSFontGetTable(int16_t font, OSType table, char* buffer, size_t room);
 
+constexpr int16_t kSystemFontSize = 13, kSmallSystemFontSize = 11;
 enum class ThemeFont { kSystem, kSmallSystem };
 struct ThemeFontInfo {
   std::string name;

@@ -1,7 +1,6 @@
 #include "platform/toolbox/Theme.h"
 
 #include "platform/display/ThemeDrawing.h"
-#include "platform/drawing/Port.h"
 
 namespace qz {
 namespace {
@@ -10,13 +9,14 @@ struct Numbered {
   uint32_t color;
 };
 constexpr Numbered kBrushes[] = {
-    {1, theme::kDialog},                               // a dialog
-    {5, theme::kDialog},                               // a modeless dialog
-    {7, theme::kDialog},                               // a floating window
-    {9, theme::kSortedColumn},  {44, theme::kWindow},  // the light edge of a field
+    {1, theme::kWindow},                               // a dialog
+    {5, theme::kWindow},                               // a modeless dialog
+    {7, theme::kWindow},                               // a floating window
+    {9, theme::kHeading},                              // the column by which a list is sorted
+    {44, theme::kField},                               // the light edge of a field
     {45, theme::kLine},                                // its dark edge
-    {50, theme::kDialog},                              // a toolbar
-    {51, theme::kDialog},                              // a drawer
+    {50, theme::kWindow},                              // a toolbar
+    {51, theme::kWindow},                              // a drawer
     {-4, theme::kDimSelection}, {-5, theme::kAccent},  // what is selected, where the keys go
 };
 constexpr Numbered kTexts[] = {
@@ -31,19 +31,29 @@ RGBColor Find(const Numbered (&table)[count], int number, uint32_t otherwise) {
     if (each.number == number) color = each.color;
   return ToRGBColor(color);
 }
+
+struct ButtonColors {
+  uint32_t face, line, text;
+};
+ButtonColors ColorsOf(const ThemeState& state) {
+  if (!state.enabled) return {theme::kWindow, theme::kDimLine, theme::kDimText};
+  if (state.isDefault && state.active)
+    return {state.pressed ? theme::kPressedAccent : theme::kAccent, theme::kAccentLine, theme::kAccentText};
+  return {state.pressed ? theme::kPressedButton : theme::kButton, theme::kLine, theme::kText};
+}
 }  // namespace
 
-RGBColor GetThemeBrushColor(int brush) { return Find(kBrushes, brush, theme::kWindow); }
-RGBColor GetThemeTextColor(int color) { return Find(kTexts, color, 0); }
+RGBColor GetThemeBrushColor(int brush) { return Find(kBrushes, brush, theme::kField); }
+RGBColor GetThemeTextColor(int color) { return Find(kTexts, color, theme::kText); }
 
-void DrawThemeButton(const Rect& bounds, std::string_view label, ThemeButtonState state) {
-  GrafPort& port = *GetPort();
-  cairo_t* painter = port.Painter();
-  if (!painter) return;
-  cairo_save(painter);
-  theme::DrawPushButton(painter, {bounds.left, bounds.top, bounds.right - bounds.left, bounds.bottom - bounds.top},
-                        label, state);
-  cairo_restore(painter);
-  port.Touch(bounds);
+void DrawThemeButton(const Rect& bounds, std::string_view label, const ThemeState& state, const TextStyle& style) {
+  const ButtonColors colors = ColorsOf(state);
+  theme::DrawBox(bounds, {.face = colors.face, .line = colors.line, .isFocused = state.focused && state.active});
+  constexpr int16_t kMargin = 4;
+  Rect inside = bounds;
+  inside.left += kMargin, inside.right -= kMargin;
+  TextStyle colored = style;
+  colored.color = ToRGBColor(colors.text);
+  theme::DrawLabel(inside, label, colored, TextFlush::kCenter);
 }
 }  // namespace qz

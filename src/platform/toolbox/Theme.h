@@ -1,16 +1,31 @@
-// The look of the system's own parts: one built-in theme, light and flat. Its fonts are in Fonts.h.
+// The look of the system's own parts: one built-in theme, light and flat. Palette.h has its colours, Fonts.h its fonts.
+// Each control is drawn into the current port by one function, which gets its bounds, what is written on it, and its
+// state.
+//
+//   DrawThemeButton({10, 10, 30, 90}, "OK", {.pressed = isDown, .isDefault = true});
 #pragma once
 #include <string_view>
 
-#include "platform/toolbox/QuickDraw.h"
+#include "platform/toolbox/Fonts.h"
+#include "platform/toolbox/TextLayout.h"
 
 namespace qz {
-// Backgrounds and lines, by the numbers that the system has for them; 15, a document's background, for unknown ones.
+// Backgrounds and lines, by the numbers that the system has for them; 15, that of documents and lists, for unknown
+// ones.
 RGBColor GetThemeBrushColor(int brush);
-RGBColor GetThemeTextColor(int color);  // likewise; black for unknown ones
+RGBColor GetThemeTextColor(int color);  // likewise; that of plain text for unknown ones
 
-enum class ThemeButtonState : uint8_t { kNormal, kPressed, kDisabled, kDefault };  // kDefault: Return presses it
+struct ThemeState {
+  bool pressed = false;
+  bool isDefault = false;  // Return presses it
+  bool enabled = true;
+  bool focused = false;  // the keys go there
+  bool active = true;    // its window is: in the others, no control is the default one or has the keys
+};
 
-// A push button in the current port. Its label is in UTF-8.
-void DrawThemeButton(const Rect& bounds, std::string_view label, ThemeButtonState state);
+constexpr TextStyle kThemeLabel{.size = IntToFixed(kSystemFontSize)};
+
+// A push button. Its label is in UTF-8; the style's colour makes no difference.
+void DrawThemeButton(const Rect& bounds, std::string_view label, const ThemeState& state = {},
+                     const TextStyle& style = kThemeLabel);
 }  // namespace qz

@@ -2,31 +2,67 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <set>
+
+#include "platform/drawing/Port.h"
+#include "platform/toolbox/Palette.h"
 
 namespace qz {
 namespace {
-TEST(Theme, DrawsAButtonForEachState) {
-  constexpr Rect kAround{0, 0, 40, 120}, kButton{8, 10, 32, 110};
-  std::set<std::vector<uint32_t>> looks;
-  for (auto state : {ThemeButtonState::kNormal, ThemeButtonState::kPressed, ThemeButtonState::kDisabled,
-                     ThemeButtonState::kDefault}) {
+constexpr Rect kAround{0, 0, 40, 120}, kButton{8, 10, 32, 110};
+constexpr Point kFace{12, 16};
+
+// The colours that are seen, after a look at what lies outside the button.
+std::set<uint32_t> Colors(GrafPtr port) {
+  std::set<uint32_t> colors;
+  for (int16_t v = 0; v < kAround.bottom; ++v)
+    for (int16_t h = 0; h < kAround.right; ++h) {
+      const uint32_t color = *port->Direct().At(h, v) & 0xFFFFFF;
+      EXPECT_TRUE(color == 0xFFFFFF || PtInRect({v, h}, kButton)) << v << ", " << h;
+      colors.insert(color);
+    }
+  return colors;
+}
+
+TEST(DrawThemeButton, ShowsEachState) {
+  struct {
+    const char* name;
+    ThemeState state;
+    uint32_t face, line;
+  } cases[] = {
+      {"normal", {}, theme::kButton, theme::kLine},
+      {"pressed", {.pressed = true}, theme::kPressedButton, theme::kLine},
+      {"default", {.isDefault = true}, theme::kAccent, theme::kAccentLine},
+      {"default and pressed", {.pressed = true, .isDefault = true}, theme::kPressedAccent, theme::kAccentLine},
+      {"disabled", {.pressed = true, .isDefault = true, .enabled = false}, theme::kWindow, theme::kDimLine},
+      {"focused", {.focused = true}, theme::kButton, theme::kAccent},
+      {"in another window", {.isDefault = true, .focused = true, .active = false}, theme::kButton, theme::kLine}};
+  for (auto& c : cases) {
     GWorld world = NewGWorld(32, kAround);
     SetPort(world.get());
-    DrawThemeButton(kButton, "Größe", state);
-    PixMap pixels = GetGWorldPixMap(world.get());
-    std::vector<uint32_t> look;
-    for (int16_t v = 0; v < kAround.bottom; ++v)
-      for (int16_t h = 0; h < kAround.right; ++h) {
-        uint32_t color = pixels.baseAddr[v * pixels.rowBytes / 4 + h] & 0xFFFFFF;
-        look.push_back(color);
-        EXPECT_TRUE(color == 0xFFFFFF || PtInRect({v, h}, kButton)) << v << ", " << h;
-      }
-    EXPECT_GT(std::set(look.begin(), look.end()).size(), 8u) << "the label has smooth edges";
-    looks.insert(look);
+    DrawThemeButton(kButton, "Größe", c.state);
+    EXPECT_EQ(ToColor(GetCPixel(kFace.h, kFace.v)), c.face) << c.name;
+    EXPECT_EQ(ToColor(GetCPixel(60, kButton.top)), c.line) << c.name;
+    EXPECT_GT(Colors(world.get()).size(), 8u) << c.name << ": the label has smooth edges";
   }
-  EXPECT_EQ(looks.size(), 4u);
+}
+
+TEST(DrawThemeButton, KeepsLongLabelsInside) {
+  for (const char* label :
+       {"A label that is much too long", "שלום עולם, שלום עולם, שלום",
+        "e\u0301e\u0301e\u0301e\u0301e\u0301e\u0301e\u0301e\u0301e\u0301e\u0301e\u0301e\u0301e\u0301e\u0301"}) {
+    GWorld world = NewGWorld(32, kAround);
+    SetPort(world.get());
+    DrawThemeButton(kButton, label, {}, {.face = kBold, .size = IntToFixed(14)});
+    EXPECT_GT(Colors(world.get()).size(), 8u) << label;
+    for (int16_t v = kButton.top + 6; v < kButton.bottom - 6; ++v)
+      for (int16_t h : {11, 12, 13, 106, 107, 108}) EXPECT_EQ(ToColor(GetCPixel(h, v)), theme::kButton) << label;
+  }
+  GWorld world = NewGWorld(32, kAround);
+  SetPort(world.get());
+  DrawThemeButton({8, 10, 32, 12}, "narrow");
+  DrawThemeButton({8, 10, 32, 10}, "nothing");
+  Colors(world.get());
 }
 }  // namespace
 }  // namespace qz

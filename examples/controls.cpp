@@ -1,0 +1,60 @@
+// Every control of the theme in every state, in an active window and in another one.
+//
+//   controls seen.png      a point is a pixel
+//   controls seen.png 2    as on a dense screen
+#include <cstdlib>
+
+#include "platform/drawing/Port.h"
+#include "platform/toolbox/Palette.h"
+#include "platform/toolbox/Theme.h"
+#include "screenshot.h"
+
+namespace {
+using namespace qz;
+
+struct Look {
+  const char* name;
+  ThemeState state;
+};
+constexpr Look kLooks[] = {{"Normal", {}},
+                           {"Pressed", {.pressed = true}},
+                           {"Focused", {.focused = true}},
+                           {"Disabled", {.enabled = false}},
+                           {"Default", {.isDefault = true}},
+                           {"Pressed", {.pressed = true, .isDefault = true}},
+                           {"Focused", {.isDefault = true, .focused = true}},
+                           {"A label that is much too long", {}}};
+constexpr int16_t kMargin = 20, kWidth = 80, kHeight = 20, kColumn = kWidth + 10, kRow = kHeight + 10;
+constexpr int kColumns = 4, kRows = 2;
+
+void DrawControls(Frame& frame, bool isActive) {
+  GrafPort port(frame.Pixels(), {0, 0, ToCoordinate(frame.Bounds().height), ToCoordinate(frame.Bounds().width)});
+  SetPort(&port);
+  RGBBackColor(ToRGBColor(theme::kWindow));
+  EraseRect(port.Bounds());
+  int number = 0;
+  for (Look look : kLooks) {
+    look.state.active = isActive;
+    const int left = kMargin + number % kColumns * kColumn, top = kMargin + number / kColumns * kRow;
+    DrawThemeButton(OffsetRect({0, 0, kHeight, kWidth}, left, top), look.name, look.state);
+    ++number;
+  }
+  frame.Present(nullptr);
+}
+}  // namespace
+
+int main(int count, char** arguments) {
+  if (count < 2) return 1;
+  constexpr Box kScreen{0, 0, 430, 290};
+  std::unique_ptr<Display> display =
+      NewMemoryDisplay(kScreen.width, kScreen.height, count > 2 ? atoi(arguments[2]) : 1);
+  Box bounds{20, 50, 2 * kMargin + kColumns * kColumn - 10, 2 * kMargin + kRows * kRow - 10};
+  auto other = display->MakeFrame({.bounds = bounds, .title = "Another window"});
+  bounds.y += 130;
+  auto active = display->MakeFrame({.bounds = bounds, .title = "The active window"});
+  for (Frame* frame : {other.get(), active.get()}) {
+    frame->Show(true);
+    DrawControls(*frame, frame == active.get());
+  }
+  return SaveScreenshot(*display, kScreen, arguments[1]) ? 0 : 1;
+}

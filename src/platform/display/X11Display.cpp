@@ -1,0 +1,223 @@
+#include "platform/display/X11Display.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+namespace qz {
+namespace {
+// The desktop's letters tell it: 96 dots an inch are those of a plain screen.
+X11Scale ReadScale(Server* server) {
+  const char* dpi = XGetDefault(server, "Xft", "dpi");
+  constexpr double kSteps = 4, kPlain = 96;
+  return {std::clamp(std::floor((dpi ? atof(dpi) : kPlain) * kSteps / kPlain) / kSteps, 1.0, 4.0)};
+}
+
+[[noreturn]] void End(const std::string& obstacle) {
+  fprintf(stderr, "This program shows windows, but %s.\n", obstacle.c_str());
+  exit(EXIT_FAILURE);
+}
+}  // namespace
+
+// ---- Opening and closing ----
+
+X11Display::X11Display(Server* server, Visual* visual)
+    : connection_(server),
+      server_(server),
+      root_(connection_.root),
+      visual_(visual),
+      colors_(XCreateColormap(server, root_, visual, AllocNone)),
+      scale_(ReadScale(server)) {
+  Pixmap sample = XCreatePixmap(server, root_, 1, 1, 24);
+  context_ = XCreateGC(server, sample, 0, nullptr);
+  XFreePixmap(server, sample);
+  XSetGraphicsExposures(server, context_, False);
+  ToClock(connection_.Now());
+  ShowPointer();
+}
+
+X11Display::~X11Display() { XFreeGC(server_, context_); }
+
+std::unique_ptr<Frame> X11Display::MakeFrame(const FrameSpec& spec) { return std::make_unique<X11Frame>(*this, spec); }
+
+std::unique_ptr<Display> NewX11Display() {
+  const char* name = getenv("DISPLAY");
+  const std::string place = "\"" + std::string(name ? name : "") + "\" (DISPLAY)";
+  Server* server = XOpenDisplay(nullptr);
+  if (!server) End("no X server answers at " + place);
+  XVisualInfo visual;
+  if (!XMatchVisualInfo(server, DefaultScreen(server), 24, TrueColor, &visual))
+    End("the X server at " + place + " has less than 24 bits for a colour");
+  return std::make_unique<X11Display>(server, visual.visual);
+}
+
+// ---- Events ----
+
+void X11Display::Collect() {
+  while (!connection_.IsLost() && XPending(server_)) {
+    XEvent event;
+    XNextEvent(server_, &event);
+    if (!connection_.IsLost() && !XFilterEvent(&event, None)) Handle(event);
+  }
+  static bool hasEnded = false;
+  if (!connection_.IsLost() || std::exchange(hasEnded, true)) return;  // the end may still ask for input
+  fputs("The X server has gone, and this program's windows with it.\n", stderr);
+  exit(EXIT_FAILURE);
+}
+
+X11Frame* X11Display::FrameOf(Window window) const {
+  auto found = frames_.find(window);
+  return found == frames_.end() ? nullptr : found->second;
+}
+
+Clock::Span X11Display::ToClock(Time time) {
+  if (time == CurrentTime) return Clock::Now();
+  // Its milliseconds have an epoch of their own. The event that came through fastest tells best where that lies.
+  Clock::Span since = std::chrono::milliseconds(static_cast<uint32_t>(time)), epoch = Clock::Now() - since;
+  bool hasStartedOver = epoch_ && epoch - *epoch_ > std::chrono::hours(24);
+  if (!epoch_ || epoch < *epoch_ || hasStartedOver) epoch_ = epoch;
+  return *epoch_ + since;
+}
+
+uint32_t ToHeld(unsigned state) {
+  static constexpr std::pair<unsigned, uint32_t> kMasks[] = {{ShiftMask, Input::kShift},
+                                                             {ControlMask, Input::kControl},
+                                                             {Mod1Mask, Input::kAlt},
+                                                             {Mod4Mask, Input::kSuper},
+                                                             {LockMask, Input::kCapsLock}};
+  uint32_t held = 0;
+  for (auto& [mask, modifier] : kMasks)
+    if (state & mask) held |= modifier;
+  return held;
+}
+
+Input X11Display::MakeInput(Input::Kind kind, X11Frame* frame, int x, int y, unsigned state, Time time) {
+  lastTime_ = time;
+  return {.kind = kind,
+          .frame = frame,
+          .x = scale_.ToPoints(x),
+          .y = scale_.ToPoints(y),
+          .held = ToHeld(state),
+          .time = ToClock(time)};
+}
+
+void X11Display::AddMove(X11Frame* frame, int x, int y, unsigned state, Time time) {
+  entered_ = frame;
+  if (!queue_.empty() && queue_.back().kind == Input::kMove && queue_.back().frame == frame) queue_.pop_back();
+  queue_.push_back(MakeInput(Input::kMove, frame, x, y, state, time));
+}
+
+void X11Display::Handle(XEvent& event) {
+  if (event.type == MappingNotify) XRefreshKeyboardMapping(&event.xmapping);
+  X11Frame* frame = FrameOf(event.xany.window);
+  if (clipboard_.Take(event) || !frame) return;
+  switch (event.type) {
+    case ButtonPress:
+    case ButtonRelease:
+      return HandleButton(event.xbutton, frame);
+    case MotionNotify:
+      return AddMove(frame, event.xmotion.x_root, event.xmotion.y_root, event.xmotion.state, event.xmotion.time);
+    case EnterNotify:
+    case LeaveNotify:
+      if (event.xcrossing.mode != NotifyNormal) return;
+      return AddMove(event.type == EnterNotify ? frame : nullptr, event.xcrossing.x_root, event.xcrossing.y_root,
+                     event.xcrossing.state, event.xcrossing.time);
+    case KeyPress:
+    case KeyRelease: {
+      const XKeyEvent& key = event.xkey;
+      Input input = MakeInput(Input::kKey, active_ ? static_cast<X11Frame*>(active_) : frame, key.x_root, key.y_root,
+                              key.state, key.time);
+      if (keyboard_.Read(key, input)) queue_.push_back(std::move(input));
+      return;
+    }
+    case FocusIn:
+    case FocusOut:
+      if (event.xfocus.mode == NotifyGrab || event.xfocus.mode == NotifyUngrab || event.xfocus.detail == NotifyPointer)
+        return;
+      keyboard_.SetFocus(event.xany.window, event.type == FocusIn);
+      if (event.type == FocusIn)
+        SetActive(frame, queue_.end());
+      else if (active_ == frame)
+        SetActive(nullptr, queue_.end());
+      return;
+    case UnmapNotify:
+      return ReleaseButtons(frame);
+    case ConfigureNotify:
+      return frame->Placed(event.xconfigure);
+    case Expose: {
+      const XExposeEvent& part = event.xexpose;
+      int left = scale_.ToPoints(part.x), top = scale_.ToPoints(part.y);
+      return frame->Put({left, top, scale_.ToPoints(part.x + part.width - 1) + 1 - left,
+                         scale_.ToPoints(part.y + part.height - 1) + 1 - top});
+    }
+    case PropertyNotify:
+      if (event.xproperty.atom == connection_.Named("WM_STATE")) frame->CheckCollapsed();
+      return;
+    case DestroyNotify:  // from outside
+      return Post({.kind = Input::kCloseBox, .frame = frame});
+    case ClientMessage: {
+      if (event.xclient.message_type != connection_.Named("WM_PROTOCOLS")) return;
+      auto what = static_cast<Atom>(event.xclient.data.l[0]);
+      if (what == connection_.Named("WM_DELETE_WINDOW")) return Post({.kind = Input::kCloseBox, .frame = frame});
+      if (what != connection_.Named("_NET_WM_PING")) return;
+      event.xclient.window = root_;
+      XSendEvent(server_, root_, False, SubstructureNotifyMask | SubstructureRedirectMask, &event);
+    }
+  }
+}
+
+void X11Display::HandleButton(const XButtonEvent& event, X11Frame* frame) {
+  bool isDown = event.type == ButtonPress;
+  if (event.button > 7) return;
+  Input input =
+      MakeInput(isDown ? Input::kDown : Input::kUp, frame, event.x_root, event.y_root, event.state, event.time);
+  if (event.button >= 4) {  // a step of the wheel
+    if (!isDown) return;
+    input.kind = Input::kWheel;
+    (event.button < 6 ? input.wheelY : input.wheelX) = event.button % 2 ? -1 : 1;
+  } else {
+    input.button = event.button == 1 ? 1 : event.button == 2 ? 3 : 2;
+  }
+  if (input.kind == Input::kDown) presses_.push_back(input);
+  if (input.kind == Input::kUp) {
+    std::erase_if(presses_, [&](const Input& press) { return press.button == input.button; });
+    if (presses_.empty() && popups_.empty()) XUngrabPointer(server_, CurrentTime);
+  }
+  if (isDown && active_ != frame && frame->CanBeActive() && !HasWindowManager()) {
+    frame->Activate();
+    SetActive(frame, queue_.end());  // before the click, as a window manager does it
+  }
+  queue_.push_back(std::move(input));
+}
+
+// A window that is no longer shown doesn't hear of it.
+void X11Display::ReleaseButtons(const X11Frame* frame) {
+  auto isHeldHere = [&](const Input& press) { return press.frame == frame; };
+  for (Input release : presses_) {
+    release.kind = Input::kUp;
+    release.time = {};
+    if (isHeldHere(release)) Post(release);
+  }
+  std::erase_if(presses_, isHeldHere);
+}
+
+bool X11Display::Deliver(Input& input) {
+  bool isMouse = input.kind >= Input::kDown && input.kind <= Input::kWheel;
+  if (input.kind == Input::kMoved || input.kind == Input::kSized) static_cast<X11Frame*>(input.frame)->Adopt();
+  if (input.frame) return true;
+  if (isMouse) input.frame = FrameAt(input.x, input.y);
+  if (input.kind == Input::kKey || input.kind == Input::kKeyUp || input.kind == Input::kText) input.frame = active_;
+  return true;
+}
+
+X11Frame* X11Display::FrameAt(int x, int y) {
+  Window window = root_, child = root_;
+  int none;
+  while (child && !FrameOf(child)) {  // through what the window manager puts around ours
+    window = child;
+    if (!XTranslateCoordinates(server_, root_, window, scale_.ToPixels(x), scale_.ToPixels(y), &none, &none, &child))
+      child = 0;
+  }
+  connection_.KeepAwake();
+  return FrameOf(child);
+}
+}  // namespace qz

@@ -1,0 +1,126 @@
+// The display of a desktop, through Xlib. Frames draw in memory that the X server shares; where it can't, as from
+// another machine, their pixels are sent.
+//
+// Window managers differ. Frames say what they are and what they wish, and live with what becomes of it. Without a
+// window manager, a click activates a frame and raises it.
+//
+// X11Display.cpp takes the events, X11Frame.cpp has the windows, X11Pointer.cpp the mouse, X11Screen.cpp what the
+// desktop tells about its screen and its look.
+#pragma once
+#include <map>
+
+#include "platform/display/Display.h"
+#include "platform/display/X11Clipboard.h"
+#include "platform/display/X11Connection.h"
+#include "platform/display/X11Image.h"
+#include "platform/display/X11Keyboard.h"
+
+namespace qz {
+using Server = ::Display;
+class X11Frame;
+
+// From what a desktop tells all programs by the XSETTINGS convention. Empty: it has no such text.
+std::string FindDesktopSetting(std::string_view settings, std::string_view wanted);
+
+class X11Display : public Display {
+ public:
+  X11Display(Server* server, Visual* visual);
+  ~X11Display() override;
+
+  std::unique_ptr<Frame> MakeFrame(const FrameSpec& spec) override;
+  std::vector<Screen> Screens() override;
+  int Scale() const override { return scale_.Drawn(); }
+  std::string FontName() override;
+  bool IsAttended() const override { return !connection_.IsLost(); }
+  Pointer Mouse() override;
+
+  // Another program may have taken the clipboard over: Collect hears of it.
+  void SetClipboard(ClipboardData data) override { clipboard_.Set(std::move(data)); }
+  std::vector<std::string> ClipboardTypes() override { return CollectEarly(), clipboard_.Types(); }
+  std::optional<std::string> Clipboard(const std::string& type) override {
+    return CollectEarly(), clipboard_.Get(type);
+  }
+  void Beep() override { XBell(server_, 0); }
+  Surface Snapshot() override;
+
+ protected:
+  void Collect() override;
+  bool Deliver(Input& input) override;
+  void ShowPointer() override;
+
+ private:
+  friend class X11Frame;
+  void Handle(XEvent& event);
+  void HandleButton(const XButtonEvent& event, X11Frame* frame);
+  void ReleaseButtons(const X11Frame* frame);
+  void AddMove(X11Frame* frame, int x, int y, unsigned state, Time time);
+  Input MakeInput(Input::Kind kind, X11Frame* frame, int x, int y, unsigned state, Time time);
+  Clock::Span ToClock(Time time);
+
+  bool HasWindowManager() { return !connection_.Numbers(root_, "_NET_SUPPORTING_WM_CHECK").empty(); }
+  X11Frame* FrameOf(Window window) const;
+  X11Frame* FrameAt(int x, int y);
+  void GrabPointer();
+  Box ScreenInPixels();
+
+  X11Connection connection_;
+  Server* const server_;
+  const Window root_;
+  X11Keyboard keyboard_{connection_};
+  X11Clipboard clipboard_{connection_};
+  Visual* visual_;
+  Colormap colors_;
+  GC context_;
+  Cursor cursor_ = 0;
+  const X11Scale scale_;
+  std::map<Window, X11Frame*> frames_;
+  std::vector<X11Frame*> popups_;      // that are shown, the newest last
+  const X11Frame* entered_ = nullptr;  // by the mouse
+  std::vector<Input> presses_;         // of the buttons that are down; their frame hears of the release
+  Time lastTime_ = CurrentTime;        // of what the user did
+  std::optional<Clock::Span> epoch_;   // of the server's time
+};
+
+class X11Frame : public Frame {
+ public:
+  X11Frame(X11Display& display, const FrameSpec& spec);
+  ~X11Frame() override;
+
+  cairo_surface_t* Pixels() override { return image_->Pixels(); }
+  void Present(const cairo_region_t* changed) override;
+  Box Bounds() const override { return bounds_; }
+  Edges Border() const override;
+  void SetBounds(const Box& box) override;
+  void SetSizeLimits(int minWidth, int minHeight, int maxWidth, int maxHeight) override;
+  void SetTitle(const std::string& title) override;
+  void Show(bool shown) override;
+  void Raise(bool activate) override;
+  void Lower() override { XLowerWindow(display_.server_, window_); }
+  void Collapse(bool collapsed) override;
+
+  bool CanBeActive() const {
+    return kind_ != FrameKind::kPopup && kind_ != FrameKind::kFloating && kind_ != FrameKind::kGlobalFloating;
+  }
+  void Activate();            // without a window manager
+  void Put(const Box& part);  // in points
+  void Placed(const XConfigureEvent& event);
+  void Adopt();             // where the window is by now
+  void DropNewsOfBounds();  // that waits
+  void CheckCollapsed();
+
+ private:
+  friend class X11Display;
+  void SetHints();
+  void Resize();
+
+  X11Display& display_;
+  const FrameKind kind_;
+  const bool sizable_;
+  Box bounds_, real_;  // as the application knows them, and as they are
+  Edges limits_{1, 1, 32000, 32000};
+  Window window_;
+  unsigned long asked_ = 0;  // the request that placed it last
+  std::unique_ptr<X11Image> image_;
+  bool shown_ = false, collapsed_ = false;
+};
+}  // namespace qz

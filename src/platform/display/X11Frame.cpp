@@ -1,0 +1,241 @@
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "platform/display/ThemeDrawing.h"
+
+// After all others.
+#include "platform/display/X11Display.h"
+
+namespace qz {
+namespace {
+// In several sizes: the width, the height and the pixels of each, whose colours aren't multiplied by their opacity.
+const std::vector<long>& ProgramIcons() {
+  static const auto& icons = *new std::vector<long>([] {
+    std::vector<long> numbers;
+    for (int scale : {1, 2, 3}) {
+      Surface icon = theme::MakeProgramIcon(scale);
+      const int size = cairo_image_surface_get_width(icon.get());
+      const auto* pixels = reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(icon.get()));
+      numbers.insert(numbers.end(), {size, size});
+      for (int i = 0; i < size * size; ++i) {
+        const uint32_t opacity = pixels[i] >> 24;
+        uint32_t pixel = opacity << 24;
+        for (int shift : {0, 8, 16})
+          if (opacity) pixel |= (pixels[i] >> shift & 0xFF) * 255 / opacity << shift;
+        numbers.push_back(static_cast<long>(pixel));
+      }
+    }
+    return numbers;
+  }());
+  return icons;
+}
+}  // namespace
+
+X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
+    : display_(display), kind_(spec.kind), sizable_(spec.sizable), bounds_(spec.bounds), real_(spec.bounds) {
+  Server* server = display_.server_;
+  const X11Scale& scale = display_.scale_;
+  XSetWindowAttributes attributes{};
+  attributes.colormap = display_.colors_;
+  attributes.bit_gravity = NorthWestGravity;     // what fits stays when the size changes
+  attributes.background_pixel = theme::kWindow;  // of what is new, until it is drawn
+  attributes.override_redirect = kind_ == FrameKind::kPopup;
+  attributes.event_mask = ExposureMask | StructureNotifyMask | PropertyChangeMask | FocusChangeMask | ButtonPressMask |
+                          ButtonReleaseMask | PointerMotionMask | KeyPressMask | KeyReleaseMask | EnterWindowMask |
+                          LeaveWindowMask;
+  window_ = XCreateWindow(server, display_.root_, scale.ToPixels(bounds_.x), scale.ToPixels(bounds_.y),
+                          scale.ToPixels(std::max(bounds_.width, 1)), scale.ToPixels(std::max(bounds_.height, 1)), 0,
+                          24, InputOutput, display_.visual_,
+                          CWColormap | CWBackPixel | CWBitGravity | CWOverrideRedirect | CWEventMask | CWBorderPixel,
+                          &attributes);
+  display_.frames_[window_] = this;
+  XDefineCursor(server, window_, display_.cursor_);
+  Resize();
+  auto named = [&](const char* name) { return display_.connection_.Named(name); };
+  Atom protocols[] = {named("WM_DELETE_WINDOW"), named("_NET_WM_PING")};
+  XSetWMProtocols(server, window_, protocols, std::size(protocols));
+  XClassHint itsClass{program_invocation_short_name, program_invocation_short_name};
+  XSetClassHint(server, window_, &itsClass);
+  XWMHints hints{};
+  hints.flags = InputHint | WindowGroupHint | StateHint;
+  hints.input = CanBeActive();
+  hints.window_group = display_.connection_.helper;
+  hints.initial_state = NormalState;
+  XSetWMHints(server, window_, &hints);
+
+  bool isFloating = kind_ == FrameKind::kFloating || kind_ == FrameKind::kGlobalFloating;
+  const char* type = isFloating                    ? "_NET_WM_WINDOW_TYPE_UTILITY"
+                     : kind_ == FrameKind::kPopup  ? "_NET_WM_WINDOW_TYPE_POPUP_MENU"
+                     : spec.owner                  ? "_NET_WM_WINDOW_TYPE_DIALOG"
+                     : kind_ == FrameKind::kDialog ? "_NET_WM_WINDOW_TYPE_DIALOG"
+                                                   : "_NET_WM_WINDOW_TYPE_NORMAL";
+  display_.connection_.SetNumbers(window_, named("_NET_WM_WINDOW_TYPE"), XA_ATOM, {static_cast<long>(named(type))});
+  if (kind_ == FrameKind::kGlobalFloating)
+    display_.connection_.SetNumbers(window_, named("_NET_WM_STATE"), XA_ATOM,
+                                    {static_cast<long>(named("_NET_WM_STATE_ABOVE"))});
+  if (isFloating || spec.owner)
+    XSetTransientForHint(server, window_, isFloating ? display_.root_ : static_cast<X11Frame*>(spec.owner)->window_);
+
+  // What the title bar offers, by the convention that most window managers took from Motif.
+  constexpr long kFunctions = 1, kDecorations = 2, kResize = 2, kMove = 4, kMinimize = 8, kMaximize = 16, kClose = 32;
+  long functions =
+      kMove | sizable_ * kResize | spec.collapseBox * kMinimize | spec.zoomBox * kMaximize | spec.closeBox * kClose;
+  Atom motif = named("_MOTIF_WM_HINTS");
+  display_.connection_.SetNumbers(window_, motif, motif,
+                                  {kFunctions | kDecorations, functions, HasTitleBar(kind_), 0, 0});
+  display_.connection_.SetNumbers(window_, named("_NET_WM_PID"), XA_CARDINAL, {getpid()});
+  if (HasTitleBar(kind_)) display_.connection_.SetNumbers(window_, named("_NET_WM_ICON"), XA_CARDINAL, ProgramIcons());
+  SetHints();
+  SetTitle(spec.title);
+}
+
+X11Frame::~X11Frame() {
+  Show(false);
+  display_.ReleaseButtons(this);
+  display_.Forget(this);
+  display_.frames_.erase(window_);
+  if (display_.entered_ == this) display_.entered_ = nullptr;
+  display_.keyboard_.Forget(window_);
+  image_.reset();
+  XDestroyWindow(display_.server_, window_);
+}
+
+void X11Frame::Resize() {
+  auto image = std::make_unique<X11Image>(display_.connection_, display_.visual_, bounds_.width, bounds_.height,
+                                          display_.scale_);
+  if (image_) CopyPixels(Pixels(), image->Pixels(), nullptr);
+  image_ = std::move(image);
+}
+
+void X11Frame::SetHints() {
+  auto pixels = [&](int points) { return display_.scale_.ToPixels(points); };
+  XSizeHints hints{};
+  hints.flags = USPosition | PPosition | PSize | PMinSize | PMaxSize | PWinGravity;
+  hints.x = pixels(bounds_.x), hints.y = pixels(bounds_.y);
+  hints.width = pixels(bounds_.width), hints.height = pixels(bounds_.height);
+  hints.min_width = pixels(sizable_ ? limits_.left : bounds_.width);
+  hints.min_height = pixels(sizable_ ? limits_.top : bounds_.height);
+  hints.max_width = pixels(sizable_ ? limits_.right : bounds_.width);
+  hints.max_height = pixels(sizable_ ? limits_.bottom : bounds_.height);
+  hints.win_gravity = StaticGravity;  // the place is the content's, not the title bar's
+  XSetWMNormalHints(display_.server_, window_, &hints);
+}
+
+void X11Frame::SetSizeLimits(int minWidth, int minHeight, int maxWidth, int maxHeight) {
+  limits_ = {minWidth, minHeight, maxWidth, maxHeight};
+  SetHints();
+}
+
+void X11Frame::SetTitle(const std::string& title) {
+  Xutf8SetWMProperties(display_.server_, window_, title.c_str(), title.c_str(), nullptr, 0, nullptr, nullptr, nullptr);
+  X11Connection& connection = display_.connection_;
+  connection.SetBytes(window_, connection.Named("_NET_WM_NAME"), connection.Named("UTF8_STRING"), title);
+}
+
+void X11Frame::Put(const Box& part) { image_->Put(window_, display_.context_, part); }
+
+void X11Frame::Present(const cairo_region_t* changed) {
+  cairo_surface_flush(Pixels());
+  if (!changed) Put({0, 0, bounds_.width, bounds_.height});
+  ForEachBox(changed, [&](const auto& box) { Put({box.x, box.y, box.width, box.height}); });
+  XSync(display_.server_, False);  // the server reads our memory, which the caller may change next
+  display_.connection_.KeepAwake();
+}
+
+Edges X11Frame::Border() const {
+  std::vector<long> sides = display_.connection_.Numbers(window_, "_NET_FRAME_EXTENTS");
+  if (sides.size() < 4) return {};
+  auto points = [&](long pixels) { return display_.scale_.ToPoints(static_cast<int>(pixels)); };
+  return {points(sides[0]), points(sides[2]), points(sides[1]), points(sides[3])};
+}
+
+void X11Frame::SetBounds(const Box& box) {
+  bool isSized = box.width != bounds_.width || box.height != bounds_.height;
+  bounds_ = real_ = box;
+  DropNewsOfBounds();
+  SetHints();
+  const X11Scale& scale = display_.scale_;
+  asked_ = NextRequest(display_.server_);
+  XMoveResizeWindow(display_.server_, window_, scale.ToPixels(box.x), scale.ToPixels(box.y),
+                    scale.ToPixels(std::max(box.width, 1)), scale.ToPixels(std::max(box.height, 1)));
+  if (isSized) Resize();
+}
+
+void X11Frame::Placed(const XConfigureEvent& event) {
+  if (event.serial < asked_) return;  // from before the last SetBounds, which brings another one
+  int x = 0, y = 0;
+  Window none;
+  if (!XTranslateCoordinates(display_.server_, window_, display_.root_, 0, 0, &x, &y, &none)) return;  // it has gone
+  display_.connection_.KeepAwake();
+  const X11Scale& scale = display_.scale_;
+  real_ = {scale.ToPoints(x), scale.ToPoints(y), scale.ToPoints(event.width), scale.ToPoints(event.height)};
+  DropNewsOfBounds();
+  if (real_ == bounds_) return;
+  bool isSized = real_.width != bounds_.width || real_.height != bounds_.height;
+  display_.Post({.kind = isSized ? Input::kSized : Input::kMoved, .frame = this});
+}
+
+void X11Frame::DropNewsOfBounds() {
+  std::erase_if(display_.queue_, [&](const Input& waiting) {
+    return waiting.frame == this && (waiting.kind == Input::kMoved || waiting.kind == Input::kSized);
+  });
+}
+
+void X11Frame::Adopt() {
+  bool isSized = real_.width != bounds_.width || real_.height != bounds_.height;
+  bounds_ = real_;
+  if (isSized) Resize();
+}
+
+void X11Frame::Show(bool shown) {
+  if (shown == shown_) return;
+  shown_ = shown;
+  Server* server = display_.server_;
+  if (!shown) {
+    XWithdrawWindow(server, window_, DefaultScreen(server));
+  } else {
+    XMapRaised(server, window_);
+    if (CanBeActive() && !display_.HasWindowManager()) Activate();
+  }
+  if (kind_ != FrameKind::kPopup) return;
+  std::erase(display_.popups_, this);
+  if (shown) display_.popups_.push_back(this);
+  display_.GrabPointer();
+}
+
+void X11Frame::Activate() {
+  XRaiseWindow(display_.server_, window_);
+  XSetInputFocus(display_.server_, window_, RevertToPointerRoot, CurrentTime);
+}
+
+void X11Frame::Raise(bool activate) {
+  XRaiseWindow(display_.server_, window_);
+  if (!activate || !CanBeActive()) return;
+  if (!display_.HasWindowManager()) return Activate();
+  XEvent wish{};
+  wish.xclient.type = ClientMessage;
+  wish.xclient.window = window_;
+  wish.xclient.message_type = display_.connection_.Named("_NET_ACTIVE_WINDOW");
+  wish.xclient.format = 32;
+  wish.xclient.data.l[0] = 1;  // from an application
+  wish.xclient.data.l[1] = static_cast<long>(display_.lastTime_);
+  XSendEvent(display_.server_, display_.root_, False, SubstructureNotifyMask | SubstructureRedirectMask, &wish);
+}
+
+void X11Frame::Collapse(bool collapsed) {
+  if (collapsed) {
+    XIconifyWindow(display_.server_, window_, DefaultScreen(display_.server_));
+  } else if (shown_) {
+    XMapWindow(display_.server_, window_);
+    Raise(true);
+  }
+}
+
+void X11Frame::CheckCollapsed() {
+  std::vector<long> state = display_.connection_.Numbers(window_, "WM_STATE");
+  if (state.empty() || (state[0] == IconicState) == collapsed_) return;
+  collapsed_ = !collapsed_;
+  display_.Post({.kind = collapsed_ ? Input::kCollapsed : Input::kExpanded, .frame = this});
+}
+}  // namespace qz

@@ -1,0 +1,87 @@
+#include <cstring>
+
+#include "platform/ByteOrder.h"
+
+// After all others.
+#include "platform/display/X11Display.h"
+
+namespace qz {
+std::vector<Screen> X11Display::Screens() {
+  const Box pixels = ScreenInPixels();
+  const Box all{0, 0, scale_.ToPoints(pixels.width), scale_.ToPoints(pixels.height)};
+  // The current one of several desktops is nearly the same.
+  const std::vector<long> area = connection_.Numbers(root_, "_NET_WORKAREA");
+  if (area.size() < 4) return {{all, all}};
+  auto points = [&](long pixels) { return scale_.ToPoints(static_cast<int>(pixels)); };
+  return {{all, {points(area[0]), points(area[1]), points(area[2]), points(area[3])}}};
+}
+
+Box X11Display::ScreenInPixels() {
+  Window none;
+  int x = 0, y = 0;
+  unsigned width = 0, height = 0, ignored;
+  XGetGeometry(server_, root_, &none, &x, &y, &width, &height, &ignored, &ignored);
+  return {0, 0, static_cast<int>(width), static_cast<int>(height)};
+}
+
+Surface X11Display::Snapshot() {
+  const auto [x, y, width, height] = ScreenInPixels();
+  Surface screen(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height));
+  XImage* image = XGetImage(server_, root_, x, y, width, height, AllPlanes, ZPixmap);
+  connection_.KeepAwake();
+  if (image && image->bits_per_pixel == 32) {
+    int stride = cairo_image_surface_get_stride(screen.get());
+    unsigned char* pixels = cairo_image_surface_get_data(screen.get());
+    for (int row = 0; row < height; ++row)
+      memcpy(pixels + static_cast<size_t>(row) * stride, image->data + static_cast<size_t>(row) * image->bytes_per_line,
+             static_cast<size_t>(width) * 4);
+    cairo_surface_mark_dirty(screen.get());
+  }
+  if (image) XDestroyImage(image);
+  cairo_surface_set_device_scale(screen.get(), scale_.factor, scale_.factor);
+  return screen;
+}
+
+std::string X11Display::FontName() {
+  const std::string screen = std::to_string(DefaultScreen(server_));
+  const Window keeper = XGetSelectionOwner(server_, connection_.Named("_XSETTINGS_S" + screen));
+  connection_.KeepAwake();
+  return keeper ? FindDesktopSetting(connection_.Property(keeper, "_XSETTINGS_SETTINGS"), "Gtk/FontName") : "";
+}
+
+// The numbers are in the byte order that the first byte tells:
+//
+//   0  byte order: 0 little, 1 big    4  counts the changes    8  how many settings follow
+//
+//   0  kind: 0 number, 1 text, 2 colour    2  length of the name    4  the name, up to a multiple of 4
+//   +0 counts the changes                  +4 the number, the colour in 8 bytes, or the text with its length before it
+std::string FindDesktopSetting(std::string_view settings, std::string_view wanted) {
+  constexpr uint8_t kNumber = 0, kText = 1;
+  const bool isBig = !settings.empty() && settings[0];
+  size_t at = 8;
+  auto read = [&]<class T>(T) -> T {
+    if (at > settings.size() || settings.size() - at < sizeof(T)) return at = settings.size() + 1, T{};
+    const char* from = settings.data() + at;
+    at += sizeof(T);
+    return isBig ? LoadBig<T>(from) : LoadLittle<T>(from);
+  };
+  auto readText = [&](size_t length) {
+    const std::string_view text = at <= settings.size() ? settings.substr(at, length) : "";
+    at += (length + 3) & ~size_t{3};
+    return text;
+  };
+  for (uint32_t left = read(uint32_t{}); left > 0 && at < settings.size(); --left) {
+    const auto kind = read(uint8_t{});
+    ++at;
+    const std::string_view name = readText(read(uint16_t{}));
+    at += 4;
+    if (kind == kText) {
+      const std::string_view text = readText(read(uint32_t{}));
+      if (name == wanted) return std::string(text);
+    } else {
+      at += kind == kNumber ? 4 : 8;
+    }
+  }
+  return {};
+}
+}  // namespace qz
