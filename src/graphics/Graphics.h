@@ -75,7 +75,7 @@ class Graphics {
   Graphics(const Graphics&) = delete;
   Graphics& operator=(const Graphics&) = delete;
 
-  Pane* OwnerPane() const { return *pane_; }  // null: it is gone
+  Pane* OwnerPane() const { return pane_; }  // null: it is gone
 
   // ---- State ----
 
@@ -188,7 +188,7 @@ class Graphics {
 
   Handle<Graphics> handle_{this};
   std::unique_ptr<Pane> ownedPane_;
-  std::shared_ptr<Pane*> pane_;
+  WeakPointer<Pane> pane_;
   DrawingState state_;
   Place pen_{};
   std::optional<Region> clip_, visible_;

@@ -35,8 +35,8 @@ class PortPane : public Pane {
 };
 }  // namespace
 
-Graphics::Graphics(Pane* pane) : pane_(pane->self_) {}
-Graphics::Graphics(std::unique_ptr<Pane> owned) : ownedPane_(std::move(owned)), pane_(ownedPane_->self_) {}
+Graphics::Graphics(Pane* pane) : pane_(pane) {}
+Graphics::Graphics(std::unique_ptr<Pane> owned) : ownedPane_(std::move(owned)), pane_(ownedPane_.get()) {}
 Graphics::Graphics(GrafPtr port) : Graphics(std::make_unique<PortPane>(port)) {}
 
 Graphics::~Graphics() {

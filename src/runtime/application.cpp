@@ -20,7 +20,6 @@
 #include "runtime/eventLayer.h"
 #include "runtime/mainloop.h"
 #include "runtime/shutdown.h"
-#include "runtime/stringmap.h"
 #include "strings/TextEncodingUtil.h"
 #include "ui/ClassLib/window.h"
 #include "ui/menus.h"
@@ -36,7 +35,7 @@ struct Application {
   RuntimeObject* mouseCursor;
   RuntimeObject* mdiWindow;
   RuntimeObject* menuBar;
-  StringMap<void*>* menuHandlers;  // by the names of menu items; null until there is one
+  MenuHandlers* menuHandlers;  // null until there is one
   uint8_t balloonHelpVisible;
   uint8_t testingQuit;
   uint8_t autoQuit;
@@ -245,8 +244,11 @@ QZ_EXPORT void ApplicationOpenDocument(RuntimeObject* application, RuntimeObject
 
 QZ_EXPORT void ApplicationAddMenuHandler(RuntimeObject* application, stringStorage* name, void* handler) {
   if (IsMissing(application, 1473) || !handler) return;
-  if (!App(application)->menuHandlers) App(application)->menuHandlers = new StringMap<void*>;
-  App(application)->menuHandlers->Add(string(name), handler);
+  if (!App(application)->menuHandlers) App(application)->menuHandlers = new MenuHandlers;
+  App(application)->menuHandlers->Add(string(name), reinterpret_cast<MenuHandler>(handler));
+}
+const MenuHandlers* ApplicationMenuHandlers() {
+  return gApplicationObject ? App(gApplicationObject)->menuHandlers : nullptr;
 }
 
 QZ_EXPORT void ApplicationAddPollableObject(RuntimeObject* application, RuntimeObject* item) {

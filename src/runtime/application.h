@@ -2,6 +2,7 @@
 #pragma once
 #include "platform/toolbox/AppleEvents.h"
 #include "runtime/ObjectModel/Event.h"
+#include "ui/menus.h"
 
 namespace qz {
 struct ApplicationEvents {
@@ -27,6 +28,7 @@ ObjectDefinition* PollableInterface();  // "_Poll" is called in every pass of th
 bool TestApplicationQuit();  // asks the application and its windows, which close; false: one refused
 bool TryApplicationUnhandledException(RuntimeObject* exception);  // offers it to the application's event: true, handled
 RuntimeObject* CurrentMenuBar();                                  // with a reference for the caller; or null
+const MenuHandlers* ApplicationMenuHandlers();                    // null: it has none
 void ReleaseApplicationObject();                                  // at the end of the main loop
 
 void FireAppActivate();  // once for each change

@@ -89,6 +89,7 @@ QZ_EXPORT void EnableAutoWaitCursor() { --busyCursor.disabled; }
 void CheckCommandStop() { commandStop |= CheckEventQueueForUserCancel(); }
 void ClearCommandStop() { commandStop = false; }
 bool HasCommandStop() { return commandStop; }
+bool IsCommandStop(char character, int, int modifiers) { return character == '.' && modifiers & kCommandKey; }
 QZ_EXPORT uint8_t getUserCancelled() { return HasCommandStop(); }
 
 QZ_EXPORT void RuntimeBackgroundTask() {

@@ -41,7 +41,8 @@ bool HasPollable();
 bool StaveOffBusyCursor();
 
 // The user asked to stop (Escape, or Command and a full stop) since the last pass of the main loop.
-void CheckCommandStop();
+void CheckCommandStop();  // only looks: the key goes on to its window
 void ClearCommandStop();
 bool HasCommandStop();
+bool IsCommandStop(char character, int key, int modifiers);  // that key is Command and a full stop
 }  // namespace qz

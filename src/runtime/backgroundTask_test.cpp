@@ -94,7 +94,15 @@ TEST(CommandStop, IsSeenWhileCodeIsBusy) {
   EXPECT_TRUE(getUserCancelled());
   ClearCommandStop();
   EXPECT_FALSE(getUserCancelled());
-  EXPECT_FALSE(HasQueuedEvent());
+
+  EventRef taken = ReceiveNextEvent(Clock::Now());
+  ASSERT_TRUE(taken) << "the window still gets the key";
+  EventRecord record = *ConvertEventRefToEventRecord(*taken);
+  EXPECT_TRUE(IsCommandStop(static_cast<char>(record.message), 0, record.modifiers));
+  EXPECT_FALSE(IsCommandStop('.', 0, kShiftKey));
+  EXPECT_FALSE(IsCommandStop(',', 0, kCommandKey));
+  CheckCommandStop();
+  EXPECT_FALSE(getUserCancelled());
 }
 }  // namespace
 }  // namespace qz

@@ -1,7 +1,9 @@
 #include "runtime/eventLayer.h"
 
+#include <algorithm>
 #include <deque>
 #include <utility>
+#include <vector>
 
 #include "platform/toolbox/AppleEvents.h"
 #include "runtime/SimpleVector.h"
@@ -16,8 +18,8 @@ constexpr char kFile[] = "eventLayer";
 
 struct Layer {
   std::deque<PumpedEvent> events;
-  SubPane* focus = nullptr;
-  SubPane* capture = nullptr;
+  WeakPointer<SubPane> focus, capture;
+  std::vector<WeakPointer<SubPane>> dragged;  // panes that are answering a drag, the innermost last
   uint32_t focusGeneration = 0;
 };
 Layer* layer;  // null until start-up
@@ -79,7 +81,8 @@ void HandleRecord(EventRecord& record) {
   NoteModifiers(record.modifiers);
   switch (record.what) {
     case kMouseDown:
-      return HandleMouseDown(record);
+      if (record.frame) HandleMouseDown(record);  // a filter may have closed the window
+      return;
     case kKeyDown:
     case kAutoKey:
       return HandleKeyDown(record);
@@ -107,11 +110,15 @@ void InstallEventQueue() {
 void PostLayerEvent(const PumpedEvent& event) {
   if (layer) layer->events.push_back(event);
 }
-bool AnyPendingEvents() { return layer && !layer->events.empty(); }
+bool AnyPendingEvents() {
+  if (!layer) return false;
+  std::erase_if(layer->events, [](const PumpedEvent& each) { return each.record.frame.HasDied(); });
+  return !layer->events.empty();
+}
 
 bool HandleEvents() {
   if (layer->capture && !Button()) MouseUp(std::exchange(layer->capture, nullptr));
-  if (layer->events.empty()) {
+  if (!AnyPendingEvents()) {
     if (Filters().empty()) return false;
     EventRecord none{.when = Clock::Ticks(), .where = GetGlobalMouse(), .modifiers = lastModifiers};
     FilterNonpostedEvent(none);
@@ -144,23 +151,29 @@ void SetFocusPane(SubPane* pane) {
   if (!layer) return FailedAssertion(kFile, 1332, "target");
   uint32_t generation = ++layer->focusGeneration;
   if (pane == layer->focus) return;
+  WeakPointer<SubPane> next = pane;
   if (SubPane* before = std::exchange(layer->focus, nullptr)) before->LostFocus();
-  if (layer->focus || !pane || generation != layer->focusGeneration) return;
-  layer->focus = pane;
-  pane->GainedFocus();
+  if (layer->focus || !next || generation != layer->focusGeneration) return;
+  layer->focus = next;
+  next->GainedFocus();
 }
 
 SubPane* GetCaptureMouse() { return layer ? layer->capture : nullptr; }
 void CaptureMouse(SubPane* pane) {
-  if (layer->capture != pane) MouseUp(std::exchange(layer->capture, nullptr));
-  layer->capture = pane;
+  WeakPointer<SubPane> next = pane;
+  while (layer->capture && layer->capture != next)  // another one may take it meanwhile
+    MouseUp(std::exchange(layer->capture, nullptr));
+  layer->capture = next;
 }
 bool AnyCaptureMouse() { return GetCaptureMouse() && Button(); }
 
-void ForgetPane(SubPane* pane) {
-  if (!layer) return;
-  if (layer->focus == pane) layer->focus = nullptr;
-  if (layer->capture == pane) layer->capture = nullptr;
+void DragMouse(Point mouse) {
+  SubPane* pane = GetCaptureMouse();
+  if (!pane || std::find(layer->dragged.begin(), layer->dragged.end(), pane) != layer->dragged.end()) return;
+  layer->dragged.emplace_back(pane);
+  Point at = pane->ToLocal(mouse);
+  pane->HandleMouseDrag(at.h, at.v);
+  layer->dragged.pop_back();
 }
 
 uint32_t GetCurrentEventTimeInTicks() { return current ? current->record.when : Clock::Ticks(); }

@@ -8,7 +8,7 @@
 
 namespace qz {
 struct PumpedEvent {
-  EventRecord record;
+  EventRecord record;       // when its frame dies, the event goes along
   uint32_t menuChoice = 0;  // the menu in the upper half, its item in the lower; then there is no record
 };
 
@@ -18,7 +18,7 @@ bool HandleEvents();  // one event; false: there was none
 void PostHandleEvents();
 bool AnyPendingEvents();
 
-// Every event passes these first, in the order of their registration; plug-ins have them.
+// Every event passes these first, in the order of their registration; plug-ins have them. They may do anything.
 using EventFilter = void (*)(EventRecord* event, intptr_t value);
 void InstallNativeEventFilter(EventFilter filter, intptr_t value);
 void FilterNonpostedEvent(EventRecord& event);  // one that isn't queued
@@ -28,8 +28,8 @@ void SetFocusPane(SubPane* pane);  // null: none
 SubPane* GetFocusPane();
 void CaptureMouse(SubPane* pane);  // until the button is up; a pane that held it hears of a mouse-up
 SubPane* GetCaptureMouse();
-bool AnyCaptureMouse();          // while the button is down
-void ForgetPane(SubPane* pane);  // which is being destroyed
+bool AnyCaptureMouse();       // while the button is down
+void DragMouse(Point mouse);  // tells the pane that holds it, unless that is still answering the last time
 
 uint32_t GetCurrentEventTimeInTicks();  // of the event that is being handled
 uint16_t LastModifiers();               // the keys that were held at the last event

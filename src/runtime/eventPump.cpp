@@ -19,6 +19,11 @@ bool NeedsAttentionOften() {
   return HasSerialControls() || AnyPendingEvents() || IsSpeechPending() || HasBackgroundTask() || HasPollable() ||
          HasLoadedMovies() || GetFocusPane();
 }
+
+bool IsQueued(const EventRecord& event) {  // the others are for the filters alone
+  constexpr uint16_t kQueued[] = {kMouseDown, kKeyDown, kAutoKey, kHighLevelEvent};
+  return std::find(std::begin(kQueued), std::end(kQueued), event.what) != std::end(kQueued);
+}
 }  // namespace
 
 Clock::Span ComputeWakeTime() {
@@ -37,11 +42,14 @@ void EventPump(bool mayWait) {
   if (EventRef event = ReceiveNextEvent(mayWait ? ComputeWakeTime() : Clock::Span(0))) {
     int32_t answer = GetEventDispatcherTarget().SendEvent(*event);
     auto record = answer == kEventNotHandled ? ConvertEventRefToEventRecord(*event) : std::nullopt;
-    if (record && record->what != kMouseUp)
+    if (record && IsQueued(*record))
       PostLayerEvent({*record});
     else if (record)
       FilterNonpostedEvent(*record);
   }
   NetIdle(false);
 }
+
+bool IsApplicationForeground() { return IsFrontProcess(); }
+bool InBackground() { return !IsApplicationForeground(); }
 }  // namespace qz

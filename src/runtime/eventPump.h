@@ -8,4 +8,7 @@ void EventPump(bool mayWait);
 // Until when the application may sleep without keeping a socket, thread, timer or task waiting. With nothing to do it
 // sleeps until something happens.
 Clock::Span ComputeWakeTime();
+
+bool IsApplicationForeground();  // the user works in one of its windows
+bool InBackground();
 }  // namespace qz

@@ -39,13 +39,8 @@ void DeliverDrops() {
 void FollowMouse() {
   static Point last;
   Point mouse = GetGlobalMouse();
-  if (mouse.h != last.h || mouse.v != last.v) {
-    last = mouse;
-    HandleMouseMoved(mouse);
-  } else if (SubPane* pane = GetCaptureMouse()) {
-    Point at = pane->ToLocal(mouse);
-    pane->HandleMouseDrag(at.h, at.v);
-  }
+  if (std::exchange(last, mouse) != mouse) HandleMouseMoved(mouse);
+  DragMouse(mouse);
 }
 
 void RunEventLoopPass(bool mayWait) {

@@ -189,6 +189,21 @@ TEST(MainLoop, PollsTheObjectsOfItsApplication) {
   EXPECT_EQ(ended.output, "polled\npolled\nshutdown task\n");
 }
 
+TEST(Application, KeepsHandlersForItsMenus) {
+  auto application = Object::Adopt(CreateInstance(ApplicationClass()));
+  gApplicationObject = application.get();
+  EXPECT_FALSE(ApplicationMenuHandlers());
+  MenuHandler add = [](RuntimeObject*, int32_t index) -> uint8_t { return index == 3; };
+  ApplicationAddMenuHandler(application.get(), string("FileOpen").storage(), reinterpret_cast<void*>(add));
+  ApplicationAddMenuHandler(application.get(), string("FileClose").storage(), nullptr);
+  MenuHandler found = nullptr;
+  ASSERT_TRUE(ApplicationMenuHandlers()->Lookup("fileopen", found));
+  EXPECT_TRUE(found(application.get(), 3));
+  EXPECT_FALSE(ApplicationMenuHandlers()->Lookup("FileClose", found));
+  application = {};
+  EXPECT_FALSE(ApplicationMenuHandlers());
+}
+
 TEST(MainLoop, OffersUnhandledExceptions) {
   Ended ended = InChild([] {
     Start();

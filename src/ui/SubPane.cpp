@@ -3,6 +3,11 @@
 #include <algorithm>
 
 namespace qz {
+SubPane::~SubPane() {
+  LoseReferences();
+  if (parent_) parent_->RemoveChild(this);
+}
+
 bool SubPane::AddChild(SubPane* child) {
   children_.push_back(child);
   child->parent_ = this;
@@ -16,15 +21,15 @@ void SubPane::RemoveChild(SubPane* child) {
 
 void RadioBehaviour(SubPane* radio) {
   if (!radio->GetParent()) return;
-  std::vector<SubPane*> siblings = radio->GetParent()->Children();
-  std::erase_if(siblings,
-                [&](SubPane* each) { return each == radio || each->TabPanelIndex() != radio->TabPanelIndex(); });
+  std::vector<WeakPointer<SubPane>> siblings;  // one that turns off may tell the application, which closes others
+  for (SubPane* each : radio->GetParent()->Children())
+    if (each != radio && each->TabPanelIndex() == radio->TabPanelIndex()) siblings.push_back(each);
   const Rect* group = nullptr;
   for (SubPane* each : siblings)
     if (InRect(radio->Bounds(), each->Bounds()) && (!group || SmallerRect(each->Bounds(), *group)))
       group = &each->Bounds();
   const Rect inside = group ? *group : Rect{};
   for (SubPane* each : siblings)
-    if (!group || InRect(each->Bounds(), inside)) each->ResetRadio();
+    if (each && (!group || InRect(each->Bounds(), inside))) each->ResetRadio();
 }
 }  // namespace qz

@@ -10,6 +10,7 @@ namespace qz {
 class SubPane : public Pane {
  public:
   explicit SubPane(const Rect& bounds = {}, int32_t tabPanelIndex = 0) : Pane(bounds), tabPanelIndex_(tabPanelIndex) {}
+  ~SubPane() override;
 
   // ---- The tree ----
 
@@ -32,7 +33,7 @@ class SubPane : public Pane {
   virtual Point ToLocal(Point global) const = 0;
 
  private:
-  SubPane* parent_ = nullptr;
+  WeakPointer<SubPane> parent_;
   std::vector<SubPane*> children_;
   int32_t tabPanelIndex_;
 };

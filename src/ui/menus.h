@@ -4,8 +4,14 @@
 
 #include "platform/toolbox/Events.h"
 #include "qzruntime/abi.h"
+#include "runtime/stringmap.h"
 
 namespace qz {
+// What an application does when the user chooses a menu item, by the names of the items. The application object can
+// have such handlers (runtime/application.h), and so can each window and each control.
+using MenuHandler = uint8_t (*)(RuntimeObject* owner, int32_t index);  // index: of an item in an array; 1: handled
+using MenuHandlers = StringMap<MenuHandler>;
+
 void TryInstallCMM();  // prepares contextual menus
 
 extern bool gUpdateMenus;  // their items may have to be enabled anew: in the next pass of the main loop

@@ -63,12 +63,9 @@ void Display::CollectEarly() {
   if (!queue_.empty()) Wake();
 }
 
-bool Display::Take(const std::function<bool(const Input&)>& isWanted) {
+bool Display::HasWaiting(const std::function<bool(const Input&)>& isLike) {
   CollectEarly();
-  auto found = std::find_if(queue_.begin(), queue_.end(), isWanted);
-  if (found == queue_.end()) return false;
-  queue_.erase(found);
-  return true;
+  return std::any_of(queue_.begin(), queue_.end(), isLike);
 }
 
 void Display::Post(Input input) {

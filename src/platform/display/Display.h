@@ -21,6 +21,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/WeakPointer.h"
 #include "platform/clock.h"
 
 namespace qz {
@@ -116,7 +117,7 @@ struct Edges {
 };
 
 // A window's content: one rectangle of pixels in our memory, which only Present makes visible. Hidden at first.
-class Frame {
+class Frame : public WeakTarget {
  public:
   virtual ~Frame() = default;  // what waits for it in the display's queue goes along
 
@@ -176,8 +177,7 @@ class Display {
   virtual std::string FontName() = 0;  // in which the desktop writes, as in "Cantarell 11"; empty: it doesn't tell
 
   bool Next(Input& input);  // the oldest; never blocks. While there are more, no wait sleeps
-  // Takes the first input like that out of turn.
-  bool Take(const std::function<bool(const Input&)>& isWanted);
+  bool HasWaiting(const std::function<bool(const Input&)>& isLike);  // an input like that, which stays where it is
   // As if the user had done it, after all that waits already: for tests, and for programs that embed this one.
   void Post(Input input);
   virtual bool IsAttended() const = 0;                  // somebody may still release a button without a Post

@@ -135,7 +135,7 @@ TEST_F(X11, SleepsOnNothingThatWaits) {
   auto frame = ShowFrame({.bounds = {100, 100, 300, 200}});
   Settle();
   server.Run("xdotool mousemove 150 150");
-  EXPECT_FALSE(display->Take([](const Input&) { return false; }));
+  EXPECT_FALSE(display->HasWaiting([](const Input&) { return false; }));
   EXPECT_TRUE(WaitUntil(Clock::Now() + 5s));
   EXPECT_EQ(Await(*display, Input::kMove).frame, frame.get());
 }
@@ -297,7 +297,7 @@ TEST_F(X11, DropsTheUsersMoveAfterANewerOne) {
   auto frame = ShowFrame({.bounds = {100, 100, 300, 200}, .title = "moved"});
   Settle();
   server.Run("xdotool search --name moved windowmove --sync 200 150");
-  EXPECT_FALSE(display->Take([](const Input&) { return false; })) << "but now it waits";
+  EXPECT_FALSE(display->HasWaiting([](const Input&) { return false; })) << "but now it waits";
   frame->SetBounds({120, 130, 300, 200});
   for (Input input; display->Next(input);) EXPECT_NE(input.kind, Input::kMoved);
   for (int width = 350; width <= 400; ++width) frame->SetBounds({120, 130, width, 210});

@@ -15,15 +15,25 @@ std::deque<EventRef>& Queue() {
   return queue;
 }
 
-constexpr OSType kMouse = "mous"_type, kKeyboard = "keyb"_type, kAppleEvent = "eppc"_type;
+constexpr OSType kMouse = "mous"_type, kKeyboard = "keyb"_type, kWindow = "wind"_type, kApplication = "appl"_type,
+                 kAppleEvent = "eppc"_type;
 constexpr char kEscape = 27;
 
 uint16_t ClassicKind(const SystemEvent& event) {
-  static constexpr uint16_t kMouseKinds[] = {kNullEvent, kMouseDown, kMouseUp};
-  static constexpr uint16_t kKeyKinds[] = {kNullEvent, kKeyDown, kAutoKey};
-  if (event.eventClass == kMouse && event.kind < std::size(kMouseKinds)) return kMouseKinds[event.kind];
-  if (event.eventClass == kKeyboard && event.kind < std::size(kKeyKinds)) return kKeyKinds[event.kind];
-  return event.eventClass == kAppleEvent ? kHighLevelEvent : kNullEvent;
+  struct Classic {
+    OSType eventClass;
+    uint32_t kind;
+    uint16_t what;
+  };
+  static constexpr Classic kClassic[] = {{kMouse, 1, kMouseDown},          {kMouse, 2, kMouseUp},
+                                         {kKeyboard, 1, kKeyDown},         {kKeyboard, 2, kAutoKey},
+                                         {kKeyboard, 3, kKeyUp},           {kWindow, 1, kUpdateEvent},
+                                         {kWindow, 5, kActivateEvent},     {kWindow, 6, kActivateEvent},
+                                         {kApplication, 1, kSystemEvent},  {kApplication, 2, kSystemEvent},
+                                         {kAppleEvent, 1, kHighLevelEvent}};
+  for (const Classic& each : kClassic)
+    if (each.eventClass == event.eventClass && each.kind == event.kind) return each.what;
+  return kNullEvent;
 }
 
 bool IsUserCancel(const SystemEvent& event) {
@@ -43,11 +53,16 @@ void ForgetFrame(const Frame* frame) {
   std::erase_if(Queue(), [&](const EventRef& event) { return frame && event->Get<Frame*>("fram"_type) == frame; });
 }
 
+Display* WatchedDisplay() {  // whose frames take their events along when they die; null: none is open
+  Display* display = OpenedDisplay();
+  if (display) display->whenFrameDies = ForgetFrame;
+  return display;
+}
+
 // Makes events of the display's inputs, one by one, until there is one. False: there are no more.
 bool QueueInput() {
-  Display* display = OpenedDisplay();
+  Display* display = WatchedDisplay();
   if (!display) return false;
-  display->whenFrameDies = ForgetFrame;
   for (Input input;;) {
     bool isThere = display->Next(input);
     std::vector<EventRef> events = MakeInputEvents(input);
@@ -88,28 +103,36 @@ const std::any* SystemEvent::Find(OSType name) const {
 }
 
 void SystemEvent::Set(OSType name, std::any value) {
+  if (auto* frame = std::any_cast<Frame*>(&value)) value = WeakPointer<Frame>(*frame);
   if (auto* known = const_cast<std::any*>(Find(name)))
     *known = std::move(value);
   else
     parameters_.emplace_back(name, std::move(value));
 }
 
-void EventTarget::InstallEventHandler(std::initializer_list<EventTypeSpec> types, Handler handler) {
-  handlers_.emplace_back(types, std::move(handler));
+EventTarget::HandlerRef EventTarget::InstallEventHandler(std::initializer_list<EventTypeSpec> types, Handler handler) {
+  handlers_.push_back({next_, types, std::move(handler)});
+  return next_++;
+}
+
+void EventTarget::RemoveEventHandler(HandlerRef handler) {
+  std::erase_if(handlers_, [&](const Installed& each) { return each.ref == handler; });
 }
 
 int32_t EventTarget::SendEvent(SystemEvent& event) {
-  auto takes = [&](const EventTypeSpec& type) {
+  auto isOfItsType = [&](const EventTypeSpec& type) {
     return type.eventClass == event.eventClass && type.eventKind == event.kind;
   };
-  for (size_t i = handlers_.size(); i-- > 0;) {
-    auto& types = handlers_[i].first;
-    if (!std::any_of(types.begin(), types.end(), takes)) continue;
-    Handler handler = handlers_[i].second;  // it may install others
+  for (HandlerRef last = next_;;) {  // each may install and remove others, and itself
+    auto found = std::find_if(handlers_.rbegin(), handlers_.rend(), [&](const Installed& each) {
+      return each.ref < last && std::any_of(each.types.begin(), each.types.end(), isOfItsType);
+    });
+    if (found == handlers_.rend()) return kEventNotHandled;
+    last = found->ref;
+    const Handler handler = found->handler;
     int32_t answer = handler(event);
     if (answer != kEventNotHandled) return answer;
   }
-  return kEventNotHandled;
 }
 
 EventTarget& GetApplicationEventTarget() {
@@ -119,6 +142,7 @@ EventTarget& GetApplicationEventTarget() {
 EventTarget& GetEventDispatcherTarget() { return GetApplicationEventTarget(); }
 
 void PostEventToQueue(EventRef event) {
+  WatchedDisplay();
   Queue().push_back(std::move(event));
   Wake();
 }
@@ -139,8 +163,9 @@ EventRef ReceiveNextEvent(Clock::Span until) {
 bool HasQueuedEvent() { return !Queue().empty(); }
 
 bool CheckEventQueueForUserCancel() {
-  if (std::erase_if(Queue(), [](const EventRef& event) { return IsUserCancel(*event); }) > 0) return true;
-  return OpenedDisplay() && OpenedDisplay()->Take([](const Input& input) { return IsUserCancel(input); });
+  if (std::any_of(Queue().begin(), Queue().end(), [](const EventRef& event) { return IsUserCancel(*event); }))
+    return true;
+  return OpenedDisplay() && OpenedDisplay()->HasWaiting([](const Input& input) { return IsUserCancel(input); });
 }
 
 bool Button() {
@@ -177,6 +202,9 @@ std::optional<EventRecord> ConvertEventRefToEventRecord(const SystemEvent& event
   if (event.Get<uint16_t>("mbtn"_type) == 2) record.modifiers |= kControlKey;  // the way to a menu with one button
   auto character = static_cast<unsigned char>(event.Get<char>("kchr"_type).value_or(0));
   record.message = (event.Get<uint32_t>("kcod"_type).value_or(0) & 0xFF) << 8 | character;
+  if (record.what == kActivateEvent && event.kind == 5) record.modifiers |= kActiveFlag;
+  if (record.what == kSystemEvent) record.message = 0x1000000 | (event.kind == 1);
+  record.frame = event.Get<WeakPointer<Frame>>("fram"_type).value_or(nullptr);
   return record;
 }
 }  // namespace qz

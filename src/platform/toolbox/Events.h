@@ -15,10 +15,11 @@
 //   "keyb" 4 modifier keys                     kmod
 //   "text" 2 text that no key stands for       tstx tske fram
 //   "appl" 1 in front, 2 no more
-//   "wind" 5 active, 6 no more, 27 bounds, 66 collapsed, 70 expanded,
+//   "wind" 1 something has to be drawn anew,
+//          5 active, 6 no more, 27 bounds, 66 collapsed, 70 expanded,
 //          72 close box, 75 zoom box           fram; of bounds: attr
 //
-//   fram  Frame*       of a window: platform/display/Display.h. Null: none
+//   fram  Frame*       of a window: platform/display/Display.h. Null: none, or it has died
 //   mloc  Point        on the screen
 //   mbtn  uint16_t     1 the main button, 2 the right one, 3 the middle one
 //   ccnt  uint32_t     2: a double click
@@ -41,26 +42,32 @@
 #include <utility>
 #include <vector>
 
+#include "platform/WeakPointer.h"
 #include "platform/clock.h"
 #include "platform/toolbox/OSType.h"
 #include "platform/toolbox/Rect.h"
 
 namespace qz {
+class Frame;
+
 struct EventRecord {
   uint16_t what = 0;     // one of the kinds below
   uint32_t message = 0;  // of a key: its code in bits 8 to 15, its character below
   uint32_t when = 0;     // ticks
   Point where{};
   uint16_t modifiers = 0;
+  WeakPointer<Frame> frame{};  // the event's window; null: none, or it has died
 };
 enum : uint16_t {
   kNullEvent = 0,
   kMouseDown = 1,
   kMouseUp = 2,
   kKeyDown = 3,
+  kKeyUp = 4,
   kAutoKey = 5,
   kUpdateEvent = 6,
-  kSystemEvent = 15,
+  kActivateEvent = 8,  // also when the window is active no more
+  kSystemEvent = 15,   // the application has come to the front, or left it: message 0x1000001 or 0x1000000
   kHighLevelEvent = 23
 };
 enum : uint16_t {  // modifiers
@@ -68,7 +75,8 @@ enum : uint16_t {  // modifiers
   kShiftKey = 0x200,
   kAlphaLock = 0x400,
   kOptionKey = 0x800,
-  kControlKey = 0x1000
+  kControlKey = 0x1000,
+  kActiveFlag = 1  // of kActivateEvent: it is active now
 };
 enum BoundsChange : uint32_t {
   kBoundsChangeUserDrag = 1,
@@ -84,10 +92,11 @@ class SystemEvent {
   const uint32_t kind;
   const Clock::Span time;
 
-  void Set(OSType name, std::any value);
+  void Set(OSType name, std::any value);  // of a Frame* it keeps a WeakPointer
   template <class T>
   std::optional<T> Get(OSType name) const {  // nothing also where it has another type
-    const T* value = std::any_cast<T>(Find(name));
+    using Kept = std::conditional_t<std::is_same_v<T, Frame*>, WeakPointer<Frame>, T>;
+    const Kept* value = std::any_cast<Kept>(Find(name));
     return value ? std::optional<T>(*value) : std::nullopt;
   }
 
@@ -108,11 +117,19 @@ constexpr int32_t kEventNotHandled = -9874;
 class EventTarget {
  public:
   using Handler = std::function<int32_t(SystemEvent&)>;
-  void InstallEventHandler(std::initializer_list<EventTypeSpec> types, Handler handler);
-  int32_t SendEvent(SystemEvent& event);  // to the newest handler of its type, and on until one handles it
+  using HandlerRef = uint32_t;
+  HandlerRef InstallEventHandler(std::initializer_list<EventTypeSpec> types, Handler handler);
+  void RemoveEventHandler(HandlerRef handler);  // also while it runs
+  int32_t SendEvent(SystemEvent& event);        // to the newest handler of its type, and on until one handles it
 
  private:
-  std::vector<std::pair<std::vector<EventTypeSpec>, Handler>> handlers_;
+  struct Installed {
+    HandlerRef ref;
+    std::vector<EventTypeSpec> types;
+    Handler handler;
+  };
+  std::vector<Installed> handlers_;  // the oldest first
+  HandlerRef next_ = 1;
 };
 EventTarget& GetApplicationEventTarget();
 EventTarget& GetEventDispatcherTarget();  // sends each event where it belongs
@@ -120,7 +137,7 @@ EventTarget& GetEventDispatcherTarget();  // sends each event where it belongs
 void PostEventToQueue(EventRef event);         // and ends the wait for one
 EventRef ReceiveNextEvent(Clock::Span until);  // null when none came; also when something else ended the wait
 bool HasQueuedEvent();
-bool CheckEventQueueForUserCancel();  // the user pressed Escape, or Command and a full stop; takes that key out
+bool CheckEventQueueForUserCancel();  // Escape, or Command and a full stop, waits there: it goes on to its window
 
 // Nothing for an event that has no classic form.
 std::optional<EventRecord> ConvertEventRefToEventRecord(const SystemEvent& event);
@@ -133,6 +150,8 @@ bool StillDown();                 // for the loops that follow a pressed mouse: 
 Point GetGlobalMouse();           // 0, 0 before the display is opened
 using KeyMap = std::bitset<128>;  // by kcod
 KeyMap GetKeys();
+
+bool IsFrontProcess();  // the user works in one of the application's windows
 
 inline uint32_t GetDblTime() { return 30; }    // ticks between the clicks of a double click, at most
 inline uint32_t GetCaretTime() { return 32; }  // ticks that a caret stays visible, or hidden

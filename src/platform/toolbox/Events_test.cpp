@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <map>
 #include <string>
 
 #include "platform/display/Display.h"
@@ -181,9 +183,47 @@ TEST_F(InputEvents, FindTheUsersCancel) {
   display->Post({.kind = Input::kKey, .held = Input::kControl, .key = '.', .text = "."});
   display->Post({.kind = Input::kKey, .key = 0xFF1B});
   EXPECT_TRUE(CheckEventQueueForUserCancel());
-  EXPECT_TRUE(CheckEventQueueForUserCancel());
+  EXPECT_EQ(Kinds(), "mous1 keyb1 keyb4 keyb1 keyb4 keyb1 ") << "which goes on to its window";
   EXPECT_FALSE(CheckEventQueueForUserCancel());
-  EXPECT_EQ(Kinds(), "mous1 keyb1 ") << "nothing else is touched";
+}
+
+TEST_F(InputEvents, KeepTheirFrameWhileItLives) {
+  auto dialog = display->MakeFrame({.bounds = {150, 40, 100, 80}});
+  EventRef waiting = CreateEvent("wind"_type, 1), taken = CreateEvent("wind"_type, 1);
+  for (SystemEvent* each : {waiting.get(), taken.get()}) each->Set("fram"_type, dialog.get());
+  PostEventToQueue(std::move(waiting));
+  EXPECT_EQ(taken->Get<Frame*>("fram"_type), dialog.get());
+  EventRecord record = *ConvertEventRefToEventRecord(*taken);
+  EXPECT_EQ(record.frame, dialog.get());
+  dialog.reset();
+  EXPECT_FALSE(HasQueuedEvent());
+  EXPECT_EQ(taken->Get<Frame*>("fram"_type), nullptr);
+  EXPECT_EQ(record.frame, nullptr);
+}
+
+TEST(EventTarget, SendsFromTheNewestHandlerOn) {
+  struct {
+    char removed;  // by the newest one, while it runs
+    const char *first, *second;
+  } cases[] = {{'c', "cba", "dba"}, {'b', "ca", "dca"}, {'a', "cb", "dcb"}};
+  for (auto& c : cases) {
+    EventTarget target;
+    std::map<char, EventTarget::HandlerRef> handlers;
+    std::string heard;
+    std::function<void(char)> install = [&](char name) {
+      handlers[name] = target.InstallEventHandler({{"test"_type, 1}}, [&, name](SystemEvent&) {
+        heard += name;
+        if (name == 'c' && !handlers.count('d')) install('d'), target.RemoveEventHandler(handlers[c.removed]);
+        return kEventNotHandled;
+      });
+    };
+    for (char name : {'a', 'b', 'c'}) install(name);
+    for (const char* want : {c.first, c.second}) {
+      heard.clear();
+      EXPECT_EQ(target.SendEvent(*CreateEvent("test"_type, 1)), kEventNotHandled);
+      EXPECT_EQ(heard, want) << c.removed;
+    }
+  }
 }
 }  // namespace
 }  // namespace qz

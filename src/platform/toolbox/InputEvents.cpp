@@ -233,6 +233,7 @@ void ForgetClicks(const Frame* frame) {
 }
 
 KeyMap KeysDown() { return keysDown; }
+bool IsFrontProcess() { return application != kInBack; }
 
 std::vector<EventRef> MakeInputEvents(const Input& input) {
   Events events(input);

@@ -21,9 +21,9 @@ std::vector<PaneDeathNotificationReceiver*>& Receivers() {
 Pane::Pane(const Rect& bounds) : bounds_(bounds) {}
 
 Pane::~Pane() {
+  LoseReferences();
   if (current == this) AboutToYield();
   NoteImpendingDeath(this);
-  *self_ = nullptr;
 }
 
 std::unique_ptr<Graphics> Pane::getGraphics() {

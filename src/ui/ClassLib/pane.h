@@ -5,6 +5,7 @@
 #pragma once
 #include <memory>
 
+#include "platform/WeakPointer.h"
 #include "platform/toolbox/QuickDraw.h"
 #include "strings/KOVAstring.h"
 
@@ -29,7 +30,7 @@ class PaneDelegate {
   virtual bool PaneDragOver(int /*x*/, int /*y*/, DragItemObject*) { return false; }  // true: refused here
 };
 
-class Pane {
+class Pane : public WeakTarget {
  public:
   explicit Pane(const Rect& bounds);
   virtual ~Pane();  // of the current pane: afterwards there is none
@@ -88,13 +89,10 @@ class Pane {
   PaneDelegate* mDelegate = nullptr;
 
  private:
-  friend class Graphics;
-
   Rect bounds_;
   string textFont_;
   int16_t textSize_ = 12;
   uint8_t textFace_ = 0;
-  const std::shared_ptr<Pane*> self_ = std::make_shared<Pane*>(this);  // each Graphics has it; null when the pane dies
 };
 
 // Hears of every pane that is about to die, for as long as it lives itself. A part of a window is announced when it

@@ -95,8 +95,12 @@ struct Part : SubPane {
   void LostFocus() override {}
   void FocusIdle() override {}
   Point ToLocal(Point global) const override { return global; }
-  void ResetRadio() override { isOn = false; }
+  void ResetRadio() override {
+    isOn = false;
+    if (closes) closes->reset();
+  }
   bool isOn = true;
+  std::optional<Part>* closes = nullptr;
 };
 
 TEST(RadioButton, TurnsItsGroupOff) {
@@ -120,6 +124,15 @@ TEST(RadioButton, TurnsItsGroupOff) {
     for (SubPane* each : panes) window.RemoveChild(each);
     EXPECT_TRUE(window.Children().empty());
   }
+}
+
+TEST(RadioButton, MayCloseTheNextOne) {
+  Part window({}), pressed({}), first({});
+  std::optional<Part> next(std::in_place, Rect{});
+  for (SubPane* each : {&pressed, &first, &*next}) window.AddChild(each);
+  first.closes = &next;
+  RadioBehaviour(&pressed);
+  EXPECT_FALSE(next || first.isOn);
 }
 }  // namespace
 }  // namespace qz

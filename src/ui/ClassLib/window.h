@@ -25,7 +25,7 @@ void WindowsAboutToYield();         // what panes and windows have put off
 void InvalidateChangedBackdrops();  // of windows whose picture has changed
 void RefreshWindows();
 void UpdateFloaters();
-void HandleMouseMoved(Point mouse);
+void HandleMouseMoved(Point mouse);  // what a pane that holds the mouse hears comes from DragMouse
 void UpdateMouseCursor();
 void FireDropObject(RuntimeObject* window, RuntimeObject* control,
                     RuntimeObject* item);  // control: null for the window
