@@ -10,6 +10,8 @@
 #include "files/FolderItem.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include "runtime/memory.h"
+#include "strings/KOVAstring.h"
 
 namespace {
 namespace fs = std::filesystem;
@@ -39,6 +41,12 @@ void MakeFiles(const fs::path& folder, int count) {
   for (int i = 0; i < count; ++i) std::ofstream(folder / ("file " + std::to_string(i))) << i;
 }
 
+void ForgetFolders() {  // what was read before must not help
+  size_t budget = qz::PurgeBudget();
+  qz::SetPurgeBudget(0);
+  qz::SetPurgeBudget(budget);
+}
+
 void BenchWalking(const fs::path& top) {
   constexpr int kChildren = kFolders * kFilesInEach;
   MakeFiles(top / "wide", kChildren);
@@ -49,7 +57,25 @@ void BenchWalking(const fs::path& top) {
   auto iterate = [&] {
     for (const fs::directory_entry& each : fs::directory_iterator(top / "wide")) Keep(each.path());
   };
-  Report("Item", Measure(walk, 1) / kChildren, "std::directory_iterator", Measure(iterate, 1) / kChildren);
+  Report("Item, each of 10,000 files", MeasurePrepared(ForgetFolders, walk), "std::directory_iterator",
+         Measure(iterate, 1));
+
+  int round = 0;
+  auto newName = [&](int32_t i) { return std::to_string(round * kChildren + i); };
+  auto rename = [&] {
+    std::vector<qz::Object> files;
+    for (int32_t i = 1; i <= kChildren; ++i) files.push_back(qz::Object::Adopt(FolderItemItem(folder.get(), i)));
+    for (int32_t i = 0; i < kChildren; ++i) fileNameSetter(files[i].get(), 0, qz::string(newName(i).c_str()).storage());
+    ++round;
+  };
+  auto renameTheirs = [&] {
+    std::vector<fs::path> files;
+    for (const fs::directory_entry& each : fs::directory_iterator(top / "wide")) files.push_back(each.path());
+    for (int32_t i = 0; i < kChildren; ++i) fs::rename(files[i], top / "wide" / newName(i));
+    ++round;
+  };
+  double ours = MeasurePrepared(ForgetFolders, rename);
+  Report("Name, each of 10,000 files", ours, "std::rename", Measure(renameTheirs, 1));
 }
 
 void Delete(RuntimeObject* item) {  // as an application does it: the language deletes no full folder

@@ -55,7 +55,7 @@ int32_t FileErrorFrom(int systemError) {
 }
 
 // ---- Attributes ----
-// Stored as 20 bytes: 0 type, 4 creator, 8 flags (1: invisible), 12 creation date; big-endian.
+// Stored as 20 bytes: 0 type, 4 creator, 8 flags (1: invisible, 2: hides its extension), 12 creation date; big-endian.
 
 namespace {
 constexpr char kAttribute[] = "user.mintaro.file";
@@ -64,12 +64,13 @@ constexpr size_t kAttributeSize = 20;
 void Pack(const FileAttributes& attributes, char* bytes) {
   StoreBig<uint32_t>(bytes, attributes.type);
   StoreBig<uint32_t>(bytes + 4, attributes.creator);
-  StoreBig<uint32_t>(bytes + 8, attributes.isInvisible);
+  StoreBig<uint32_t>(bytes + 8, attributes.isInvisible | attributes.hidesExtension << 1);
   StoreBig<double>(bytes + 12, attributes.creationDate);
 }
 FileAttributes Unpack(const char* bytes, ssize_t size) {
   if (size != kAttributeSize) return {};
-  return {LoadBig<uint32_t>(bytes), LoadBig<uint32_t>(bytes + 4), (LoadBig<uint32_t>(bytes + 8) & 1) != 0,
+  auto flags = LoadBig<uint32_t>(bytes + 8);
+  return {LoadBig<uint32_t>(bytes), LoadBig<uint32_t>(bytes + 4), (flags & 1) != 0, (flags & 2) != 0,
           LoadBig<double>(bytes + 12)};
 }
 }  // namespace
@@ -158,6 +159,7 @@ int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_
   return Enter(open(path.c_str(), flags), access, sharing, error);
 }
 int16_t CreateFork(const std::string& path, int32_t& error, mode_t mode) {
+  ++currentFileGeneration;
   int flags = O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC;
   return Enter(open(path.c_str(), flags, mode), Access::kReadWrite, Sharing::kShared, error);
 }
@@ -234,6 +236,7 @@ int32_t NewFile::Write(std::string_view bytes) {
 }
 
 int32_t NewFile::TakePlace() {
+  ++currentFileGeneration;
   int descriptor = DescriptorOf(fork_);
   struct stat old, now;
   if (fstat(descriptor, &now) != 0) return kFileNotOpen;

@@ -32,11 +32,14 @@ enum FileError : int32_t {
 };
 int32_t FileErrorFrom(int systemError);  // an errno; what has no code of its own is kIOError
 
+// Goes up when this process makes, renames or deletes files, and when it waits: then known names may be wrong.
+inline uint32_t currentFileGeneration;
+
 // What the system has no place for lies in one extended attribute. Where the file system has none, or the file none
 // yet, these are the values.
 struct FileAttributes {
   OSType type = "????"_type, creator = "????"_type;
-  bool isInvisible = false;
+  bool isInvisible = false, hidesExtension = false;
   double creationDate = 0;  // seconds since 1904, local time; 0: as the system tells
   bool operator==(const FileAttributes&) const = default;
 };

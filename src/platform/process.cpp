@@ -1,5 +1,6 @@
 #include "platform/process.h"
 
+#include <fcntl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -25,6 +26,8 @@ void OpenWithDesktop(const char* url) {
   if (starter == 0) {  // its child belongs to nobody here, and leaves nothing behind when it ends
     if (fork() == 0) {
       setsid();
+      int nothing = open("/dev/null", O_RDWR);  // who waits for the end of our output mustn't wait for its end
+      for (int standard : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) dup2(nothing, standard);
       execlp("xdg-open", "xdg-open", url, nullptr);
     }
     _exit(0);

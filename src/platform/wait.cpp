@@ -9,6 +9,8 @@
 #include <cstdlib>
 #include <vector>
 
+#include "platform/files.h"
+
 namespace qz {
 namespace {
 std::vector<Watched*>& Watches() {
@@ -20,6 +22,7 @@ const int wakeUp = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
 
 int Poll(std::vector<pollfd>& polled, Clock::Span remaining) {
   using std::chrono::seconds;
+  ++currentFileGeneration;  // others may tell now that they have changed files
   if (remaining == kForever) return ppoll(polled.data(), polled.size(), nullptr, nullptr);
   auto whole = std::chrono::floor<seconds>(std::max(remaining, Clock::Span(0)));
   timespec timeout{whole.count(), std::max(remaining, Clock::Span(0)).count() % 1'000'000'000};

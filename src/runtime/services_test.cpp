@@ -65,11 +65,12 @@ TEST(TypeOfNumeric, TellsLiterals) {
   for (auto& c : cases) EXPECT_EQ(RuntimeTypeOfNumeric(string(c.text).storage()), c.type) << c.text;
 }
 
-// A program in place of the desktop's writes down what it is asked to open.
+// A program in place of the desktop's writes down what it is asked to open, and where its output goes.
 TEST(ShowURL, OpensOnlyWhatHasAScheme) {
   auto folder = std::filesystem::temp_directory_path() / ("qzruntime-url-" + std::to_string(getpid()));
   std::filesystem::create_directory(folder);
-  std::ofstream(folder / "xdg-open") << "#!/bin/sh\necho \"$#:$1\" >> " << (folder / "opened").string() << "\n";
+  std::ofstream(folder / "xdg-open") << "#!/bin/sh\necho \"$#:$1 $(readlink /proc/$$/fd/1)\" >> "
+                                     << (folder / "opened").string() << "\n";
   chmod((folder / "xdg-open").c_str(), 0755);
   {
     Environment path("PATH", (folder.string() + ":/bin:/usr/bin").c_str());
@@ -82,7 +83,7 @@ TEST(ShowURL, OpensOnlyWhatHasAScheme) {
     std::ifstream file(folder / "opened");
     std::getline(file, opened, '\0');
   }
-  EXPECT_EQ(opened, "1:https://example.org/?a=1&b=$(id) c\n");
+  EXPECT_EQ(opened, "1:https://example.org/?a=1&b=$(id) c /dev/null\n");
   std::filesystem::remove_all(folder);
 }
 }  // namespace

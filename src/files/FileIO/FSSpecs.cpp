@@ -43,7 +43,7 @@ Numbers& Handles() {  // of paths
   return handles;
 }
 
-constexpr int32_t kAboveRoot = 1, kRoot = 2;
+constexpr int32_t kRoot = 2;
 constexpr size_t kLongestName = sizeof(FSSpec::name) - 1;
 
 // One for each file system, the first for that of "/".

@@ -9,6 +9,8 @@
 #include "qzruntime/abi.h"
 
 namespace qz {
+constexpr int32_t kAboveRoot = 1;  // the parID of "/"
+
 FSSpec SpecificationOf(const std::string& path);                 // of an absolute path
 std::optional<std::string> PathOf(const FSSpec& specification);  // nothing for one that nobody has made
 int32_t FolderNumber(const std::string& path);                   // as the parID of what lies in it

@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <cstring>
 
+#include "files/FileIO/FSSpecs.h"
 #include "files/FolderItem.h"
+#include "files/FolderItemImp/colonpaths.h"
 #include "platform/ByteOrder.h"
+#include "platform/files.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 
 namespace qz {
@@ -44,6 +47,16 @@ QZ_EXPORT uint8_t KOVAFSSpecFromFolderItem(FSSpec* specification, RuntimeObject*
   return file != nullptr;
 }
 
+QZ_EXPORT int16_t GetFSParent(const FSSpec* specification, FSSpec* parent) {
+  if (!specification || !parent) return kWrongParameter;
+  FSSpec folder = *specification;
+  folder.name[0] = 0;
+  auto path = folder.parID == kAboveRoot ? std::nullopt : PathOf(folder);
+  if (!path || !IsFolder(*path)) return kFileNotFound;
+  *parent = SpecificationOf(*path);
+  return kNoFileError;
+}
+
 QZ_EXPORT uint8_t KOVAFSRefFromFolderItem(RuntimeObject* item, FSRef* reference, HFSUniStr255* name) {
   FolderItemImp* file = RealFile(item);
   if (!file) return false;
@@ -62,6 +75,9 @@ QZ_EXPORT RuntimeObject* KOVAFolderItemFromParentFSRef(const FSRef* folder, cons
   return parent ? NewFolderItem(parent->GetChildByName(childName, 0)) : nullptr;
 }
 
+QZ_EXPORT RuntimeObject* FolderItemFromPath(const char* path) {
+  return path ? NewFolderItem(Resolved(FolderItemImp::New(string(path, kUTF8)), kDeepAlias)) : nullptr;
+}
 QZ_EXPORT uint8_t KOVAPathFromFolderItem(char* path, RuntimeObject* item) {
   constexpr size_t kRoom = 1024;  // plug-ins pass no length
   FolderItemImp* imp = ImpOf(item);

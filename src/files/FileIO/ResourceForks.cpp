@@ -14,6 +14,7 @@
 #include "files/FileIO/AppleDouble.h"
 #include "files/FileIO/fileTypes.h"
 #include "files/FileIO/runFileAccess.h"
+#include "files/FolderItem.h"
 #include "platform/files.h"
 #include "platform/toolbox/Resources.h"
 #include "platform/wait.h"
@@ -58,12 +59,15 @@ std::optional<ResourceFile> ResourcesIn(const std::optional<std::string>& compan
   return fork ? ResourceFile::FromBytes(*fork) : std::nullopt;
 }
 
-bool Replace(const std::string& companion, const std::optional<std::string>& old, const ResourceFile& resources) {
+int32_t Replace(const std::string& companion, const std::optional<std::string>& old, const ResourceFile& resources) {
   auto fork = resources.ToBytes();
-  auto bytes = fork && old ? ReplaceResourceFork(*old, *fork) : std::nullopt;
-  if (!bytes) return false;
+  if (!old || !fork) return old ? kDiskFull : kIOError;
+  auto bytes = ReplaceResourceFork(*old, *fork);
+  if (!bytes) return kNameIsTaken;  // by another kind of file
   NewFile file(companion);
-  return !file.error() && !file.Write(*bytes) && !file.TakePlace();
+  int32_t error = file.error();
+  if (!error) error = file.Write(*bytes);
+  return error ? error : file.TakePlace();
 }
 
 // ---- Open forks ----
@@ -72,17 +76,18 @@ bool Replace(const std::string& companion, const std::optional<std::string>& old
 // open too: whoever saves puts just what it changed into what it finds.
 class OpenResources {
  public:
-  static OpenResources* Open(const std::string& companion);  // with a user more; null: there are none
-  static OpenResources* Find(const std::string& companion);  // null: nobody has it open
-  static std::vector<OpenResources*>& All() {                // in the order in which they were opened
+  static OpenResources* Open(const std::string& companion, int32_t& error);  // with a user more; null: there are none
+  static OpenResources* Find(const std::string& companion);                  // null: nobody has it open
+  static std::vector<OpenResources*>& All() {                                // in the order in which they were opened
     static auto& all = *new std::vector<OpenResources*>;
     return all;
   }
 
-  bool Save();
-  void Close() {  // for one user; what can't be saved is lost, as nobody is told
-    Save();
-    if (--users_ == 0) delete this;
+  int32_t Save();    // these two answer an error code
+  int32_t Close() {  // for one user; what can't be saved stays for whoever opens it next, or for the program's end
+    int32_t error = Save();
+    if (--users_ == 0 && !resources.isChanged()) delete this;
+    return error;
   }
   void Clear(const std::string& companion) {  // after a file without resources took its place
     resources = {};
@@ -100,10 +105,11 @@ class OpenResources {
     std::erase(All(), this);
     close(descriptor_);
   }
-  bool Lock();
-  bool OpenAgain() {
+  int32_t Lock();
+  int32_t OpenAgain() {
     close(descriptor_);
-    return (descriptor_ = OpenToRead(companion_)) >= 0;
+    descriptor_ = OpenToRead(companion_);
+    return descriptor_ < 0 ? FileErrorFrom(errno) : int32_t{kNoFileError};
   }
   bool IsAt(const std::string& path) const {
     struct stat there, own;
@@ -129,12 +135,14 @@ OpenResources* OpenResources::Find(const std::string& companion) {
   return nullptr;
 }
 
-OpenResources* OpenResources::Open(const std::string& companion) {
+OpenResources* OpenResources::Open(const std::string& companion, int32_t& error) {
   OpenResources* found = Find(companion);
+  error = kNoFileError;
   if (!found) {
     int descriptor = OpenToRead(companion);
+    if (descriptor < 0) return error = FileErrorFrom(errno), nullptr;
     auto resources = ResourcesIn(ReadAll(descriptor));
-    if (!resources) return close(descriptor), nullptr;
+    if (!resources) return close(descriptor), error = kFileNotFound, nullptr;
     [[maybe_unused]] static auto* task = new SaveResources;
     found = new OpenResources(descriptor, companion);
     found->resources = std::move(*resources);
@@ -143,8 +151,8 @@ OpenResources* OpenResources::Open(const std::string& companion) {
   return found;
 }
 
-// Keeps others from saving until the descriptor is closed. False: the file is gone.
-bool OpenResources::Lock() {
+// Keeps others from saving until the descriptor is closed.
+int32_t OpenResources::Lock() {
   for (;;) {
     // Saving takes moments. Whoever holds the lock for longer does something else.
     for (int tries = 100; tries-- && flock(descriptor_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;)
@@ -152,21 +160,23 @@ bool OpenResources::Lock() {
     std::error_code error;
     std::string now = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(descriptor_), error);
     if (!error && IsAt(now)) companion_ = now;
-    if (IsAt(companion_)) return true;
-    if (!OpenAgain()) return false;  // another process has saved: the new file is the one to lock
+    if (IsAt(companion_)) return kNoFileError;
+    if (int32_t failure = OpenAgain()) return failure;  // another process has saved: the new file is the one to lock
   }
 }
 
-bool OpenResources::Save() {
-  if (!resources.isChanged()) return true;
-  if (!Lock()) return false;
+int32_t OpenResources::Save() {
+  if (!resources.isChanged()) return kNoFileError;
+  int32_t error = Lock();
+  if (error == kFileNotFound) resources.ForgetChanges();  // what was deleted doesn't come back
+  if (error) return error;
   auto old = ReadAll(descriptor_);
   auto merged = ResourcesIn(old);
   bool isWhole = merged ? resources.RepeatChangesIn(*merged) : true;
-  bool isSaved = isWhole && Replace(companion_, old, merged ? *merged : resources);
-  if (isSaved) resources.ForgetChanges();
+  error = isWhole ? Replace(companion_, old, merged ? *merged : resources) : int32_t{kDiskFull};
+  if (!error) resources.ForgetChanges();
   OpenAgain();
-  return isSaved;
+  return error;
 }
 }  // namespace
 
@@ -175,17 +185,15 @@ std::string CompanionOf(const std::string& path) {
   return path.substr(0, name) + "._" + path.substr(name);
 }
 
-bool IsCompanion(const std::string& path) {
-  size_t name = path.rfind('/') + 1;
-  if (path.compare(name, 2, "._") != 0 || path.size() == name + 2) return false;
-  int descriptor = OpenToRead(path);
-  if (descriptor < 0) return false;
-  char beginning[8];
-  ssize_t got = read(descriptor, beginning, sizeof beginning);
-  close(descriptor);
+bool HoldsResources(const std::string& companion, int32_t* error) {
   struct stat file;
-  return got == sizeof beginning && IsAppleDouble({beginning, sizeof beginning}) &&
-         lstat((path.substr(0, name) + path.substr(name + 2)).c_str(), &file) == 0;
+  if (stat(companion.c_str(), &file) != 0 || !S_ISREG(file.st_mode)) return false;
+  int descriptor = OpenToRead(companion);
+  char beginning[8];
+  ssize_t got = descriptor < 0 ? -1 : read(descriptor, beginning, sizeof beginning);
+  if (got < 0 && error) *error = FileErrorFrom(errno);
+  close(descriptor);
+  return got == sizeof beginning && IsAppleDouble({beginning, sizeof beginning});
 }
 
 uint32_t ResourceForkLength(const std::string& path) {
@@ -196,7 +204,7 @@ uint32_t ResourceForkLength(const std::string& path) {
 
 void DeleteResourceFork(const std::string& path) {
   std::string companion = CompanionOf(path);
-  if (IsCompanion(companion)) unlink(companion.c_str());
+  if (HoldsResources(companion)) unlink(companion.c_str());
 }
 
 // ---- The class ----
@@ -205,6 +213,7 @@ namespace {
 struct ResourceFork {
   RuntimeObject object;
   OpenResources* file;  // null: the application's resources, and those of all open forks behind them
+  RuntimeObject* item;  // which opened it, and learns of what fails; or null
   uint8_t isClosed;
 };
 
@@ -270,30 +279,37 @@ void SetAttribute(RuntimeObject* fork, stringStorage* type, int32_t id, Resource
     if (file->SetAttribute(code, static_cast<int16_t>(id), attribute, value != 0)) return;
 }
 
-RuntimeObject* NewResourceFork(OpenResources* file) {
-  RuntimeObject* fork = file ? CreateInstance(ResourceForkClass()) : nullptr;
-  if (fork)
-    Instance<ResourceFork>(fork)->file = file;
-  else if (file)
-    file->Close();
-  return fork;
+bool Note(RuntimeObject* item, int32_t error) {  // answers whether there is none
+  if (FolderItemImp* imp = ImpOf(item)) imp->lastErrorCode = FolderItemErrorFrom(error);
+  return !error;
 }
 }  // namespace
 
-RuntimeObject* OpenResourceFork(const std::string& path) {
-  return NewResourceFork(OpenResources::Open(CompanionOf(path)));
+RuntimeObject* OpenResourceFork(const std::string& path, RuntimeObject* item) {
+  struct stat owner;
+  int32_t error = stat(path.c_str(), &owner) == 0 ? int32_t{kNoFileError} : FileErrorFrom(errno);
+  OpenResources* file = error ? nullptr : OpenResources::Open(CompanionOf(path), error);
+  RuntimeObject* fork = Note(item, error) ? CreateInstance(ResourceForkClass()) : nullptr;
+  if (fork) {
+    Instance<ResourceFork>(fork)->file = file;
+    Instance<ResourceFork>(fork)->item = item;
+    RuntimeLockObject(item);
+  } else if (file) {
+    file->Close();
+  }
+  return fork;
 }
 
-RuntimeObject* CreateResourceFork(const std::string& path) {
+RuntimeObject* CreateResourceFork(const std::string& path, RuntimeObject* item) {
   struct stat file;
-  if (stat(path.c_str(), &file) != 0) return nullptr;
+  if (!Note(item, stat(path.c_str(), &file) == 0 ? int32_t{kNoFileError} : FileErrorFrom(errno))) return nullptr;
   std::string companion = CompanionOf(path);
   OpenResources* open = OpenResources::Find(companion);
   auto old = ReadCompanion(companion);
-  if (!Replace(companion, old, {})) return nullptr;
+  if (!Note(item, Replace(companion, old, {}))) return nullptr;
   if (old->empty()) chmod(companion.c_str(), file.st_mode & 0666);  // whoever can't read the file can't read these
   if (open) open->Clear(companion);
-  return OpenResourceFork(path);
+  return OpenResourceFork(path, item);
 }
 
 ObjectDefinition* ResourceForkClass() {
@@ -341,7 +357,8 @@ QZ_EXPORT void resourceForkClose(RuntimeObject* fork) {
   auto* object = Instance<ResourceFork>(fork);
   if (!object->file) return;
   object->isClosed = 1;
-  std::exchange(object->file, nullptr)->Close();
+  auto item = Object::Adopt(std::exchange(object->item, nullptr));
+  Note(item.get(), std::exchange(object->file, nullptr)->Close());
 }
 
 QZ_EXPORT int32_t resourceForkTypeCount(RuntimeObject* fork, intptr_t) {

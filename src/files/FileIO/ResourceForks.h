@@ -8,13 +8,15 @@
 #include "qzruntime/abi.h"
 
 namespace qz {
-std::string CompanionOf(const std::string& path);      // "/a/._b" for "/a/b"
-bool IsCompanion(const std::string& path);             // of a file that is there; listings leave it out
+std::string CompanionOf(const std::string& path);  // "/a/._b" for "/a/b"
+// False also for another file of such a name. Where it can't be told there is an error, a code of platform/files.h.
+bool HoldsResources(const std::string& companion, int32_t* error = nullptr);
 uint32_t ResourceForkLength(const std::string& path);  // 0 without one
 void DeleteResourceFork(const std::string& path);      // left by the file that this one replaced
 
 // A ResourceFork object over the resources of that file, with a reference for the caller; null when it has none, or
-// they can't be read.
-RuntimeObject* OpenResourceFork(const std::string& path);
-RuntimeObject* CreateResourceFork(const std::string& path);  // without resources; those that it had are gone
+// they can't be read. The FolderItem that opened it, if any, tells what failed, also when changes can't be saved.
+RuntimeObject* OpenResourceFork(const std::string& path, RuntimeObject* item = nullptr);
+// Without resources; those that it had are gone.
+RuntimeObject* CreateResourceFork(const std::string& path, RuntimeObject* item = nullptr);
 }  // namespace qz

@@ -1,16 +1,21 @@
 #include "files/FileIO/ResourceForks.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
+
 #include "files/FileIO/AppleDouble.h"
+#include "files/FolderItem.h"
 #include "platform/process.h"
 #include "platform/toolbox/Resources.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
 #include "qzruntime/runtime/application.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include "runtime/shutdown.h"
 #include "strings/KOVAstring.h"
 #include "support/InChild.h"
 #include "support/TestFolder.h"
@@ -135,7 +140,7 @@ TEST(ResourceFork, NeedsAnAppleDoubleFile) {
   folder.Write("._a", "my own notes");  // a file of that name which is something else stays what it is
   EXPECT_FALSE(Opened(path).object);
   EXPECT_FALSE(Created(path).object);
-  EXPECT_FALSE(IsCompanion(folder / "._a"));
+  EXPECT_FALSE(HoldsResources(folder / "._a"));
   DeleteResourceFork(path);
   EXPECT_EQ(folder.Read("._a"), "my own notes");
   std::filesystem::remove(folder / "._a");
@@ -144,10 +149,10 @@ TEST(ResourceFork, NeedsAnAppleDoubleFile) {
   EXPECT_FALSE(Created(path).object);
 
   Created(folder.Write("b", ""));
-  EXPECT_TRUE(IsCompanion(folder / "._b"));
-  EXPECT_FALSE(IsCompanion(folder / "b"));
+  EXPECT_TRUE(HoldsResources(folder / "._b"));
+  EXPECT_FALSE(HoldsResources(folder / "b"));
   std::filesystem::remove(folder / "b");
-  EXPECT_FALSE(IsCompanion(folder / "._b"));  // hidden, nobody could delete it
+  EXPECT_FALSE(Opened(folder / "b").object);  // they belong to nobody now
   EXPECT_EQ(CompanionOf("a") + CompanionOf("/b/c.d"), "._a/b/._c.d");
 }
 
@@ -249,6 +254,41 @@ TEST(ResourceFork, IsSavedWhenTheProgramEnds) {
     fork.Add("TEXT", 1, "one");
   });
   EXPECT_EQ(Opened(path).Get("TEXT", 1), "one");
+}
+
+TEST(ResourceFork, TellsWhatCannotBeSaved) {
+  TestFolder folder;
+  std::string path = folder.Write("a", "");
+  Created(path).Add("TEXT", 1, "old");
+  InChild([&] {
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    rlimit full = {1000, limit.rlim_max};
+    auto item = Object::Adopt(NewFolderItem(path));
+    auto open = [&] { return Fork(OpenResourceFork(path, item.get())); };
+    auto error = [&] { return ImpOf(item.get())->lastErrorCode; };
+    Fork fork = open();
+    fork.Add("TEXT", 1, std::string(5000, 'x'));
+    setrlimit(RLIMIT_FSIZE, &full);
+    fork.Close();
+    EXPECT_EQ(error(), kNotEnoughMemoryError);
+    EXPECT_EQ(ResourceFile::FromBytes(*FindResourceFork(folder.Read("._a")))->Find("TEXT"_type, 1)->data, "old");
+    EXPECT_EQ(folder.Count(), 2);
+    open().Close();
+    EXPECT_EQ(error(), kNotEnoughMemoryError);
+    setrlimit(RLIMIT_FSIZE, &limit);  // there is room again
+    open().Close();
+    EXPECT_EQ(error(), 0);
+    EXPECT_EQ(open().Get("TEXT", 1).size(), 5000u);
+    fork = open();
+    fork.Add("TEXT", 2, std::string(5000, 'y'));
+    setrlimit(RLIMIT_FSIZE, &full);
+    fork.Close();
+    setrlimit(RLIMIT_FSIZE, &limit);
+    Shutdown();
+  });
+  EXPECT_EQ(Opened(path).Get("TEXT", 2).size(), 5000u);
 }
 
 TEST(ResourceFork, HandsOutNumbers) {

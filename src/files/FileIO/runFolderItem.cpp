@@ -411,13 +411,13 @@ QZ_EXPORT RuntimeObject* FolderItemCreateBinaryFile(RuntimeObject* item, stringS
 
 QZ_EXPORT RuntimeObject* folderOpenResourceFork(RuntimeObject* item) {
   FolderItemImp* imp = ImpToUse(item);
-  return imp && imp->SystemPath() ? OpenResourceFork(*imp->SystemPath()) : nullptr;
+  return imp && imp->SystemPath() ? OpenResourceFork(*imp->SystemPath(), item) : nullptr;
 }
 QZ_EXPORT RuntimeObject* folderCreateResourceFork(RuntimeObject* item, stringStorage* type) {
   FolderItemImp* imp = ImpToUse(item);
   if (!imp || !imp->SystemPath() || !FindFileType(string(type))) return nullptr;
   if (!imp->Exists() && !imp->CreateFile(string(type))) return nullptr;
-  return CreateResourceFork(*imp->SystemPath());
+  return CreateResourceFork(*imp->SystemPath(), item);
 }
 
 QZ_EXPORT RuntimeObject* FolderItemOpenAsCursor(RuntimeObject*) { return nullptr; }

@@ -271,6 +271,27 @@ TEST(FolderItemSpecs, NameTheSameFile) {
   EXPECT_FALSE(KOVAFSSpecFromFolderItem(&untouched, nullptr));
 }
 
+TEST(FolderItemSpecs, FindParents) {
+  TestFolder folder;
+  FSSpec item, parent, own;
+  ASSERT_TRUE(KOVAFSSpecFromFolderItem(&item, At(folder / "new").get()));
+  ASSERT_TRUE(KOVAFSSpecFromFolderItem(&own, At(folder.path()).get()));
+  EXPECT_EQ(GetFSParent(&item, &parent), 0);
+  EXPECT_EQ(memcmp(&parent, &own, sizeof own), 0);
+  for (int depth = 0; GetFSParent(&parent, &parent) == 0; ++depth) ASSERT_LT(depth, 100);
+  EXPECT_EQ(NameOf(FolderItemFromFSSpec(&parent)), NameOf(getVolume(0)));
+  EXPECT_EQ(GetFSParent(&parent, &item), -43);
+  EXPECT_EQ(GetFSParent(nullptr, &item), -50);
+}
+
+TEST(FolderItemSpecs, PathsOfBytesFollowAliases) {
+  TestFolder folder;
+  std::filesystem::create_symlink(folder.Write("targ\xC3\xA9t", ""), folder / "alias");
+  std::string top = Take(KOVApathFromFolderItem(At(folder.path()).get()));
+  EXPECT_EQ(NameOf(FolderItemFromPath((top + "alias").c_str())), "targ\xC3\xA9t");
+  EXPECT_FALSE(FolderItemFromPath("no such volume:a"));
+}
+
 TEST(FolderItemSpecs, ReferencesNameWhatExists) {
   TestFolder folder;
   FSRef reference, parent;

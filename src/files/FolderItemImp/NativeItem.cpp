@@ -1,6 +1,5 @@
 #include "files/FolderItemImp/NativeItem.h"
 
-#include <dirent.h>
 #include <fcntl.h>
 #include <grp.h>
 #include <pwd.h>
@@ -8,13 +7,10 @@
 #include <sys/statvfs.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <cerrno>
-#include <chrono>
 #include <cmath>
 #include <cstring>
 #include <filesystem>
-#include <vector>
 
 #include "files/FileIO/DataFile.h"
 #include "files/FileIO/FSSpecs.h"
@@ -42,7 +38,12 @@ bool NativeItem::IsAlias() {
   struct stat file;
   return Look(file) && S_ISLNK(file.st_mode);
 }
+FolderNames::Kind NativeItem::KindAtHand() {
+  const FolderNames* around = FolderNames::Around(path_);
+  return around ? around->KindOf(NameOf(path_)) : FolderNames::kUnknown;
+}
 bool NativeItem::IsDirectory() {
+  if (auto kind = KindAtHand()) return Note(kNoFileError) && kind == FolderNames::kFolder;
   struct stat file;
   return Look(file) && S_ISDIR(file.st_mode);
 }
@@ -52,7 +53,8 @@ bool NativeItem::IsFile() {
 }
 bool NativeItem::IsTrashFolder() {
   std::error_code none;
-  return IsDirectory() && std::filesystem::equivalent(path_, SpecialFolder(1000, path_), none);
+  return NameOf(path_) == "files" && IsDirectory() &&
+         std::filesystem::equivalent(path_, SpecialFolder(1000, path_), none);
 }
 uint64_t NativeItem::GetLength() {
   struct stat file;
@@ -122,6 +124,21 @@ bool NativeItem::SetType(OSType type) {
 }
 bool NativeItem::SetCreator(OSType creator) {
   return IsFile() && ChangeAttributes([&](auto& attributes) { attributes.creator = creator; });
+}
+
+bool NativeItem::GetExtensionVisible() {
+  if (Exists()) hidesExtension_ = ReadAttributes(path_).hidesExtension;
+  return !hidesExtension_;
+}
+bool NativeItem::SetExtensionVisible(bool visible) {
+  hidesExtension_ = !visible;
+  return Exists() && ChangeAttributes([&](auto& attributes) { attributes.hidesExtension = !visible; });
+}
+string NativeItem::GetDisplayName() {
+  string name = GetName();
+  size_t dot = name.Bytes().rfind('.');
+  bool isShort = dot != std::string_view::npos && dot > 0 && ReadAttributes(path_).hidesExtension;
+  return isShort ? string(name.Bytes().substr(0, dot), kUTF8) : name;
 }
 
 bool NativeItem::GetVisible() {
@@ -222,7 +239,8 @@ bool NativeItem::IsWriteable() {
 // ---- Where it is ----
 
 FolderItemRef NativeItem::GetParent() {
-  return IsVolume(path_) ? nullptr : std::make_unique<NativeItem>(FolderOf(path_));
+  if (IsVolume(path_)) return nullptr;
+  return Resolved(std::make_unique<NativeItem>(FolderOf(path_)), kDeepAlias);  // "/var/run" leads to a folder
 }
 
 FolderItemRef NativeItem::GetSpecialFolder(uint32_t code) {
@@ -231,78 +249,24 @@ FolderItemRef NativeItem::GetSpecialFolder(uint32_t code) {
   return std::make_unique<NativeItem>(path);
 }
 
-// A change soon after the folder was read can leave its date as it is: the system's clock stands still for some
-// milliseconds, and that of some disks for two seconds. Until that time is over, the folder is read again.
-//
-// Programs empty a folder by deleting its items one by one. So that this isn't a reading for each, those that go are
-// taken from the list, which then counts for some milliseconds more.
-struct NativeItem::Children {
-  struct Child {
-    std::string name;
-    bool isPlain;  // certainly no link
-  };
-  using Time = std::chrono::system_clock::time_point;
-  static constexpr std::chrono::milliseconds kClockStep{20};
-
-  std::vector<Child> all;  // sorted
-  struct stat folder;
-  Time readAt = std::chrono::system_clock::now();
-  bool isLate;  // read long enough after the last change
-  bool hasShrunk = false;
-
-  Children(DIR* open, const std::string& path);
-  bool HaveDateOf(const struct stat& now) const {
-    return now.st_dev == folder.st_dev && now.st_ino == folder.st_ino && now.st_ctim.tv_sec == folder.st_ctim.tv_sec &&
-           now.st_ctim.tv_nsec == folder.st_ctim.tv_nsec;
-  }
-  bool AreThoseOf(const struct stat& now) const {
-    return HaveDateOf(now) && (isLate || (hasShrunk && std::chrono::system_clock::now() - readAt < kClockStep));
-  }
-  void Remove(const std::string& name, const struct stat& now) {
-    auto found =
-        std::lower_bound(all.begin(), all.end(), name, [](auto& each, auto& other) { return each.name < other; });
-    if (found != all.end() && found->name == name) all.erase(found);
-    if (isLate) readAt = std::chrono::system_clock::now();
-    folder = now;
-    isLate = false;
-    hasShrunk = true;
-  }
-};
-
-NativeItem::Children::Children(DIR* open, const std::string& path) {
-  using namespace std::chrono;
-  if (fstat(dirfd(open), &folder) != 0) folder = {};
-  nanoseconds changed = seconds(folder.st_ctim.tv_sec) + nanoseconds(folder.st_ctim.tv_nsec);
-  isLate = readAt.time_since_epoch() - changed > (folder.st_ctim.tv_nsec ? nanoseconds(kClockStep) : 2s);
-  while (const dirent* entry = readdir(open)) {
-    std::string name = entry->d_name;
-    if (name == "." || name == ".." || (name.starts_with("._") && IsCompanion(path + "/" + name))) continue;
-    all.push_back({std::move(name), entry->d_type != DT_LNK && entry->d_type != DT_UNKNOWN});
-  }
-  std::sort(all.begin(), all.end(), [](const Child& a, const Child& b) { return a.name < b.name; });
-}
-
-const NativeItem::Children* NativeItem::ReadChildren() {
-  struct stat now;
-  if (!Look(now) || !S_ISDIR(now.st_mode)) return nullptr;
-  if (children_ && children_->AreThoseOf(now)) return children_.get();
-  std::unique_ptr<DIR, int (*)(DIR*)> open(opendir(path_.c_str()), closedir);
-  if (!NoteResult(open ? 0 : -1)) return nullptr;
-  children_ = std::make_shared<Children>(open.get(), path_);
-  return children_.get();
+const FolderNames* NativeItem::ReadNames(FolderNames::Age age) {
+  int error = 0;
+  const FolderNames* names = FolderNames::Of(path_, age, error);
+  Note(FileErrorFrom(error));
+  return names;
 }
 
 int32_t NativeItem::GetChildCount() {
-  const Children* children = ReadChildren();
-  return children ? static_cast<int32_t>(children->all.size()) : 0;
+  if (KindAtHand() == FolderNames::kFile) return lastErrorCode = 0;
+  const FolderNames* names = ReadNames(FolderNames::kNow);
+  return names ? static_cast<int32_t>(names->size()) : 0;
 }
 FolderItemRef NativeItem::GetChildByIndex(int32_t index, int32_t aliasDepth) {
-  const Children* children = ReadChildren();
-  if (!children || index < 0 || static_cast<size_t>(index) >= children->all.size()) return nullptr;
-  const Children::Child& child = children->all[static_cast<size_t>(index)];
-  auto found = std::make_unique<NativeItem>(ChildPath(path_, child.name));
-  found->siblings_ = children_;
-  return child.isPlain ? std::move(found) : Resolved(std::move(found), aliasDepth);
+  const FolderNames* names = ReadNames(FolderNames::kRecent);
+  if (!names || index < 0 || static_cast<size_t>(index) >= names->size()) return nullptr;
+  bool isLink = names->KindAt(static_cast<size_t>(index)) == FolderNames::kUnknown;
+  auto found = std::make_unique<NativeItem>(ChildPath(path_, (*names)[static_cast<size_t>(index)]));
+  return isLink ? Resolved(std::move(found), aliasDepth) : std::move(found);
 }
 FolderItemRef NativeItem::GetChildByName(const string& name, int32_t aliasDepth) {
   auto path = name.empty() ? std::nullopt : FindColonPath(name, path_);
@@ -331,22 +295,26 @@ std::unique_ptr<RandomAccessMechanism> NativeItem::OpenFile(bool forRead, bool f
   return file;
 }
 std::unique_ptr<RandomAccessMechanism> NativeItem::CreateFile(const string& typeName) {
+  if (!Exists() && !Note(SetAsideResources(path_))) return nullptr;
   auto [creator, type] = CreatorAndTypeFor(typeName);
   auto file = std::make_unique<DataFile>();
   bool isMade = file->Create(path_, type, creator, DataFile::Replace::kAtOnce);
   if (!Note(isMade ? kNoFileError : file->lastError())) return nullptr;
+  if (hidesExtension_) {
+    int descriptor = DescriptorOf(static_cast<int16_t>(file->GetFileHandle(RandomAccessMechanism::kMacFileRefNum)));
+    FileAttributes attributes = ReadAttributes(descriptor);
+    attributes.hidesExtension = true;
+    WriteAttributes(descriptor, attributes);
+  }
   return file;
 }
-bool NativeItem::CreateFolder() { return NoteResult(mkdir(path_.c_str(), 0777)); }
-
-bool NativeItem::DeleteFile() {
-  std::string folder = FolderOf(path_);
-  struct stat before, after;
-  bool isListed = siblings_ && lstat(folder.c_str(), &before) == 0 && siblings_->HaveDateOf(before);
-  if (!Note(DeleteItem(path_))) return false;
-  if (isListed && lstat(folder.c_str(), &after) == 0) siblings_->Remove(NameOf(path_), after);
-  return true;
+bool NativeItem::CreateFolder() {
+  if (!Exists() && !Note(SetAsideResources(path_))) return false;
+  ++currentFileGeneration;
+  return NoteResult(mkdir(path_.c_str(), 0777));
 }
+
+bool NativeItem::DeleteFile() { return Note(DeleteItem(path_)); }
 bool NativeItem::DeleteFolder() { return IsDirectory() && Note(DeleteTree(path_)); }
 
 bool NativeItem::Transfer(FolderItemImp& destination, int32_t (*work)(const std::string&, const std::string&)) {
@@ -359,7 +327,9 @@ bool NativeItem::CopyFileTo(FolderItemImp& destination) {
   return destination.IsVirtual() ? FolderItemImp::CopyFileTo(destination) : Transfer(destination, CopyItem);
 }
 bool NativeItem::MoveFileTo(FolderItemImp& destination) {
-  return destination.IsVirtual() ? FolderItemImp::MoveFileTo(destination) : Transfer(destination, MoveItem);
+  if (destination.IsVirtual()) return FolderItemImp::MoveFileTo(destination);
+  bool isNew = *destination.SystemPath() != FolderOf(path_);
+  return isNew && destination.IsTrashFolder() ? MoveToTrash() : Transfer(destination, MoveItem);
 }
 bool NativeItem::MoveToTrash() { return Note(qz::MoveToTrash(path_)); }
 

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "files/FolderItemImp/FolderItemImp.h"
+#include "files/FolderItemImp/FolderNames.h"
 #include "platform/files.h"
 
 struct stat;
@@ -25,9 +26,12 @@ class NativeItem final : public FolderItemImp {
   bool IsTrashFolder() override;
   string GetName() override;
   bool SetName(const string& name) override;
+  string GetDisplayName() override;
   string GetAbsolutePath() override;
   string GetShellPath() override;
   string GetURL() override;
+  bool GetExtensionVisible() override;
+  bool SetExtensionVisible(bool visible) override;
   bool GetVisible() override;
   bool SetVisible(bool visible) override;
   bool GetLocked() override;
@@ -74,21 +78,19 @@ class NativeItem final : public FolderItemImp {
   void MakeFileExecutable() override;
 
  private:
-  struct Children;
-
   // Each sets the error code, and answers whether there was no error.
   bool Note(int32_t fileError);
   bool NoteResult(int result);        // of a system call
   bool NoteSystemResult(int result);  // the same for members that keep the system's own numbers
   bool Look(struct stat& file);
   bool IsFile();
+  FolderNames::Kind KindAtHand();
   template <class Change>
   bool ChangeAttributes(Change change);
-  const Children* ReadChildren();  // null: it is no folder
+  const FolderNames* ReadNames(FolderNames::Age age);  // null: it is no folder
   bool Transfer(FolderItemImp& destination, int32_t (*work)(const std::string&, const std::string&));
 
   std::string path_;
-  std::shared_ptr<Children> children_;  // until the folder changes
-  std::shared_ptr<Children> siblings_;  // where this was found by its index
+  bool hidesExtension_ = false;  // of a file that is made through this
 };
 }  // namespace qz

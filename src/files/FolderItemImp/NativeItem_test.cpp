@@ -6,10 +6,13 @@
 
 #include <csignal>
 #include <filesystem>
+#include <random>
+#include <set>
 
 #include "files/FileIO/ResourceForks.h"
 #include "files/FolderItemImp/TempFileShutDownTask.h"
 #include "platform/files.h"
+#include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "qzruntime/runtime/RuntimeMain.h"
 #include "support/Environment.h"
 #include "support/InChild.h"
@@ -161,6 +164,101 @@ TEST(NativeItem, ChildrenAreSortedAndFollowChanges) {
   EXPECT_FALSE(item->GetChildByName("..", 0));
 }
 
+// Whatever this program and others do there, and however much of it at once.
+TEST(NativeItem, ChildrenAreThoseThatAreThere) {
+  TestFolder folder;
+  FolderItemRef item = At(folder.path());
+  std::string_view names[] = {"a", "._a", "b", "._b", "._._a", "c", "D"};
+  auto expected = [&] {
+    std::set<std::string> all, shown;
+    for (auto& each : fs::directory_iterator(folder.path())) all.insert(each.path().filename());
+    for (auto& each : all)
+      if (!each.starts_with("._") || !HoldsResources(folder / each) || !all.contains(each.substr(2)))
+        shown.insert(each);
+    std::string list;
+    for (auto& each : shown) list += each + " ";
+    return list;
+  };
+  auto change = [&] {
+    std::mt19937 random(1);
+    auto any = [&] { return std::string(names[random() % std::size(names)]); };
+    std::error_code ignored;
+    for (int step = 0; step < 3000; ++step) {
+      std::string name = any();
+      switch (random() % 12) {
+        case 0:
+          fs::rename(folder / name, folder / any(), ignored);
+          break;
+        case 1:
+          fs::remove(folder / name, ignored);
+          break;
+        case 2:
+          folder.Write(name, "text");
+          break;
+        case 3:
+          WriteCompanion(folder, name);
+          break;
+        case 4:
+          fs::create_directory(folder / name, ignored);
+          break;
+        case 5:
+          if (step % 16) break;
+          for (int i = 0; i < 50; ++i) folder.Write(std::to_string(i), "");
+          for (int i = 0; i < 40; ++i) fs::remove(folder / std::to_string(i));
+          break;
+        case 6:
+          At(folder / name)->SetName(Name(any()));
+          break;
+        case 7:
+          At(folder / name)->CopyFileTo(*At(folder / any()));
+          break;
+        case 8:
+          At(folder / name)->DeleteFile();
+          break;
+        default:
+          ASSERT_EQ(ListOf(*item), expected()) << step;
+      }
+    }
+  };
+  change();
+  InChild(change);  // which has a list that nobody keeps up to date for it
+  EXPECT_EQ(ListOf(*item), expected());
+}
+
+TEST(NativeItem, ItsOwnChangesShowAtOnce) {
+  TestFolder folder;
+  folder.Write("m", "");
+  FolderItemRef item = At(folder.path());
+  auto first = [&] {
+    FolderItemRef child = item->GetChildByIndex(0, 0);
+    return child ? Text(child->GetName()) + (child->IsDirectory() ? "/" : "") : "";
+  };
+  EXPECT_EQ(first(), "m");
+  EXPECT_TRUE(At(folder / "k")->CreateFile("text"));
+  EXPECT_EQ(first(), "k");
+  EXPECT_TRUE(At(folder / "i")->CreateFolder());
+  EXPECT_EQ(first(), "i/");
+  EXPECT_TRUE(At(folder / "k")->CopyFileTo(*At(folder / "g")));
+  EXPECT_EQ(first(), "g");
+  EXPECT_TRUE(At(folder / "g")->MoveFileTo(*At(folder / "i")));
+  EXPECT_EQ(first(), "i/");
+  EXPECT_TRUE(At(folder / "i")->DeleteFolder());
+  EXPECT_EQ(first(), "k");
+  RuntimeUnlockObject(CreateResourceFork(folder / "k"));
+  EXPECT_EQ(first(), "k");
+  EXPECT_TRUE(At(folder / "k")->CopyFileTo(*At(folder / "b")));
+  EXPECT_TRUE(At(folder / "k")->DeleteFile());
+  EXPECT_EQ(first(), "b");
+  EXPECT_TRUE(At(folder / "b")->SetName("a"));
+  EXPECT_EQ(first(), "a");
+  EXPECT_TRUE(HoldsResources(folder / "._a"));
+  EXPECT_TRUE(At(folder / "a")->DeleteFile());
+  EXPECT_EQ(first(), "m");
+  EXPECT_TRUE(item->GetChildByIndex(0, 0)->DeleteFile());
+  EXPECT_EQ(first(), "");
+  EXPECT_EQ(folder.Count(), 0);
+}
+
 TEST(NativeItem, FoldersAreEmptiedItemByItem) {
   TestFolder folder;
   for (int i = 0; i < 3000; ++i) folder.Write(std::to_string(i), "");
@@ -169,6 +267,15 @@ TEST(NativeItem, FoldersAreEmptiedItemByItem) {
   EXPECT_EQ(folder.Count(), 1500);
   while (item->GetChildCount()) ASSERT_TRUE(item->GetChildByIndex(0, 0)->DeleteFile());
   EXPECT_EQ(folder.Count(), 0);
+}
+
+TEST(NativeItem, ParentsAreFolders) {
+  TestFolder folder;
+  fs::create_directory(folder / "real");
+  fs::create_symlink("real", folder / "link");
+  FolderItemRef parent = At(folder / "link/new")->GetParent();
+  EXPECT_TRUE(parent->IsDirectory());
+  EXPECT_EQ(PathOf(parent), folder / "real");
 }
 
 TEST(NativeItem, AliasesAreFollowedWhereThatIsWanted) {
@@ -232,6 +339,22 @@ TEST(NativeItem, KeepsAttributes) {
   EXPECT_EQ(Text(At(folder / "none")->GetOwner()), "");
 }
 
+TEST(NativeItem, HidesExtensions) {
+  TestFolder folder;
+  FolderItemRef item = At(folder / "a.b.txt");
+  EXPECT_TRUE(item->GetExtensionVisible());
+  EXPECT_FALSE(item->SetExtensionVisible(false));  // nothing is there
+  EXPECT_FALSE(item->GetExtensionVisible());
+  EXPECT_TRUE(item->CreateFile("text"));  // but this remembers it
+  FolderItemRef same = At(folder / "a.b.txt");
+  EXPECT_FALSE(same->GetExtensionVisible());
+  EXPECT_EQ(Text(same->GetDisplayName()), "a.b");
+  EXPECT_TRUE(same->GetVisible());
+  EXPECT_TRUE(same->SetExtensionVisible(true));
+  EXPECT_TRUE(item->GetExtensionVisible());
+  EXPECT_EQ(Text(item->GetDisplayName()), "a.b.txt");
+}
+
 TEST(NativeItem, IsWriteableLeavesNoTrace) {
   TestFolder folder;
   folder.Write("file", "x");
@@ -259,7 +382,7 @@ TEST(NativeItem, SetNameTakesNoOtherName) {
   EXPECT_TRUE(item->SetName("c/d"));
   EXPECT_EQ(PathOf(item), folder / "c:d");
   EXPECT_EQ(folder.Read("c:d"), "A");
-  EXPECT_TRUE(IsCompanion(folder / "._c:d"));
+  EXPECT_TRUE(HoldsResources(folder / "._c:d"));
   EXPECT_EQ(folder.Count(), 3);
 }
 
@@ -286,7 +409,7 @@ TEST(NativeItem, CopiesKeepAll) {
   EXPECT_EQ(copy->GetCreationDate(), created);
   EXPECT_EQ(copy->GetPermissions(), 0750);
   EXPECT_EQ(getxattr((folder / "b").c_str(), "user.tags", nullptr, 0), hasTags ? 3 : -1);
-  EXPECT_TRUE(IsCompanion(folder / "._b"));
+  EXPECT_TRUE(HoldsResources(folder / "._b"));
   EXPECT_EQ(folder.Count(), 4);
   std::ifstream file(folder / "b");
   std::string beginning(300'001, ' ');
@@ -323,6 +446,53 @@ TEST(NativeItem, CopiesAndMovesRefuse) {
   FolderItemRef lost = At(folder / "f/g/new");
   fs::remove(folder / "f/g");
   EXPECT_FALSE(At(folder / "a")->CopyFileTo(*lost));
+}
+
+// Another program has deleted the file to which they belonged.
+TEST(NativeItem, NothingNewInheritsResources) {
+  TestFolder folder;
+  folder.Write("a", "A");
+  WriteCompanion(folder, "._a");
+  auto leave = [&](const std::string& name) {
+    folder.Write("._" + name, std::string(kAppleDouble, sizeof kAppleDouble - 1) + "of the old " + name);
+  };
+  auto kept = [&](const std::string& name) {
+    std::string bytes = folder.Read(name);
+    return bytes.substr(std::min(bytes.size(), sizeof kAppleDouble - 1));
+  };
+  for (const char* name : {"b", "c", "d", "e"}) leave(name);
+  EXPECT_TRUE(At(folder / "a")->CopyFileTo(*At(folder / "b")));
+  EXPECT_TRUE(At(folder / "a")->SetName("c"));
+  EXPECT_TRUE(At(folder / "d")->CreateFile("text"));
+  EXPECT_TRUE(At(folder / "e")->CreateFolder());
+  for (const char* name : {"b", "c", "d", "e"})
+    EXPECT_EQ(kept(name + std::string(".resources")), std::string("of the old ") + name);
+  EXPECT_EQ(kept("._b") + kept("._c"), "");  // those of "a"
+  EXPECT_FALSE(fs::exists(folder / "._d") || fs::exists(folder / "._e"));
+  EXPECT_TRUE(At(folder / "d")->DeleteFile());
+  leave("d");
+  EXPECT_TRUE(At(folder / "d")->CreateFile("text"));
+  EXPECT_EQ(kept("d.resources.2"), "of the old d");
+}
+
+TEST(NativeItem, ResourcesStayWithTheirFileWithoutDescriptors) {
+  TestFolder folder;
+  folder.Write("a", "A");
+  WriteCompanion(folder, "._a");
+  InChild([&] {
+    rlimit limit;
+    getrlimit(RLIMIT_NOFILE, &limit);
+    rlimit none = {0, limit.rlim_max};
+    FolderItemRef item = At(folder / "a");
+    setrlimit(RLIMIT_NOFILE, &none);
+    EXPECT_FALSE(item->SetName("b"));
+    EXPECT_NE(item->lastErrorCode, 0);
+    EXPECT_FALSE(item->DeleteFile());
+    setrlimit(RLIMIT_NOFILE, &limit);
+    EXPECT_TRUE(item->SetName("b"));
+  });
+  EXPECT_TRUE(fs::exists(folder / "b") && fs::exists(folder / "._b"));
+  EXPECT_EQ(folder.Count(), 2);
 }
 
 void MakeTree(const TestFolder& folder) {  // "tree", and beside it "outside", where a link leads
@@ -367,7 +537,7 @@ TEST(NativeItem, MovesToAnotherDisk) {
   WriteCompanion(folder, "._tree");
   EXPECT_TRUE(At(folder / "tree")->MoveFileTo(*At(other / "new")));
   ExpectTree(other / "new");
-  EXPECT_TRUE(IsCompanion(other / "._new"));
+  EXPECT_TRUE(HoldsResources(other / "._new"));
   EXPECT_EQ(folder.Count(), 1);
   EXPECT_EQ(folder.Read("outside/precious"), "!");
 }
@@ -387,6 +557,26 @@ TEST(NativeItem, FailedCopiesLeaveNothing) {
     EXPECT_FALSE(tree->CopyFileTo(*At(folder / "copy")));
     EXPECT_EQ(tree->lastErrorCode, kNotEnoughMemoryError);
   });
+  EXPECT_EQ(folder.Count(), 3);
+}
+
+TEST(NativeItem, KilledCopiesDontStay) {
+  TestFolder folder;
+  fs::create_directories(folder / "tree");
+  folder.Write("tree/large", std::string(100'000, 'x'));
+  auto copyAndDie = [&](const std::string& name) {
+    Ended ended = InChild([&] {
+      rlimit limit{50'000, 50'000};
+      setrlimit(RLIMIT_FSIZE, &limit);
+      At(folder / name)->CopyFileTo(*At(folder / "copy"));
+    });
+    EXPECT_EQ(ended.status, 128 + SIGXFSZ);
+  };
+  copyAndDie("tree/large");
+  EXPECT_EQ(folder.Count(), 1);
+  copyAndDie("tree");
+  fs::create_directory(folder / ".mintaro-copy-of-mine");
+  EXPECT_TRUE(At(folder / "tree")->CopyFileTo(*At(folder / "copy")));
   EXPECT_EQ(folder.Count(), 3);
 }
 
@@ -516,6 +706,11 @@ TEST(SpecialFolders, TrashRemembersWhereThingsWere) {
   }
   EXPECT_FALSE(At(folder / "a b")->MoveToTrash());
   EXPECT_EQ(fs::exists(folder / "data/Trash/info/a b.3.trashinfo"), false);
+  folder.Write("a b", "3");
+  FolderItemRef item = At(folder / "a b");
+  EXPECT_TRUE(item->MoveFileTo(*item->GetSpecialFolder(1000)));
+  EXPECT_EQ(folder.Read("data/Trash/files/a b.3"), "3");
+  EXPECT_TRUE(fs::exists(folder / "data/Trash/info/a b.3.trashinfo"));
   EXPECT_TRUE(At(folder / "data/Trash/files")->IsTrashFolder());
   EXPECT_FALSE(At(folder / "data")->IsTrashFolder());
 

@@ -3,6 +3,7 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <linux/fs.h>
+#include <sys/file.h>
 #include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -17,6 +18,7 @@
 #include <vector>
 
 #include "files/FileIO/ResourceForks.h"
+#include "files/FolderItemImp/FolderNames.h"
 #include "files/FolderItemImp/colonpaths.h"
 #include "platform/files.h"
 #include "platform/timezone.h"
@@ -129,6 +131,8 @@ bool CopyContents(int from, int to, off_t size) {
   return ftruncate(to, size) == 0;
 }
 
+std::string PathOf(int descriptor) { return "/proc/self/fd/" + std::to_string(descriptor); }
+
 void CopyAttributes(int from, int to) {  // as far as there is a place for them
   struct stat source;
   if (fstat(from, &source) != 0) return;
@@ -136,8 +140,7 @@ void CopyAttributes(int from, int to) {  // as far as there is a place for them
   if (!attributes.creationDate) attributes.creationDate = CreationDateOf(from, "");
   WriteAttributes(to, attributes);
   // Nobody gets a program that runs as another.
-  CopyModeAndLists("/proc/self/fd/" + std::to_string(from), to,
-                   source.st_mode & (S_ISDIR(source.st_mode) ? 07777 : 0777));
+  CopyModeAndLists(PathOf(from), to, source.st_mode & (S_ISDIR(source.st_mode) ? 07777 : 0777));
   const timespec dates[] = {source.st_atim, source.st_mtim};
   futimens(to, dates);
 }
@@ -146,9 +149,12 @@ bool CopyFile(int fromFolder, const char* name, int toFolder, const char* newNam
   Descriptor from(openat(fromFolder, name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
   struct stat source;
   if (from < 0 || fstat(from, &source) != 0 || !S_ISREG(source.st_mode)) return false;
-  Descriptor to(openat(toFolder, newName, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+  // Where the file system can do that, it has no name until it is whole: a killed process leaves nothing.
+  int unnamed = toFolder == AT_FDCWD ? open(FolderOf(newName).c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, 0600) : -1;
+  Descriptor to(unnamed >= 0 ? unnamed : openat(toFolder, newName, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
   if (to < 0 || !CopyContents(from, to, source.st_size)) return false;
   CopyAttributes(from, to);
+  if (unnamed >= 0 && linkat(AT_FDCWD, PathOf(to).c_str(), toFolder, newName, AT_SYMLINK_FOLLOW) != 0) return false;
   return to.Close();  // some disks tell only now that they are full
 }
 bool CopyLink(int fromFolder, const char* name, int toFolder, const char* newName) {
@@ -190,7 +196,9 @@ int32_t CopyTree(const std::string& from, const std::string& to) {
       folders.pop_back();
     }
   }
-  return isCopied ? int32_t{kNoFileError} : LastError();
+  int32_t error = isCopied ? int32_t{kNoFileError} : LastError();
+  ++currentFileGeneration;
+  return error;
 }
 
 // ---- Deleting ----
@@ -238,6 +246,27 @@ int32_t DeleteAll(const std::string& path, bool isOwn) {
   return firstError;
 }
 
+constexpr char kCopy[] = ".mintaro-copy-";  // and a number: the name of a copy that isn't whole yet
+
+void DeleteCopy(const std::string& copy) {
+  DeleteAll(copy, true);
+  unlink(CompanionOf(copy).c_str());
+}
+
+// Whoever copies into a folder shares a lock on it. What is there while nobody has one was left by a killed process.
+void DeleteAbandonedCopies(const std::string& path) {
+  OpenFolder folder(AT_FDCWD, path);
+  if (!folder || flock(folder.descriptor(), LOCK_EX | LOCK_NB) != 0) return;
+  std::vector<std::string> copies;
+  while (const dirent* entry = folder.Next()) {
+    std::string name = entry->d_name;
+    bool isCopy = name.starts_with(kCopy) && name.find_first_not_of("0123456789", strlen(kCopy)) == name.npos;
+    if (isCopy) copies.push_back(ChildPath(path, name));
+  }
+  flock(folder.descriptor(), LOCK_UN);  // deleting can take long
+  for (const std::string& each : copies) DeleteCopy(each);
+}
+
 // ---- Names ----
 
 int32_t Rename(const std::string& from, const std::string& to) {  // never in the place of another
@@ -247,24 +276,47 @@ int32_t Rename(const std::string& from, const std::string& to) {  // never in th
   return rename(from.c_str(), to.c_str()) == 0 ? int32_t{kNoFileError} : LastError();
 }
 
+bool HasCompanion(const std::string& path, int32_t& error) {
+  return FolderNames::MayHold(CompanionOf(path)) && HoldsResources(CompanionOf(path), &error);
+}
+
 // Both or none. The resources come first: without its file nobody misses them, but a file without them is not whole.
 int32_t RenameWithCompanion(const std::string& from, const std::string& to) {
-  bool hasCompanion = IsCompanion(CompanionOf(from));
-  if (int32_t error = hasCompanion ? Rename(CompanionOf(from), CompanionOf(to)) : 0) return error;
-  int32_t error = Rename(from, to);
+  int32_t error = kNoFileError;
+  bool hasCompanion = HasCompanion(from, error);
+  if (!error) error = SetAsideResources(to);
+  if (!error && hasCompanion) error = Rename(CompanionOf(from), CompanionOf(to));
+  if (error) return error;
+  error = Rename(from, to);
   if (error && hasCompanion) Rename(CompanionOf(to), CompanionOf(from));
+  if (hasCompanion)
+    ++currentFileGeneration;
+  else if (!error)
+    FolderNames::Rename(from, to);
   return error;
 }
 
 template <class Delete>
 int32_t DeleteWithCompanion(const std::string& path, Delete deleteIt) {
-  std::string companion = CompanionOf(path);
-  bool hasCompanion = IsCompanion(companion);
-  int32_t error = deleteIt();
-  if (!error && hasCompanion) unlink(companion.c_str());
+  int32_t error = kNoFileError;
+  bool hasCompanion = HasCompanion(path, error);
+  if (!error) error = deleteIt();
+  if (!error && hasCompanion && unlink(CompanionOf(path).c_str()) == 0) FolderNames::Forget(CompanionOf(path));
+  if (!error) FolderNames::Forget(path);
   return error;
 }
 }  // namespace
+
+int32_t SetAsideResources(const std::string& path) {
+  int32_t error = kNoFileError;
+  if (!HasCompanion(path, error)) return error;
+  ++currentFileGeneration;
+  std::string name = NameOf(path).substr(0, 200) + ".resources";  // its number needs room, too
+  error = Rename(CompanionOf(path), ChildPath(FolderOf(path), name));
+  for (int number = 2; error == kNameIsTaken && number < 10000; ++number)
+    error = Rename(CompanionOf(path), ChildPath(FolderOf(path), name + "." + std::to_string(number)));
+  return error;
+}
 
 int32_t CopyItem(const std::string& from, const std::string& to) {
   struct stat source, old;
@@ -272,14 +324,14 @@ int32_t CopyItem(const std::string& from, const std::string& to) {
   if (Look(to, old)) return IsSame(source, old) ? kNoFileError : kNameIsTaken;
   if (S_ISDIR(source.st_mode) && IsInside(FolderOf(to), source)) return kBadName;
 
-  std::string copy = ChildPath(FolderOf(to), ".copy-" + std::to_string(std::random_device()()));
+  if (S_ISDIR(source.st_mode)) DeleteAbandonedCopies(FolderOf(to));
+  Descriptor folder(open(FolderOf(to).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  flock(folder, LOCK_SH | LOCK_NB);
+  std::string copy = ChildPath(FolderOf(to), kCopy + std::to_string(std::random_device()()));
   int32_t error = CopyTree(from, copy);
-  if (!error && IsCompanion(CompanionOf(from))) error = CopyTree(CompanionOf(from), CompanionOf(copy));
+  if (!error && HasCompanion(from, error)) error = CopyTree(CompanionOf(from), CompanionOf(copy));
   if (!error) error = RenameWithCompanion(copy, to);
-  if (error) {
-    DeleteAll(copy, true);
-    unlink(CompanionOf(copy).c_str());
-  }
+  if (error) DeleteCopy(copy);
   return error;
 }
 
@@ -289,6 +341,7 @@ int32_t MoveItem(const std::string& from, const std::string& to) {
   if (Look(to, old)) {
     if (!IsSame(source, old)) return kNameIsTaken;
     // Nothing happens, unless it is another spelling on a disk that takes capitals for small letters.
+    ++currentFileGeneration;
     return rename(from.c_str(), to.c_str()) == 0 ? int32_t{kNoFileError} : LastError();
   }
   int32_t error = RenameWithCompanion(from, to);
@@ -305,7 +358,9 @@ int32_t DeleteItem(const std::string& path) {
   });
 }
 int32_t DeleteTree(const std::string& path) {
-  return DeleteWithCompanion(path, [&] { return DeleteAll(path, false); });
+  int32_t error = DeleteWithCompanion(path, [&] { return DeleteAll(path, false); });
+  ++currentFileGeneration;
+  return error;
 }
 
 double CreationDateOf(int folder, const char* path) {

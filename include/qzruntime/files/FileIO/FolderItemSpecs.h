@@ -10,12 +10,17 @@ QZ_EXPORT void* FolderItemGetImp(RuntimeObject* item);
 QZ_EXPORT RuntimeObject* FolderItemFromFSSpec(const FSSpec* specification);
 QZ_EXPORT uint8_t KOVAFSSpecFromFolderItem(FSSpec* specification, RuntimeObject* item);
 
+/* The folder around it. Answers 0 or a File Manager code: -50 without a specification, -43 when there is no folder. */
+QZ_EXPORT int16_t GetFSParent(const FSSpec* specification, FSSpec* parent);
+
 /* The item; or, where nothing has that name yet, its folder. That needs a place for the name; otherwise it can be null,
  * as the reference can. */
 QZ_EXPORT uint8_t KOVAFSRefFromFolderItem(RuntimeObject* item, FSRef* reference, HFSUniStr255* name);
 QZ_EXPORT RuntimeObject* KOVAFolderItemFromParentFSRef(const FSRef* folder, const HFSUniStr255* name);
 
-/* "Volume:Folder:Name". The buffer has 1,024 bytes; a longer path is refused. */
+/* "Volume:Folder:Name", or from the application's folder. An alias is followed; Nil where the path leads nowhere. */
+QZ_EXPORT RuntimeObject* FolderItemFromPath(const char* path);
+/* The same form. The buffer has 1,024 bytes; a longer path is refused. */
 QZ_EXPORT uint8_t KOVAPathFromFolderItem(char* path, RuntimeObject* item);
 QZ_EXPORT stringStorage* KOVApathFromFolderItem(RuntimeObject* item);
 

@@ -1,8 +1,11 @@
 /* ResourceFork: the resources of a file, pieces of data with a type, an ID and perhaps a name.
  *
  * Types are four letters, IDs lie between -32768 and 32767; indexes count from 0, in the order of the IDs. What isn't
- * there answers an empty text, 0 or false. Changes are saved by Close. Application.ResourceFork answers the
- * application's own resources and those of all open files; it can't add or remove any. */
+ * there answers an empty text, 0 or false. Application.ResourceFork answers the application's own resources and those
+ * of all open files; it can't add or remove any.
+ *
+ * Changes are saved by Close. When that fails, the FolderItem that opened the resources tells why in LastErrorCode. The
+ * changes wait, and are saved when the resources are opened and closed again, or when the program ends. */
 #pragma once
 #include "qzruntime/abi.h"
 

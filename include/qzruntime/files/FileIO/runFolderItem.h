@@ -27,6 +27,7 @@ QZ_EXPORT RuntimeObject* RuntimeSelectFolder(void);
 
 QZ_EXPORT stringStorage* fileNameGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT void fileNameSetter(RuntimeObject* item, intptr_t parameter, stringStorage* name); /* renames it */
+/* Without the extension where that isn't visible. */
 QZ_EXPORT stringStorage* FileDisplayNameGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT stringStorage* fileAbsolutePathGetter(RuntimeObject* item, intptr_t parameter); /* path type 0 */
 QZ_EXPORT stringStorage* FileShellPathGetter(RuntimeObject* item, intptr_t parameter);    /* 1 */
@@ -117,7 +118,7 @@ QZ_EXPORT void FolderItemSaveAsJPEG(RuntimeObject* item, RuntimeObject* image);
 
 QZ_EXPORT void FolderItemCreateAsFolder(RuntimeObject* item);
 QZ_EXPORT void FolderItemDelete(RuntimeObject* item); /* a folder only when it is empty */
-/* Into a folder, or to a name that is free. */
+/* Into a folder, or to a name that is free. What is moved into the trash can be put back from there. */
 QZ_EXPORT void FolderItemCopyFileTo(RuntimeObject* item, RuntimeObject* destination);
 QZ_EXPORT void FolderItemMoveFileTo(RuntimeObject* item, RuntimeObject* destination);
 /* With the application that the user chose for it. */
