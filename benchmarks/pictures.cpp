@@ -100,6 +100,52 @@ void BenchDrawPicture(int32_t size, int64_t repetitions) {
   report("masked and enlarged", masked.get(), blended.get(), over.get(), size * 2);
 }
 
+// Of 48 megapixels a window shows a part, at less than their size. The peer draws just that part too.
+void BenchLargePicture() {
+  constexpr int32_t kWidth = 8000, kHeight = 6000, kShownWidth = 1280, kShownHeight = 800;
+  const Object picture = NewPicture(kWidth, kHeight), window = NewPicture(kShownWidth, kShownHeight);
+  const Object brush = Object::Adopt(pictureGraphicsGetter(picture.get(), 0));
+  const Object graphics = Object::Adopt(pictureGraphicsGetter(window.get(), 0));
+  const Surface source(cairo_image_surface_create(CAIRO_FORMAT_RGB24, kWidth, kHeight));
+  const Surface target(cairo_image_surface_create(CAIRO_FORMAT_RGB24, kShownWidth, kShownHeight));
+  const std::unique_ptr<cairo_t, CairoDestroy> cairoBrush(cairo_create(source.get())),
+      painter(cairo_create(target.get()));
+  cairo_paint(cairoBrush.get());
+
+  auto draw = [&](int32_t percent) {
+    RuntimeGraphicsDrawPicture(graphics.get(), picture.get(), -500, -500, kWidth * percent / 100,
+                               kHeight * percent / 100, 0, 0, kWidth, kHeight);
+  };
+  auto cairoDraws = [&](int32_t percent) {
+    cairo_save(painter.get());
+    cairo_translate(painter.get(), -500, -500);
+    cairo_scale(painter.get(), percent / 100.0, percent / 100.0);
+    cairo_set_source_surface(painter.get(), source.get(), 0, 0);
+    cairo_paint(painter.get());
+    cairo_restore(painter.get());
+  };
+  for (const int32_t percent : {90, 70, 50, 30}) {
+    const std::string size = ", 48 megapixels at " + std::to_string(percent) + " %";
+    const double ours = Measure(
+        [&] {
+          RuntimeGraphicsFillOval(brush.get(), 2000, 2000, 20, 20);
+          draw(percent);
+        },
+        3);
+    const double cairos = Measure(
+        [&] {
+          cairo_arc(cairoBrush.get(), 2010, 2010, 10, 0, 6.283185307);
+          cairo_fill(cairoBrush.get());
+          cairoDraws(percent);
+        },
+        3);
+    Report(("brush stroke" + size).c_str(), ours, "cairo", cairos);
+    int32_t step = 0;
+    const double zoom = Measure([&] { draw(percent - 1 - ++step % 2); }, 4);
+    Report(("zoom step" + size).c_str(), zoom, "cairo", Measure([&] { cairoDraws(percent - 1 - ++step % 2); }, 4));
+  }
+}
+
 void BenchPixels() {
   constexpr int32_t kSize = 4000;
   const Object picture = Object::Adopt(newPicture(kSize, kSize, 32));
@@ -171,5 +217,6 @@ void BenchPixels() {
 void BenchPictures() {
   BenchDrawPicture(32, 20'000);
   BenchDrawPicture(750, 50);
+  BenchLargePicture();
   BenchPixels();
 }

@@ -77,7 +77,7 @@ void BenchImages(cairo_t* painter, GrafPtr port) {
     RGBForeColor({static_cast<uint16_t>(h * 80), static_cast<uint16_t>(h * 80), static_cast<uint16_t>(h * 80)});
     FillRect({0, h, 600, static_cast<int16_t>(h + 1)});
   }
-  CGImageRef image = CreateCGImageFromPixMaps(colors.get(), mask.get());
+  CGImageRef image = CreateCGImageForWorld(colors.get(), mask.get());
   auto picture = PainterOn(CAIRO_FORMAT_ARGB32, 800, 600);
   cairo_set_source_rgba(picture.get(), 0.4, 0.2, 0, 0.5);
   cairo_paint(picture.get());

@@ -20,7 +20,12 @@ using namespace qz;
 constexpr int16_t kWidth = 400, kHeight = 240;
 
 // The sun over the sea, which fades out towards its edges.
-CGImageRef MakePicture() {
+struct Picture {
+  GWorld colors, mask;
+  CGImageRef image;  // of both
+};
+
+Picture MakePicture() {
   constexpr Rect kAll{0, 0, 600, 800};
   GWorld colors = NewGWorld(32, kAll), mask = NewGWorld(32, kAll);
   SetPort(colors.get());
@@ -35,7 +40,8 @@ CGImageRef MakePicture() {
     RGBForeColor(ToRGBColor(0x010101 * (255u - inset)));
     FillOval({inset, inset, static_cast<int16_t>(600 - inset), static_cast<int16_t>(800 - inset)});
   }
-  return CreateCGImageFromPixMaps(colors.get(), mask.get());
+  CGImageRef image = CreateCGImageForWorld(colors.get(), mask.get());
+  return {std::move(colors), std::move(mask), std::move(image)};
 }
 
 class Greetings {
@@ -65,7 +71,7 @@ class Greetings {
     SetPort(&port_);
     EraseRect(port_.Bounds());
     if (CGContext context = CreateCGContextForPort(&port_))
-      CGContextDrawImage(context.get(), {170, 40, 220, 165}, picture_);
+      CGContextDrawImage(context.get(), {170, 40, 220, 165}, picture_.image);
 
     int line = 0;
     for (const char16_t* greeting :
@@ -87,7 +93,7 @@ class Greetings {
   std::unique_ptr<Frame> frame_ =
       TheDisplay().MakeFrame({.bounds = {100, 100, kWidth, kHeight}, .title = "Greetings", .sizable = false});
   GrafPort port_;
-  CGImageRef picture_ = MakePicture();
+  Picture picture_ = MakePicture();
   int x_ = 200, y_ = 120, clicks_ = 0;
   bool isPressed_ = false;
 };

@@ -43,15 +43,6 @@ class DrawablePane final : public Drawable, public Pane {
   const GWorld world_;
   uint32_t reducedAt_ = 0;  // Changes() at that time
 };
-
-// What white leaves out.
-GWorld NewMaskFor(GrafPtr colors, const Rect& bounds) {
-  GWorld mask = NewGWorld(32, bounds);
-  if (!mask) return nullptr;
-  CopyBits(colors, mask.get(), bounds, bounds, kSrcCopy);
-  ForEachPixel(mask.get(), [](uint32_t& pixel) { pixel = (pixel & kWhite) == kWhite ? kWhite : 0; });
-  return mask;
-}
 }  // namespace
 
 void LockDrawable(Drawable* drawable) {
@@ -73,15 +64,10 @@ Drawable* Drawable::CreateMask() {
 CGImageRef Drawable::Image(bool whiteIsTransparent) {
   const Source source{changes_, mask_ ? mask_->changes_ : 0, static_cast<bool>(mask_), whiteIsTransparent && !mask_};
   if (!image_ || source != imageSource_) {
-    image_.reset();
-    const GWorld white = source.whiteIsTransparent ? NewMaskFor(World(), BoundsOf(*this)) : nullptr;
-    if (GrafPtr mask = mask_ ? mask_->World() : white.get())
-      image_ = CreateCGImageFromPixMaps(World(), mask);
-    else if (!source.whiteIsTransparent)
-      image_ = CreateCGImageForWorld(World());
+    image_ = CreateCGImageForWorld(World(), mask_ ? mask_->World() : nullptr, whiteIsTransparent);
     imageSource_ = source;
   }
-  // A smaller copy that the drawing makes counts from the next time on.
+  // What the drawing makes of it counts from the next time on.
   SetHeldBytes(image_ ? CGImageGetHeldBytes(image_) : 0);
   MarkUsed();
   return image_;

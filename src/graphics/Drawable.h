@@ -49,8 +49,8 @@ class Drawable : purgableObject {
   Drawable* Mask() const { return mask_.get(); }  // null: all of the picture shows
   Drawable* CreateMask();                         // the one that it has, or a new black one; null without memory
 
-  // For the smooth renderer, with the mask's opacity, or else white left out. It is kept until the picture or its mask
-  // changes, as long as there is room. Null without memory.
+  // For the smooth renderer, with the mask's opacity, or else white left out. It is the same until the picture or its
+  // mask changes, as long as there is room for what it keeps.
   CGImageRef Image(bool whiteIsTransparent);
 
   void SetPages(std::unique_ptr<DrawablePageProvider> pages) { pages_ = std::move(pages); }

@@ -80,6 +80,7 @@ TEST(Drawable, ShowsEachChange) {
   picture->CreateMask();
   EXPECT_EQ(seen(), "r.bbbb\n##bbbb\nbbbbbb\n");
   const CGImageRef first = picture->Image(false);
+  picture->getGraphics()->getPixel(0, 0);
   EXPECT_EQ(picture->Image(false), first) << "made once";
 
   picture->getGraphics()->FillRect({1, 0, 2, 1});
@@ -147,11 +148,13 @@ TEST(Drawable, GivesItsImageAwayWhenMemoryIsShort) {
   const size_t budget = PurgeBudget();
   const DrawableRef picture = New({"r.", "##"});
   picture->CreateMask();
+  auto seen = [&] { return Stretched(*picture.get(), {0, 0, 2, 2}, {0, 0, 2, 2}, false, false); };
+  seen();
   const std::weak_ptr<const CGImage> image = picture->Image(false);
   EXPECT_FALSE(image.expired());
   SetPurgeBudget(0);
   EXPECT_TRUE(image.expired());
-  EXPECT_EQ(Stretched(*picture.get(), {0, 0, 2, 2}, {0, 0, 2, 2}, false, false), "r.bbbb\n##bbbb\nbbbbbb\n");
+  EXPECT_EQ(seen(), "r.bbbb\n##bbbb\nbbbbbb\n");
   SetPurgeBudget(budget);
 }
 

@@ -173,8 +173,9 @@ class Graphics {
   void StretchFromOffscreen(const Rect& target, Drawable& picture, const Rect& part, bool transparent);
 
  private:
-  // Call it before anything is drawn: selects, and tells the pane. False: nothing shows.
-  bool BeginDrawing();
+  // Call one of them before the port is used: they select. False: the pane doesn't show.
+  bool BeginReading();
+  bool BeginDrawing();  // tells the pane too that it will change
   // For one call of the smooth renderer, in the fore colour, the alpha and the pen's width. y grows upwards from the
   // port's lower edge. Null: the port has no pixels.
   CGContext OpenContext();

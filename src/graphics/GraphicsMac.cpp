@@ -217,11 +217,12 @@ const PortText& Graphics::ResolvedText() {
 
 // ---- Drawing ----
 
+bool Graphics::BeginReading() { return OwnerPane() && OwnerPane()->IsShown() && SelectGraphics(); }
+
 bool Graphics::BeginDrawing() {
-  Pane* pane = OwnerPane();
-  if (!pane || !pane->IsShown()) return false;
-  pane->PixelsWillChange();
-  return SelectGraphics();
+  if (!BeginReading()) return false;
+  OwnerPane()->PixelsWillChange();
+  return true;
 }
 
 CGContext Graphics::OpenContext() {

@@ -51,6 +51,25 @@ TEST(Graphics, LeavesThePortAsItWas) {
   EXPECT_EQ(seen(), before);
 }
 
+TEST(Graphics, StaysOnItsPort) {
+  WorldPane pane;
+  GWorld other = NewGWorld(32, kBounds);
+  Graphics graphics(&pane);
+  graphics.RGBForeColor(kRed);
+  graphics.ClipRect({0, 0, 10, 10});
+  graphics.SelectGraphics();
+  SetPort(other.get());
+  EXPECT_EQ(GetRegionBounds(pane.world->Clip()), kEverywhere);
+  RGBForeColor(kBlue);
+  SetClip(Region({1, 2, 3, 4}));
+  graphics.FillRect(kBounds);
+  EXPECT_EQ(ToColor(GetCPixel(0, 0)), 0xFF0000u);
+  SetPort(other.get());
+  EXPECT_EQ(ToColor(GetCPixel(0, 0)), 0xFFFFFFu);
+  EXPECT_EQ(ToColor(GetForeColor()), 0x0000FFu);
+  EXPECT_EQ(GetRegionBounds(GetClip()), (Rect{1, 2, 3, 4}));
+}
+
 TEST(Graphics, ClipsFromItsOrigin) {
   WorldPane pane;
   Graphics graphics(&pane);

@@ -15,11 +15,7 @@ void Graphics::StretchFromOffscreen(const Rect& target, Drawable& picture, const
   CGImageRef image = isSmooth ? picture.Image(transparent) : nullptr;
   if (!BeginDrawing()) return;
   GrafPtr port = GetPort();
-  if (isSmooth) {
-    // An opaque image shares the picture's pixels, which can't be drawn onto themselves.
-    if (from == port && !mask && !transparent) image = CreateCGImageFromPixMaps(port, nullptr);
-    return DrawImage(image, part, to, state_.alpha);
-  }
+  if (isSmooth) return DrawImage(image, part, to, state_.alpha);
   // What is left for the smooth renderer looks the same in both.
   if (mask) return CopyDeepMask(from, mask->World(), port, part, to);
   CopyBits(from, port, part, to, transparent ? kTransparent : kSrcCopy);

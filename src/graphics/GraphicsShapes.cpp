@@ -228,7 +228,7 @@ void Graphics::DrawPolygon(std::span<const Place> corners, bool fill) {
 // ---- Pixels ----
 
 RGBColor Graphics::getPixel(int32_t h, int32_t v) {
-  if (!BeginDrawing()) return {};
+  if (!BeginReading()) return {};
   const Point point = ToPort(h, v);
   if (PtInRect(point, GetPortBounds(GetPort()))) return GetCPixel(point.h, point.v);
   if (clip_ && !EmptyRgn(*clip_) && !PtInRgn(point, *clip_)) return {0xFFFF, 0xFFFF, 0xFFFF};

@@ -130,11 +130,9 @@ void Graphics::DrawLine(TextRange part, int64_t x, int64_t y) {
   const Point at = ToPort(x, y);
   const Fixed h = IntToFixed(at.h), v = IntToFixed(at.v);
   SelectFont();
-  const bool isSmooth = ShouldSmoothText();
-  if (isSmooth && state_.alpha == 1) return layout_.DrawText(nullptr, part, h, v);  // faster
+  if (state_.alpha == 1) return layout_.DrawText(nullptr, part, h, v);  // faster
   CGContext context = OpenContext();
   if (!context) return;
-  CGContextSetShouldAntialias(context.get(), isSmooth);
   const Rect bounds = GetPortBounds(GetPort());
   layout_.DrawText(context.get(), part, h, IntToFixed(bounds.bottom - bounds.top) - v);
 }

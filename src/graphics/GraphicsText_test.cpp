@@ -4,6 +4,7 @@
 #include "platform/toolbox/Fonts.h"
 #include "strings/TextEncodingUtil.h"
 #include "support/Drawn.h"
+#include "support/ResidentMemory.h"
 
 namespace qz {
 namespace {
@@ -126,22 +127,39 @@ TEST(GraphicsText, KnowsTheDirection) {
   EXPECT_EQ(graphics.GetStringDirection(hebrew), -1);
 }
 
+#ifndef __SANITIZE_ADDRESS__
+TEST(GraphicsText, LeavesNoLargeLettersInMemory) {
+  for (bool old : {false, true}) {
+    const int64_t before = ResidentMemory();
+    Picture(old, [](Graphics& graphics) {
+      for (int size = 400; size < 500; size += 2) {
+        graphics.TextSize(size);
+        graphics.DrawString("Some large letters", 0, 99);
+      }
+    });
+    EXPECT_LT(ResidentMemory() - before, 10);
+  }
+}
+#endif
+
 TEST(GraphicsText, HasTheColorAndTheOpacity) {
-  auto darkest = [](float alpha) {
+  auto darkest = [](float alpha, int size) {
     GWorld world = NewGWorld(32, kBounds);
     Graphics graphics(world.get());
     graphics.RGBForeColor({0xFFFF, 0, 0});
     graphics.SetAlpha(alpha);
-    graphics.TextSize(40);
-    graphics.DrawString("M", 10, 50);
+    graphics.TextSize(size);
+    graphics.DrawString("M", 10, 90);
     uint32_t found = 0xFFFFFF;
     for (int v = 0; v < 100; ++v)
       for (int h = 0; h < 120; ++h) found = std::min(found, *world->Direct().At(h, v) & 0xFFFFFF);
     return found;
   };
-  EXPECT_EQ(darkest(1), 0xFF0000u);
-  EXPECT_NEAR(darkest(0.5) & 0xFF, 0x80, 1);
-  EXPECT_EQ(darkest(0), 0xFFFFFFu);
+  for (int size : {40, 100}) {
+    EXPECT_EQ(darkest(1, size), 0xFF0000u);
+    EXPECT_NEAR(darkest(0.5, size) & 0xFF, 0x80, 1);
+    EXPECT_EQ(darkest(0, size), 0xFFFFFFu);
+  }
 }
 }  // namespace
 }  // namespace qz

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/toolbox/QuickDrawText.h"
 #include "platform/toolbox/TextEncodingConverter.h"
 #include "strings/unicode.h"
 
@@ -47,10 +46,5 @@ std::u16string ToUniChars(std::string_view text, uint32_t encoding) {
   if (!IsUnicodeBase(base)) units.resize(std::min(units.find(u'\uFFFD'), units.size()));
   if (base < 0x100) std::transform(units.begin(), units.end(), units.begin(), SignFor);
   return units;
-}
-
-bool ShouldSmoothText() {
-  constexpr int kSmoothFromSize = 11;
-  return GetPortText().size >= kSmoothFromSize || TextWidth("m") != TextWidth("'");
 }
 }  // namespace qz

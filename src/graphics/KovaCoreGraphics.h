@@ -8,8 +8,4 @@ namespace qz {
 // In host order; up to the first bytes that mean nothing in that encoding. Control characters of the old system's
 // encodings become the signs that its fonts have for them; tabs and line ends stay.
 std::u16string ToUniChars(std::string_view text, uint32_t encoding);
-
-// Whether text in the current port's font and size gets soft edges. Small letters that are all equally wide look better
-// without.
-bool ShouldSmoothText();
 }  // namespace qz

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/toolbox/Fonts.h"
-#include "platform/toolbox/QuickDrawText.h"
 #include "strings/KOVAstring.h"
 
 namespace qz {
@@ -28,20 +26,6 @@ TEST(KovaCoreGraphics, ReadsWhatIsValid) {
       {"ab\xFC", kNobodys, u"ab"},
   };
   for (const auto& c : cases) EXPECT_EQ(ToUniChars(c.text, c.encoding), c.want) << &c - cases;
-}
-
-TEST(KovaCoreGraphics, SmallFixedTextHasHardEdges) {
-  struct {
-    const char* font;
-    int16_t size;
-    bool want;
-  } cases[] = {{"Monaco", 10, false}, {"Monaco", 11, true}, {"Geneva", 6, true}};
-  const PortText before = GetPortText();
-  for (const auto& c : cases) {
-    SetPortText({GetFNum(c.font), c.size});
-    EXPECT_EQ(ShouldSmoothText(), c.want) << c.font << c.size;
-  }
-  SetPortText(before);
 }
 }  // namespace
 }  // namespace qz

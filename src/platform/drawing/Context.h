@@ -12,7 +12,6 @@ namespace qz {
 struct ContextPainter {
   cairo_t* painter;
   double alpha;
-  bool isSmooth;
 };
 
 // Calls `draw` unless nothing would show, and sees to it that the rectangle, in the context's coordinates, is shown.

@@ -124,7 +124,7 @@ void DrawInContext(CGContextRef context, const CGRect& rect, const std::function
   cairo_t* painter = context->painter.get();
   Box2D shown = Both(ToBox(rect), ClipOf(context));
   if (shown.IsEmpty()) return;
-  draw({painter, context->state.alpha, cairo_get_antialias(painter) != CAIRO_ANTIALIAS_NONE});
+  draw({painter, context->state.alpha});
   Touch(context, shown);
 }
 
@@ -168,10 +168,6 @@ void CGContextSetRGBFillColor(CGContextRef context, double red, double green, do
 
 void CGContextSetRGBStrokeColor(CGContextRef context, double red, double green, double blue, double alpha) {
   context->state.stroke = {red, green, blue, Fraction(alpha)};
-}
-
-void CGContextSetShouldAntialias(CGContextRef context, bool smooth) {
-  cairo_set_antialias(context->painter.get(), smooth ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
 }
 
 void CGContextSetLineCap(CGContextRef context, CGLineCap cap) {

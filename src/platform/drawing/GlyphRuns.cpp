@@ -1,5 +1,6 @@
 #include "platform/drawing/GlyphRuns.h"
 
+#include <cairo-ft.h>
 #include <unicode/ubidi.h>
 #include <unicode/uchar.h>
 #include <unicode/utf16.h>
@@ -164,16 +165,26 @@ class ShapedTexts {
   size_t size_ = 0;
 };
 
-ScaledFont WithHardEdges(cairo_scaled_font_t* font) {
-  cairo_matrix_t size, transform;
+bool HasColors(cairo_scaled_font_t* font) {
+  const FT_Face face = cairo_ft_scaled_font_lock_face(font);
+  if (!face) return false;
+  const bool hasColors = FT_HAS_COLOR(face);
+  cairo_ft_scaled_font_unlock_face(font);
+  return hasColors;
+}
+
+// Cairo keeps images of the 16,384 glyphs drawn last. That is fast, and takes no more than 64 MB as long as none of
+// them is larger than this.
+constexpr double kLargestImage = 64;  // pixels
+
+bool AreDrawnAsPaths(cairo_t* painter, cairo_scaled_font_t* font) {
+  cairo_surface_t* target = cairo_get_target(painter);
+  if (cairo_surface_get_type(target) != CAIRO_SURFACE_TYPE_IMAGE) return false;  // a page keeps its text
+  cairo_matrix_t size;
   cairo_scaled_font_get_font_matrix(font, &size);
-  cairo_scaled_font_get_ctm(font, &transform);
-  cairo_font_options_t* options = cairo_font_options_create();
-  cairo_font_options_set_antialias(options, CAIRO_ANTIALIAS_NONE);
-  cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_FULL);
-  ScaledFont made(cairo_scaled_font_create(cairo_scaled_font_get_font_face(font), &size, &transform, options));
-  cairo_font_options_destroy(options);
-  return made;
+  double scale, sameScale;
+  cairo_surface_get_device_scale(target, &scale, &sameScale);
+  return size.yy * scale > kLargestImage && !HasColors(font);
 }
 }  // namespace
 
@@ -205,8 +216,7 @@ std::shared_ptr<const GlyphRuns> ShapeText(std::u16string_view text, std::span<c
   return place;
 }
 
-void DrawGlyphs(cairo_t* painter, const GlyphRuns& text, const GlyphRun& run, TextRange part, double x, double y,
-                bool isSmooth) {
+void DrawGlyphs(cairo_t* painter, const GlyphRuns& text, const GlyphRun& run, TextRange part, double x, double y) {
   const uint32_t start = part.start, end = part.start + part.length;
   size_t first = 0, last = run.glyphs.size();
   const bool isRightToLeft = run.level & 1;
@@ -228,8 +238,18 @@ void DrawGlyphs(cairo_t* painter, const GlyphRuns& text, const GlyphRun& run, Te
     glyph.x += x;
     glyph.y += y;
   }
-  cairo_set_scaled_font(painter, isSmooth ? run.font.get() : WithHardEdges(run.font.get()).get());
-  cairo_show_glyphs(painter, placed.data(), static_cast<int>(placed.size()));
+  ShowGlyphs(painter, run.font.get(), placed);
+}
+
+void ShowGlyphs(cairo_t* painter, cairo_scaled_font_t* font, std::span<const cairo_glyph_t> glyphs) {
+  cairo_set_scaled_font(painter, font);
+  if (!AreDrawnAsPaths(painter, font))
+    return cairo_show_glyphs(painter, glyphs.data(), static_cast<int>(glyphs.size()));
+  for (const cairo_glyph_t& glyph : glyphs) {  // one by one is faster
+    cairo_new_path(painter);
+    cairo_glyph_path(painter, &glyph, 1);
+    cairo_fill(painter);
+  }
 }
 
 void DrawUnderline(cairo_t* painter, double x, double y, double width, double size) {

@@ -71,8 +71,10 @@ const TextLayout::Run& StyleAt(std::span<const TextLayout::Run> styles, uint32_t
 std::shared_ptr<const GlyphRuns> ShapeText(std::u16string_view text, std::span<const TextLayout::Run> styles);
 
 // Draws a part of a run in the painter's colour, its left end at (x, y) on the baseline.
-void DrawGlyphs(cairo_t* painter, const GlyphRuns& text, const GlyphRun& run, TextRange part, double x, double y,
-                bool isSmooth);
+void DrawGlyphs(cairo_t* painter, const GlyphRuns& text, const GlyphRun& run, TextRange part, double x, double y);
+
+// At their places, in the painter's colour.
+void ShowGlyphs(cairo_t* painter, cairo_scaled_font_t* font, std::span<const cairo_glyph_t> glyphs);
 
 void DrawUnderline(cairo_t* painter, double x, double y, double width, double size);
 }  // namespace qz

@@ -1,35 +1,65 @@
-// Pictures with opacity, for vector contexts.
+// Pictures with opacity, scaled smoothly. Of a large one only what shows is looked at, so that drawing it costs as much
+// as a small one.
 #include <cmath>
+#include <cstring>
+#include <new>
 #include <vector>
 
 #include "platform/drawing/Context.h"
 #include "platform/drawing/Port.h"
 
 namespace qz {
+namespace {
+constexpr uint32_t kOpaque = 0xFF000000, kWhite = 0xFFFFFF;
+
+// One direction of an image, in cells: the image's pixels or, where it gets smaller, as much of it as one of the
+// target's pixels covers.
+struct Lane {
+  double start, step;  // of the image's pixels: where the first cell begins, and how wide each is
+  int count;
+  double scale, offset;  // the cell at the target's pixel x is scale * x + offset
+
+  bool IsShrunk() const { return step > 1; }
+  Lane Between(int first, int until) const { return {start + first * step, step, until - first, scale, offset}; }
+  // Where among those of another drawing the first cell is, or would be; none: they lie between each other.
+  std::optional<int> PlaceIn(const Lane& other) const {
+    const double cells = (start - other.start) / step, whole = std::round(cells);
+    constexpr double kSamePlace = 1.0 / 256;  // of a pixel
+    const bool isSame = step == other.step && std::abs(cells - whole) < kSamePlace;
+    return isSame ? std::optional(static_cast<int>(whole)) : std::nullopt;
+  }
+};
+
+struct Cells {
+  Lane across, down;
+
+  bool AreShrunk() const { return across.IsShrunk() || down.IsShrunk(); }
+  size_t Count() const { return size_t{1} * across.count * down.count; }
+};
+
+// A part of an image as cairo wants it: one pixel for each cell, its colours multiplied by its opacity.
+struct Part {
+  Cells cells;
+  std::unique_ptr<uint32_t[]> pixels{};
+  Surface surface{};  // with them
+};
+}  // namespace
+
 struct CGImage {
-  Surface pixels;  // RGB24 when all are opaque, otherwise ARGB32
-  int width, height;
-  bool hasOwnPixels;
-  mutable Surface smaller{};  // the last one: most pictures are drawn again at the same size
+  PixMap colors, mask;  // without a mask, its baseAddr is null
+  bool whiteIsTransparent;
+  mutable std::unique_ptr<Part> last{};  // most pictures are drawn again in the same size
 };
 
 namespace {
-unsigned char* Row(cairo_surface_t* pixels, int row) {
-  return cairo_image_surface_get_data(pixels) + ptrdiff_t{row} * cairo_image_surface_get_stride(pixels);
-}
-const uint32_t* Row(const PixMap& pixels, int row) { return pixels.baseAddr + ptrdiff_t{row} * (pixels.rowBytes / 4); }
-
-struct Size {
-  int width, height;
-};
-// cairo draws nothing of an image with a side of 32767. Without its last row or column it does.
-Size SizeOf(const PixMap& pixels) {
-  constexpr int kLargest = 32766;
-  return {std::min(pixels.bounds.right - pixels.bounds.left, kLargest),
-          std::min(pixels.bounds.bottom - pixels.bounds.top, kLargest)};
+int Width(const PixMap& pixels) { return pixels.bounds.right - pixels.bounds.left; }
+int Height(const PixMap& pixels) { return pixels.bounds.bottom - pixels.bounds.top; }
+uint32_t* At(const PixMap& pixels, int column, int row) {
+  return pixels.baseAddr + ptrdiff_t{row} * (pixels.rowBytes / 4) + column;
 }
 
-// The same colours with the mask's opacity, as cairo wants them: multiplied by it.
+// ---- Opacity ----
+
 void MaskRow(uint32_t* to, const uint32_t* colors, const uint32_t* mask, int count) {
   for (int i = 0; i < count; ++i) {
     uint32_t opacity = Opacity(mask[i]);
@@ -41,83 +71,220 @@ void MaskRow(uint32_t* to, const uint32_t* colors, const uint32_t* mask, int cou
   }
 }
 
-bool IsBlack(const PixMap& pixels, int width, int height) {
-  for (int row = 0; row < height; ++row)
-    if (std::any_of(Row(pixels, row), Row(pixels, row) + width, [](uint32_t pixel) { return pixel & 0xFFFFFF; }))
-      return false;
-  return true;
+bool HasOpacities(const CGImage& image) { return image.mask.baseAddr || image.whiteIsTransparent; }
+
+// Some pixels of a row, multiplied by their opacity. They stay until the next call.
+const uint32_t* ReadRow(const CGImage& image, int row, int left, int count) {
+  const uint32_t* colors = At(image.colors, left, row);
+  if (!HasOpacities(image)) return colors;
+  static auto& read = *new std::vector<uint32_t>;
+  read.assign(count, 0);
+  if (image.whiteIsTransparent)
+    std::transform(colors, colors + count, read.data(),
+                   [](uint32_t pixel) { return (pixel & kWhite) == kWhite ? 0 : pixel | kOpaque; });
+  else if (row < Height(image.mask))  // what lies outside a smaller mask is transparent
+    MaskRow(read.data(), colors, At(image.mask, left, row), std::min(count, Width(image.mask) - left));
+  return read.data();
 }
 
-// What a pixel adds to one of fewer pixels.
-struct Share {
-  int from, to;
-  float part;
+// ---- Making it smaller: each pixel becomes the mean of those that it covers, so that no detail gets lost ----
+
+struct Share {  // of one of the image's pixels in a mean
+  int from;
+  uint16_t part;  // of 65535
+  bool isLast;    // in this mean
 };
 
-std::vector<Share> Divide(int count, int fewer) {
+constexpr int kMostShares = 256;  // of that many, or more, none makes a difference that could be seen
+
+std::vector<Share> Divide(const Lane& lane, int length) {
   std::vector<Share> shares;
-  double size = 1.0 * count / fewer;
-  for (int to = 0; to < fewer; ++to) {
-    double left = to * size, right = std::min<double>(left + size, count);
-    for (int from = static_cast<int>(left); from < right; ++from)
-      shares.push_back(
-          {from, to, static_cast<float>((std::min(from + 1.0, right) - std::max<double>(from, left)) / size)});
+  const int next = 1 + static_cast<int>(lane.step) / kMostShares;
+  for (int cell = 0; cell < lane.count; ++cell) {
+    constexpr double kLeast = 1.0 / 256;  // at the edges only what is there counts
+    const double left = std::clamp(lane.start + cell * lane.step, 0.0, length - kLeast);
+    const double right = std::clamp<double>(lane.start + (cell + 1) * lane.step, left + kLeast, length);
+    int64_t before = 0;
+    for (int from = static_cast<int>(left); from < right; from += next) {
+      const int64_t upTo = std::lround((std::min<double>(from + next, right) - left) / (right - left) * 65535);
+      shares.push_back({from, static_cast<uint16_t>(upTo - before), from + next >= right});
+      before = upTo;
+    }
   }
   return shares;
 }
 
-// Each pixel is the mean of those that it covers, so that nothing of the picture gets lost.
-Surface Shrink(const CGImage& image, int width, int height) {
-  cairo_surface_t* pixels = image.pixels.get();
-  Surface smaller(cairo_image_surface_create(cairo_image_surface_get_format(pixels), width, height));
-  if (cairo_surface_status(smaller.get()) != CAIRO_STATUS_SUCCESS) return smaller;
-  const std::vector<Share> rows = Divide(image.height, height), columns = Divide(image.width, width);
-  std::vector<float> sums(image.width * 4), means(width * 4);  // of the four bytes
-  for (size_t i = 0; i < rows.size(); ++i) {
-    const unsigned char* from = Row(pixels, rows[i].from);
-    for (size_t byte = 0; byte < sums.size(); ++byte) sums[byte] += from[byte] * rows[i].part;
-    if (i + 1 < rows.size() && rows[i + 1].to == rows[i].to) continue;
-    for (const Share& column : columns)
-      for (int byte = 0; byte < 4; ++byte) means[column.to * 4 + byte] += sums[column.from * 4 + byte] * column.part;
-    unsigned char* to = Row(smaller.get(), rows[i].to);
-    for (size_t byte = 0; byte < means.size(); ++byte) to[byte] = static_cast<unsigned char>(means[byte] + 0.5f);
-    std::fill(sums.begin(), sums.end(), 0);
-    std::fill(means.begin(), means.end(), 0);
+// Sums are counted in 1/256 of a colour, so that they need no more than 16 bits, which makes them fast.
+void AddRow(uint16_t* __restrict sums, const uint8_t* __restrict bytes, uint16_t part, size_t count) {
+  for (size_t i = 0; i < count; ++i)
+    sums[i] += static_cast<uint16_t>(uint32_t{static_cast<uint16_t>(bytes[i] << 8)} * part >> 16);
+}
+
+void TakeMeans(uint32_t* pixels, const uint16_t* sums, const std::vector<Share>& shares) {
+  constexpr uint64_t kTwo = 0x0000'FFFF'0000'FFFF, kHalf = 0x0080'0000'0080'0000;
+  uint64_t even = kHalf, odd = kHalf;  // two sums each
+  for (const Share& share : shares) {
+    uint64_t four;
+    memcpy(&four, sums + ptrdiff_t{4} * (share.from - shares[0].from), sizeof four);
+    even += (four & kTwo) * share.part;
+    odd += (four >> 16 & kTwo) * share.part;
+    if (!share.isLast) continue;
+    const uint64_t bytes = (even >> 24 & 0xFF'0000'00FF) | (odd >> 16 & 0xFF00'0000'FF00);
+    *pixels++ = static_cast<uint32_t>(bytes | bytes >> 16);
+    even = odd = kHalf;
   }
-  cairo_surface_mark_dirty(smaller.get());
-  return smaller;
 }
 
-// The image's own pixels or, where it gets smaller, as many as there is room for: cairo would leave out some.
-cairo_surface_t* PixelsFor(const CGImage& image, cairo_t* painter, const CGRect& rect) {
-  cairo_surface_t* target = cairo_get_target(painter);
-  if (cairo_surface_get_type(target) != CAIRO_SURFACE_TYPE_IMAGE) return image.pixels.get();  // a page keeps them all
-  double width = rect.width, height = rect.height, scaleX, scaleY;
-  cairo_user_to_device_distance(painter, &width, &height);
-  cairo_surface_get_device_scale(target, &scaleX, &scaleY);
-  auto room = [](double wanted, int pixels) {
-    return static_cast<int>(std::clamp<double>(std::round(std::abs(wanted)), 1, pixels));
+void Shrink(const CGImage& image, const Cells& cells, uint32_t* to, ptrdiff_t stride) {
+  const std::vector<Share> rows = Divide(cells.down, Height(image.colors));
+  const std::vector<Share> columns = Divide(cells.across, Width(image.colors));
+  const int left = columns.front().from, width = columns.back().from + 1 - left;
+  // What the rows of a mean lose, as each adds a whole number.
+  const auto lost = static_cast<uint16_t>(std::min<double>(cells.down.step, kMostShares) / 2);
+  std::vector<uint16_t> sums(size_t{4} * width, lost);
+  for (const Share& row : rows) {
+    const uint32_t* from = ReadRow(image, row.from, left, width);
+    AddRow(sums.data(), reinterpret_cast<const uint8_t*>(from), row.part, sums.size());
+    if (!row.isLast) continue;
+    TakeMeans(to, sums.data(), columns);
+    to += stride;
+    std::fill(sums.begin(), sums.end(), lost);
+  }
+}
+
+// ---- What cairo draws ----
+
+// The cells that show. The image's edge lies at the target's pixel `edge`; each of its pixels is `scale` of those wide,
+// less than 0 when it is turned round.
+Lane ToCells(double edge, double scale, int length, double shownFrom, double shownTo, bool canShrink) {
+  const double size = std::abs(scale);
+  // Cairo takes the mean of two neighbours. Down to this size hardly anything gets lost by that, and at exactly half of
+  // it nothing at all.
+  constexpr double kSmallestForTwo = 0.75;
+  const bool isHalf = size == 0.5 && edge == std::floor(edge);
+  if (canShrink && size < kSmallestForTwo && !isHalf) {
+    const double first = std::floor(shownFrom), last = std::ceil(shownTo);
+    const double begin = scale > 0 ? first : last, direction = scale > 0 ? 1 : -1;
+    return {(begin - edge) / scale, 1 / size, static_cast<int>(last - first), direction, -direction * begin};
+  }
+  auto [from, to] = std::minmax({(shownFrom - edge) / scale, (shownTo - edge) / scale});
+  // And their neighbours, for the smoothing.
+  const int first = static_cast<int>(std::clamp<double>(std::floor(from) - 1, 0, length - 1));
+  const int last = static_cast<int>(std::clamp<double>(std::ceil(to) + 1, first + 1, length));
+  return {double(first), 1, last - first, 1 / scale, -edge / scale - first};
+}
+
+// RGB24 when all are opaque, otherwise ARGB32.
+Surface Wrap(uint32_t* pixels, bool areOpaque, int width, int height, int rowBytes) {
+  return Surface(cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(pixels),
+                                                     areOpaque ? CAIRO_FORMAT_RGB24 : CAIRO_FORMAT_ARGB32, width,
+                                                     height, rowBytes));
+}
+
+void Read(const CGImage& image, const Cells& cells, uint32_t* to, ptrdiff_t stride) {
+  const auto [across, down] = cells;
+  if (across.count <= 0 || down.count <= 0) return;
+  if (cells.AreShrunk()) return Shrink(image, cells, to, stride);
+  for (int row = 0; row < down.count; ++row, to += stride)
+    std::copy_n(ReadRow(image, static_cast<int>(down.start) + row, static_cast<int>(across.start), across.count),
+                across.count, to);
+}
+
+// Takes over what the last part has of them: somebody may be moving about in the picture. Null without memory.
+std::unique_ptr<Part> Make(const CGImage& image, const Cells& cells, const Part* last) {
+  const size_t count = cells.Count();
+  auto part = std::make_unique<Part>(cells, std::unique_ptr<uint32_t[]>(new (std::nothrow) uint32_t[count]));
+  uint32_t* const pixels = part->pixels.get();
+  if (!pixels) return nullptr;
+  const auto& [across, down] = cells;
+  const int width = across.count, height = down.count;
+  auto read = [&](int left, int top, int right, int bottom) {
+    Read(image, {across.Between(left, right), down.Between(top, bottom)}, pixels + ptrdiff_t{top} * width + left,
+         width);
   };
-  int h = room(width * scaleX, image.width), v = room(height * scaleY, image.height);
-  if (h == image.width && v == image.height) return image.pixels.get();
-  if (!image.smaller || cairo_image_surface_get_width(image.smaller.get()) != h ||
-      cairo_image_surface_get_height(image.smaller.get()) != v)
-    image.smaller = Shrink(image, h, v);
-  return image.smaller.get();
+  const auto h = last ? across.PlaceIn(last->cells.across) : std::nullopt;
+  const auto v = last ? down.PlaceIn(last->cells.down) : std::nullopt;
+  const int left = h ? std::max(-*h, 0) : 0, right = h ? std::min(last->cells.across.count - *h, width) : 0;
+  const int top = v ? std::max(-*v, 0) : 0, bottom = v ? std::min(last->cells.down.count - *v, height) : 0;
+  if (left < right && top < bottom) {
+    const int lastWidth = last->cells.across.count;
+    for (int row = top; row < bottom; ++row)
+      std::copy_n(last->pixels.get() + ptrdiff_t{row + *v} * lastWidth + left + *h, right - left,
+                  pixels + ptrdiff_t{row} * width + left);
+    read(0, 0, width, top);
+    read(0, top, left, bottom);
+    read(right, top, width, bottom);
+    read(0, bottom, width, height);
+  } else {
+    read(0, 0, width, height);
+  }
+  const bool areOpaque =
+      !HasOpacities(image) || std::all_of(pixels, pixels + count, [](uint32_t pixel) { return pixel >= kOpaque; });
+  part->surface = Wrap(pixels, areOpaque, width, height, width * 4);
+  return part;
 }
 
-// Upright in the rectangle; y grows downwards or, with a negative height, upwards from its lower edge. False: there is
-// no memory for the pixels.
-[[nodiscard]] bool SetSource(cairo_t* painter, const CGImage& image, const CGRect& rect) {
-  cairo_surface_t* pixels = PixelsFor(image, painter, rect);
-  if (cairo_surface_status(pixels) != CAIRO_STATUS_SUCCESS) return false;  // it would spoil the painter for ever
-  cairo_matrix_t toImage;
-  cairo_matrix_init_scale(&toImage, cairo_image_surface_get_width(pixels) / rect.width,
-                          cairo_image_surface_get_height(pixels) / rect.height);
-  cairo_matrix_translate(&toImage, -rect.x, -rect.y);
-  cairo_set_source_surface(painter, pixels, 0, 0);
+// The image's own, or those of the last part, where the cells then get their places. Null without memory.
+Surface PixelsFor(const CGImage& image, Cells& cells, bool canBeItsOwn) {
+  Lane &across = cells.across, &down = cells.down;
+  if (canBeItsOwn && !cells.AreShrunk() && !HasOpacities(image)) {
+    uint32_t* first = At(image.colors, static_cast<int>(across.start), static_cast<int>(down.start));
+    return Wrap(first, true, across.count, down.count, image.colors.rowBytes);
+  }
+  std::unique_ptr<Part>& last = image.last;
+  auto isWithin = [](const Lane& lane, const Lane& other) {
+    const std::optional<int> place = lane.PlaceIn(other);
+    return place && *place >= 0 && *place + lane.count <= other.count;
+  };
+  if (!last || !isWithin(across, last->cells.across) || !isWithin(down, last->cells.down))
+    last = Make(image, cells, last.get());
+  if (!last) return nullptr;
+  across.offset += *across.PlaceIn(last->cells.across);
+  down.offset += *down.PlaceIn(last->cells.down);
+  return Surface(cairo_surface_reference(last->surface.get()));
+}
+
+struct Box2D {
+  double left, top, right, bottom;
+};
+
+// Upright in the rectangle; y grows downwards or, with a negative height, upwards from its lower edge. Only what lies
+// in the box is going to be drawn. False: nothing of it shows, or there is no memory for it.
+[[nodiscard]] bool SetSource(cairo_t* painter, const CGImage& image, const CGRect& rect, const Box2D& box) {
+  Box2D clip;
+  cairo_clip_extents(painter, &clip.left, &clip.top, &clip.right, &clip.bottom);
+  const Box2D shown{std::max(box.left, clip.left), std::max(box.top, clip.top), std::min(box.right, clip.right),
+                    std::min(box.bottom, clip.bottom)};
+  if (!(shown.left < shown.right && shown.top < shown.bottom)) return false;
+
+  cairo_surface_t* target = cairo_get_target(painter);
+  const bool isPage = cairo_surface_get_type(target) != CAIRO_SURFACE_TYPE_IMAGE;  // it keeps all pixels
+  cairo_matrix_t toPixels;
+  cairo_get_matrix(painter, &toPixels);
+  double scale, sameScale;
+  cairo_surface_get_device_scale(target, &scale, &sameScale);
+  auto toCells = [&](double perPoint, double origin, double edge, double size, int length, double from, double to) {
+    perPoint *= scale;
+    origin *= scale;
+    auto [first, last] = std::minmax({perPoint * from + origin, perPoint * to + origin});
+    Lane lane = ToCells(perPoint * edge + origin, perPoint * size / length, length, first, last, !isPage);
+    lane.offset += lane.scale * origin;  // from here on for points
+    lane.scale *= perPoint;
+    return lane;
+  };
+  const PixMap& colors = image.colors;
+  Cells cells{toCells(toPixels.xx, toPixels.x0, rect.x, rect.width, Width(colors), shown.left, shown.right),
+              toCells(toPixels.yy, toPixels.y0, rect.y, rect.height, Height(colors), shown.top, shown.bottom)};
+
+  const bool isOntoItself =
+      !isPage && cairo_image_surface_get_data(target) == reinterpret_cast<unsigned char*>(colors.baseAddr);
+  const Surface pixels = PixelsFor(image, cells, !isOntoItself);
+  if (!pixels || cairo_surface_status(pixels.get()) != CAIRO_STATUS_SUCCESS)
+    return false;  // it would spoil the painter
+  cairo_set_source_surface(painter, pixels.get(), 0, 0);
   cairo_pattern_t* pattern = cairo_get_source(painter);
-  cairo_pattern_set_matrix(pattern, &toImage);
+  const cairo_matrix_t matrix{cells.across.scale, 0, 0, cells.down.scale, cells.across.offset, cells.down.offset};
+  cairo_pattern_set_matrix(pattern, &matrix);
   cairo_pattern_set_filter(pattern, CAIRO_FILTER_BILINEAR);
   cairo_pattern_set_extend(pattern, CAIRO_EXTEND_PAD);  // no edge fades into what isn't there
   return true;
@@ -132,40 +299,14 @@ void ReleaseSource(cairo_t* painter) {
 }
 }  // namespace
 
-CGImageRef CreateCGImageFromPixMaps(GrafPtr colors, GrafPtr mask) {
-  PixMap from = GetGWorldPixMap(colors), through = mask ? GetGWorldPixMap(mask) : PixMap{};
-  auto [width, height] = SizeOf(from);
-  // What lies outside a smaller mask is transparent.
-  int maskWidth = std::min(width, SizeOf(through).width), maskHeight = std::min(height, SizeOf(through).height);
-  bool isOpaque = !mask || (maskWidth == width && maskHeight == height && IsBlack(through, width, height));
-
-  Surface pixels(cairo_image_surface_create(isOpaque ? CAIRO_FORMAT_RGB24 : CAIRO_FORMAT_ARGB32, width, height));
-  if (!from.baseAddr || cairo_surface_status(pixels.get()) != CAIRO_STATUS_SUCCESS) return nullptr;
-  for (int row = 0; row < (isOpaque ? height : maskHeight); ++row) {
-    auto* to = reinterpret_cast<uint32_t*>(Row(pixels.get(), row));
-    if (isOpaque)
-      std::copy_n(Row(from, row), width, to);
-    else
-      MaskRow(to, Row(from, row), Row(through, row), maskWidth);
-  }
-  cairo_surface_mark_dirty(pixels.get());
-  return std::make_shared<CGImage>(std::move(pixels), width, height, true);
-}
-
-CGImageRef CreateCGImageForWorld(GrafPtr world) {
-  const PixMap from = GetGWorldPixMap(world);
-  const auto [width, height] = SizeOf(from);
-  auto* bytes = reinterpret_cast<unsigned char*>(from.baseAddr);
-  Surface pixels(cairo_image_surface_create_for_data(bytes, CAIRO_FORMAT_RGB24, width, height, from.rowBytes));
-  if (!bytes || cairo_surface_status(pixels.get()) != CAIRO_STATUS_SUCCESS) return nullptr;
-  return std::make_shared<CGImage>(std::move(pixels), width, height, false);
+CGImageRef CreateCGImageForWorld(GrafPtr colors, GrafPtr mask, bool whiteIsTransparent) {
+  const PixMap pixels = GetGWorldPixMap(colors);
+  if (!pixels.baseAddr) return nullptr;
+  return std::make_shared<CGImage>(pixels, mask ? GetGWorldPixMap(mask) : PixMap{}, whiteIsTransparent && !mask);
 }
 
 size_t CGImageGetHeldBytes(const CGImageRef& image) {
-  auto sizeOf = [](const Surface& pixels) {
-    return size_t{4} * cairo_image_surface_get_width(pixels.get()) * cairo_image_surface_get_height(pixels.get());
-  };
-  return (image->hasOwnPixels ? sizeOf(image->pixels) : 0) + (image->smaller ? sizeOf(image->smaller) : 0);
+  return image->last ? image->last->cells.Count() * sizeof(uint32_t) : 0;
 }
 
 void CGContextDrawImage(CGContextRef context, const CGRect& rect, const CGImageRef& image) {
@@ -173,7 +314,8 @@ void CGContextDrawImage(CGContextRef context, const CGRect& rect, const CGImageR
   CGContextSaveGState(context);
   CGContextClipToRect(context, rect);
   DrawInContext(context, rect, [&](const ContextPainter& target) {
-    if (!SetSource(target.painter, *image, {rect.x, rect.y + rect.height, rect.width, -rect.height})) return;
+    const Box2D all{rect.x, rect.y, rect.x + rect.width, rect.y + rect.height};
+    if (!SetSource(target.painter, *image, {rect.x, rect.y + rect.height, rect.width, -rect.height}, all)) return;
     cairo_paint_with_alpha(target.painter, target.alpha);
     ReleaseSource(target.painter);
   });
@@ -186,10 +328,11 @@ void DrawImage(const CGImageRef& image, const Rect& part, const Rect& target, do
   const double h = double(target.right - target.left) / (part.right - part.left);
   const double v = double(target.bottom - target.top) / (part.bottom - part.top);
   // All of the image, placed so that the part fills the target.
-  const CGRect all{target.left - part.left * h, target.top - part.top * v, image->width * h, image->height * v};
+  const CGRect all{target.left - part.left * h, target.top - part.top * v, Width(image->colors) * h,
+                   Height(image->colors) * v};
   const double left = std::max<double>(target.left, all.x), right = std::min<double>(target.right, all.x + all.width);
   const double top = std::max<double>(target.top, all.y), bottom = std::min<double>(target.bottom, all.y + all.height);
-  if (left >= right || top >= bottom || !SetSource(painter, *image, all)) return;
+  if (!SetSource(painter, *image, all, {left, top, right, bottom})) return;
   cairo_new_path(painter);
   cairo_rectangle(painter, left, top, right - left, bottom - top);
   if (alpha == 1) {

@@ -4,6 +4,7 @@
 
 #include "platform/toolbox/CoreGraphics.h"
 #include "platform/toolbox/TextLayout.h"
+#include "support/ResidentMemory.h"
 
 namespace qz {
 namespace {
@@ -113,6 +114,20 @@ TEST(Port, GivesWayToOneOfNoSize) {
   EXPECT_EQ(GetPort()->Painter(), nullptr);
   EXPECT_EQ(GetPortBounds(GetPort()), Rect{});
 }
+
+#ifndef __SANITIZE_ADDRESS__
+TEST(GWorld, GivesItsMemoryBack) {
+  const int64_t before = ResidentMemory();
+  std::vector<GWorld> worlds;
+  for (int i = 0; i < 2000; ++i) {
+    worlds.push_back(NewGWorld(32, {0, 0, 200, 150}));
+    Paint(worlds.back().get(), kRed);
+  }
+  EXPECT_GT(ResidentMemory() - before, 200);
+  worlds.clear();
+  EXPECT_LT(ResidentMemory() - before, 70);
+}
+#endif
 
 TEST(Region, IsASetOfPoints) {
   Region ring = DiffRgn(Region({0, 0, 10, 10}), Region({2, 2, 8, 8}));

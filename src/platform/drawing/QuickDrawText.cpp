@@ -135,10 +135,7 @@ void DrawText(std::string_view text) {
   static auto& glyphs = *new std::vector<cairo_glyph_t>;
   cairo_scaled_font_t* drawn = nullptr;  // the font of those that wait
   auto show = [&] {
-    if (!glyphs.empty()) {
-      cairo_set_scaled_font(painter, drawn);
-      cairo_show_glyphs(painter, glyphs.data(), static_cast<int>(glyphs.size()));
-    }
+    if (!glyphs.empty()) ShowGlyphs(painter, drawn, glyphs);
     glyphs.clear();
   };
   int h = from.h;

@@ -370,14 +370,14 @@ void TextLayout::DrawText(CGContextRef context, TextRange range, Fixed x, Fixed 
   const GlyphRuns& text = Shaped();
   const VisualLine line(text, text_, range);
   x += line.Indent(flush_, lineWidth_);
-  auto draw = [&](cairo_t* painter, double origin, double baseline, double alpha, bool isSmooth) {
+  auto draw = [&](cairo_t* painter, double origin, double baseline, double alpha) {
     for (const VisualLine::Part& part : line.Parts())
       for (uint32_t from = part.start, to; from < part.end; from = to) {
         const Run& run = GetRunStyle(from);
         to = std::min(part.end, run.range.start + run.range.length);
         SetSource(painter, run.style.color, alpha);
         const double start = origin + Points(std::min(part.Place(text, from), part.Place(text, to)));
-        DrawGlyphs(painter, text, *part.run, {from, to - from}, start, baseline, isSmooth);
+        DrawGlyphs(painter, text, *part.run, {from, to - from}, start, baseline);
         if (run.style.face & kUnderline)
           DrawUnderline(painter, start, baseline, Points(text.edges[to] - text.edges[from]), Points(run.style.size));
       }
@@ -393,11 +393,11 @@ void TextLayout::DrawText(CGContextRef context, TextRange range, Fixed x, Fixed 
       cairo_get_matrix(target.painter, &saved);
       cairo_translate(target.painter, Points(x), Points(y));
       cairo_scale(target.painter, 1, -1);  // letters stand upright where y grows upwards
-      draw(target.painter, 0, 0, target.alpha, target.isSmooth);
+      draw(target.painter, 0, 0, target.alpha);
       cairo_set_matrix(target.painter, &saved);
     });
   } else if (cairo_t* painter = GetPort()->Painter()) {
-    draw(painter, Points(x), Points(y), 1, true);
+    draw(painter, Points(x), Points(y), 1);
     GetPort()->Touch({Rounded(y - above), Rounded(left), Rounded(y + below), Rounded(right)});
   }
 }

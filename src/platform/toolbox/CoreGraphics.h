@@ -38,7 +38,6 @@ void CGContextClipToRect(CGContextRef context, const CGRect& rect);  // within t
 void CGContextSetAlpha(CGContextRef context, double alpha);  // on top of what the colours and images have
 void CGContextSetRGBFillColor(CGContextRef context, double red, double green, double blue, double alpha);
 void CGContextSetRGBStrokeColor(CGContextRef context, double red, double green, double blue, double alpha);
-void CGContextSetShouldAntialias(CGContextRef context, bool smooth);  // also for text
 
 enum class CGLineCap { kButt, kRound };  // joins are mitred
 void CGContextSetLineCap(CGContextRef context, CGLineCap cap);
@@ -66,14 +65,12 @@ void CGContextClearRect(CGContextRef context, const CGRect& rect);  // to transp
 struct CGImage;
 using CGImageRef = std::shared_ptr<const CGImage>;
 
-// A copy of a world's pixels, with the opacity that a mask of the same size gives: black is opaque, white transparent.
-// Without a mask all are opaque. Null when there is no memory.
-CGImageRef CreateCGImageFromPixMaps(GrafPtr colors, GrafPtr mask);
+// A world's pixels, with the opacity that a mask gives: black is opaque, white transparent. Without one all of them are
+// opaque, or all but the white ones. It isn't a copy: use it as long as the worlds live and their pixels stay as they
+// are.
+CGImageRef CreateCGImageForWorld(GrafPtr colors, GrafPtr mask, bool whiteIsTransparent = false);
 
-// Opaque, and without a copy: not for longer than the world lives and its pixels stay as they are.
-CGImageRef CreateCGImageForWorld(GrafPtr world);
-
-// The memory that only the image holds. Drawing it smaller adds a copy of that size, which it keeps until the next.
+// The memory that the image holds: what it has made of the part that was drawn last.
 size_t CGImageGetHeldBytes(const CGImageRef& image);
 
 // Upright and scaled to the rectangle, smoothly. In a context whose y axis has been turned it stands on its head.

@@ -27,6 +27,8 @@ using GrafPtr = GrafPort*;
 // measures text but draws nothing.
 GrafPtr GetPort();
 void SetPort(GrafPtr port);  // null: the one of no size
+// Once, before the next SetPort changes anything: the caller has left state in the current port, and takes it back then.
+void CallBeforeSetPort(void (*takeBack)());
 
 // The point at the port's top left gets these coordinates. The clip keeps its numbers, so it moves along.
 void SetOrigin(int16_t h, int16_t v);

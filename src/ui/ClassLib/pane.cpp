@@ -1,5 +1,6 @@
 #include "ui/ClassLib/pane.h"
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -16,6 +17,17 @@ std::vector<PaneDeathNotificationReceiver*>& Receivers() {
   static auto& receivers = *new std::vector<PaneDeathNotificationReceiver*>;
   return receivers;
 }
+
+std::vector<Pane*>& DrawingDirectly() {
+  static auto& panes = *new std::vector<Pane*>;
+  return panes;
+}
+
+std::vector<DeferredUpdateDelegate*>& DeferredUpdates() {
+  static auto& updates = *new std::vector<DeferredUpdateDelegate*>;
+  return updates;
+}
+bool isApplyingUpdates = false;
 }  // namespace
 
 Pane::Pane(const Rect& bounds) : bounds_(bounds) {}
@@ -23,6 +35,7 @@ Pane::Pane(const Rect& bounds) : bounds_(bounds) {}
 Pane::~Pane() {
   LoseReferences();
   if (current == this) AboutToYield();
+  if (drawsDirectly_) std::erase(DrawingDirectly(), this);
   NoteImpendingDeath(this);
 }
 
@@ -47,10 +60,11 @@ void Pane::EstablishFont() {
 void Pane::SelectPane() {
   Graphics::DeselectGraphics();
   if (current == this) return;
-  if (current) current->ResetDrawingSurface();
+  AboutToYield();
   EstablishDrawingSurface();
   EstablishFont();
   current = this;
+  CallBeforeSetPort(AboutToYield);
 }
 
 void Pane::addDelegate(PaneDelegate* delegate) {
@@ -65,6 +79,14 @@ void Pane::AboutToYield() {
   if (Pane* pane = std::exchange(current, nullptr)) pane->ResetDrawingSurface();
 }
 
+void Pane::StartDirectDraw() {
+  if (!std::exchange(drawsDirectly_, true)) DrawingDirectly().push_back(this);
+}
+
+void Pane::ResetDirectDraw() {
+  for (Pane* pane : std::exchange(DrawingDirectly(), {})) pane->drawsDirectly_ = false;
+}
+
 PaneDeathNotificationReceiver::PaneDeathNotificationReceiver() { Receivers().push_back(this); }
 PaneDeathNotificationReceiver::~PaneDeathNotificationReceiver() { std::erase(Receivers(), this); }
 
@@ -72,5 +94,26 @@ void NoteImpendingDeath(Pane* pane) {
   // From the last one, so that none is left out when one of them goes meanwhile.
   for (size_t i = Receivers().size(); i--;)
     if (i < Receivers().size()) Receivers()[i]->PaneDying(pane);
+}
+
+DeferredUpdateDelegate::~DeferredUpdateDelegate() { removeDeferredUpdate(this); }
+
+void addDeferredUpdate(DeferredUpdateDelegate* delegate) {
+  if (!isApplyingUpdates) DeferredUpdates().push_back(delegate);
+}
+void removeDeferredUpdate(DeferredUpdateDelegate* delegate) { std::erase(DeferredUpdates(), delegate); }
+bool HasDeferredUpdate(DeferredUpdateDelegate* delegate) {
+  return std::ranges::find(DeferredUpdates(), delegate) != DeferredUpdates().end();
+}
+
+void applyDeferredUpdates() {
+  std::vector<DeferredUpdateDelegate*>& updates = DeferredUpdates();
+  isApplyingUpdates = true;
+  while (!updates.empty()) {  // a delegate may take others off, or end them
+    DeferredUpdateDelegate* const last = updates.back();
+    updates.pop_back();
+    last->ApplyDeferredUpdate();
+  }
+  isApplyingUpdates = false;
 }
 }  // namespace qz

@@ -55,9 +55,16 @@ class Pane : public WeakTarget {
   virtual void Update();                    // draws it now
   virtual void NextPage();                  // a printed page: ends it and begins the next; any other pane: erases it
 
-  virtual bool IsShown() const { return true; }           // else a Graphics draws nothing on it
-  virtual void PixelsWillChange() {}                      // a Graphics is about to draw on it
-  virtual bool ErasesToNothing() const { return false; }  // EraseRect makes it transparent
+  virtual bool IsShown() const { return true; }                // else a Graphics draws nothing on it
+  virtual void PixelsWillChange() {}                           // a Graphics is about to draw on it
+  virtual bool ErasesToNothing() const { return false; }       // EraseRect makes it transparent
+  virtual bool HasSpecialBackground() const { return false; }  // what lies in it is drawn on more than a plain colour
+  virtual void ValidatePane() { ValidatePaneRect(bounds_); }   // needs no update any more
+  virtual void ValidatePaneRect(const Rect& /*rect*/) {}
+
+  // Some panes also draw between updates, as a film does. Only a pane itself knows that it can, and when it does.
+  bool CanDirectDraw() const { return canDirectDraw_; }
+  static void ResetDirectDraw();  // all of them are back to drawing in updates
 
   // ---- The mouse, in the port's coordinates ----
 
@@ -71,7 +78,7 @@ class Pane : public WeakTarget {
 
   void addDelegate(PaneDelegate* delegate);  // not owned; there can be only one
 
-  // ---- The current pane ----
+  // ---- The current pane: until another one is selected, or somebody sets a port ----
 
   void SelectPane();
   static Pane* CurrentPane();
@@ -86,6 +93,10 @@ class Pane : public WeakTarget {
   virtual void ResetDrawingSurface() {}
   virtual void EstablishFont();  // for the text of the current port
 
+  void SetCanDirectDraw(bool can) { canDirectDraw_ = can; }
+  void StartDirectDraw();  // until the next reset
+  bool DrawsDirectly() const { return drawsDirectly_; }
+
   PaneDelegate* mDelegate = nullptr;
 
  private:
@@ -93,6 +104,7 @@ class Pane : public WeakTarget {
   string textFont_;
   int16_t textSize_ = 12;
   uint8_t textFace_ = 0;
+  bool canDirectDraw_ = false, drawsDirectly_ = false;
 };
 
 // Hears of every pane that is about to die, for as long as it lives itself. A part of a window is announced when it
@@ -106,4 +118,15 @@ class PaneDeathNotificationReceiver {
   virtual void PaneDying(Pane* pane) = 0;
 };
 void NoteImpendingDeath(Pane* pane);  // tells them all
+
+// Something to be brought up to date later, but not for each of many changes. Its end takes it off the list.
+class DeferredUpdateDelegate {
+ public:
+  virtual ~DeferredUpdateDelegate();
+  virtual void ApplyDeferredUpdate() = 0;
+};
+void addDeferredUpdate(DeferredUpdateDelegate* delegate);
+void removeDeferredUpdate(DeferredUpdateDelegate* delegate);  // as often as it was added
+bool HasDeferredUpdate(DeferredUpdateDelegate* delegate);
+void applyDeferredUpdates();  // the last added first. Meanwhile none can be added
 }  // namespace qz

@@ -39,6 +39,15 @@ TEST(CurrentPane, IsOneAtATime) {
   EXPECT_EQ(log, "a on a off b on b off a on a off ");
 }
 
+TEST(CurrentPane, EndsWhenSomebodySetsAPort) {
+  log.clear();
+  LoggingPane pane("a");
+  pane.SelectPane();
+  SetPort(nullptr);
+  EXPECT_EQ(Pane::CurrentPane(), nullptr);
+  EXPECT_EQ(log, "a on a off ");
+}
+
 TEST(CurrentPane, HasItsFont) {
   SetPort(nullptr);
   Pane pane({0, 0, 10, 10});
@@ -76,6 +85,51 @@ TEST(PaneDeath, IsToldToWhoeverListens) {
   EXPECT_EQ(first->last, where);
   EXPECT_FALSE(second);
   EXPECT_EQ(third->told, 1);
+}
+
+struct Film : Pane {
+  using Pane::DrawsDirectly;
+  Film() : Pane({}) {
+    SetCanDirectDraw(true);
+    StartDirectDraw();
+  }
+};
+
+TEST(DirectDraw, EndsForAllPanes) {
+  Film first;
+  std::optional<Film> gone(std::in_place);
+  gone.reset();
+  EXPECT_TRUE(first.CanDirectDraw() && first.DrawsDirectly());
+  EXPECT_FALSE(Pane({}).CanDirectDraw());
+  Pane::ResetDirectDraw();
+  EXPECT_TRUE(first.CanDirectDraw() && !first.DrawsDirectly());
+}
+
+TEST(DeferredUpdates, AreAppliedFromTheLastOn) {
+  static std::string applied;
+  applied.clear();
+  struct Update : DeferredUpdateDelegate {
+    explicit Update(char name) : name(name) {}
+    void ApplyDeferredUpdate() override {
+      applied += name;
+      addDeferredUpdate(this);
+      if (ends) ends->reset();
+    }
+    char name;
+    std::optional<Update>* ends = nullptr;
+  };
+  applyDeferredUpdates();
+  std::optional<Update> a(std::in_place, 'a'), b(std::in_place, 'b'), c(std::in_place, 'c'), d(std::in_place, 'd');
+  for (auto* each : {&a, &b, &c, &b, &d}) addDeferredUpdate(&**each);
+  d->ends = &a;
+  c->ends = &c;
+  EXPECT_TRUE(HasDeferredUpdate(&*b));
+  removeDeferredUpdate(&*b);
+  EXPECT_FALSE(HasDeferredUpdate(&*b));
+  addDeferredUpdate(&*b);
+  applyDeferredUpdates();
+  EXPECT_EQ(applied, "bdc");
+  EXPECT_FALSE(HasDeferredUpdate(&*d));
 }
 
 TEST(PaneDelegate, IsTheOnlyOne) {
