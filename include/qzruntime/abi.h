@@ -68,6 +68,7 @@ struct RuntimeObject {
   RuntimeClass* runtimeClass;
   RuntimeEntry* eventTable; /* the class's, or a copy that belongs to this object */
   int32_t referenceCount;   /* 0: never counted, never destroyed */
+  uint32_t marks;           /* the library's own notes; 0 at first */
   RuntimeObject* previous;  /* all live objects, newest first */
   RuntimeObject* next;
 };

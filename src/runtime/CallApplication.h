@@ -5,33 +5,35 @@
 #pragma once
 #include <type_traits>
 
+#include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "ui/ClassLib/window.h"
 
 namespace qz {
+struct HowItWent {
+  bool gone = false;    // the object or its window was closed, or nobody else holds it any more
+  bool raised = false;  // an exception has left the handler, whose result means nothing then
+};
 template <class Result>
-struct Called {
-  Result result;
-  bool gone;  // its window was closed, or nobody else holds the object any more
+struct Called : HowItWent {
+  Result result = {};
 };
 template <>
-struct Called<void> {
-  bool gone;
-};
+struct Called<void> : HowItWent {};
 
 template <class Result, class... Parameters>
 Called<Result> CallApplication(Result (*handler)(RuntimeObject*, Parameters...), RuntimeObject* object,
                                std::type_identity_t<Parameters>... arguments) {
   Object held(object);
-  auto gone = [&] { return IsWindowClosed(object) || object->referenceCount == 1; };
+  Called<Result> called;
   RunningEvent event;
-  if constexpr (std::is_void_v<Result>) {
+  if constexpr (std::is_void_v<Result>)
     handler(object, arguments...);
-    return {gone()};
-  } else {
-    Result result = handler(object, arguments...);
-    return {result, gone()};
-  }
+  else
+    called.result = handler(object, arguments...);
+  called.gone = object->marks & kClosed || IsWindowClosed(object) || object->referenceCount == 1;
+  called.raised = running.raised;
+  return called;
 }
 }  // namespace qz

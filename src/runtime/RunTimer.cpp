@@ -23,7 +23,7 @@ struct Timer {
   Timer** turn;       // where it stands among those that fire in this pass; null: not there
   uint64_t serial;    // grows with each timer that is made
   Clock::Span begun;  // when it last fired or was set
-  Clock::Span due;    // it fires once this has passed
+  Clock::Span due;    // it fires in the first tick that begins after this
   ActionNotifierHandler receivers;
 };
 struct TimerEvents {
@@ -90,6 +90,9 @@ Queue& On() {
 }
 bool suspended;
 
+// Timers count in ticks: of what happens within one, they know only when that began.
+Clock::Span Now() { return Clock::TickAround(Clock::Now()).first; }
+
 Timer* TimerOf(RuntimeObject* object) { return Instance<Timer>(object); }
 
 void Arrange(Timer* timer) {  // after its settings or its beginning have changed
@@ -98,7 +101,7 @@ void Arrange(Timer* timer) {  // after its settings or its beginning have change
   if (timer->enabled && timer->mode != kTimerOff) On().Add(timer);
 }
 void Begin(Timer* timer) {
-  timer->begun = Clock::Now();
+  timer->begun = Now();
   Arrange(timer);
 }
 
@@ -138,7 +141,7 @@ ObjectDefinition* TimerClass() {
 // Where it releases its own, the others wait for the next pass.
 void RunFireTimers() {
   if (NextTimerTime() == kForever) return;
-  Clock::Span now = Clock::Now();
+  Clock::Span now = Now();
   SimpleVector<Timer*> due = On().DueBefore(now);
   std::sort(due.begin(), due.end(), [](const Timer* a, const Timer* b) { return a->serial > b->serial; });
   for (Timer*& each : due) {
@@ -149,6 +152,7 @@ void RunFireTimers() {
   for (Timer* timer : due) {
     if (!timer) continue;
     LeaveTurn(timer);
+    if (IsDead(&timer->object)) On().Remove(timer);  // its finalizer still waits
     if (!goesOn || !timer->place || timer->due >= now) continue;
     Object held(&timer->object);
     Fire(timer, now);
@@ -156,7 +160,10 @@ void RunFireTimers() {
   }
 }
 
-Clock::Span NextTimerTime() { return suspended ? kForever : On().FirstDue(); }
+Clock::Span NextTimerTime() {
+  Clock::Span due = On().FirstDue();
+  return suspended || due == kForever ? kForever : Clock::TickAround(due).second;
+}
 
 void DebuggerSuspendTimerDispatcher() { suspended = true; }
 void DebuggerResumeTimerDispatcher() { suspended = false; }

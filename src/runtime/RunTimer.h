@@ -1,4 +1,4 @@
-// The language's timers. They fire from the main loop, each at most once a pass.
+// The language's timers. They fire from the main loop, each at most once a pass and at most once a tick.
 #pragma once
 #include "platform/clock.h"
 #include "runtime/ObjectModel/ObjectDefinition.h"

@@ -41,20 +41,24 @@ int32_t ModeOf(RuntimeObject* timer) {
   return reinterpret_cast<int32_t (*)(RuntimeObject*, intptr_t)>(mode.getter)(timer, mode.parameter);
 }
 
-TEST(Timers, FireWhenMoreThanTheirPeriodHasPassed) {
+constexpr Clock::Span Ticks(int count) {
+  return std::chrono::ceil<Clock::Span>(std::chrono::duration<int, std::ratio<1, 60>>(count));
+}
+
+TEST(Timers, FireInTheFirstTickAfterTheirPeriod) {
   Clock::Test clock(1h);
   std::string fired;
   Object often = Object::Adopt(NewTimer(kTimerMultiple, 100, [&] { fired += "o"; }));
   Object once = Object::Adopt(NewTimer(kTimerSingle, 250, [&] { fired += "s" + std::to_string(ModeOf(once.get())); }));
-  EXPECT_EQ(NextTimerTime(), 1h + 100ms);
+  EXPECT_EQ(NextTimerTime(), 1h + Ticks(7));
   clock.Advance(100ms);
   RunFireTimers();
   EXPECT_EQ(fired, "");
-  clock.Advance(1ms);
+  clock.Advance(17ms);
   RunFireTimers();
   RunFireTimers();
   EXPECT_EQ(fired, "o");
-  EXPECT_EQ(NextTimerTime(), 1h + 201ms);
+  EXPECT_EQ(NextTimerTime(), 1h + Ticks(14));
   clock.Advance(400ms);  // what was missed is not made up for, and the newer timer comes first
   RunFireTimers();
   EXPECT_EQ(fired, "os0o");
@@ -62,7 +66,12 @@ TEST(Timers, FireWhenMoreThanTheirPeriodHasPassed) {
   EXPECT_EQ(NextTimerTime(), kForever);
   timerPeriodSetter(often.get(), 0, -5);
   TimerEnabledSetter(often.get(), 0, 1);
-  EXPECT_EQ(NextTimerTime(), Clock::Now() + 1ms);
+  fired.clear();
+  WaitUntil(NextTimerTime());
+  Clock::Span start = Clock::Now();
+  for (; Clock::Now() < start + 1s; WaitUntil(NextTimerTime())) RunFireTimers();
+  EXPECT_EQ(fired, std::string(60, 'o')) << "every millisecond, but at most once a tick";
+  actions.clear();
 }
 
 // While an action runs, it starts, stops and releases timers, its own too.
@@ -85,14 +94,14 @@ TEST(Timers, MayChangeWhileTheyFire) {
     RuntimeUnlockObject(released);
     started = NewTimer(kTimerMultiple, 1, say("s"));
   }));
-  clock.Advance(11ms);
+  clock.Advance(17ms);
   RunFireTimers();
   EXPECT_EQ(fired, "fx") << "the others wait for the next pass";
   RunFireTimers();
   EXPECT_EQ(fired, "fxl");
-  clock.Advance(2ms);
+  clock.Advance(17ms);
   RunFireTimers();
-  EXPECT_EQ(fired, "fxls");
+  EXPECT_EQ(fired, "fxlsfl");
   RuntimeUnlockObject(started);
   RuntimeUnlockObject(stopped);
   actions.clear();
@@ -109,9 +118,24 @@ TEST(Timers, NeverFireOnceReleased) {
     RunFireTimers();  // as when it shows a dialog
     fired += "e";
   }));
-  clock.Advance(11ms);
+  clock.Advance(17ms);
   RunFireTimers();
   EXPECT_EQ(fired, "fle");
+  actions.clear();
+}
+
+// As a field, a timer is finalized once its owner is gone. Meanwhile the destructor of another field shows a dialog.
+TEST(Timers, OfAnObjectThatIsBeingFinalizedDoNotFire) {
+  Clock::Test clock(1h);
+  static RuntimeObject *timer, *field;
+  static RuntimeClass* const fields = NewClass({});
+  fields->destructor = [](RuntimeObject*) { RunFireTimers(); };
+  static RuntimeClass* const owners = NewClass({});
+  owners->finalizer = [](RuntimeObject*) { RuntimeUnlockObject(timer), RuntimeUnlockObject(field); };
+  timer = NewTimer(kTimerMultiple, 10, [] { ADD_FAILURE(); });
+  field = RuntimeNewObject(fields);
+  clock.Advance(17ms);
+  RuntimeUnlockObject(RuntimeNewObject(owners));
   actions.clear();
 }
 
@@ -121,11 +145,12 @@ TEST(Timers, AreFoundInOrderAmongMany) {
   std::vector<int> fired;
   for (int i = 0; i < 200; ++i) {
     int period = 1 + i * 7919 % 199;
-    timers.push_back(Object::Adopt(NewTimer(kTimerSingle, period, [&fired, period] { fired.push_back(period); })));
+    auto fire = [&fired, period] { fired.push_back(period * 60 / 1000); };
+    timers.push_back(Object::Adopt(NewTimer(kTimerSingle, period, fire)));
   }
   for (int i = 0; i < 200; i += 3) timerModeSetter(timers[i].get(), 0, kTimerOff);
   while (NextTimerTime() != kForever) {
-    WaitUntil(NextTimerTime() + 1ns);
+    WaitUntil(NextTimerTime());
     RunFireTimers();
   }
   EXPECT_EQ(fired.size(), 133u);

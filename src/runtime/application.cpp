@@ -1,6 +1,8 @@
 #include "runtime/application.h"
 
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "controls/notifiers.h"
 #include "files/FileIO/runFileAccess.h"
@@ -47,8 +49,6 @@ bool IsMissing(RuntimeObject* application, int32_t line) {
   return !application;
 }
 
-bool offeringException;  // to the application's UnhandledException
-
 class RuntimeObjectPoll : public Pollable {
  public:
   RuntimeObjectPoll(RuntimeObject* application, RuntimeObject* object)
@@ -57,10 +57,13 @@ class RuntimeObjectPoll : public Pollable {
   }
   ~RuntimeObjectPoll() override { RemoveFromPollableList(this); }
   void Poll() override {
-    static bool polling;  // a method that handles events would otherwise call itself for ever
-    if (!poll_ || std::exchange(polling, true)) return;
-    CallApplication(reinterpret_cast<RuntimeEventHandler>(poll_), object.get());  // which may end this
-    polling = false;
+    // Those whose method runs: one that handles events would otherwise call itself for ever.
+    static auto& polled = *new std::vector<RuntimeObject*>;
+    Object self = object;  // the call may end this
+    if (!poll_ || std::find(polled.begin(), polled.end(), self.get()) != polled.end()) return;
+    polled.push_back(self.get());
+    CallApplication(reinterpret_cast<RuntimeEventHandler>(poll_), self.get());
+    std::erase(polled, self.get());
   }
 
   const RuntimeObject* const application;
@@ -175,14 +178,12 @@ void ReleaseApplicationObject() { RuntimeUnlockObject(std::exchange(gApplication
 namespace {
 // An exception that leaves the event is no consent: here documents are saved.
 bool RefusesToClose(RuntimeObject* application) {
-  bool refuses = false;
-  Object exception = CatchException([&] { refuses = ApplicationHooks.CancelClose.Fire(application).result; });
-  RuntimeReraiseException(exception.get());
-  return refuses || exception;
+  auto cancel = ApplicationHooks.CancelClose.Fire(application);
+  return cancel.result || cancel.raised;
 }
 
 void Quit(bool raise) {
-  if (raise && !offeringException) {
+  if (raise && !running.offersException) {
     KillAllRunningThreadsExceptMain();
     (void)RaiseExceptionClass(EndExceptionClass());
   }
@@ -217,11 +218,11 @@ QZ_EXPORT void MT_ApplicationQuit(int32_t status) {
 bool TryApplicationUnhandledException(RuntimeObject* exception) {
   if (ObjectIsa(exception, ThreadEndExceptionClass())) return true;
   if (ObjectIsa(exception, EndExceptionClass())) return false;
-  bool outer = std::exchange(offeringException, true);
+  bool outer = std::exchange(running.offersException, true);
   bool handled = false;  // not where the event raises in its turn: that would be offered to it again, for ever
   Object another =
       CatchException([&] { handled = ApplicationHooks.UnhandledException.Fire(gApplicationObject, exception).result; });
-  offeringException = outer;
+  running.offersException = outer;
   return handled && !another;
 }
 

@@ -82,11 +82,12 @@ void mainloop() {
   ReleaseApplicationObject();
 }
 
-void ModalEvents(bool mayWait) {
+bool ModalEvents(bool mayWait) {
   if (CurrentThreadHandlesEvents())
     RunEventLoopPass(mayWait);
   else
     ThreadSleepCurrent(mayWait ? 10 : 0);  // the main thread does the work, and waits for events meanwhile
+  return !shuttingDown && !IsKilled(GetCurrentRuntimeThread());
 }
 
 void SignalShutdown() { shuttingDown = true; }

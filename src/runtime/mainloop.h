@@ -9,8 +9,10 @@ namespace qz {
 void mainloop();  // passes until the shutdown is signalled; then the windows' Close events, and the application goes
 
 // One pass for a loop inside an event: a modal window, a dialog, DoEvents. On another thread than the main one it only
-// lets the others run.
-void ModalEvents(bool mayWait);
+// lets the others run. False: the loop must end, because the application does, or the thread was killed.
+//   while (IsWindowVisible(window) && ModalEvents(true)) {
+//   }
+bool ModalEvents(bool mayWait);
 
 void SignalShutdown();     // the loop ends after this pass
 bool IsAppShuttingDown();  // from then on, for good

@@ -13,6 +13,7 @@
 #include "qzruntime/runtime/RuntimeMain.h"
 #include "qzruntime/runtime/application.h"
 #include "qzruntime/runtime/backgroundTask.h"
+#include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/application.h"
 #include "runtime/backgroundTask.h"
@@ -151,6 +152,36 @@ TEST(MainLoop, ClosesOnceTheApplicationConsents) {
   EXPECT_EQ(ended.output, "NilObjectException\nClose\nEndException\nEndException\nshutdown task\n");
 }
 
+// Threads that catch everything, and dialogs on two threads.
+TEST(MainLoop, NothingOutlivesTheEnd) {
+  Ended ended = InChild([] {
+    Start();
+    auto stubborn = NewThread([] {
+      for (;;) Caught([] { RuntimeDoEvents(nullptr, 10); });
+    });
+    auto showing = NewThread([] {
+      while (ModalEvents(true)) {
+      }
+      puts("its dialog has ended");
+    });
+    auto quitting = NewThread([] {
+      ThreadSleepCurrent(50);
+      puts(Caught([] { MT_ApplicationQuit(7); }).c_str());
+    });
+    madeDocument = [&] {
+      for (const Object& each : {stubborn, showing, quitting}) threadRun(each.get());
+      while (ModalEvents(true)) {
+      }
+      puts("so has this one");
+    };
+    RegisterApplication();
+    RuntimeRun();
+    EXPECT_EQ(RuntimeExit(), 7);
+  });
+  EXPECT_EQ(ended.output, "Close\nits dialog has ended\nThreadEndException\nso has this one\nshutdown task\n");
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
 TEST(MainLoop, DoesNotWaitWhenItIsToEnd) {
   Ended ended = InChild([] {
     Start();
@@ -165,17 +196,21 @@ TEST(MainLoop, DoesNotWaitWhenItIsToEnd) {
   EXPECT_EQ(ended.errors, "");
 }
 
+RuntimeObject* NewPollable(RuntimeEventHandler answer) {
+  RuntimeClass* pollables = NewClass({.interfaceCount = 1});
+  RuntimeEntry* poll = RuntimeNewVtable(1);
+  *poll = {reinterpret_cast<RuntimeFunction>(answer), string("_Poll").Detach()};
+  Interfaces(pollables)[0] = {LookupObjectDefinition(PollableInterface()), 1, poll};
+  return RuntimeNewObject(pollables);
+}
+
 TEST(MainLoop, PollsTheObjectsOfItsApplication) {
   Ended ended = InChild([] {
     Start();
-    RuntimeEventHandler answer = [](RuntimeObject*) {
+    auto object = Object::Adopt(NewPollable([](RuntimeObject*) {
       puts("polled");
       RuntimeDoEvents(nullptr, -1);  // doesn't call it again
-    };
-    RuntimeEntry poll = {reinterpret_cast<RuntimeFunction>(answer), string("_Poll").Detach()};
-    RuntimeClass* pollables = NewClass({.interfaceCount = 1});
-    Interfaces(pollables)[0] = {LookupObjectDefinition(PollableInterface()), 1, &poll};
-    auto object = Object::Adopt(RuntimeNewObject(pollables));
+    }));
 
     RuntimeRegisterAppObject(nullptr);
     ApplicationAddPollableObject(gApplicationObject, object.get());
@@ -202,6 +237,43 @@ TEST(Application, KeepsHandlersForItsMenus) {
   EXPECT_FALSE(ApplicationMenuHandlers()->Lookup("FileClose", found));
   application = {};
   EXPECT_FALSE(ApplicationMenuHandlers());
+}
+
+// One that waits for the other, and drops out meanwhile.
+TEST(MainLoop, PollsOthersWhileOneWaits) {
+  Ended ended = InChild([] {
+    Start();
+    static int polled;
+    RuntimeRegisterAppObject(nullptr);
+    ApplicationAddPollableObject(nullptr, Object::Adopt(NewPollable([](RuntimeObject*) { ++polled; })).get());
+    ApplicationAddPollableObject(nullptr, Object::Adopt(NewPollable([](RuntimeObject* self) {
+                                            for (int i = 0; i < 3; ++i) RuntimeDoEvents(nullptr, -1);
+                                            ApplicationRemovePollableObject(nullptr, self);
+                                            RuntimeDoEvents(nullptr, -1);
+                                          })).get());
+    RuntimeDoEvents(nullptr, -1);
+    EXPECT_EQ(polled, 5);
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
+// The events of two threads, of which the first one ends first.
+TEST(MainLoop, OffersExceptionsOfTwoThreadsAtOnce) {
+  Ended ended = InChild([] {
+    Start();
+    offered = [](RuntimeObject*) { return LetThreadsRun(10), true; };
+    auto first = NewThread([] { RuntimeNilObject(); }), second = NewThread([] { RuntimeNilObject(); });
+    madeDocument = [&] {
+      threadRun(first.get());
+      LetThreadsRun(5);
+      threadRun(second.get());
+      LetThreadsRun(50);
+      puts(Caught([] { MT_ApplicationQuit(0); }).c_str());
+    };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "Close\nEndException\nshutdown task\n");
 }
 
 TEST(MainLoop, OffersUnhandledExceptions) {

@@ -145,7 +145,8 @@ string BuildLinkNameTypeCode(const PropertyType* type) {
 }
 
 RuntimeFunction FindObjectCode(RuntimeObject* object, const ObjectHook* hook) {
-  if (!object || !hook || !object->eventTable || object->runtimeClass->eventCount <= hook->index) return nullptr;
+  if (!object || !hook || IsDead(object) || !object->eventTable || object->runtimeClass->eventCount <= hook->index)
+    return nullptr;
   return object->eventTable[hook->index].code;
 }
 

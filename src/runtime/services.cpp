@@ -53,7 +53,8 @@ QZ_EXPORT void RuntimeShowModal(RuntimeObject* window) {
   Object held(window);
   CreateStandAloneWindow(window);
   SetWindowVisible(window, true);
-  while (IsWindowVisible(window)) ModalEvents(true);
+  while (IsWindowVisible(window) && ModalEvents(true)) {
+  }
 }
 QZ_EXPORT void RuntimeCloseWindow(RuntimeObject* window) {
   if (window) CloseWindow(window);

@@ -10,6 +10,7 @@
 #include "runtime/ObjectModel/Event.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/alert.h"
 #include "runtime/backgroundTask.h"
 
@@ -20,9 +21,9 @@ constexpr int32_t kNormalPriority = 5;
 struct RuntimeThreadImp {
   RuntimeThreadImp* next = nullptr;  // the one that was started before
   Coroutine* coroutine = nullptr;
-  RuntimeObject* thread = nullptr;  // null for the main thread, and once Run has ended
-  HandlerChain handlers;            // its open exception records, while another thread runs
-  const char* stackLimit = nullptr;
+  RuntimeObject* thread = nullptr;   // null for the main thread, and once Run has ended
+  RunningCode code;                  // while another thread runs
+  const char* stackLimit = nullptr;  // below which the language raises
   int32_t id = 0;
   int32_t priority = kNormalPriority;  // how often it runs in each cycle
   int32_t turns = 0;                   // how often it has run in this one
@@ -31,6 +32,7 @@ struct RuntimeThreadImp {
   Clock::Span wakeTime{0};  // 0: it doesn't sleep
   bool wakesEarly = false;
   bool killed = false;
+  int32_t warnings = 0;  // how often it was told to end
 
   bool IsBlocked() const { return !killed && (suspendCount > 0 || waits); }
 };
@@ -39,7 +41,9 @@ namespace {
 constexpr char kFile[] = "RuntimeThread";
 constexpr int32_t kDefaultStackSize = 65536;
 constexpr size_t kSmallestStack = 512 * 1024;  // the C library's functions need more than the language's
-constexpr int kStackReserve = 32 * 1024;       // raising needs up to 8 KB, and more with the sanitizers
+constexpr int kStackReserve = 256 * 1024;  // for what the library does last: the first text that is drawn needs 80 KB
+constexpr int kRaiseReserve = 8 * 1024;
+constexpr int32_t kMostWarnings = 20;  // so that its destructors may give way, but no loop goes on for ever
 
 struct Thread {
   RuntimeObject object;
@@ -63,6 +67,8 @@ class ThreadBackgroundTask : public BackgroundTask {
   bool NeedsWakeUps() const override { return false; }  // the event pump knows when a thread wakes
 };
 
+const char* StackLimit(const Coroutine* coroutine) { return coroutine->stackBottom() + kStackReserve; }
+
 struct Schedule {
   RuntimeThreadImp main;
   RuntimeThreadImp* newest = &main;
@@ -73,7 +79,7 @@ struct Schedule {
 
   Schedule() {
     main.coroutine = Coroutine::Current();
-    main.stackLimit = main.coroutine->stackBottom();
+    main.stackLimit = StackLimit(main.coroutine);
   }
 };
 Schedule& Threads() {
@@ -136,18 +142,16 @@ void SwitchThreads() {
   RuntimeThreadImp* next = PickOrReport();
   if (!next || next == from) return;
   schedule.current = next;
-  from->handlers = SwapHandlers(next->handlers);
+  from->code = std::exchange(running, next->code);
   next->coroutine->SwitchTo();
   DeleteEnded();
 }
 
-Coroutine* RunThread(void* argument) {
+// Takes the running thread off the schedule. The caller switches to the one that it answers.
+Coroutine* EndThread() {
   Schedule& schedule = Threads();
-  auto* self = static_cast<RuntimeThreadImp*>(argument);
-  DeleteEnded();
-  SwitchThreads();  // a new thread first gives way
-  if (!self->killed) ThreadHooks.Run.Fire(self->thread);
-
+  RuntimeThreadImp* self = schedule.current;
+  running = {};
   self->killed = false;  // the object's destructor may run here, and give way
   self->suspendCount = 0;
   RuntimeObject* thread = std::exchange(self->thread, nullptr);
@@ -159,13 +163,22 @@ Coroutine* RunThread(void* argument) {
   *link = self->next;
   RuntimeThreadImp* next = PickOrReport();
   schedule.current = next ? next : &schedule.main;
-  schedule.ended = self;
-  SwapHandlers(schedule.current->handlers);
+  running = schedule.current->code;
   return schedule.current->coroutine;
 }
 
+Coroutine* RunThread(void* argument) {
+  auto* self = static_cast<RuntimeThreadImp*>(argument);
+  DeleteEnded();
+  SwitchThreads();  // a new thread first gives way
+  if (!self->killed) ThreadHooks.Run.Fire(self->thread);
+  Coroutine* next = EndThread();
+  Threads().ended = self;
+  return next;
+}
+
 void Sleep(RuntimeThreadImp* thread, int32_t milliseconds, bool wakesEarly) {
-  thread->wakeTime = Clock::Now() + std::chrono::milliseconds(milliseconds);
+  if (!thread->killed) thread->wakeTime = Clock::Now() + std::chrono::milliseconds(milliseconds);
   thread->wakesEarly = wakesEarly;
   if (thread == Threads().current) DispatchRuntimeThreads();
 }
@@ -205,9 +218,18 @@ ObjectDefinition* ThreadClass() {
 
 // ---- Switching ----
 
+void AbandonThreadThatStays() {
+  RuntimeThreadImp* self = Threads().current;
+  if (self->killed && self->warnings == kMostWarnings) EndThread()->SwitchTo();
+}
+
 void DispatchRuntimeThreads() {
+  AbandonThreadThatStays();
   SwitchThreads();
-  if (Threads().current->killed) (void)RaiseExceptionClass(ThreadEndExceptionClass());
+  RuntimeThreadImp* self = Threads().current;
+  if (!self->killed) return;
+  ++self->warnings;
+  (void)RaiseExceptionClass(ThreadEndExceptionClass());
 }
 
 QZ_EXPORT void YieldToNextThread() { DispatchRuntimeThreads(); }
@@ -246,14 +268,14 @@ QZ_EXPORT void threadRun(RuntimeObject* object) {
   if (thread->running) return void(RaiseThreadRunning("You cannot call Run on a thread that is already running."));
   auto* made = new (std::nothrow) RuntimeThreadImp;
   if (!made) return void(RaiseOutOfMemory());
-  made->coroutine =
-      Coroutine::New(RunThread, made, std::max(kSmallestStack, static_cast<size_t>(ThreadGetStackSize(object, 0))));
+  size_t stackSize = std::max(kSmallestStack, static_cast<size_t>(ThreadGetStackSize(object, 0)));
+  made->coroutine = Coroutine::New(RunThread, made, stackSize + kStackReserve);
   if (!made->coroutine) {
     delete made;
     return void(RaiseOutOfMemory());
   }
   Schedule& schedule = Threads();
-  made->stackLimit = made->coroutine->stackBottom();
+  made->stackLimit = StackLimit(made->coroutine);
   made->id = ++schedule.lastID;
   made->priority = thread->priority;
   made->thread = RuntimeLockObject(object);
@@ -353,12 +375,12 @@ void InitStackChecker(int32_t size, const void* top) {
   if (!top) top = __builtin_frame_address(0);
   InitStackChecker();
   RuntimeThreadImp* self = Threads().current;
-  self->stackLimit = std::max(self->stackLimit, static_cast<const char*>(top) - size);
+  self->stackLimit = std::max(self->stackLimit, static_cast<const char*>(top) - size + kRaiseReserve);
 }
-void InitStackChecker() { Threads().current->stackLimit = Threads().current->coroutine->stackBottom(); }
+void InitStackChecker() { Threads().current->stackLimit = StackLimit(Threads().current->coroutine); }
 
 QZ_EXPORT void RuntimeStackCheck() {
-  auto* here = static_cast<const char*>(__builtin_frame_address(0));
-  if (here - kStackReserve < Threads().current->stackLimit) (void)RaiseExceptionClass(StackOverflowExceptionClass());
+  if (static_cast<const char*>(__builtin_frame_address(0)) < Threads().current->stackLimit)
+    (void)RaiseExceptionClass(StackOverflowExceptionClass());
 }
 }  // namespace qz

@@ -1,7 +1,8 @@
 // Language threads: coroutines of which exactly one runs, chosen by their priorities.
 //
 // A thread gives way only in DispatchRuntimeThreads and in what calls it. The main thread runs the event loop; no other
-// one handles events. A killed thread gets a ThreadEndException each time that it goes on, until it has ended.
+// one handles events. A killed thread gets a ThreadEndException each time that it goes on, until it has ended; one that
+// catches them all is left where it gives way, for good, and what it holds stays.
 #pragma once
 #include <cstdint>
 
@@ -24,7 +25,8 @@ Clock::Span NextThreadWakeUp();  // when the first sleeper wakes; kForever (plat
 struct RuntimeThreadImp;  // a running thread
 RuntimeThreadImp* GetCurrentRuntimeThread();
 int32_t ThreadNumber(const RuntimeThreadImp* thread);  // no other thread ever has it; 0: the main thread
-void WaitForLock();                                    // until it is woken or killed, or no thread can run
+void AbandonThreadThatStays();  // to be called before it joins the list: a killed one may end here
+void WaitForLock();             // until it is woken or killed, or no thread can run
 void WakeFromLock(RuntimeThreadImp* waiting);
 bool IsKilled(const RuntimeThreadImp* thread);  // it has an exception to leave by, and must take nothing any more
 

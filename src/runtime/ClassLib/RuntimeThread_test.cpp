@@ -5,7 +5,12 @@
 #include <string>
 
 #include "platform/clock.h"
+#include "qzruntime/graphics/RuntimeGraphics.h"
+#include "qzruntime/graphics/runPicture.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
+#include "qzruntime/runtime/ClassLib/locks.h"
+#include "runtime/ClassLib/locks.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "support/Caught.h"
 #include "support/InChild.h"
 #include "support/Threads.h"
@@ -107,6 +112,30 @@ TEST(Threads, KilledOneLeavesByItsExceptions) {
   EXPECT_NE(left, "ran");
 }
 
+// Wherever they give way. Whoever kills them goes on, and so do the locks.
+TEST(Threads, ThatNeverLeaveAreAbandoned) {
+  Ended ended = InChild([] {
+    static const Object section = Object::Adopt(CreateInstance(CriticalSectionClass()));
+    static RuntimeObject* self;
+    criticalsection_enter(section.get());
+    for (auto wait : {+[] { DispatchRuntimeThreads(); }, +[] { ThreadSleepCurrent(1000000); },
+                      +[] { ThreadSuspend(self); }, +[] { criticalsection_enter(section.get()); }}) {
+      auto thread = NewThread([=] {
+        for (;;) Caught(wait);
+      });
+      self = thread.get();
+      threadRun(self);
+      LetThreadsRun(3);
+      ThreadKill(self);
+      EXPECT_EQ(ThreadGetState(self, 0), kThreadNotRunning);
+    }
+    EXPECT_FALSE(CanOtherThreadsRun());
+    criticalsection_leave(section.get());
+    EXPECT_TRUE(CriticalSection_TryEnter(section.get()));
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
 TEST(Threads, KillEachOther) {
   RuntimeObject *first = nullptr, *second = nullptr;
   auto killing = [](RuntimeObject*& other) {
@@ -190,6 +219,25 @@ TEST(Threads, ReportMisuse) {
   threadRun(deep.get());
   LetThreadsRun(2);
   EXPECT_GT(depth, 500);
+}
+
+// The first text needs far more room than others.
+TEST(Threads, CanDrawWhereTheirStackEnds) {
+  Ended ended = InChild([] {
+    auto deepest = [](auto& again) -> void {
+      std::string caught = Caught([] { RuntimeStackCheck(); });
+      if (caught.empty()) return again(again), void(puts(""));  // no tail call
+      auto picture = Object::Adopt(newPicture(100, 20, 32));
+      auto graphics = Object::Adopt(pictureGraphicsGetter(picture.get(), 0));
+      RuntimeGraphicsDrawString(graphics.get(), string("deep").storage(), 0, 15, 0);
+      puts(caught.c_str());
+    };
+    auto thread = NewThread([&] { deepest(deepest); });
+    threadRun(thread.get());
+    LetThreadsRun(3);
+  });
+  EXPECT_EQ(ended.output.substr(0, ended.output.find('\n')), "StackOverflowException") << ended.errors;
+  EXPECT_EQ(ended.status, 0);
 }
 
 TEST(Threads, DeadlockIsReportedOnce) {

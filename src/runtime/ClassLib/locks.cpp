@@ -24,6 +24,7 @@ class WaitList {
     kDeadlock  // which was reported: no thread can run, so this one goes on as though it had been given the lock
   };
   Outcome Wait() {
+    AbandonThreadThatStays();
     Place own = {GetCurrentRuntimeThread(), nullptr};
     *FindLink(nullptr) = &own;
     WaitForLock();

@@ -8,6 +8,7 @@
 //
 //   auto cancel = WindowHooks.CancelClose.Fire(window, true);
 //   if (cancel.gone) return;               the window went away meanwhile
+//   if (cancel.raised) ...                 the handler failed
 //   if (cancel.result) ...                 0 also where the application has no handler; text and objects are ours
 #pragma once
 #include "runtime/CallApplication.h"

@@ -7,6 +7,7 @@
 #include "runtime/ObjectModel/CallStack.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/alert.h"
 #include "runtime/memory.h"
 #include "values/RuntimeArrayFoundation.h"
@@ -15,16 +16,20 @@ namespace qz {
 namespace {
 constexpr char kFile[] = "RuntimeExceptionFoundation";
 
-HandlerChain chain;
 ExceptionFunction unhandledHook, raiseMonitor;
+
+bool LeavesTheEvent() { return running.innermost == running.around; }
 
 // While an exception waits in the innermost record, others are dropped, and nothing is made for them: the waiting one
 // may be the spare.
-bool IsOneWaiting() { return chain.innermost && chain.innermost->caught && chain.innermost != chain.occupied; }
+bool IsOneWaiting() {
+  return running.innermost && running.innermost->caught && !(LeavesTheEvent() && running.wasOccupied);
+}
 
 void Deliver(RuntimeObject* exception) {
   if (IsOneWaiting()) return;
-  RuntimeHandler* record = chain.innermost;
+  if (LeavesTheEvent()) running.raised = true;
+  RuntimeHandler* record = running.innermost;
   if (!record || record->caught) return RuntimeUnhandledException(exception);
   record->caught = RuntimeLockObject(exception);
 }
@@ -52,25 +57,18 @@ Object NewException(RuntimeClass* exceptionClass) {
   if (RuntimeObject* made = NewObject(exceptionClass)) return Object::Adopt(made);
   static RuntimeException spare;
   RuntimeExceptionFinalizer(&spare.object);
-  spare.object = {exceptionClass->methods, exceptionClass, exceptionClass->events, 0, nullptr, nullptr};
+  spare.object = {exceptionClass->methods, exceptionClass, exceptionClass->events, 0, 0, nullptr, nullptr};
   spare.errorNumber = 0;
   return Object::Adopt(&spare.object);
 }
 }  // namespace
 
 QZ_EXPORT void RuntimeOpenHandler(RuntimeHandler* record) {
-  *record = {chain.innermost, nullptr};
-  chain.innermost = record;
+  *record = {running.innermost, nullptr};
+  running.innermost = record;
 }
 
-QZ_EXPORT void RuntimeCloseHandler(RuntimeHandler* record) { chain.innermost = record->outer; }
-
-HandlerChain SwapHandlers(HandlerChain next) { return std::exchange(chain, next); }
-
-RunningEvent::RunningEvent() : outer_(chain.occupied) {
-  chain.occupied = chain.innermost && chain.innermost->caught ? chain.innermost : nullptr;
-}
-RunningEvent::~RunningEvent() { chain.occupied = outer_; }
+QZ_EXPORT void RuntimeCloseHandler(RuntimeHandler* record) { running.innermost = record->outer; }
 
 QZ_EXPORT QZ_RAISES void RuntimeRaiseException(RuntimeObject* exception) {
   if (!exception || IsOneWaiting()) return;

@@ -61,23 +61,4 @@ void SetUnhandledExceptionHook(ExceptionFunction hook);   // null: none
 void SetExceptionMonitor(ExceptionFunction monitor);      // told of each raise before it is delivered; null: nobody
 void UnhandledExceptionFilter(RuntimeObject* exception);  // start-up's hook: asks the application, then ends it
 
-// The open records of a language thread.
-struct HandlerChain {
-  RuntimeHandler* innermost = nullptr;
-  RuntimeHandler* occupied = nullptr;  // in which an exception waited already when the running event handler began
-};
-HandlerChain SwapHandlers(HandlerChain next);  // when another thread goes on; answers those of the one so far
-
-// Lives while an event handler of the application runs: what that raises does not count as a second raise of the code
-// that waits for it.
-class RunningEvent {
- public:
-  RunningEvent();
-  ~RunningEvent();
-  RunningEvent(const RunningEvent&) = delete;
-  RunningEvent& operator=(const RunningEvent&) = delete;
-
- private:
-  RuntimeHandler* outer_;
-};
 }  // namespace qz

@@ -97,6 +97,31 @@ TEST_F(Exceptions, CallApplicationHoldsTheObjectAndTellsWhenItIsGone) {
   EXPECT_TRUE(called.result);
   EXPECT_TRUE(called.gone);
   EXPECT_FALSE(CallApplication(release, first.get()).gone);
+
+  RuntimeEventHandler close = [](RuntimeObject* self) { SetClosed(self); };  // a control, whose window stays
+  EXPECT_TRUE(CallApplication(close, first.get()).gone);
+  EXPECT_TRUE(CallApplication(release, first.get()).gone) << "for good";
+}
+
+TEST_F(Exceptions, CallApplicationTellsWhenTheyLeaveTheHandler) {
+  RuntimeEventHandler raising = [](RuntimeObject* self) { RuntimeRaiseException(self); };
+  RuntimeEventHandler catching = [](RuntimeObject* self) { CatchException([&] { RuntimeRaiseException(self); }); };
+  static RuntimeEventHandler within;
+  RuntimeEventHandler nested = [](RuntimeObject* self) { EXPECT_TRUE(CallApplication(within, self).raised); };
+  within = raising;
+  auto check = [&] {
+    EXPECT_TRUE(CallApplication(raising, first.get()).raised);
+    EXPECT_FALSE(CallApplication(catching, first.get()).raised);
+  };
+  check();  // nobody catches it
+  EXPECT_EQ(unhandled, 1);
+  EXPECT_FALSE(CallApplication(nested, first.get()).raised);
+  EXPECT_EQ(unhandled, 2);
+  CatchException([&] {
+    check();
+    check();  // the first one still waits
+  });
+  EXPECT_EQ(unhandled, 3);
 }
 
 TEST_F(Exceptions, AreShownToTheMonitorBeforeTheyAreDelivered) {

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
+#include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "runtime/ObjectModel/WeakReference.h"
 #include "runtime/alert.h"
 #include "runtime/memory.h"
 #include "strings/KOVAstring.h"
@@ -74,40 +76,65 @@ void Finalize(RuntimeObject* object) {
   OSfreelen(object, InstanceSize(itsClass));
 }
 
+}  // namespace
+
 // Objects whose last reference goes while another is being finalized wait here instead of in the list of all, so that
 // releasing a long chain needs no deep stack, and no memory. The newest goes first.
-bool finalizing;
-RuntimeObject* waiting;
+struct Finalizing {
+  RuntimeObject* waiting = nullptr;
+  Finalizing *next = nullptr, *previous = nullptr;
+};
 
-void FinalizeWaiting() {
-  while (RuntimeObject* object = waiting) {
-    waiting = object->next;
-    Link(object);
+namespace {
+Finalizing* underWay;  // all, the newest first; others wait in other threads, and around destructors and events
+
+RuntimeObject* TakeWaiting(Finalizing& finalizing) {  // null: there is none
+  RuntimeObject* object = finalizing.waiting;
+  if (!object) return nullptr;
+  finalizing.waiting = object->next;
+  Link(object);
+  return object;
+}
+
+void FinalizeWithReleases(RuntimeObject* object) {
+  Finalizing own{.next = underWay};
+  if (own.next) own.next->previous = &own;
+  running.finalizing = underWay = &own;
+  do {
     Finalize(object);
+  } while ((object = TakeWaiting(own)));
+  running.finalizing = nullptr;
+  (own.previous ? own.previous->next : underWay) = own.next;
+  if (own.next) own.next->previous = own.previous;
+}
+
+bool KeepsItself(RuntimeObject* object) {
+  for (RuntimeClass* each = object->runtimeClass; each; each = each->super) {
+    if (!each->destructor) continue;
+    each->destructor(object);
+    if (object->referenceCount > 1) return true;
   }
-  finalizing = false;
+  return false;
 }
 
 // The last reference is gone. A destructor that keeps the object ends the chain: the object lives on.
 void Destroy(RuntimeObject* object) {
   object->referenceCount = 1;  // for the destructors, which may use it
-  for (RuntimeClass* each = object->runtimeClass; each; each = each->super) {
-    if (!each->destructor) continue;
-    each->destructor(object);
-    if (object->referenceCount > 1) {
-      --object->referenceCount;
-      return;
-    }
-  }
-  object->referenceCount = 0;
-  if (finalizing) {
+  // They may run for long, even show a dialog: what they release doesn't wait for the object that is being finalized.
+  Finalizing* outer = std::exchange(running.finalizing, nullptr);
+  bool livesOn = KeepsItself(object);
+  running.finalizing = outer;
+  --object->referenceCount;
+  if (livesOn) return;
+
+  if (object->marks & kWatched) ForgetWeakReferences(object);
+  object->marks |= kDead;
+  if (outer) {
     Unlink(object);
-    object->next = std::exchange(waiting, object);
+    object->next = std::exchange(outer->waiting, object);
     return;
   }
-  finalizing = true;
-  Finalize(object);
-  FinalizeWaiting();
+  FinalizeWithReleases(object);
 }
 }  // namespace
 
@@ -120,8 +147,12 @@ RuntimeClass* FindClass(const char* name) {
 uint32_t ObjectListChanges() { return objectListChanges; }
 
 void FinishReleases() {
-  finalizing = true;
-  FinalizeWaiting();
+  running.finalizing = nullptr;
+  for (Finalizing* each = underWay; each;) {
+    RuntimeObject* object = TakeWaiting(*each);
+    if (object) FinalizeWithReleases(object);
+    each = object ? underWay : each->next;  // any may have ended meanwhile
+  }
 }
 
 RuntimeClass* NewClass(ClassTables tables) {

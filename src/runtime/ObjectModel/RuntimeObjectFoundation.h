@@ -46,9 +46,21 @@ inline RuntimeInterfaceEntry* Interfaces(RuntimeClass* itsClass) {  // interface
 }
 RuntimeObject* NewObject(RuntimeClass* itsClass);
 
+// The library's notes in an object's `marks`.
+enum : uint32_t {
+  kDead = 1,     // its destructors have run: no event reaches it, though its finalizers may still wait
+  kWatched = 2,  // weak references point to it
+  kClosed = 4    // see SetClosed
+};
+inline bool IsDead(const RuntimeObject* object) { return object->marks & kDead; }
+
+// For a control that is closed while its window stays: whoever called the application on its behalf learns that there
+// is nothing left to go on with (`gone`, see Event.h).
+inline void SetClosed(RuntimeObject* control) { control->marks |= kClosed; }
+
 uint32_t ObjectListChanges();  // grows whenever an object joins or leaves the list of all
 
-void FinishReleases();  // of what a finalizer released that never returns, because the process ends in it
+void FinishReleases();  // of what finalizers released that never return, because the process ends in them
 
 RuntimeClass* FindClass(const char* name);  // the newest registered class of that name, regardless of case; or null
 }  // namespace qz

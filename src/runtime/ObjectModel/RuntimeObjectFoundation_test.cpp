@@ -5,11 +5,15 @@
 #include <string>
 #include <vector>
 
+#include "qzruntime/runtime/ClassLib/RuntimeThread.h"
+#include "runtime/CallApplication.h"
+#include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "strings/KOVAstring.h"
 #include "support/Alerts.h"
 #include "support/Caught.h"
 #include "support/Memory.h"
+#include "support/Threads.h"
 
 namespace qz {
 namespace {
@@ -81,6 +85,55 @@ TEST(Objects, ReleasedWhileAnotherIsFinalized) {
   RuntimeUnlockObject(chain(3));
   EXPECT_EQ(log, "D1D2F1D3F2F3");
   RuntimeUnlockObject(chain(300'000));  // needs no deep stack
+}
+
+// Only the owner's own fields wait for it, not what other code releases meanwhile.
+TEST(Objects, ReleasedByOthersWhileOneIsFinalized) {
+  static RuntimeClass* plain = [] {
+    RuntimeClass* made = NewClass("Plain");
+    made->finalizer = [](RuntimeObject*) { log += "."; };
+    return made;
+  }();
+  static void (*meanwhile)();
+  static RuntimeClass* field = [] {
+    RuntimeClass* made = NewClass("Field");
+    made->destructor = [](RuntimeObject*) { meanwhile(); };
+    made->finalizer = [](RuntimeObject*) { log += "F"; };
+    return made;
+  }();
+  static RuntimeObject* itsField;
+  static RuntimeClass* owner = [] {
+    RuntimeClass* made = NewClass("Owner");
+    made->finalizer = [](RuntimeObject*) {
+      itsField ? RuntimeUnlockObject(std::exchange(itsField, nullptr)) : meanwhile();
+      log += "O";
+    };
+    return made;
+  }();
+  static RuntimeEventHandler release = [](RuntimeObject*) { RuntimeUnlockObject(RuntimeNewObject(plain)); };
+  static Object thread;
+  thread = NewThread([] {
+    for (int i = 0; i < 3; ++i) release(nullptr), DispatchRuntimeThreads();
+  });
+  struct {
+    const char* what;
+    bool byField;
+    void (*meanwhile)();
+    const char* want;
+  } cases[] = {
+      {"a destructor", true, [] { release(nullptr), log += "d"; }, ".dOF"},
+      {"an event", false, [] { CallApplication(release, thread.get()), log += "e"; }, ".eO"},
+      {"another thread", false, [] { threadRun(thread.get()), LetThreadsRun(5), log += "t"; }, "...tO"},
+      {"another thread", true, [] { threadRun(thread.get()), LetThreadsRun(5), log += "t"; }, "...tOF"},
+  };
+  for (auto& c : cases) {
+    log.clear();
+    meanwhile = c.meanwhile;
+    if (c.byField) itsField = RuntimeNewObject(field);
+    RuntimeUnlockObject(RuntimeNewObject(owner));
+    EXPECT_EQ(log, c.want) << c.what;
+  }
+  thread = {};
 }
 
 TEST(Objects, DestructorThatKeepsItsObject) {

@@ -10,7 +10,7 @@ QZ_EXPORT void threadRun(RuntimeObject* thread); /* starts its Run event */
 QZ_EXPORT void ThreadSuspend(RuntimeObject* thread);
 QZ_EXPORT void ThreadResume(RuntimeObject* thread);
 QZ_EXPORT void ThreadSleep(RuntimeObject* thread, int32_t milliseconds, uint8_t wakeEarly);
-QZ_EXPORT void ThreadKill(RuntimeObject* thread); /* returns when it has ended */
+QZ_EXPORT void ThreadKill(RuntimeObject* thread); /* returns when it has ended, or left behind if it never leaves */
 
 QZ_EXPORT int32_t ThreadGetStackSize(RuntimeObject* thread, intptr_t parameter);
 QZ_EXPORT void ThreadSetStackSize(RuntimeObject* thread, intptr_t parameter, int32_t size);
