@@ -3,6 +3,7 @@
 void BenchObjects();
 void BenchExceptions();
 void BenchStrings();
+void BenchLoops();
 void BenchMaps();
 void BenchSearching();
 void BenchFields();
@@ -19,6 +20,7 @@ int main() {
   BenchObjects();
   BenchExceptions();
   BenchStrings();
+  BenchLoops();
   BenchMaps();
   BenchSearching();
   BenchFields();

@@ -28,9 +28,9 @@ typedef void (*RuntimeFunction)(void);
 /* ---- Text ---- */
 
 /* One block: this head, then the text area: a length byte (255 for longer texts), `length` bytes, a zero byte.
- * So `text` is a length-prefixed string and `text + 1` a zero-terminated one. Read-only while it is shared. */
+ * `text` is a length-prefixed string, `text + 1` a zero-terminated one. Write to it only while refCount is 1. */
 struct stringStorage {
-  uint32_t refCount;
+  uint32_t refCount; /* the two highest bits are marks of the library */
   unsigned char* text;
   uint32_t bufferSize; /* of the text area: the length asked for plus 2 */
   uint32_t length;     /* bytes, not characters */

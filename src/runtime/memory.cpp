@@ -1,5 +1,9 @@
 #include "runtime/memory.h"
 
+#include <malloc.h>
+#include <sys/mman.h>
+
+#include <algorithm>
 #include <cstdlib>
 #include <fstream>
 
@@ -14,7 +18,59 @@ uint8_t gInKnownMemoryAllocator;
 namespace qz {
 namespace {
 int64_t largeBlocks;
-}
+
+// Free blocks that the next requests can have, the last released one first.
+class KeptBlocks {
+ public:
+  void* Take(size_t size) {  // null where none fits well
+    for (size_t i = 0; i < count_; ++i) {
+      auto [block, room] = blocks_[i];
+      if (room < size || room / 2 > size) continue;
+      Remove(i);
+      ASAN_UNPOISON_MEMORY_REGION(block, room);
+      return block;
+    }
+    return nullptr;
+  }
+  bool Keep(void* block) {
+    size_t room = OSblocksize(block);
+    if (room < kSmallest || room > kMost) return false;
+    while (count_ == std::size(blocks_) || held_ + room > kMost) FreeOldest();
+    std::copy_backward(blocks_, blocks_ + count_, blocks_ + count_ + 1);
+    blocks_[0] = {block, room};
+    ++count_;
+    held_ += room;
+    ASAN_POISON_MEMORY_REGION(block, room);
+    return true;
+  }
+  bool FreeAll() {
+    bool hasAny = count_ > 0;
+    while (count_) FreeOldest();
+    return hasAny;
+  }
+
+ private:
+  static constexpr size_t kSmallest = 32 << 10, kMost = 64 << 20;
+  struct Block {
+    void* block;
+    size_t room;
+  };
+
+  void Remove(size_t i) {
+    held_ -= blocks_[i].room;
+    std::copy(blocks_ + i + 1, blocks_ + count_--, blocks_ + i);
+  }
+  void FreeOldest() {
+    auto [block, room] = blocks_[count_ - 1];
+    Remove(count_ - 1);
+    ASAN_UNPOISON_MEMORY_REGION(block, room);
+    free(block);
+  }
+
+  Block blocks_[32];
+  size_t count_ = 0, held_ = 0;
+} keptBlocks;
+}  // namespace
 
 namespace heap {
 FreeBlock* freeBlocks[(kLargestSmall + 7) / 8 + 1];
@@ -105,20 +161,35 @@ class Purger {
 
 namespace {
 int32_t Grow(int32_t) {
-  if (Purger::PurgeOne(nullptr)) return 1;
+  bool hasPurged = Purger::PurgeOne(nullptr);
+  if (keptBlocks.FreeAll() || hasPurged) return 1;
   if (gLastStandBlock && !gLostLastStand && !gInKnownMemoryAllocator) {
     OSfree(gLastStandBlock);
+    keptBlocks.FreeAll();
     gLastStandBlock = nullptr;
     gLostLastStand = 1;
   }
   return 0;  // also after giving up the reserve: the next request finds its room
+}
+
+// The system gives a large block page by page, when they are first used. In large pages that takes a fraction of the
+// time.
+void* AskSystem(size_t size) {
+  constexpr size_t kPage = 4096, kLargePage = 2 << 20;
+  void* block = malloc(size);
+  if (block && size >= 2 * kLargePage) {
+    size_t skipped = -reinterpret_cast<uintptr_t>(block) % kPage;
+    madvise(static_cast<char*>(block) + skipped, size - skipped, MADV_HUGEPAGE);
+  }
+  return block;
 }
 }  // namespace
 
 void* OSalloc(size_t size) {
   if (!size) return nullptr;
   for (;;) {
-    if (void* block = malloc(size)) {
+    void* block = keptBlocks.Take(size);
+    if (block || (block = AskSystem(size))) {
       ++largeBlocks;
       return block;
     }
@@ -129,8 +200,10 @@ void* OSalloc(size_t size) {
 void OSfree(void* block) {
   if (!block) return;
   --largeBlocks;
-  free(block);
+  if (!keptBlocks.Keep(block)) free(block);
 }
+
+size_t OSblocksize(void* block) { return malloc_usable_size(block); }
 
 void* OSresize(void* block, size_t size) {
   for (;;) {

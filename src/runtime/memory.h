@@ -3,6 +3,9 @@
 // Everything that compiled code can see lives in blocks from here. Blocks of 1 to 252 bytes come from free lists, one
 // for each size in words of 8 bytes; larger ones from the system. A block from OSalloclen is released with the size
 // that was asked for. Null means that there is no memory, or that 0 bytes were asked for.
+//
+// Of large blocks those that were released last are kept, up to 64 MB: long texts and pictures are made and dropped
+// again and again, and the system clears the pages of every block that it gives.
 #pragma once
 #include <sanitizer/asan_interface.h>
 
@@ -14,8 +17,9 @@ namespace qz {
 [[nodiscard]] void* OSalloc(size_t size);
 void OSfree(void* block);
 [[nodiscard]] void* OSresize(void* block, size_t size);  // it may move; null, and it stays, without memory
-void* OSshrink(void* block, size_t size);  // gives back what is behind `size`; the block may move
-int64_t CountLargeBlocks();                // live blocks from OSalloc
+void* OSshrink(void* block, size_t size);                // gives back what is behind `size`; the block may move
+size_t OSblocksize(void* block);                         // what a block from OSalloc has room for
+int64_t CountLargeBlocks();                              // live blocks from OSalloc
 
 namespace heap {
 constexpr size_t kLargestSmall = 252;

@@ -10,6 +10,8 @@
 #include "strings/TextEncodingUtil.h"
 #include "strings/TextKind.h"
 #include "strings/bytetext.h"
+#include "strings/collecting.h"
+#include "strings/remembered.h"
 
 const uint32_t kEncodingMacRoman = qz::kMacRoman;
 const uint32_t kEncodingUTF16 = qz::kUTF16;
@@ -24,25 +26,26 @@ namespace qz {
 namespace {
 constexpr char kFile[] = "KOVAstring";
 
-char* Text(stringStorage* storage) { return reinterpret_cast<char*>(storage + 1) + 1; }
-
 void SetLength(stringStorage* storage, size_t length) {
   storage->length = static_cast<uint32_t>(length);
   Text(storage)[-1] = static_cast<char>(std::min<size_t>(length, 255));
   Text(storage)[length] = 0;
 }
 
-inline stringStorage* Allocate(size_t length) {  // more than 0
-  size_t room = length + 2;
-  void* block = length <= kLongestText ? OSalloclen(sizeof(stringStorage) + room) : nullptr;
-  if (!block) return RaiseOutOfMemory();
+inline stringStorage* Format(void* block, size_t length) {
   auto* made = static_cast<stringStorage*>(block);
   made->refCount = 1;
   made->text = reinterpret_cast<unsigned char*>(made + 1);
-  made->bufferSize = static_cast<uint32_t>(room);
+  made->bufferSize = static_cast<uint32_t>(length + 2);
   made->encoding = kUnknownEncoding;
   SetLength(made, length);
   return made;
+}
+
+inline stringStorage* Allocate(size_t length) {  // more than 0
+  void* block = length <= kLongestText ? OSalloclen(StorageSize(length)) : nullptr;
+  if (!block) return RaiseOutOfMemory();
+  return Format(block, length);
 }
 
 // As memcpy, whose call alone takes longer than copying a short text.
@@ -58,20 +61,21 @@ inline void Copy(char* to, const char* from, size_t length) {
   }
 }
 
-stringStorage* Join(std::string_view first, std::string_view second, uint32_t encoding) {
-  stringStorage* joined = Allocate(first.size() + second.size());
+inline stringStorage* Join(stringStorage* first, stringStorage* second, uint32_t encoding) {  // neither is empty
+  size_t length = size_t{first->length} + second->length;
+  if (length >= kShortestCollected) return JoinCollected(first, second, encoding);
+  stringStorage* joined = Allocate(length);
   if (!joined) return nullptr;
   joined->encoding = encoding;
-  Copy(Text(joined), first.data(), first.size());
-  Copy(Text(joined) + first.size(), second.data(), second.size());
+  Copy(Text(joined), Text(first), first->length);
+  Copy(Text(joined) + first->length, Text(second), second->length);
   return joined;
 }
 
 // Apart from AddTexts, to keep that light.
 [[gnu::noinline]] stringStorage* JoinDifferent(stringStorage* first, stringStorage* second) {
-  string a(first), b(second);
-  uint32_t encoding = ConvertToSameEncoding(a, b);
-  return Join(a.Bytes(), b.Bytes(), encoding);
+  TextPair both = ConvertToSameEncoding(string(first), string(second));
+  return Join(both.first.storage(), both.second.storage(), both.encoding);
 }
 
 int CompareBytes(std::string_view a, std::string_view b, uint32_t) { return ustrcmp(a, b); }
@@ -91,12 +95,11 @@ int CompareLetters(std::string_view a, std::string_view b, uint32_t encoding) {
   return a.size() < b.size() ? -1 : a.size() > b.size();
 }
 
-int CompareTexts(const string& a, const string& b, int (*compare)(std::string_view, std::string_view, uint32_t)) {
+int CompareTogether(const string& a, const string& b, int (*compare)(std::string_view, std::string_view, uint32_t)) {
   if (a.storage() == b.storage()) return 0;
   if (a.Encoding() == b.Encoding()) return compare(a.Bytes(), b.Bytes(), a.Encoding());
-  string first = a, second = b;
-  uint32_t encoding = ConvertToSameEncoding(first, second);
-  return compare(first.Bytes(), second.Bytes(), encoding);
+  TextPair both = ConvertToSameEncoding(a, b);
+  return compare(both.first.Bytes(), both.second.Bytes(), both.encoding);
 }
 
 // `length` bytes from `start`, which are there.
@@ -114,13 +117,19 @@ bool IsBlank(std::string_view character) {
 
 stringStorage* NewStorage(size_t length) { return length ? Allocate(length) : nullptr; }
 
-void DeleteStorage(stringStorage* storage) { OSfreelen(storage, sizeof(stringStorage) + storage->bufferSize); }
+stringStorage* MakeStorage(void* block, size_t length) { return Format(block, length); }
+
+void DeleteStorage(stringStorage* storage) {
+  if (storage->refCount & kRemembered) ForgetText(storage);
+  if (storage->refCount & kCollected && KeepsBlock(storage)) return;
+  OSfreelen(storage, sizeof(stringStorage) + storage->bufferSize);
+}
 
 stringStorage* AddTexts(stringStorage* first, stringStorage* second) {
   if (!Length(second)) return AddReference(first);
   if (!Length(first)) return AddReference(second);
   if (first->encoding != second->encoding) return JoinDifferent(first, second);
-  return Join(Bytes(first), Bytes(second), first->encoding);
+  return Join(first, second, first->encoding);
 }
 
 string::string(std::string_view bytes, uint32_t encoding) : storage_(NewStorage(bytes.size())) {
@@ -213,10 +222,14 @@ bool string::ContainsOnlyASCII() const {
 string& string::operator+=(const string& added) {
   if (added.empty()) return *this;
   if (empty()) return *this = added;
-  string tail = added;
-  uint32_t encoding = ConvertToSameEncoding(*this, tail);
-  Append(tail.Bytes());
-  Label(encoding);
+  if (Encoding() == added.Encoding()) {
+    Append(added.Bytes());
+    return *this;
+  }
+  TextPair both = ConvertToSameEncoding(*this, added);
+  *this = std::move(both.first);
+  Append(both.second.Bytes());
+  Label(both.encoding);
   return *this;
 }
 
@@ -246,7 +259,7 @@ void string::Append(std::string_view bytes) {
 
 void string::Shorten(size_t length) {
   if (length == Length()) return;
-  size_t size = sizeof(stringStorage) + length + 2;
+  size_t size = StorageSize(length);
   if (size <= heap::kLargestSmall) {
     *this = string(Bytes().substr(0, length), Encoding());
     return;
@@ -270,8 +283,8 @@ char& string::MutableChar(int position) {
   return storage_ ? Text(storage_)[position] : scratch;
 }
 
-int string::Compare(const string& other) const { return CompareTexts(*this, other, CompareLetters); }
-int string::CompareWithCase(const string& other) const { return CompareTexts(*this, other, CompareBytes); }
+int string::Compare(const string& other) const { return CompareTogether(*this, other, CompareLetters); }
+int string::CompareWithCase(const string& other) const { return CompareTogether(*this, other, CompareBytes); }
 int string::CompareWithCase(const char* other) const { return ustrcmp(Bytes(), other); }
 
 string operator+(const string& first, const string& second) {

@@ -24,13 +24,22 @@ constexpr uint32_t kUTF32 = 0x0C000100;
 // Storages. All take null.
 constexpr size_t kLongestText = 0x7FFFFFFF;
 [[nodiscard]] stringStorage* NewStorage(size_t length);  // one reference, unlabelled, text bytes not set; null for 0
-void DeleteStorage(stringStorage* storage);              // whose last reference is gone
+stringStorage* MakeStorage(void* block, size_t length);  // the same in a block that has the room
+constexpr size_t StorageSize(size_t length) { return sizeof(stringStorage) + length + 2; }
+void DeleteStorage(stringStorage* storage);  // whose last reference is gone
+inline char* Text(stringStorage* storage) { return reinterpret_cast<char*>(storage + 1) + 1; }  // to fill a new one
+
+// The highest bits of the count are no references. They mark texts of which something is known that holds only as long
+// as nobody writes to them in place, and nobody does, since they count as shared.
+constexpr uint32_t kRemembered = 0x80000000;  // see remembered.h
+constexpr uint32_t kCollected = 0x40000000;   // see collecting.h
+constexpr uint32_t kTextMarks = kRemembered | kCollected;
 inline stringStorage* AddReference(stringStorage* storage) {
   if (storage) ++storage->refCount;
   return storage;
 }
 inline void RemoveReference(stringStorage* storage) {
-  if (storage && --storage->refCount == 0) DeleteStorage(storage);
+  if (storage && (--storage->refCount & ~kTextMarks) == 0) DeleteStorage(storage);
 }
 inline uint32_t Length(const stringStorage* storage) { return storage ? storage->length : 0; }
 inline const char* CString(const stringStorage* storage) {
@@ -104,7 +113,7 @@ class string {
 
   // Below, at or above 0. Texts of two known encodings are compared in one that holds both. The order is that of the
   // bytes' values, 0x80 and up behind ASCII, and a text comes before those that it begins.
-  int Compare(const string& other) const;  // without regard to case
+  int Compare(const string& other) const;  // of names, without regard to case; comparison.h has the other meaning
   int CompareWithCase(const string& other) const;
   int CompareWithCase(const char* other) const;
 

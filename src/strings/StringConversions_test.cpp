@@ -67,8 +67,8 @@ TEST(WString, HoldsUnitsInTheMachinesOrder) {
                {string("a€😀", kUTF8), u"a€😀"},
                {string("\x8E", kUnknownEncoding), u"é"},
                {string("\0a\0", kUTF16), u""},
-               {string("a\xE0", 5), u"a\uFFFD"},  // nobody knows this encoding
-               {"caf\x8E", u"café"},              // as C strings come
+               {string("a\xE0", 23), u"a\uFFFD"},  // nobody knows this encoding
+               {"caf\x8E", u"café"},               // as C strings come
                {"café", u"café"}};
   for (auto& c : cases) {
     uint16_t* made = StringToWString(c.text.storage());

@@ -10,6 +10,7 @@
 #include "qzruntime/strings/basicstr.h"
 #include "strings/TextEncodingUtil.h"
 #include "strings/bytetext.h"
+#include "strings/characters.h"
 #include "strings/lettercase.h"
 #include "strings/unicode.h"
 
@@ -45,20 +46,24 @@ int64_t FindBytes(int64_t start, std::string_view source, std::string_view find)
   return found < 0 ? -1 : from + found;
 }
 
+// The first match at or behind a byte of a text; -1 when there is none.
+int64_t Find(const string& text, const string& find, size_t start) {
+  if (start >= text.Length()) return -1;
+  TextSearch search(text.Bytes(), text.Encoding(), find);
+  if (KindOf(text) == TextKind::kDoubleByte) search.GoTo(CharacterAt(text.storage(), start).begin);
+  return search.Next(start);
+}
+
 // In characters, except in double-byte text.
 int64_t FindText(int64_t start, const string& source, const string& find) {
   if (source.empty()) return -1;
   if (find.empty()) return start;
   start = std::max<int64_t>(start, 0);
-  string text = NeedsUTF16(source.Encoding()) ? source.GetUTF16String() : source, what = find;
-  ConvertToSameEncoding(text, what);
-  TextSearch search(text, what);
-  bool isUTF8 = search.kind() == TextKind::kUTF8;
-  int unitSize = search.kind() == TextKind::kUTF16 ? 2 : 1;
-  size_t from = isUTF8 ? AdvanceUTF8(text.Bytes(), 0, start) : start * unitSize;
-  int64_t found = search.Next(from);
-  if (found < 0) return -1;
-  return isUTF8 ? start + CountUTF8(text.Bytes().substr(from, found - from)) : found / unitSize;
+  TextPair both = ConvertToSameEncoding(source, find, Unlabelled::kRead);
+  stringStorage* text = both.first.storage();
+  bool countsCharacters = both.kind != TextKind::kDoubleByte;
+  int64_t found = Find(both.first, both.second, countsCharacters ? CharacterStart(text, start) : start);
+  return found < 0 || !countsCharacters ? found : CharacterAt(text, found).number;
 }
 }  // namespace
 
@@ -74,16 +79,16 @@ bool ConvertWhole(string& text, uint32_t encoding) {
   return true;
 }
 
-TextSearch::TextSearch(const string& source, const string& find)
-    : source_(source), find_(find), kind_(KindOf(source)), tables_(SelectCharTables(source.Encoding())) {
-  bool shareBytes = CommonEncoding(source_.Encoding(), find_.Encoding(), false) != kUnknownEncoding;
-  if (!shareBytes && !ConvertWhole(find_, source_.Encoding())) return;
-  text_ = source_.Bytes();
+TextSearch::TextSearch(std::string_view text, uint32_t encoding, const string& find)
+    : encoding_(encoding), find_(find), kind_(KindOf(encoding)), tables_(SelectCharTables(encoding)) {
+  bool shareBytes = CommonEncoding(encoding, find_.Encoding(), false) != kUnknownEncoding;
+  if (!shareBytes && !ConvertWhole(find_, encoding)) return;
+  text_ = text;
   what_ = find_.Bytes();
   if (kind_ == TextKind::kUTF16) what_.remove_suffix(what_.size() % 2);
   if (what_.empty()) return;
   if (kind_ == TextKind::kDoubleByte) {
-    UseCapitals();
+    UseCapitals(0);
   } else {
     size_t half = (what_.size() + 1) / 2;
     first_ = TakeSample(0, half);
@@ -91,12 +96,37 @@ TextSearch::TextSearch(const string& source, const string& find)
   }
 }
 
-void TextSearch::UseCapitals() {
-  find_ = Uppercase(string(what_, source_.Encoding()));
-  source_ = Uppercase(source_);
-  text_ = source_.Bytes();
+void TextSearch::GoTo(size_t character) {
+  character_ = pieceStart_ = character;
+  piece_ = string();
+}
+
+void TextSearch::UseCapitals(size_t start) {
+  find_ = Uppercase(string(what_, encoding_));
   what_ = find_.Bytes();
   inCapitals_ = true;
+  pieceStart_ = start;
+}
+
+int64_t TextSearch::NextInCapitals(size_t start) {
+  start = std::max(start, pieceStart_);  // before that there is no match any more
+  for (;;) {
+    size_t pieceEnd = pieceStart_ + piece_.Length();
+    if (start + what_.size() <= pieceEnd) {
+      int64_t found = FindBytes(start - pieceStart_, piece_.Bytes(), what_);
+      while (found >= 0 && !IsWhole(pieceStart_ + found)) found = FindBytes(found + 1, piece_.Bytes(), what_);
+      if (found >= 0) return pieceStart_ + found;
+      start = pieceEnd + 1 - what_.size();
+    }
+    if (start + what_.size() > text_.size()) return -1;
+    WalkTo(start);
+    pieceStart_ = kind_ == TextKind::kDoubleByte ? character_ : start;
+    if (kind_ == TextKind::kUTF16) pieceStart_ += start % 2;
+    start = std::max(start, pieceStart_);
+    pieceSize_ = std::min<size_t>(pieceSize_ * 2, 1 << 16);
+    piece_ = Uppercase(string(text_.substr(pieceStart_, pieceSize_ + 2 * what_.size()), encoding_));
+    if (piece_.empty()) return -1;  // the end, or no memory
+  }
 }
 
 TextSearch::Sample TextSearch::TakeSample(size_t begin, size_t end) const {
@@ -127,6 +157,15 @@ uint8_t TextSearch::CaseBits(size_t at) const {
   return tables_.caseBits[byte];
 }
 
+size_t TextSearch::CharacterEnd(size_t character) const {
+  return std::min(character + 1 + tables_.leadByte[static_cast<uint8_t>(text_[character])], text_.size());
+}
+
+void TextSearch::WalkTo(size_t at) {
+  if (kind_ == TextKind::kDoubleByte)
+    while (character_ < at) character_ = CharacterEnd(character_);
+}
+
 bool TextSearch::IsWhole(size_t at) {
   size_t end = at + what_.size();
   switch (kind_) {
@@ -135,13 +174,10 @@ bool TextSearch::IsWhole(size_t at) {
     case TextKind::kUTF16:
       return at % 2 == 0;
     case TextKind::kDoubleByte: {
-      auto next = [&](size_t character) {
-        return std::min(character + 1 + tables_.leadByte[static_cast<uint8_t>(text_[character])], text_.size());
-      };
-      while (character_ < at) character_ = next(character_);
+      WalkTo(at);
       if (character_ != at) return false;
-      size_t last = character_;
-      while (last < end) last = next(last);
+      size_t last = at;
+      while (last < end) last = CharacterEnd(last);
       return last == end;
     }
     default:
@@ -159,11 +195,7 @@ bool TextSearch::HasSameCapitals(size_t at) const {
 
 int64_t TextSearch::Next(size_t start) {
   if (what_.empty() || start + what_.size() > text_.size()) return -1;
-  if (inCapitals_) {
-    int64_t found = FindBytes(start, text_, what_);
-    while (found >= 0 && !IsWhole(found)) found = FindBytes(found + 1, text_, what_);
-    return found;
-  }
+  if (inCapitals_) return NextInCapitals(start);
   size_t end = text_.size() - what_.size() + 1;  // of the places where it can begin
   if (end < 16) {
     auto has = [&](const Sample& sample, size_t at) {
@@ -188,8 +220,8 @@ int64_t TextSearch::Next(size_t start) {
       if (!IsWhole(place)) continue;
       if (HasSameCapitals(place)) return place;
       compared_ += what_.size();
-      if (compared_ / 16 > text_.size() && (kind_ != TextKind::kSingleByte || ContainsASCII(source_.Encoding()))) {
-        UseCapitals();
+      if (compared_ / 16 > text_.size() && (kind_ != TextKind::kSingleByte || ContainsASCII(encoding_))) {
+        UseCapitals(place);
         return Next(place + 1);
       }
     }
@@ -199,7 +231,7 @@ int64_t TextSearch::Next(size_t start) {
 
 int InStr(int start, const string& source, const string& find) {
   if (source.empty()) return -1;
-  return find.empty() ? start : TextSearch(source, find).Next(std::max(start, 0));
+  return find.empty() ? start : Find(source, find, std::max(start, 0));
 }
 int InStrB(int start, const string& source, const string& find) {
   return FindBytes(start, source.Bytes(), find.Bytes());
@@ -213,12 +245,11 @@ QZ_EXPORT int32_t StringExtendsInStr(stringStorage* source, int32_t start, strin
 }
 
 QZ_EXPORT int32_t StringDBCSInStr(int32_t start, stringStorage* source, stringStorage* find) {
-  if (!SelectFontCharTables().doubleByte || KindOf(source) != TextKind::kDoubleByte)
+  if (!SelectFontCharTables().doubleByte || KindOf(source) != TextKind::kDoubleByte || !Length(find))
     return StringInStr(start, source, find);
-  size_t from = DBCSCharStart(SelectCharTables(EncodingOf(source)), Bytes(source), start);
-  int found = InStr(static_cast<int>(from) - 1, string(source), string(find));
-  if (found < 0) return 0;
-  return std::min(StringDBCSLen(left(string(source), found).storage()) + 1, StringDBCSLen(source));
+  size_t from = CharacterStart(source, int64_t{start} - 1);
+  int found = InStr(static_cast<int>(from), string(source), string(find));
+  return found < 0 ? 0 : CharacterAt(source, found).number + 1;
 }
 
 QZ_EXPORT int32_t StringInStrB(int32_t start, stringStorage* source, stringStorage* find) {

@@ -19,13 +19,15 @@ int InStrB(int start, const string& source, const string& find);  // the same by
 // length: the case of a character doesn't change its size.
 class TextSearch {
  public:
-  // `find` is brought into the source's encoding. Where that lacks one of its characters, there is no match. ASCII
-  // shares its bytes with the others: C strings carry that label, whatever they hold.
-  TextSearch(const string& source, const string& find);
+  // The text is borrowed. `find` is brought into its encoding; where that lacks one of its characters, there is no
+  // match. ASCII shares its bytes with the others: C strings carry that label, whatever they hold.
+  TextSearch(std::string_view text, uint32_t encoding, const string& find);
 
   int64_t Next(size_t start);  // the first match at or behind `start`, which never goes back
   size_t matchLength() const { return what_.size(); }
-  TextKind kind() const { return kind_; }
+
+  // From here on, where a character begins. That spares double-byte text the walk from its beginning.
+  void GoTo(size_t character);
 
  private:
   // A byte of `find`. In a match the byte there equals it, apart from bits that tell the case.
@@ -37,17 +39,25 @@ class TextSearch {
   uint8_t CaseBits(size_t at) const;
   bool IsWhole(size_t at);  // a match there would begin and end with a character
   bool HasSameCapitals(size_t at) const;
-  void UseCapitals();
+  void UseCapitals(size_t start);
+  int64_t NextInCapitals(size_t start);
+  void WalkTo(size_t at);  // to the first character there or behind
+  size_t CharacterEnd(size_t character) const;
 
-  string source_, find_;
-  std::string_view text_, what_;
+  std::string_view text_;
+  uint32_t encoding_;
+  string find_;
+  std::string_view what_;
   TextKind kind_;
   const CharTables& tables_;
   Sample first_{}, second_{};  // few places have both
   size_t character_ = 0;       // the last one in double-byte text that was walked to
 
-  // Comparing takes too long where texts repeat themselves: then, and in double-byte text, both are put in capitals.
+  // Comparing takes too long where texts repeat themselves. Then, and in double-byte text, both are put in capitals:
+  // the text piece by piece, as far as it is searched.
   size_t compared_ = 0;
   bool inCapitals_ = false;
+  string piece_;
+  size_t pieceStart_ = 0, pieceSize_ = 32;
 };
 }  // namespace qz

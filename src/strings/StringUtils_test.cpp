@@ -150,7 +150,7 @@ TEST(TextSearch, FindsEveryMatchAndNothingElse) {
     };
     for (int run = 0; run < 400; ++run) {
       string source = make(random() % (run % 2 ? 20 : 200)), find = make(1 + random() % 4);
-      TextSearch search(source, find);
+      TextSearch search(source.Bytes(), source.Encoding(), find);
       std::vector<int64_t> matches;
       for (size_t at = 0; at < source.Length(); ++at)
         if (IsMatch(source, left(find, search.matchLength()), at)) matches.push_back(at);
@@ -168,7 +168,8 @@ TEST(TextSearch, ManagesTextsThatRepeatThemselves) {
   while (repeated.size() < 6000) repeated += "ab";
   string find(repeated.substr(0, 200) + "aa", kUTF8), source(repeated + "aAb" + repeated + "AAb", kUTF8);
   for (uint32_t encoding : {kASCII, kUTF8, kUTF16}) {
-    TextSearch search(ConvertEncoding(source, encoding), find);
+    string text = ConvertEncoding(source, encoding);
+    TextSearch search(text.Bytes(), encoding, find);
     size_t unit = encoding == kUTF16 ? 2 : 1;
     EXPECT_EQ(search.Next(0), static_cast<int64_t>(5800 * unit));
     EXPECT_EQ(search.Next(5801 * unit), static_cast<int64_t>(11803 * unit));

@@ -9,36 +9,32 @@
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "runtime/memory.h"
 #include "strings/eightbytes.h"
+#include "strings/remembered.h"
 #include "strings/unicode.h"
 
 namespace qz {
 namespace {
-// A cache that gives way when memory is short. It holds its texts, so that their addresses can't be used again.
-class LastConversion : public purgableObject {
+// A text in another encoding. It gives way when memory is short.
+class Conversion : public purgableObject {
  public:
-  const string* Find(const string& text, uint32_t encoding) const {
-    bool known = source_.storage() == text.storage() && from_ == text.Encoding() && result_.Encoding() == encoding;
-    return known ? &result_ : nullptr;
+  explicit Conversion(const string& result) : result_(result) {
+    SetHeldBytes(result.Length());
+    LinkObject();
   }
-  void Remember(const string& source, const string& result) {
-    size_t bytes = size_t{source.Length()} + result.Length();
-    if (bytes > PurgeBudget() / 4) return;
-    source_ = source;
-    from_ = source.Encoding();
-    result_ = result;
-    SetHeldBytes(bytes);
+  bool IsFor(uint32_t encoding) const { return result_.Encoding() == encoding && !result_.empty(); }
+  const string& result() {
     MarkUsed();
+    return result_;
   }
 
  private:
   bool purge() override {
-    if (source_.empty()) return false;
-    source_ = result_ = string();
+    if (result_.empty()) return false;
     SetHeldBytes(0);
+    result_ = string();
     return true;
   }
-  string source_, result_;
-  uint32_t from_ = kASCII;  // plug-ins relabel texts in place
+  string result_;
 };
 
 void SetLength(string& text, size_t length, size_t secondZero) {  // of a text that nobody shares yet
@@ -71,15 +67,15 @@ string ConvertEncoding(const string& text, uint32_t encoding) {
   if (text.empty() || text.Encoding() == encoding || text.Encoding() == kUnknownEncoding ||
       encoding == kUnknownEncoding)
     return text;
-  static auto& last = *new LastConversion;
-  if (const string* known = last.Find(text, encoding)) return *known;
+  static auto& remembered = *new Remembered<Conversion>;
+  if (Conversion* known = remembered.Find(text.storage(), encoding)) return known->result();
   uint32_t from = text.Encoding();
   bool isASCII = ContainsASCII(from) && ContainsOnlyLowBytes(text.CString(), text.Length());
   if (isASCII) from = kASCII;
   bool sharesBytes = from == kASCII && ContainsASCII(encoding);
   if (!isASCII) from = EncodingToRead(text);
   string result = sharesBytes ? string(text.Bytes(), encoding) : ConvertText(text, from, encoding);
-  if (result.Encoding() == encoding) last.Remember(text, result);
+  if (result.Encoding() == encoding && result.Length() <= PurgeBudget() / 4) remembered.Add(text.storage(), result);
   return result;
 }
 
@@ -94,18 +90,26 @@ uint32_t CommonEncoding(uint32_t first, uint32_t second, bool allowUnicode) {
   return hasUTF16 && !hasUTF8 ? kUTF16 : kUTF8;
 }
 
-uint32_t ConvertToSameEncoding(string& first, string& second) {
-  if (first.empty()) return second.Encoding();
-  if (second.empty() || first.Encoding() == second.Encoding()) return first.Encoding();
-  if (first.Encoding() == kUnknownEncoding || second.Encoding() == kUnknownEncoding) return kUnknownEncoding;
-  uint32_t common = CommonEncoding(first.Encoding(), second.Encoding(), false);
-  if (common != kUnknownEncoding) return common;
-  common = CommonEncoding(first.Encoding(), second.Encoding(), true);
-  string a = ConvertEncoding(first, common), b = ConvertEncoding(second, common);
-  if (a.Encoding() != common || b.Encoding() != common) return kUnknownEncoding;  // nobody knows one, or no memory
-  first.swap(a);
-  second.swap(b);
-  return common;
+uint32_t EncodingForBoth(uint32_t first, uint32_t second) {
+  uint32_t common = CommonEncoding(first, second, false);
+  return common == kUnknownEncoding && CanConvertText(first, second) ? CommonEncoding(first, second, true) : common;
+}
+
+TextPair ConvertToSameEncoding(const string& first, const string& second, Unlabelled unlabelled) {
+  auto pair = [&](uint32_t encoding) { return TextPair{first, second, encoding, KindOf(encoding)}; };
+  uint32_t a = (first.empty() ? second : first).Encoding(), b = (second.empty() ? first : second).Encoding();
+  uint32_t common = EncodingForBoth(a, b);
+  bool isOneUnlabelled = a != b && (a == kUnknownEncoding || b == kUnknownEncoding);
+  if (isOneUnlabelled && unlabelled == Unlabelled::kRead && !(ContainsASCII(a) && ContainsASCII(b))) common = kUTF16;
+  if (NeedsUTF16(common)) common = kUTF16;
+  TextPair converted = pair(common);
+  for (string* text : {&converted.first, &converted.second}) {
+    if (text->empty() || common == kUnknownEncoding || CommonEncoding(text->Encoding(), common, false) == common)
+      continue;
+    *text = common == kUTF16 ? text->GetUTF16String() : ConvertEncoding(*text, common);
+    if (text->Encoding() != common) return pair(kUnknownEncoding);  // no memory
+  }
+  return converted;
 }
 
 uint32_t EncodingToRead(const string& text) {

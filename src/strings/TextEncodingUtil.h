@@ -2,10 +2,11 @@
 #pragma once
 #include "platform/toolbox/TextEncodingConverter.h"
 #include "strings/KOVAstring.h"
+#include "strings/TextKind.h"
 
 namespace qz {
 // The text in that encoding. Comes back as it is when either encoding is unknown or there is no such conversion. The
-// last result is remembered, so that a label which is converted at each redraw costs nothing.
+// last results are remembered, so that a label which is converted at each redraw costs nothing.
 string ConvertEncoding(const string& text, uint32_t encoding);
 
 // The same for bytes that are known to be in the first encoding, whatever their label; nothing is remembered.
@@ -14,8 +15,24 @@ string ConvertText(const string& text, uint32_t from, uint32_t to);
 // The encoding in which texts of these two can share their bytes; kEncodingUnknown when there is none.
 uint32_t CommonEncoding(uint32_t first, uint32_t second, bool allowUnicode);
 
-// Converts both to one encoding where they need it, and answers it; kEncodingUnknown when there is none.
-uint32_t ConvertToSameEncoding(string& first, string& second);
+// Two texts that are joined, compared or searched together.
+struct TextPair {
+  string first, second;
+  uint32_t encoding;  // of both; kEncodingUnknown where there is none: then their bytes are taken as they are
+  TextKind kind;
+};
+
+// What bytes without a label are beside a text whose characters aren't bytes: UTF-16, UTF-32 and the mail encodings.
+enum class Unlabelled {
+  kRaw,   // bytes, for joining and comparing
+  kRead,  // characters in the system's encoding, for searching and replacing, which would find halves otherwise
+};
+
+// Both in one encoding; each is converted only where it must be. What NeedsUTF16 becomes UTF-16.
+TextPair ConvertToSameEncoding(const string& first, const string& second, Unlabelled unlabelled = Unlabelled::kRaw);
+
+// Which encoding that is; kEncodingUnknown where one is unlabelled, or nobody knows how to convert one.
+uint32_t EncodingForBoth(uint32_t first, uint32_t second);
 
 // UTF-32 and the mail encodings make other characters of ASCII's bytes too. Such texts are searched, compared and
 // changed as UTF-16.

@@ -6,7 +6,7 @@
 
 namespace qz {
 namespace {
-constexpr uint32_t kJapaneseMail = 0x820, kHebrewMac = 5, kUTF16LittleEndian = 0x14000100;
+constexpr uint32_t kJapaneseMail = 0x820, kGeorgianMac = 23, kUTF16LittleEndian = 0x14000100;
 
 TEST(ConvertEncoding, ConvertsCopiesOrLeavesAlone) {
   using namespace std::literals;
@@ -23,8 +23,8 @@ TEST(ConvertEncoding, ConvertsCopiesOrLeavesAlone) {
       {string("caf\x8E", kUnknownEncoding), kUTF8, "caf\x8E", kUnknownEncoding},
       {string("caf\x8E", kMacRoman), kUnknownEncoding, "caf\x8E", kMacRoman},
       // Nobody knows this set, but ASCII is ASCII in it too.
-      {string("a\xE0", kHebrewMac), kUTF8, "a\xE0", kHebrewMac},
-      {string("abc", kHebrewMac), kUTF16, "\0a\0b\0c"sv, kUTF16},
+      {string("a\xE0", kGeorgianMac), kUTF8, "a\xE0", kGeorgianMac},
+      {string("abc", kGeorgianMac), kUTF16, "\0a\0b\0c"sv, kUTF16},
       // All bytes are below 0x80, but they are no ASCII text.
       {string("\x1B$BCf\x1B(B", kJapaneseMail), kUTF8, "中", kUTF8},
       {"abc", kUTF16LittleEndian, "a\0b\0c\0"sv, kUTF16LittleEndian},
@@ -91,12 +91,13 @@ TEST(ConvertToSameEncoding, ConvertsOnlyWhereItMust) {
       {roman, string("é", kUTF8), kUTF8, "é", "é"},
       {roman, string("\x20\xAC", kUTF16), kUTF16, std::string_view("\0\xE9", 2), "\x20\xAC"},
       {roman, string("\x8E", kUnknownEncoding), kUnknownEncoding, "\x8E", "\x8E"},
-      {string("\xE0", kHebrewMac), roman, kUnknownEncoding, "\xE0", "\x8E"},
+      {string("\xE0", kGeorgianMac), roman, kUnknownEncoding, "\xE0", "\x8E"},
   };
   for (auto& c : cases) {
-    EXPECT_EQ(ConvertToSameEncoding(c.first, c.second), c.encoding);
-    EXPECT_EQ(c.first.Bytes(), c.firstBytes);
-    EXPECT_EQ(c.second.Bytes(), c.secondBytes);
+    TextPair both = ConvertToSameEncoding(c.first, c.second);
+    EXPECT_EQ(both.encoding, c.encoding);
+    EXPECT_EQ(both.first.Bytes(), c.firstBytes);
+    EXPECT_EQ(both.second.Bytes(), c.secondBytes);
   }
 }
 

@@ -3,52 +3,24 @@
 #include <algorithm>
 
 #include "strings/TextKind.h"
+#include "strings/characters.h"
 #include "strings/unicode.h"
 
 namespace qz {
 namespace {
-size_t CountCharacters(std::string_view text, uint32_t encoding) {
-  switch (KindOf(encoding)) {
-    case TextKind::kUTF8:
-      return CountUTF8(text);
-    case TextKind::kUTF16:
-      return text.size() / 2;
-    case TextKind::kDoubleByte: {
-      const CharTables& tables = SelectCharTables(encoding);
-      size_t count = 0;
-      for (size_t i = 0; i < text.size(); i += 1 + tables.leadByte[static_cast<uint8_t>(text[i])]) ++count;
-      return count;
-    }
-    default:
-      return text.size();
-  }
-}
-
-// How many bytes that many characters take at the beginning or the end of a text; all where there are fewer.
-int32_t SizeOfFirst(int64_t count, std::string_view text, uint32_t encoding) {
+// How many bytes the last characters take; the whole text where there are fewer.
+size_t SizeOfLast(stringStorage* text, int64_t count) {
   if (count <= 0) return 0;
-  auto size = static_cast<int64_t>(text.size());
-  switch (KindOf(encoding)) {
+  int64_t length = Length(text);
+  switch (KindOf(text)) {
     case TextKind::kUTF8:
-      return AdvanceUTF8(text, 0, count);
+      return length - BackupUTF8(Bytes(text), length, count);
     case TextKind::kUTF16:
-      return std::min(count * 2, size);
+      return std::min(count * 2, length);
     case TextKind::kDoubleByte:
-      return std::min<int64_t>(DBCSCharEnd(SelectCharTables(encoding), text, count), size);
+      return length - CharacterStart(text, CountCharacters(text) - count);
     default:
-      return std::min(count, size);
-  }
-}
-
-int32_t SizeOfLast(int64_t count, std::string_view text, uint32_t encoding) {
-  if (count <= 0) return 0;
-  switch (KindOf(encoding)) {
-    case TextKind::kUTF8:
-      return text.size() - BackupUTF8(text, text.size(), count);
-    case TextKind::kDoubleByte:  // only a walk from the beginning finds its characters
-      return text.size() - SizeOfFirst(CountCharacters(text, encoding) - count, text, encoding);
-    default:
-      return SizeOfFirst(count, text, encoding);
+      return std::min(count, length);
   }
 }
 
@@ -56,24 +28,22 @@ uint8_t ByteAt(std::string_view text, size_t i) { return static_cast<uint8_t>(te
 }  // namespace
 
 QZ_EXPORT stringStorage* StringDBCSLeft(stringStorage* text, int32_t count) {
-  return left(string(text), SizeOfFirst(count, Bytes(text), EncodingOf(text))).Detach();
+  return left(string(text), CharacterStart(text, count)).Detach();
 }
 
 QZ_EXPORT stringStorage* StringDBCSRight(stringStorage* text, int32_t count) {
-  return right(string(text), SizeOfLast(count, Bytes(text), EncodingOf(text))).Detach();
+  return right(string(text), SizeOfLast(text, count)).Detach();
 }
 
 QZ_EXPORT stringStorage* StringDBCSMid2(stringStorage* text, int32_t start) {
-  return mid(string(text), SizeOfFirst(int64_t{start} - 1, Bytes(text), EncodingOf(text))).Detach();
+  return mid(string(text), CharacterStart(text, int64_t{start} - 1)).Detach();
 }
 
 QZ_EXPORT stringStorage* StringDBCSMid3(stringStorage* text, int32_t start, int32_t length) {
   // Places in front of the text use up the length: Mid("abc", 0, 2) is "a".
-  int64_t skipped = int64_t{start} - 1;
-  int64_t wanted = length + std::min<int64_t>(skipped, 0);
-  int32_t begin = SizeOfFirst(skipped, Bytes(text), EncodingOf(text));
-  int32_t size = SizeOfFirst(wanted, Bytes(text).substr(begin), EncodingOf(text));
-  return mid(string(text), begin, size).Detach();
+  int64_t first = int64_t{start} - 1;
+  size_t begin = CharacterStart(text, first), end = length > 0 ? CharacterStart(text, first + length) : 0;
+  return mid(string(text), begin, std::max(begin, end) - begin).Detach();
 }
 
 QZ_EXPORT stringStorage* StringLeft(stringStorage* text, int32_t count) { return left(string(text), count).Detach(); }
@@ -85,7 +55,7 @@ QZ_EXPORT stringStorage* StringMid3(stringStorage* text, int32_t start, int32_t 
   return mid(string(text), std::max(start, -INT32_MAX) - 1, length).Detach();
 }
 
-QZ_EXPORT int32_t StringDBCSLen(stringStorage* text) { return CountCharacters(Bytes(text), EncodingOf(text)); }
+QZ_EXPORT int32_t StringDBCSLen(stringStorage* text) { return CountCharacters(text); }
 QZ_EXPORT int32_t StringLen(stringStorage* text) { return Length(text); }
 
 QZ_EXPORT int32_t StringDBCSAsc(stringStorage* text) {

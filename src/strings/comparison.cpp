@@ -1,4 +1,4 @@
-#include "qzruntime/strings/comparison.h"
+#include "strings/comparison.h"
 
 #include <algorithm>
 #include <cstring>
@@ -69,14 +69,8 @@ int CompareInOneEncoding(stringStorage* a, stringStorage* b, Compare compare) {
   if (a == b) return 0;
   if (!Length(a) || !Length(b)) return Length(a) ? 1 : -1;
   if (a->encoding == b->encoding && !NeedsUTF16(a->encoding)) return compare(Bytes(a), Bytes(b), a->encoding);
-  string first(a), second(b);
-  uint32_t encoding = ConvertToSameEncoding(first, second);
-  if (NeedsUTF16(encoding)) {
-    first = first.GetUTF16String();
-    second = second.GetUTF16String();
-    encoding = kUTF16;
-  }
-  return compare(first.Bytes(), second.Bytes(), encoding);
+  TextPair both = ConvertToSameEncoding(string(a), string(b));
+  return compare(both.first.Bytes(), both.second.Bytes(), both.encoding);
 }
 }  // namespace
 

@@ -1,4 +1,4 @@
-#include "qzruntime/strings/comparison.h"
+#include "strings/comparison.h"
 
 #include <gtest/gtest.h>
 
@@ -99,6 +99,12 @@ TEST(RuntimeStringCompare, OrdersMixedLists) {
     roman.push_back({{text, 2}, byte < 128 ? kASCII : kMacRoman});
   }
   for (auto& texts : {ascii, unlabelled, unicode, roman}) ExpectOneOrder(texts);
+}
+TEST(CompareNames, FoldsOnlyLettersOfASCII) {
+  string small("Menü é", kUTF8), capitals("MENÜ É", kUTF8), sameName("MENü é", kUTF8);
+  EXPECT_EQ(CompareTexts(small, capitals), 0);
+  EXPECT_NE(CompareNames(small, capitals), 0);
+  EXPECT_EQ(CompareNames(small, sameName), 0);
 }
 }  // namespace
 }  // namespace qz

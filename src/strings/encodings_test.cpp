@@ -6,6 +6,7 @@
 #include "qzruntime/strings/lineendings.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "strings/KOVAstring.h"
+#include "strings/TextEncodingUtil.h"
 
 namespace qz {
 namespace {
@@ -78,6 +79,12 @@ TEST(LineEndings, AreReplacedInEveryEncoding) {
   // In UTF-16 the halves of other characters look like line endings.
   string wide = string("\xE0\xA8\x8D\r\xE0\xB4\x80", kUTF8).GetUTF16String();  // U+0A0D, U+0D00
   EXPECT_EQ(replace(wide, string("-")).GetUTF8String().Bytes(), "\xE0\xA8\x8D-\xE0\xB4\x80");
+  // What the compiler or a file gives is often unlabelled.
+  string pair = string("a\r\nb", kUTF8).GetUTF16String();
+  EXPECT_EQ(replace(pair, {"\n", kUnknownEncoding}).Bytes(), string("a\nb").GetUTF16String().Bytes());
+  EXPECT_EQ(replace({"a\r\nb", kUnknownEncoding}, string("\n").GetUTF16String()).GetUTF8String().Bytes(), "a\nb");
+  string wider = ConvertEncoding(pair, kUTF32);
+  EXPECT_EQ(replace(wider, "\n").Bytes(), ConvertEncoding("a\nb", kUTF32).Bytes());
   EXPECT_EQ(string::Adopt(RuntimeEndOfLineAdd(nullptr, string("x").storage())).Bytes(), "\rx");
   EXPECT_EQ(string::Adopt(RuntimeEndOfLineAddRight(nullptr, string("x").storage())).Bytes(), "x\r");
 }

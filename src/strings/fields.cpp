@@ -8,10 +8,11 @@
 #include <optional>
 
 #include "runtime/alert.h"
-#include "runtime/memory.h"
 #include "strings/StringUtils.h"
 #include "strings/TextEncodingUtil.h"
 #include "strings/TextKind.h"
+#include "strings/places.h"
+#include "strings/remembered.h"
 #include "strings/unicode.h"
 #include "values/RuntimeArrayFoundation.h"
 
@@ -23,6 +24,10 @@ enum class Match { kText, kBytes };
 class ByteSearch {
  public:
   ByteSearch(std::string_view text, std::string_view what) : text_(text), what_(what) {}
+  void GoTo(size_t start) {
+    next_ = start;
+    places_ = 0;
+  }
 
   size_t Next(size_t start) {  // which never goes back; npos where nothing follows
     for (;;) {
@@ -56,55 +61,76 @@ class ByteSearch {
   uint64_t places_ = 0;  // in the block, that have the first byte
 };
 
-struct Place {
+struct Extent {
   uint32_t begin, end;
 };
 
-// Goes from field to field; with an empty separator, from character to character.
+// Goes from field to field; with an empty separator, from character to character. The source is borrowed.
 class Fields {
  public:
-  Fields(const string& source, const string& separator, Match match)
-      : source_(source),
-        separator_(separator),
-        encoding_(source.Encoding()),
+  Fields(stringStorage* source, const string& separator, Match match)
+      : separator_(separator),
+        encoding_(EncodingOf(source)),
         match_(match),
-        text_(Searchable(source, separator, match)),
+        converted_(Converted(source, separator, match)),
+        text_(converted_.empty() ? source : converted_.storage()),
         kind_(match == Match::kText ? KindOf(text_) : TextKind::kSingleByte),
-        byteSearch_(text_.Bytes(), separator_.Bytes()),
+        byteSearch_(Bytes(text_), separator_.Bytes()),
         gap_(separator.Length()),
-        isLast_(text_.empty()) {
+        isLast_(!Length(text_)) {
     if (match == Match::kText && !separator.empty() && !HasOneForm())
-      gap_ = textSearch_.emplace(text_, separator).matchLength();
+      gap_ = textSearch_.emplace(Bytes(text_), EncodingOf(text_), separator).matchLength();
   }
-  bool AreOf(stringStorage* source, stringStorage* separator, Match match) const {
-    return source_.storage() == source && encoding_ == EncodingOf(source) && match_ == match &&
-           (separator_.storage() == separator ||
-            (separator_.Encoding() == EncodingOf(separator) && separator_.Bytes() == Bytes(separator)));
+  bool IsFor(stringStorage* separator, Match match) const {
+    return match_ == match && (separator_.storage() == separator || (separator_.Encoding() == EncodingOf(separator) &&
+                                                                     separator_.Bytes() == Bytes(separator)));
   }
 
   bool Next() {  // the first time, to the first field; false behind the last
     if (isLast_) return false;
     begin_ = number_++ ? end_ + gap_ : 0;
     size_t end = FindEnd();
-    isLast_ = end >= text_.Length();
-    end_ = std::min<size_t>(end, text_.Length());
+    isLast_ = end >= Length(text_);
+    end_ = std::min<size_t>(end, Length(text_));
     return true;
   }
+  bool GoTo(int64_t number) {  // false, and it is at the last field, where there are fewer
+    Place near = places_.Before(number - 1);
+    if (number < number_ || near.number >= number_) Restart(near);
+    while (number_ < number && Next()) places_.Note({number_ - 1, begin_});
+    return number_ == number;
+  }
+  int64_t Count() {
+    if (!count_) {
+      GoTo(INT64_MAX);
+      count_ = number_;
+    }
+    return count_;
+  }
+
   int64_t number() const { return number_; }
   bool isLast() const { return isLast_; }
-  Place place() const { return {static_cast<uint32_t>(begin_), static_cast<uint32_t>(end_)}; }
-  string Text(Place place) const {
-    std::string_view bytes = text_.Bytes().substr(place.begin, place.end - place.begin);
-    string field = bytes.size() == text_.Length() ? text_ : string(bytes, text_.Encoding());
-    if (text_.Encoding() != encoding_) field = ConvertEncoding(field, encoding_);
-    return field;
+  Extent extent() const { return {static_cast<uint32_t>(begin_), static_cast<uint32_t>(end_)}; }
+  string Text(Extent extent) const {
+    std::string_view bytes = Bytes(text_).substr(extent.begin, extent.end - extent.begin);
+    string field = bytes.size() == Length(text_) ? string(text_) : string(bytes, text_->encoding);
+    return EncodingOf(text_) == encoding_ ? field : ConvertEncoding(field, encoding_);
   }
-  string Text() const { return Text(place()); }
+  string Text() const { return Text(extent()); }
 
  private:
-  static string Searchable(const string& source, const string& separator, Match match) {
-    if (match == Match::kText) return NeedsUTF16(source.Encoding()) ? source.GetUTF16String() : source;
-    return separator.empty() ? string(source.Bytes(), kUnknownEncoding) : source;  // single bytes are no characters
+  // The source in a form that can be searched; empty where it is one itself.
+  static string Converted(stringStorage* source, const string& separator, Match match) {
+    if (match == Match::kText) return NeedsUTF16(EncodingOf(source)) ? string(source).GetUTF16String() : string();
+    return separator.empty() ? string(Bytes(source), kUnknownEncoding) : string();  // single bytes are no characters
+  }
+
+  void Restart(Place field) {
+    number_ = field.number;
+    end_ = number_ ? field.begin - gap_ : 0;
+    isLast_ = !Length(text_);
+    byteSearch_.GoTo(field.begin);
+    if (textSearch_) textSearch_->GoTo(field.begin);
   }
 
   // Whether only the same bytes match the separator. They are found faster.
@@ -118,11 +144,11 @@ class Fields {
     if (textSearch_) return textSearch_->Next(begin_);
     if (separator_.empty()) return begin_ + CharacterSize();
     // Comparing a long one again and again takes too long where texts repeat themselves.
-    return separator_.Length() > 64 ? InStrB(begin_, text_, separator_) : byteSearch_.Next(begin_);
+    return separator_.Length() > 64 ? InStrB(begin_, string(text_), separator_) : byteSearch_.Next(begin_);
   }
 
   size_t CharacterSize() const {  // of the one that begins here; a surrogate pair is one
-    std::string_view rest = text_.Bytes().substr(begin_);
+    std::string_view rest = Bytes(text_).substr(begin_);
     if (kind_ == TextKind::kUTF8) return AdvanceUTF8(rest, 0, 1);
     if (kind_ == TextKind::kDoubleByte) return DBCSCharEnd(SelectCharTables(encoding_), rest, 1);
     if (kind_ == TextKind::kSingleByte) return 1;
@@ -130,10 +156,11 @@ class Fields {
     return units.size() > 1 && units[0] >> 10 == 0xD800 >> 10 && units[1] >> 10 == 0xDC00 >> 10 ? 4 : 2;
   }
 
-  string source_, separator_;
+  string separator_;
   uint32_t encoding_;
   Match match_;
-  string text_;  // the source in a form that can be searched
+  string converted_;
+  stringStorage* text_;
   TextKind kind_;
   ByteSearch byteSearch_;
   std::optional<TextSearch> textSearch_;  // where other bytes can match too
@@ -141,74 +168,51 @@ class Fields {
   size_t begin_ = 0, end_ = 0;
   int64_t number_ = 0;
   bool isLast_;
+  Places places_;
+  int64_t count_ = 0;  // once it is known
 };
 
-int Count(const string& source, const string& separator, Match match) {
-  if (separator.empty()) return !source.empty();
-  Fields fields(source, separator, match);
-  while (fields.Next()) {
+// Programs ask for the first field, then for the second, and so on, and in the meantime for the fields of each field.
+template <class Ask>
+auto AskFields(stringStorage* source, stringStorage* separator, Match match, Ask ask) {
+  constexpr uint32_t kShort = 64;
+  if (source->length <= kShort) {
+    Fields fields(source, string(separator), match);
+    return ask(fields);
   }
-  return std::min<int64_t>(fields.number(), INT32_MAX);
+  static auto& remembered = *new Remembered<Fields>;
+  Fields* known = remembered.Find(source, separator, match);
+  return ask(known ? *known : remembered.Add(source, source, string(separator), match));
 }
 
-// Programs ask for the first field, then for the second, and so on. The place of the last answer is remembered, so that
-// not each of them begins at the start of the text.
-class LastField : public purgableObject {
- public:
-  string Find(stringStorage* source, stringStorage* separator, Match match, int n) {
-    if (!Length(source) || !Length(separator) || n <= 0) return string();
-    isBusy_ = true;
-    if (!fields_ || fields_->number() > n || !fields_->AreOf(source, separator, match)) {
-      fields_.emplace(string(source), string(separator), match);
-      SetHeldBytes(Length(source));
-      MarkUsed();
-    }
-    while (fields_->number() < n && fields_->Next()) {
-    }
-    string found = fields_->number() == n ? fields_->Text() : string();
-    isBusy_ = false;
-    return found;
-  }
-
- private:
-  bool purge() override {
-    if (isBusy_ || !fields_) return false;
-    fields_.reset();
-    SetHeldBytes(0);
-    return true;
-  }
-
-  std::optional<Fields> fields_;
-  bool isBusy_ = false;
-};
+int Count(const string& source, const string& separator, Match match) {
+  if (source.empty() || separator.empty()) return !source.empty();
+  int64_t count =
+      AskFields(source.storage(), separator.storage(), match, [](Fields& fields) { return fields.Count(); });
+  return std::min<int64_t>(count, INT32_MAX);
+}
 
 string Nth(stringStorage* source, stringStorage* separator, Match match, int n) {
-  static auto& last = *new LastField;
-  return last.Find(source, separator, match, n);
+  if (!Length(source) || !Length(separator) || n <= 0) return string();
+  return AskFields(source, separator, match, [&](Fields& fields) { return fields.GoTo(n) ? fields.Text() : string(); });
 }
 
 ArrayReference Split(const string& source, const string& separator, Match match) {
-  Fields fields(source, separator, match);
-  SimpleVector<Place> places;
+  Fields fields(source.storage(), separator, match);
+  SimpleVector<Extent> extents;
   while (fields.Next()) {
-    places.Append(fields.place());
-    if (places.mQtyItems != fields.number()) return ArrayReference();  // no memory
+    extents.Append(fields.extent());
+    if (extents.mQtyItems != fields.number()) return ArrayReference();  // no memory
   }
-  if (places.empty() && !source.empty()) return ArrayReference();  // the same
-  ArrayReference array = NewArray(kElementString, places.mQtyItems);
-  const Place* place = places.begin();
+  if (extents.empty() && !source.empty()) return ArrayReference();  // the same
+  ArrayReference array = NewArray(kElementString, extents.mQtyItems);
+  const Extent* extent = extents.begin();
   for (stringStorage*& element : Elements<stringStorage*>(array.get())) {
-    element = fields.Text(*place).Detach();
-    if (!element && place->begin != place->end) return ArrayReference();
-    ++place;
+    element = fields.Text(*extent).Detach();
+    if (!element && extent->begin != extent->end) return ArrayReference();
+    ++extent;
   }
   return array;
-}
-
-// An encoding for texts in both; kEncodingUnknown where nobody knows one.
-uint32_t EncodingForBoth(uint32_t first, uint32_t second) {
-  uint32_t common = CommonEncoding(first, second, false);
-  return common == kUnknownEncoding && CanConvertText(first, second) ? CommonEncoding(first, second, true) : common;
 }
 
 // The texts in one encoding. Null without memory.
@@ -294,7 +298,8 @@ void SplitString(const string& source, int32_t separator, SimpleVector<string>& 
   if (character > 255) FailedAssertion("fields", 0, "(unsigned long)sepChar <= 255");
   char bytes[5];
   size_t size = UTF8Encode(std::min(character, kIllFormed - 1), bytes);
-  Fields all(string(source.GetUTF8String().Bytes(), kUTF8), string({bytes, size}, kUTF8), Match::kBytes);
+  const string text(source.GetUTF8String().Bytes(), kUTF8);
+  Fields all(text.storage(), string({bytes, size}, kUTF8), Match::kBytes);
   fields.SetCapacity(0);
   while (all.Next())
     if (string field = all.Text(); !field.empty() || !all.isLast()) fields.Append(field);
@@ -306,7 +311,7 @@ int ExtractKeyValuePairs(const string& source, const string& keyValueSeparator, 
   if (count < 2) return 0;
   *keys = new string[count];
   *values = new string[count];
-  for (Fields all(source, pairSeparator, Match::kText); all.Next();) {
+  for (Fields all(source.storage(), pairSeparator, Match::kText); all.Next();) {
     string field = all.Text();
     if (countFields(field, keyValueSeparator) < 2) continue;
     (*keys)[pairs] = nthField(field, keyValueSeparator, 1);

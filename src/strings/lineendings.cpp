@@ -52,17 +52,19 @@ string Replace(const string& source, std::string_view ending) {
   made.Label(source.Encoding());
   return made;
 }
+
+string ReplaceLineEndings(const string& source, const string& ending) {
+  if (source.empty()) return source;
+  if (NeedsUTF16(source.Encoding()))
+    return ChangeAsUTF16(source, [&](const string& units) { return ReplaceLineEndings(units, ending); });
+  TextPair both = ConvertToSameEncoding(source, ending, Unlabelled::kRead);
+  auto replace = both.kind == TextKind::kUTF16 ? Replace<2> : Replace<1>;
+  return replace(both.first, both.second.Bytes());
+}
 }  // namespace
 
-QZ_EXPORT stringStorage* RuntimeReplaceLineEndings(stringStorage* sourceText, stringStorage* endingText) {
-  string source(sourceText), ending(endingText);
-  if (source.empty()) return nullptr;
-  uint32_t encoding = ConvertToSameEncoding(source, ending);
-  if (NeedsUTF16(encoding))
-    return ChangeAsUTF16(
-               source, [&](const string& units) { return Replace<2>(units, ConvertEncoding(ending, kUTF16).Bytes()); })
-        .Detach();
-  return (encoding == kUTF16 ? Replace<2>(source, ending.Bytes()) : Replace<1>(source, ending.Bytes())).Detach();
+QZ_EXPORT stringStorage* RuntimeReplaceLineEndings(stringStorage* source, stringStorage* ending) {
+  return ReplaceLineEndings(string(source), string(ending)).Detach();
 }
 
 ObjectDefinition* EndOfLineClass() {

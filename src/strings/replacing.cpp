@@ -51,11 +51,14 @@ string ReplaceText(const string& source, const string& find, const string& repla
     return ChangeAsUTF16(source, [&](const string& units) { return ReplaceText(units, find, replacement, which); });
   string text = source, inserted = replacement;
   uint32_t encoding = source.Encoding();
-  if (!ConvertWhole(inserted, encoding)) {
-    encoding = ConvertToSameEncoding(text, inserted);
+  if (!ConvertWhole(inserted, encoding)) {  // the source lacks one of its characters
+    TextPair both = ConvertToSameEncoding(source, replacement, Unlabelled::kRead);
+    encoding = both.encoding;
     if (encoding == kUnknownEncoding) return string();  // no memory
+    text = both.first;
+    inserted = both.second;
   }
-  TextSearch search(text, find);
+  TextSearch search(text.Bytes(), encoding, find);
   string result =
       Replace(text, search.matchLength(), inserted, which, [&](size_t start) { return search.Next(start); });
   if (result.storage() == text.storage()) return source;

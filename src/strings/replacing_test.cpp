@@ -29,7 +29,7 @@ TEST(Replacing, PutsTextIntoText) {
       {{"\0a\0a\0a"sv, kUTF16}, {"a\0"sv, kUTF16}, "x", "\0a\0a\0a"sv, "\0a\0a\0a"sv},  // between the units
       {{"\0a\0b"sv, kUTF16}, "A", {"\x8E", kUnknownEncoding}, "\0\xE9\0b"sv, "\0\xE9\0b"sv},
       {{"\0\0a\0\0\0b\0\0\0\0B"sv, kUTF32}, "b", "", "\0\0a\0\0\0b\0"sv, "\0\0a\0\0\0b\0"sv},
-      {{"\0a\0b"sv, kUTF16}, "A", {"x\xE0", 5}, "\0x\xFF\xFD\0b"sv, "\0x\xFF\xFD\0b"sv},  // nobody knows this one
+      {{"\0a\0b"sv, kUTF16}, "A", {"x\xE0", 23}, "\0x\xFF\xFD\0b"sv, "\0x\xFF\xFD\0b"sv},  // nobody knows this one
       {{"abc", kMacJapanese}, "B", "-", "a-c", "a-c"},
       {{"\x83\x60`\x82\x60`", kMacJapanese}, "`", "'", "\x83\x60'\x82\x60`", "\x83\x60'\x82\x60'"},
       {{"\x82\x82\x82\x82", kMacJapanese}, {"\x82\x82", kMacJapanese}, "b", "b\x82\x82", "bb"},

@@ -6,7 +6,7 @@
 
 namespace qz {
 namespace {
-constexpr uint32_t kRoman = 0, kJapanese = 1, kHebrew = 5, kCyrillic = 7, kASCII = 0x600, kWindowsLatin1 = 0x500;
+constexpr uint32_t kRoman = 0, kJapanese = 1, kGeorgian = 23, kCyrillic = 7, kASCII = 0x600, kWindowsLatin1 = 0x500;
 
 TEST(UppercaseText, KeepsToTheScriptOfTheText) {
   struct {
@@ -18,7 +18,7 @@ TEST(UppercaseText, KeepsToTheScriptOfTheText) {
       {kWindowsLatin1, "caf\xE9", "CAF\xC9"},
       {kCyrillic, "\xEF\xF0\xDF", "\x8F\x90\x9F"},
       {kJapanese, "a\x82\x81\x83\x61", "A\x82\x60\x83\x61"},  // the last one's second byte is no "a"
-      {kHebrew, "a\xE9", "A\xE9"},                            // nobody knows its characters
+      {kGeorgian, "a\xE9", "A\xE9"},                            // nobody knows its characters
   };
   for (auto& c : cases) {
     std::string text = c.lower;
@@ -38,7 +38,7 @@ TEST(CharacterType, TellsBlanksLettersAndCase) {
       {kRoman, " ", true, false, false},          {kRoman, "\xCA", true, false, false},  // the space that doesn't break
       {kRoman, "\x8E", false, true, false},       {kRoman, "\x83", false, true, true},
       {kRoman, "1", false, false, false},         {kJapanese, "\x81\x40", true, false, false},
-      {kJapanese, "\x82\x60", false, true, true}, {kHebrew, "\xE0", false, false, false},
+      {kJapanese, "\x82\x60", false, true, true}, {kGeorgian, "\xE0", false, false, false},
   };
   for (auto& c : cases) {
     CharacterClass found = CharacterType(c.character, c.encoding);

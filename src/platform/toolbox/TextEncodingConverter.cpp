@@ -1,5 +1,7 @@
 #include "platform/toolbox/TextEncodingConverter.h"
 
+#include <iconv.h>
+#include <strings.h>
 #include <unicode/ucnv.h>
 #include <unicode/utf.h>
 
@@ -8,6 +10,9 @@
 #include <cstring>
 #include <map>
 #include <memory>
+#include <vector>
+
+#include "platform/toolbox/CharacterSets.h"
 
 namespace qz {
 namespace {
@@ -97,7 +102,7 @@ constexpr CharacterSet kCharacterSets[] = {
 };
 
 bool IsUnicode(uint32_t encoding) { return IsUnicodeBase(GetTextEncodingBase(encoding)); }
-constexpr uint32_t kFormUTF8 = 2;
+constexpr uint32_t kFormUTF8 = 2, kJohab = 0x510;
 
 // Texts pass in portions of UTF-16 units, in the machine's order, which stay in the processor's cache.
 constexpr size_t kPortion = 1024;
@@ -253,17 +258,16 @@ class UTF16Codec : public Codec {
   bool swaps_;
 };
 
-// A set of 256 characters, of which the lower half is ASCII.
+using CharacterTable = std::array<char16_t, 256>;  // by byte; U+FFFD is none
+
 class SingleByteCodec : public Codec {
  public:
-  explicit SingleByteCodec(UConverter* converter) {
+  explicit SingleByteCodec(const CharacterTable& characters) : characters_(characters) {
     for (int byte = 0; byte < 256; ++byte) {
-      char16_t unit[2];
-      UErrorCode error = U_ZERO_ERROR;
-      char source = static_cast<char>(byte);
-      bool known = ucnv_toUChars(converter, unit, 2, &source, 1, &error) == 1 && U_SUCCESS(error);
-      characters_[byte] = byte < 128 ? byte : known ? unit[0] : 0xFFFD;
-      if (characters_[byte] != 0xFFFD) bytes_[characters_[byte]] = static_cast<uint8_t>(byte);
+      char16_t character = characters_[byte];
+      hasASCII_ &= byte >= 128 || character == byte;
+      if (character != 0xFFFD && !(character < 128 && bytes_[character]))
+        bytes_[character] = static_cast<uint8_t>(byte);
     }
   }
 
@@ -273,7 +277,7 @@ class SingleByteCodec : public Codec {
     size_t count = std::min(text.size(), kPortion), i = 0;
     const char* bytes = text.data();
     while (i < count) {
-      if (count - i >= 8 && LeadingASCII(bytes + i) == 8) {
+      if (hasASCII_ && count - i >= 8 && LeadingASCII(bytes + i) == 8) {
         CopyEight(bytes + i, units + i);
         i += 8;
         continue;
@@ -286,7 +290,7 @@ class SingleByteCodec : public Codec {
   size_t Encode(char16_t* units, size_t count, bool, char* bytes) override {
     size_t read = 0, written = 0;
     while (read < count) {
-      if (count - read >= 8) {
+      if (hasASCII_ && count - read >= 8) {
         CopyEight(units + read, bytes + written);
         size_t copied = LeadingASCII(units + read);
         read += copied, written += copied;
@@ -301,8 +305,66 @@ class SingleByteCodec : public Codec {
   }
   size_t MostBytes(size_t units) const override { return units; }
 
-  std::array<char16_t, 256> characters_;
+  CharacterTable characters_;
+  bool hasASCII_ = true;
   std::array<uint8_t, 0x10000> bytes_{};  // 0 for what the set lacks
+  char lossByte_ = '?';
+};
+
+// Korean in one or two bytes, as DOS and Windows also wrote it. Only the C library knows it; each pair is asked for
+// once.
+class JohabCodec : public Codec {
+ public:
+  JohabCodec() {
+    iconv_t converter = iconv_open("UTF-8", "JOHAB");
+    isKnown_ = converter != iconv_t(-1);
+    for (uint32_t pair = 0x8431; isKnown_ && pair <= 0xF9FE; ++pair) {
+      char bytes[] = {static_cast<char>(pair >> 8), static_cast<char>(pair)}, utf8[8];
+      char *from = bytes, *to = utf8;
+      size_t left = 2, room = sizeof utf8;
+      if (iconv(converter, &from, &left, &to, &room) != 0 || to - utf8 != 3) continue;
+      int32_t i = 0, character;
+      U8_NEXT(utf8, i, 3, character);
+      if (character < 0x80) continue;
+      characters_[pair] = static_cast<char16_t>(character);
+      pairs_[character] = static_cast<uint16_t>(pair);
+    }
+    if (isKnown_) iconv_close(converter);
+  }
+  bool isKnown() const { return isKnown_; }
+
+ private:
+  void Begin(char lossByte) override { lossByte_ = lossByte; }
+  size_t Decode(std::string_view& text, char16_t* units) override {
+    size_t count = 0, read = 0;
+    while (read < text.size() && count < kPortion) {
+      uint8_t first = text[read++];
+      char16_t character = first < 0x80 ? first : 0xFFFD;
+      if (first >= 0x80 && read < text.size()) {
+        char16_t found = characters_[first << 8 | static_cast<uint8_t>(text[read])];
+        if (found) character = found, ++read;
+      }
+      units[count++] = character;
+    }
+    text.remove_prefix(read);
+    return count;
+  }
+  size_t Encode(char16_t* units, size_t count, bool, char* bytes) override {
+    size_t written = 0;
+    for (size_t read = 0; read < count;) {
+      UChar32 character;
+      U16_NEXT(units, read, count, character);
+      uint16_t pair = character < 0x10000 ? pairs_[character] : 0;
+      if (pair) bytes[written++] = static_cast<char>(pair >> 8);
+      bytes[written++] = pair || character < 0x80 ? static_cast<char>(pair ? pair : character) : lossByte_;
+    }
+    return written;
+  }
+  size_t MostBytes(size_t units) const override { return units * 2; }
+
+  std::vector<char16_t> characters_ = std::vector<char16_t>(0x10000);
+  std::vector<uint16_t> pairs_ = std::vector<uint16_t>(0x10000);
+  bool isKnown_;
   char lossByte_ = '?';
 };
 
@@ -358,6 +420,40 @@ class ICUCodec : public Codec {
   bool exchanges_ = false;
 };
 
+const CharacterDifferences* FindDifferences(uint32_t set) {
+  for (const CharacterDifferences& each : kCharacterDifferences)
+    if (each.code == set) return &each;
+  return nullptr;
+}
+
+CharacterTable ReadTable(UConverter* converter) {
+  CharacterTable characters;
+  for (int byte = 0; byte < 256; ++byte) {
+    char16_t unit[2];
+    UErrorCode error = U_ZERO_ERROR;
+    char source = static_cast<char>(byte);
+    bool known = ucnv_toUChars(converter, unit, 2, &source, 1, &error) == 1 && U_SUCCESS(error);
+    characters[byte] = byte < 128 ? byte : known ? unit[0] : 0xFFFD;
+  }
+  return characters;
+}
+
+CharacterTable MakeTable(uint32_t set) {
+  if (const CharacterDifferences* differences = FindDifferences(set)) {
+    CharacterTable characters = MakeTable(differences->like);
+    for (const CharacterRun& run : differences->runs) {
+      std::u16string_view other = run.characters ? run.characters : u"";
+      std::copy(other.begin(), other.end(), characters.begin() + run.first);
+    }
+    return characters;
+  }
+  UErrorCode error = U_ZERO_ERROR;
+  UConverter* converter = ucnv_open(set == 0 ? "macintosh" : "US-ASCII", &error);
+  CharacterTable characters = ReadTable(converter);
+  ucnv_close(converter);
+  return characters;
+}
+
 std::unique_ptr<Codec> MakeCodec(uint32_t encoding) {
   const char* name = nullptr;
   if (IsUnicode(encoding)) {
@@ -381,15 +477,21 @@ std::unique_ptr<Codec> MakeCodec(uint32_t encoding) {
         break;
     }
   } else {
+    uint32_t base = GetTextEncodingBase(encoding);
+    if (FindDifferences(base)) return std::make_unique<SingleByteCodec>(MakeTable(base));
+    if (base == kJohab) {
+      auto made = std::make_unique<JohabCodec>();
+      return made->isKnown() ? std::move(made) : nullptr;
+    }
     for (const CharacterSet& set : kCharacterSets)
-      if (set.code == GetTextEncodingBase(encoding)) name = set.name;
+      if (set.code == base) name = set.name;
   }
   if (!name) return nullptr;
   UErrorCode error = U_ZERO_ERROR;
   UConverter* converter = ucnv_open(name, &error);
   if (U_FAILURE(error)) return nullptr;
   if (ucnv_getMaxCharSize(converter) > 1) return std::make_unique<ICUCodec>(converter);
-  auto made = std::make_unique<SingleByteCodec>(converter);
+  auto made = std::make_unique<SingleByteCodec>(ReadTable(converter));
   ucnv_close(converter);
   return made;
 }
@@ -407,7 +509,7 @@ bool CanConvertText(uint32_t from, uint32_t to) { return CodecOf(from) && CodecO
 bool ContainsASCII(uint32_t encoding) {
   if (IsUnicode(encoding)) return GetTextEncodingFormat(encoding) == kFormUTF8;
   uint32_t set = GetTextEncodingBase(encoding);
-  return (set & 0xFF00) != 0x800 && set != 0xA05;  // ISO 2022 and HZ
+  return (set & 0xFF00) != 0x800 && set != 0xA05 && set != 33 && set != 34;  // ISO 2022, HZ, Symbol and Dingbats
 }
 
 std::optional<size_t> ConvertText(std::string_view text, uint32_t from, uint32_t to, char* buffer, size_t room,
@@ -442,6 +544,7 @@ size_t LongestConversion(size_t length, uint32_t from, uint32_t to) {
 }
 
 namespace {
+constexpr char kJohabName[] = "Johab";
 constexpr const char* kUnicodeNames[] = {"UTF-16",   "UTF-7",    "UTF-8",    "UCS-4",  // by form
                                          "UTF-16BE", "UTF-16LE", "UTF-32BE", "UTF-32LE"};
 
@@ -461,6 +564,9 @@ std::optional<uint32_t> FindInternetName(std::string_view wanted) {
 }  // namespace
 
 std::optional<uint32_t> TECGetTextEncodingFromInternetName(const char* name) {
+  if (strcasecmp(name, kJohabName) == 0) return kJohab;
+  for (const CharacterDifferences& each : kCharacterDifferences)
+    if (strcasecmp(name, each.name) == 0) return each.code;
   UErrorCode error = U_ZERO_ERROR;
   const char* standard = ucnv_getAlias(name, 0, &error);
   return standard ? FindInternetName(standard) : std::nullopt;
@@ -469,6 +575,8 @@ std::optional<uint32_t> TECGetTextEncodingFromInternetName(const char* name) {
 const char* TECGetTextEncodingInternetName(uint32_t code) {
   const uint32_t form = GetTextEncodingFormat(code);
   if (IsUnicode(code)) return form < std::size(kUnicodeNames) ? kUnicodeNames[form] : nullptr;
+  if (GetTextEncodingBase(code) == kJohab) return kJohabName;
+  if (const CharacterDifferences* known = FindDifferences(GetTextEncodingBase(code))) return known->name;
   for (const CharacterSet& each : kCharacterSets) {
     if (each.code != GetTextEncodingBase(code)) continue;
     UErrorCode error = U_ZERO_ERROR;

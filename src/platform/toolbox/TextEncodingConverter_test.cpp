@@ -7,7 +7,7 @@
 namespace qz {
 namespace {
 constexpr uint32_t kRoman = 0, kShiftJIS = 0xA01, kBigUTF16 = 0x100, kUTF7 = 0x04000100, kUTF8 = 0x08000100,
-                   kUTF32 = 0x0C000100, kHebrewMac = 5;
+                   kUTF32 = 0x0C000100, kGeorgianMac = 23;
 
 std::string Converted(std::string_view text, uint32_t from, uint32_t to, char lossByte = '?') {
   size_t length = ConvertText(text, from, to, nullptr, 0, lossByte).value();
@@ -26,14 +26,24 @@ TEST(ConvertText, KnowsTheCharacterSets) {
       {1, "\x93\xFA\x96\x7B\xB1", "日本ｱ"},
       {2, "\xA4\xA4\xA4\xE5", "中文"},
       {3, "\xC7\xD1", "한"},
+      {4, "(\xC7\x8E\xB2", "(اé٢"},
+      {5, "\xF9\xE5\xA6", "שו₪"},
       {6, "\xA1\xE5", "Γε"},
       {7, "\x8F\xF0\xE8", "При"},
+      {21, "\xA1\xE8\xF1", "ก่๑"},
       {25, "\xD6\xD0", "中"},
       {29, "\x88\xAB", "ąę"},
+      {31, "\xB2\x8E", "۲é"},
+      {33, "abc def ghi jkl=\xAE", "αβχ δεφ γηι ϕκλ=→"},
+      {34, "!!!!!!!!", "✁✁✁✁✁✁✁✁"},
       {35, "\xDD\xDF", "ış"},
+      {36, "\xA9\xBE\xF0\x8E", "Šžđé"},
+      {37, "\xDE\xDC\x8E", "ÞÐé"},
+      {38, "\xAE\xDF\x8E", "Ățé"},
       {0x20F, "\xA4", "€"},
       {0x400, "\x81\xE1", "üß"},
       {0x500, "\x80\xE9", "€é"},
+      {0x510, "a\xD0\x65\x89\xC1 b", "a한과 b"},
       {0x820, "\x1B$BCf\x1B(B", "中"},
       {0x920, "\xC6\xFC\x8F\xA9\xC5", "日ı"},
       {kShiftJIS, "\x93\xFA\x1A\x1C\x7F", "日\x1A\x1C\x7F"},
@@ -99,13 +109,13 @@ TEST(ConvertText, FillsAShortBufferAndAnswersTheWholeLength) {
 }
 
 TEST(ConvertText, RefusesUnknownSets) {
-  EXPECT_FALSE(CanConvertText(kHebrewMac, kUTF8));
+  EXPECT_FALSE(CanConvertText(kGeorgianMac, kUTF8));
   EXPECT_FALSE(ConvertText("a", kUTF8, 0xFFFF, nullptr, 0));
 }
 
 TEST(ContainsASCII, IsFalseWhereLowBytesMeanSomethingElse) {
-  for (uint32_t encoding : {kRoman, kHebrewMac, kShiftJIS, 0x600u, kUTF8}) EXPECT_TRUE(ContainsASCII(encoding));
-  for (uint32_t encoding : {kBigUTF16, 0x14000100u, kUTF32, kUTF7, 0x820u, 0xA05u})
+  for (uint32_t encoding : {kRoman, kGeorgianMac, kShiftJIS, 0x600u, kUTF8}) EXPECT_TRUE(ContainsASCII(encoding));
+  for (uint32_t encoding : {kBigUTF16, 0x14000100u, kUTF32, kUTF7, 0x820u, 0xA05u, 33u, 34u})
     EXPECT_FALSE(ContainsASCII(encoding)) << std::hex << encoding;
 }
 }  // namespace

@@ -1,0 +1,14 @@
+// The characters of a text, numbered from 0, and the bytes where they begin. The text's end is where the one behind its
+// last would begin.
+//
+// In UTF-8 and double-byte text they are found by walking. Of long texts the places are remembered, so that loops over
+// their letters or matches take the same time for each, in any order.
+#pragma once
+#include "strings/KOVAstring.h"
+#include "strings/places.h"
+
+namespace qz {
+int64_t CountCharacters(stringStorage* text);
+size_t CharacterStart(stringStorage* text, int64_t number);  // the text's end where it has fewer
+Place CharacterAt(stringStorage* text, size_t byte);         // the one that this byte of the text belongs to
+}  // namespace qz
