@@ -13,6 +13,7 @@ void BenchRunning();
 void BenchArrays();
 void BenchSorting();
 void BenchValues();
+void BenchDictionaries();
 void BenchVariants();
 void BenchStreams();
 
@@ -30,6 +31,7 @@ int main() {
   BenchArrays();
   BenchSorting();
   BenchValues();
+  BenchDictionaries();
   BenchVariants();
   BenchStreams();
 }

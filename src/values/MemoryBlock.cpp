@@ -403,16 +403,16 @@ void MemoryBlockMechanism::Open(RuntimeObject* block) {
   length_ = Block(block)->size;
 }
 
+// The application may have made the block shorter.
+int32_t MemoryBlockMechanism::End() const { return std::min(length_, Block(block_.get())->size); }
+
 bool MemoryBlockMechanism::ReadData(void* buffer, uint32_t count, int32_t* actual) {
   if (actual) *actual = 0;
   if (!buffer) FailedAssertion(kFile, 0, "data");
   if (!buffer || count == 0) return buffer;
   if (!block_) return false;
   MemoryBlockObject* block = Block(block_.get());
-  if (block->sized) {
-    int32_t end = std::min(length_, block->size);  // the application may have made it shorter
-    count = std::min(count, static_cast<uint32_t>(std::max(end - position_, 0)));
-  }
+  if (block->sized) count = std::min(count, static_cast<uint32_t>(std::max(End() - position_, 0)));
   if (count == 0 || !block->data || int64_t{position_} + count > INT32_MAX) return false;
   memcpy(buffer, block->data + position_, count);
   position_ += static_cast<int32_t>(count);
@@ -426,6 +426,7 @@ bool MemoryBlockMechanism::WriteData(const void* buffer, uint32_t count) {
   MemoryBlockObject* block = Block(block_.get());
   int64_t end = int64_t{position_} + count;
   if (end > INT32_MAX) return false;
+  length_ = End();
   if (block->sized && end >= block->size) {
     int64_t size = int64_t{block->size} + std::clamp(block->size, 32, 1 << 20);
     if (size < end) size += count;
@@ -447,7 +448,7 @@ bool MemoryBlockMechanism::Close() {
   return true;
 }
 
-bool MemoryBlockMechanism::IsEOF() { return !block_ || (Block(block_.get())->sized && position_ >= length_); }
+bool MemoryBlockMechanism::IsEOF() { return !block_ || (Block(block_.get())->sized && position_ >= End()); }
 
 bool MemoryBlockMechanism::SeekFromStart(uint64_t position) {
   if (!block_) return true;
@@ -460,7 +461,7 @@ bool MemoryBlockMechanism::SeekFromStart(uint64_t position) {
 
 uint64_t MemoryBlockMechanism::GetLength() {
   if (!block_) return 0;
-  return Block(block_.get())->sized ? static_cast<uint64_t>(length_) : ~uint64_t{0};
+  return Block(block_.get())->sized ? static_cast<uint64_t>(End()) : ~uint64_t{0};
 }
 
 bool MemoryBlockMechanism::SetLength(uint64_t length) {

@@ -28,6 +28,8 @@ class MemoryBlockMechanism : public RandomAccessMechanism {
   uint64_t GetPosition() override { return static_cast<uint64_t>(position_); }
 
  private:
+  int32_t End() const;  // of what can be read
+
   Object block_;
   int32_t position_ = 0;
   int32_t length_ = 0;   // what counts as written

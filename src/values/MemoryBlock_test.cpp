@@ -182,6 +182,14 @@ TEST(MemoryBlockMechanism, FollowsABlockThatTheApplicationResizes) {
   Object block = Filled("0123456789");
   MemoryBlockMechanism stream;
   stream.Open(block.get());
+  stream.SeekFromStart(2);
+  EXPECT_FALSE(stream.IsEOF());
+  memoryBlockSetSize(block.get(), 0, 2);
+  EXPECT_TRUE(stream.IsEOF()) << "a loop over it must end";
+  EXPECT_EQ(stream.GetLength(), 2u);
+  EXPECT_TRUE(stream.WriteData("ab", 2));
+  EXPECT_EQ(stream.GetLength(), 4u);
+  memoryBlockSetSize(block.get(), 0, 10);
   stream.SeekFromStart(10);
   memoryBlockSetSize(block.get(), 0, 2);
   std::string added(40, 'x');

@@ -118,10 +118,29 @@ uint32_t Hash(stringStorage* text) {  // of each byte: hash * 31 + byte; four at
 
 // ---- Boxes ----
 
+// Most boxes live for one call only, so that some are kept for the next: each holds nothing, and one reference.
+template <class Held>
+struct Spares {
+  static inline RuntimeObject* boxes[256];
+  static inline size_t count;
+
+  static void Keep(RuntimeObject* box) {  // the destructor: a reference more, and the box lives on
+    if (count == std::size(boxes) || box->marks & kWatched) return;  // weak references must find it dead
+    ++box->referenceCount;
+    boxes[count++] = box;
+    if constexpr (std::is_same_v<Held, stringStorage*>)
+      RemoveReference(std::exchange(Instance<Box<Held>>(box)->mValue, nullptr));
+  }
+};
+
 template <ObjectDefinition* (*definition)(), class Held>
 RuntimeObject* NewBox(Held value) {
-  if (!boxClass<Held>) boxClass<Held> = LookupObjectDefinition(definition());
-  RuntimeObject* box = RuntimeNewObject(boxClass<Held>);
+  using Spare = Spares<Held>;
+  if (!boxClass<Held>) {
+    boxClass<Held> = LookupObjectDefinition(definition());
+    boxClass<Held>->destructor = Spare::Keep;
+  }
+  RuntimeObject* box = Spare::count ? Spare::boxes[--Spare::count] : RuntimeNewObject(boxClass<Held>);
   if (box) Instance<Box<Held>>(box)->mValue = value;
   return box;
 }

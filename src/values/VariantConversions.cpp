@@ -1,5 +1,7 @@
 #include "values/VariantConversions.h"
 
+#include <cstring>
+
 #include "qzruntime/runtime/numbers.h"
 #include "runtime/CallApplication.h"
 #include "runtime/IntegerMap.h"
@@ -28,12 +30,13 @@ int32_t FindType(RuntimeObject* object) {
   return kVariantObject;
 }
 
-// The code of the method whose link name contains the pattern: of a compiled class, then of a described one.
+// The code of the method whose link name contains the pattern: of a compiled class, then of a described one. The
+// language ignores the case of names, and compiled code keeps the spelling of the declaration.
 RuntimeFunction FindMethod(const RuntimeClass* itsClass, const std::string& pattern) {
   for (auto [entries, count] : {std::pair(itsClass->methods, itsClass->methodCount),
                                 std::pair(itsClass->memberFunctions, itsClass->memberFunctionCount)})
     for (int32_t i = 0; i < count; ++i)
-      if (Bytes(entries[i].name).find(pattern) != std::string_view::npos) return entries[i].code;
+      if (strcasestr(CString(entries[i].name), pattern.c_str())) return entries[i].code;
   return nullptr;
 }
 

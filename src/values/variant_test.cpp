@@ -57,7 +57,7 @@ RuntimeClass* ConvertibleClass(RuntimeClass* super) {
     return converted.value_or(0);
   };
   made->methods[0] = {reinterpret_cast<RuntimeFunction>(convert),
-                      string("Operator_Convert%f8%o<ConvertibleThing>").Detach()};
+                      string("operator_convert%f8%o<ConvertibleThing>").Detach()};
   return made;
 }
 Object Convertible() {

@@ -1,6 +1,12 @@
-/* The functions behind the Dictionary class: values by key, both Variants. Texts that differ only in case are one key;
- * an Integer and a Double are two. Entries have places from 0, in the order in which their keys came; when one is
- * removed, the last one takes its place. */
+/* The functions behind the Dictionary class: values by key, both Variants.
+ *
+ * Texts are one key when they have the same characters without regard to case, in whatever encodings: when `=` calls
+ * them equal as Unicode texts. Unlabelled ones are read as UTF-8 where they are well-formed, else in the system's
+ * encoding. Numbers, dates, colours and Booleans are one key when both VariantHash and VariantEqual agree: an Integer 3
+ * and a Double 3.0 are two. A text is no number, and any other object is only itself.
+ *
+ * Entries have places from 0, in the order in which their keys came; when one is removed, the last one takes its
+ * place. */
 #pragma once
 #include "qzruntime/abi.h"
 

@@ -133,6 +133,10 @@ QZ_EXPORT void dateFieldSetter(RuntimeObject* date, intptr_t field, int32_t valu
   if (date) ValueOf(date).SetLongField(field, value);
 }
 
+QZ_EXPORT void UpdateDate(RuntimeObject* date) {
+  if (date) ValueOf(date).Update();
+}
+
 QZ_EXPORT stringStorage* dateStringGetter(RuntimeObject* date, intptr_t format) {
   return date ? ValueOf(date).GetDateString(static_cast<DateTextForm>(format)).Detach() : nullptr;
 }

@@ -58,6 +58,14 @@ TEST(Date, IsOrdered) {
   EXPECT_EQ(DateCompare(nullptr, nullptr), 0);
 }
 
+TEST(Date, CarriesWhenItIsToldTo) {
+  Object date = ConstructDate(2004, 1, 31, 0, 0, 0);
+  dateFieldSetter(date.get(), 1, 2);
+  UpdateDate(date.get());
+  dateFieldSetter(date.get(), 2, 5);
+  EXPECT_EQ(SQL(date), "2004-03-05 00:00:00");
+}
+
 TEST(Date, IsReadIntoAVariable) {
   Environment locale("LC_ALL", "C");
   RuntimeObject* variable = nullptr;
@@ -71,6 +79,7 @@ TEST(Date, IsReadIntoAVariable) {
 TEST(Date, NilHasNoValue) {
   dateFieldSetter(nullptr, 0, 2004);
   dateSQLDateSetter(nullptr, 0, nullptr);
+  UpdateDate(nullptr);
   EXPECT_EQ(dateFieldGetter(nullptr, 0), 0);
   EXPECT_EQ(dateTotalSecondsGetter(nullptr, 0), 0);
   EXPECT_FALSE(dateStringGetter(nullptr, 0));

@@ -51,7 +51,7 @@ void DateImp::SetTotal(int64_t total) {
 }
 
 int32_t DateImp::GetLongField(intptr_t field) {
-  SetTotal(Total());
+  Update();
   if (field >= kYear && field <= kWeekOfYear) return fields_[field];
   FailedAssertion(kFile, 0, "0");
   return 0;
@@ -60,7 +60,7 @@ int32_t DateImp::GetLongField(intptr_t field) {
 void DateImp::SetLongField(intptr_t field, int32_t value) {
   if (field < kYear || field > kSecond) return FailedAssertion(kFile, 0, "0");
   fields_[field] = value;
-  if (field == kDay && value == 0) SetTotal(Total());
+  if (field == kDay && value == 0) Update();
 }
 
 void DateImp::SetTotalSeconds(double total) {

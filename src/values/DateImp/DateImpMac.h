@@ -16,6 +16,7 @@ class DateImp {
   // 0 is at once the last day of the month before.
   int32_t GetLongField(intptr_t field);
   void SetLongField(intptr_t field, int32_t value);  // up to kSecond
+  void Update() { SetTotal(Total()); }               // carries at once
 
   // Local seconds since 1 January 1904. Beyond the years -32767 and 32767 it is their first or last second.
   double GetTotalSeconds() const { return static_cast<double>(Total()); }

@@ -10,6 +10,9 @@
 QZ_EXPORT int32_t dateFieldGetter(RuntimeObject* date, intptr_t field);
 QZ_EXPORT void dateFieldSetter(RuntimeObject* date, intptr_t field, int32_t value);
 
+/* Lets carry at once what was set, for plug-ins. */
+QZ_EXPORT void UpdateDate(RuntimeObject* date);
+
 /* ShortDate, LongDate, AbbreviatedDate, ShortTime, LongTime: 0 to 4. As the user writes them. */
 QZ_EXPORT stringStorage* dateStringGetter(RuntimeObject* date, intptr_t format);
 

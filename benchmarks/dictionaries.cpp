@@ -1,0 +1,188 @@
+// A Dictionary beside CPython's dict and Abseil's map with keys and values of any type.
+#include <Python.h>
+#include <absl/container/flat_hash_map.h>
+
+#include <algorithm>
+#include <random>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "bench.h"
+#include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include "qzruntime/runtime/RuntimeMain.h"
+#include "qzruntime/strings/KOVAstring.h"
+#include "qzruntime/strings/RuntimeStringFoundation.h"
+#include "qzruntime/values/Dictionary.h"
+#include "qzruntime/values/variant.h"
+
+namespace {
+// Each of these makes a key from what the program has at hand, as its code does at every access.
+struct Ours {
+  RuntimeObject* map = RuntimeNewObject(RuntimeLookupDictionaryClass());
+  RuntimeObject* seven = Int32ToVariant(7);
+  Ours() = default;
+  Ours(const Ours&) = delete;
+  ~Ours() { RuntimeUnlockObject(map), RuntimeUnlockObject(seven); }
+
+  static RuntimeObject* Key(int key) { return Int32ToVariant(key); }
+  static RuntimeObject* Key(stringStorage* key) { return StringToVariant(key); }
+  static RuntimeObject* Key(const std::string& read) {
+    stringStorage* text = NewText(read, kEncodingUTF8);
+    RuntimeObject* key = StringToVariant(text);
+    RuntimeUnlockString(text);
+    return key;
+  }
+  static void With(const auto& from, auto work) {
+    RuntimeObject* key = Key(from);
+    work(key);
+    RuntimeUnlockObject(key);
+  }
+  void Set(const auto& from) {
+    With(from, [&](RuntimeObject* key) { dictionaryValueSetter(map, key, seven); });
+  }
+  void Get(const auto& from) {
+    With(from, [&](RuntimeObject* key) { RuntimeUnlockObject(dictionaryValueGetter(map, key)); });
+  }
+  void Has(const auto& from) {
+    With(from, [&](RuntimeObject* key) { Keep(dictionaryHasKey(map, key)); });
+  }
+};
+struct Abseils {
+  using Value = std::variant<int, double, std::string>;
+  absl::flat_hash_map<Value, Value> map;
+  void Set(const auto& key) { map.insert_or_assign(Value(key), Value(7)); }
+  void Get(const auto& key) { Keep(map.find(Value(key))->second); }
+  void Has(const auto& key) { Keep(map.contains(Value(key))); }
+};
+struct Pythons {
+  PyObject* map = PyDict_New();
+  PyObject* seven = PyLong_FromLong(7);
+  Pythons() = default;
+  Pythons(const Pythons&) = delete;
+  ~Pythons() { Py_DECREF(map), Py_DECREF(seven); }
+
+  static PyObject* Key(int key) { return PyLong_FromLong(key); }
+  static PyObject* Key(PyObject* key) { return Py_NewRef(key); }
+  static PyObject* Key(const std::string& read) {
+    return PyUnicode_FromStringAndSize(read.data(), static_cast<Py_ssize_t>(read.size()));
+  }
+  void Set(const auto& from) {
+    PyObject* key = Key(from);
+    PyDict_SetItem(map, key, seven);
+    Py_DECREF(key);
+  }
+  void Get(const auto& from) {
+    PyObject* key = Key(from);
+    Py_DECREF(Py_NewRef(PyDict_GetItem(map, key)));
+    Py_DECREF(key);
+  }
+  void Has(const auto& from) {
+    PyObject* key = Key(from);
+    Keep(PyDict_Contains(map, key));
+    Py_DECREF(key);
+  }
+};
+
+// The keys to store, the same in another order, and others.
+template <class Key>
+struct Keys {
+  std::vector<Key> stored, wanted, missing;
+};
+
+struct Times {
+  double set = 1e300, get = 1e300, has = 1e300, miss = 1e300;  // the best of all runs, for one key
+};
+template <class Map, class Key>
+void Run(const Keys<Key>& keys, Times& best) {
+  auto repetitions = std::max<size_t>(1, 200'000 / keys.stored.size());
+  auto measure = [&](double& time, auto work) {
+    auto start = std::chrono::steady_clock::now();
+    for (size_t i = 0; i < repetitions; ++i) work();
+    std::chrono::duration<double, std::nano> taken = std::chrono::steady_clock::now() - start;
+    time = std::min(time, taken.count() / static_cast<double>(repetitions * keys.stored.size()));
+  };
+  auto each = [](const std::vector<Key>& all, auto work) {
+    return [&all, work] {
+      for (const Key& key : all) work(key);
+    };
+  };
+  measure(best.set, [&] {
+    Map map;
+    for (const Key& key : keys.stored) map.Set(key);
+  });
+  Map map;
+  for (const Key& key : keys.stored) map.Set(key);
+  measure(best.get, each(keys.wanted, [&](const Key& key) { map.Get(key); }));
+  measure(best.has, each(keys.wanted, [&](const Key& key) { map.Has(key); }));
+  measure(best.miss, each(keys.missing, [&](const Key& key) { map.Has(key); }));
+}
+
+template <class Key, class Text, class Object>
+void Compare(const std::string& kind, const Keys<Key>& ours, const Keys<Text>& abseils, const Keys<Object>& pythons) {
+  Times our, abseil, python;
+  for (int run = 0; run < 7; ++run) {  // in turn, so that a busy machine slows all of them
+    Run<Ours>(ours, our);
+    Run<Abseils>(abseils, abseil);
+    Run<Pythons>(pythons, python);
+  }
+  std::string among = " one of " + std::to_string(ours.stored.size()) + " " + kind;
+  auto report = [&](const char* work, double Times::*time) {
+    std::string name = work + among;
+    Report(name.c_str(), our.*time, "CPython", python.*time);
+    Report(name.c_str(), our.*time, "absl::flat_hash_map", abseil.*time);
+  };
+  report("store", &Times::set);
+  report("look up", &Times::get);
+  report("HasKey of", &Times::has);
+  report("miss", &Times::miss);
+}
+
+template <class From, class Make>
+auto MakeAll(const Keys<From>& from, Make make) {
+  Keys<decltype(make(from.stored[0]))> made;
+  auto fill = [&](auto& to, const std::vector<From>& texts) {
+    for (const From& each : texts) to.push_back(make(each));
+  };
+  fill(made.stored, from.stored), fill(made.wanted, from.wanted), fill(made.missing, from.missing);
+  return made;
+}
+template <class Key, class Release>
+void ReleaseAll(const Keys<Key>& keys, Release release) {
+  for (auto* list : {&keys.stored, &keys.wanted, &keys.missing}) std::for_each(list->begin(), list->end(), release);
+}
+
+template <class Make>
+auto MakeKeys(size_t count, std::mt19937& random, Make make) {
+  Keys<decltype(make())> keys;
+  for (size_t i = 0; i < count; ++i) keys.stored.push_back(make()), keys.missing.push_back(make());
+  keys.wanted = keys.stored;
+  std::shuffle(keys.wanted.begin(), keys.wanted.end(), random);
+  return keys;
+}
+
+void CompareDictionaries(size_t count) {
+  std::mt19937 random(1);
+  auto numbers = MakeKeys(count, random, [&] { return static_cast<int>(random()); });
+  Compare("Integers", numbers, numbers, numbers);
+
+  auto names = MakeKeys(count, random, [&] {
+    std::string name(8 + random() % 17, ' ');
+    for (char& letter : name) letter = static_cast<char>('a' + random() % 26);
+    return name;
+  });
+  auto texts = MakeAll(names, [](const std::string& name) { return NewText(name, kEncodingUTF8); });
+  auto objects = MakeAll(names, [](const std::string& name) { return Pythons::Key(name); });
+  Compare("texts", texts, names, objects);  // CPython hashes each text only once
+  Compare("texts just read", names, names, names);
+  ReleaseAll(texts, RuntimeUnlockString);
+  ReleaseAll(objects, [](PyObject* each) { Py_DECREF(each); });
+}
+}  // namespace
+
+void BenchDictionaries() {
+  Py_InitializeEx(0);
+  if (!gInRuntime) RuntimeInit(), RuntimeInitExternalClasses();
+  CompareDictionaries(1'000);
+  CompareDictionaries(1'000'000);
+}
