@@ -1,6 +1,8 @@
 // Text and binary streams beside the C library's, on a file of 100 MB in the folder for temporary files.
+#include <fcntl.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -22,6 +24,46 @@ constexpr int64_t kLineSize = sizeof kLine - 1, kLines = kSize / kLineSize, kNum
 template <class Pass>
 double Measure100MB(Pass pass, int64_t pieces) {
   return std::min({Measure(pass, 1), Measure(pass, 1), Measure(pass, 1)}) / static_cast<double>(pieces);
+}
+
+// Small files over old ones, and lines to a log that others may write to. Ours and theirs take turns, since the disk
+// has other work too.
+void BenchSaving(RuntimeObject* item, const std::string& path, stringStorage* line) {
+  constexpr int kFiles = 1000, kLogLines = 10'000;
+  auto save = [&] {
+    RuntimeObject* stream = FolderItemCreateTextFile(item);
+    TextOutputStreamWriteLine(stream, line);
+    RuntimeUnlockObject(stream);
+  };
+  auto saveBySystem = [&] {
+    std::string made = path + ".new";
+    int file = open(made.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644);
+    Keep(write(file, kLine, sizeof kLine - 1));
+    fdatasync(file);
+    close(file);
+    rename(made.c_str(), path.c_str());
+  };
+  auto log = [&] {
+    RuntimeObject* stream = FolderItemAppendTextFile(item);
+    for (int i = 0; i < kLogLines; ++i) TextOutputStreamWriteLine(stream, line);
+    RuntimeUnlockObject(stream);
+  };
+  auto logBySystem = [&] {
+    int file = open(path.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC);
+    for (int i = 0; i < kLogLines; ++i) dprintf(file, "%s\r", kLine);
+    close(file);
+  };
+  auto add = [](double& total, auto work) {
+    auto start = std::chrono::steady_clock::now();
+    work();
+    total += std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count();
+  };
+  double ours = 0, theirs = 0;
+  for (int i = 0; i < kFiles; ++i) add(ours, save), add(theirs, saveBySystem);
+  Report("Save a small file", ours / kFiles, "write, fdatasync, rename", theirs / kFiles);
+  ours = theirs = 0;
+  for (int i = 0; i < 10; ++i) add(ours, log), add(theirs, logBySystem);
+  Report("Line to a shared log", ours / 10 / kLogLines, "dprintf", theirs / 10 / kLogLines);
 }
 }  // namespace
 
@@ -45,8 +87,10 @@ void BenchStreams() {
   };
   auto fwriteLines = withFile("w", [](FILE* file) {
     for (int64_t i = 0; i < kLines; ++i) fwrite(kLine, 1, static_cast<size_t>(kLineSize), file);
+    fflush(file);
+    fdatasync(fileno(file));  // as ours, which replaces no old file before
   });
-  Report("Write a line", Measure100MB(writeLines, kLines), "fwrite", Measure100MB(fwriteLines, kLines));
+  Report("Write a line", Measure100MB(writeLines, kLines), "fwrite, fdatasync", Measure100MB(fwriteLines, kLines));
 
   auto readLines = [&] {
     RuntimeObject* stream = FolderItemOpenTextFile(item);
@@ -92,6 +136,7 @@ void BenchStreams() {
   });
   Report("Read 4 bytes", Measure100MB(readNumbers, kNumbers), "fread", Measure100MB(freadNumbers, kNumbers));
 
+  BenchSaving(item, path, line);
   unlink(path.c_str());
   for (stringStorage* text : {line, pathText}) RuntimeUnlockString(text);
   RuntimeUnlockObject(item);

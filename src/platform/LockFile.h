@@ -6,8 +6,7 @@
 namespace qz {
 class LockFile {
  public:
-  // In the user's run-time folder, else in the one for temporary files. Without a name there is no file: nobody else
-  // could have it.
+  // One for each user and name. Without a name there is no file: nobody else could have it.
   explicit LockFile(std::string_view name);
   ~LockFile();  // deletes the file, unless somebody holds it
   LockFile(const LockFile&) = delete;

@@ -2,7 +2,6 @@
 
 #include <fcntl.h>
 #include <linux/limits.h>
-#include <sys/file.h>
 #include <sys/random.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
@@ -16,6 +15,7 @@
 #include <utility>
 
 #include "platform/ByteOrder.h"
+#include "platform/locking.h"
 
 namespace qz {
 int32_t FileErrorFrom(int systemError) {
@@ -37,6 +37,7 @@ int32_t FileErrorFrom(int systemError) {
     case EROFS:
       return kVolumeIsReadOnly;
     case EBUSY:
+    case EWOULDBLOCK:
     case ETXTBSY:
     case ENOTEMPTY:
       return kFileIsBusy;
@@ -96,13 +97,13 @@ bool WriteAttributes(int descriptor, const FileAttributes& attributes) {
 }
 
 void CopyModeAndLists(const std::string& from, int to, mode_t mode) {
-  std::string names, value;
-  if (listxattr(from.c_str(), nullptr, 0) > 0) names.resize(XATTR_LIST_MAX), value.resize(XATTR_SIZE_MAX);
+  std::string names(static_cast<size_t>(std::max<ssize_t>(listxattr(from.c_str(), nullptr, 0), 0)), '\0'), value;
   ssize_t size = names.empty() ? 0 : listxattr(from.c_str(), names.data(), names.size());
   for (const char *name = names.data(), *end = name + std::max<ssize_t>(size, 0); name < end;
        name += strlen(name) + 1) {
     std::string_view kind = name;
     if (kind == kAttribute || !(kind.starts_with("system.posix_acl_") || kind.starts_with("user."))) continue;
+    value.resize(XATTR_SIZE_MAX);
     ssize_t length = getxattr(from.c_str(), name, value.data(), value.size());
     bool isCopied = length >= 0 && fsetxattr(to, name, value.data(), static_cast<size_t>(length), 0) == 0;
     if (!isCopied && kind == "system.posix_acl_access") mode &= ~mode_t{070};  // these bits were the list's
@@ -124,29 +125,34 @@ std::unordered_map<int16_t, Fork>& Forks() {
 }
 
 // Takes over what open() answered. 0 and the error when that is nothing that can be used.
-int16_t Enter(int descriptor, Access access, Sharing sharing, int32_t& error) {
+int16_t Enter(int descriptor, int32_t& error, Sharing sharing = Sharing::kShared) {
   static int16_t last;
   struct stat file;
   error = descriptor >= 0 && fstat(descriptor, &file) == 0 ? int32_t{kNoFileError} : FileErrorFrom(errno);
   if (!error && S_ISDIR(file.st_mode)) error = kIsAFolder;
-  if (!error && sharing == Sharing::kAlone) {
-    // A file system without locks has no other owner that we could ask for.
-    bool isTaken = flock(descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
-    if (isTaken || IsOpen(file)) error = kFileIsBusy;
-  } else if (!error && access != Access::kRead) {
-    (void)flock(descriptor, LOCK_SH | LOCK_NB);  // tells others that somebody writes; it keeps nobody out
-  }
+  if (!error && sharing == Sharing::kAlone && IsOpen(file)) error = kFileIsBusy;
   if (!error && Forks().size() >= INT16_MAX) error = kNoMemory;
   if (error) {
     if (descriptor >= 0) close(descriptor);
     return 0;
   }
+  if (!S_ISREG(file.st_mode)) fcntl(descriptor, F_SETFL, fcntl(descriptor, F_GETFL) & ~O_NONBLOCK);
   do last = last == INT16_MAX ? 1 : static_cast<int16_t>(last + 1);
   while (Forks().count(last));
   Forks()[last] = {descriptor, file.st_dev, file.st_ino};
   return last;
 }
+
+// A save locks the old file for a moment.
+constexpr Clock::Span kPatience = std::chrono::milliseconds(200);
+
+// Without O_NONBLOCK a pipe would hold up the program until somebody opens its other end.
+constexpr int kOpening = O_CLOEXEC | O_NOCTTY | O_NONBLOCK;
 }  // namespace
+
+int LockToReplace(const std::string& path) {
+  return OpenLocked(path, O_RDONLY | O_NOFOLLOW | kOpening, LOCK_EX, kPatience);
+}
 
 bool IsOpen(const struct stat& file) {
   return std::any_of(Forks().begin(), Forks().end(),
@@ -155,13 +161,19 @@ bool IsOpen(const struct stat& file) {
 
 int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_t& error) {
   constexpr int kFlags[] = {0, O_RDONLY, O_WRONLY, O_RDWR};
-  int flags = kFlags[static_cast<int>(access)] | O_CLOEXEC | O_NOCTTY;
-  return Enter(open(path.c_str(), flags), access, sharing, error);
+  SettleFiles();
+  int flags = kFlags[static_cast<int>(access)] | kOpening;
+  bool isAlone = sharing == Sharing::kAlone;
+  bool isLocked = isAlone || access != Access::kRead;  // who only reads keeps nobody out
+  int descriptor =
+      isLocked ? OpenLocked(path, flags, isAlone ? LOCK_EX : LOCK_SH, kPatience) : open(path.c_str(), flags);
+  return Enter(descriptor, error, sharing);
 }
-int16_t CreateFork(const std::string& path, int32_t& error, mode_t mode) {
+int16_t OpenLogFork(const std::string& path, int32_t& error) {
+  SettleFiles();
   ++currentFileGeneration;
-  int flags = O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC;
-  return Enter(open(path.c_str(), flags, mode), Access::kReadWrite, Sharing::kShared, error);
+  constexpr int kFlags = O_RDWR | O_CREAT | O_APPEND | kOpening;
+  return Enter(OpenLocked(path, kFlags, LOCK_SH, kPatience, 0666), error);
 }
 
 int32_t CloseFork(int16_t fork) {
@@ -179,6 +191,22 @@ void WriteAtEnd(int16_t fork) {  // under Linux this holds for pwrite, too
   if (descriptor >= 0) fcntl(descriptor, F_SETFL, fcntl(descriptor, F_GETFL) | O_APPEND);
 }
 
+namespace {
+std::string FolderOf(const std::string& path) {  // "" is the current one
+  size_t end = path.rfind('/') + 1;
+  return end ? path.substr(0, end) : "./";
+}
+}  // namespace
+
+int32_t SyncFolderOf(const std::string& path, int descriptor) {
+  int folder = open(FolderOf(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  // Whoever may not read the folder can still sync the whole disk.
+  int result = folder >= 0 ? fsync(folder) : syncfs(descriptor);
+  int32_t error = result == 0 || errno == EINVAL ? int32_t{kNoFileError} : FileErrorFrom(errno);
+  if (folder >= 0) close(folder);
+  return error;
+}
+
 // ---- Making and replacing files ----
 
 namespace {
@@ -188,36 +216,72 @@ std::string RandomDigits() {
   return std::to_string(number);
 }
 
-// A new file, open, whose name begins so and can't be guessed.
-int16_t CreateOwnFork(const std::string& prefix, std::string& path, int32_t& error) {
-  int16_t fork = 0;
-  for (int tries = 100; tries--;) {
+// Tries names that begin so and can't be guessed, until `make` answers something else than that the name is taken.
+template <class Make>
+bool TryNames(const std::string& prefix, std::string& path, Make make) {
+  bool isMade = false;
+  for (int tries = 100; !isMade && tries--;) {
     path = prefix + RandomDigits();
-    fork = CreateFork(path, error, 0600);
-    if (error != kNameIsTaken) break;
+    isMade = make(path.c_str());
+    if (!isMade && errno != EEXIST) break;
   }
-  return fork;
+  return isMade;
 }
-
-std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
+int CreateOwnFile(const std::string& prefix, std::string& path) {  // -1: errno tells why not
+  ++currentFileGeneration;
+  int descriptor = -1;
+  TryNames(prefix, path, [&](const char* name) {
+    descriptor = open(name, O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    return descriptor >= 0;
+  });
+  return descriptor;
+}
 
 mode_t NewFileMode() {  // what the user wants of new files; the system tells it only by changing it
   mode_t mask = umask(022);
   umask(mask);
   return 0666 & ~mask;
 }
+
+bool WriteAll(int descriptor, const char* bytes, size_t count) {
+  while (count) {
+    ssize_t written = write(descriptor, bytes, count);
+    if (written < 0 && errno == EINTR) continue;
+    if (written < 0) return false;
+    bytes += written;
+    count -= static_cast<size_t>(written);
+  }
+  return true;
+}
 }  // namespace
 
+// A program that is killed leaves nothing behind where the disk has files without a name. Those get the rights that the
+// user and the folder want of new files; one with a name is for its owner alone until it is complete.
+bool NewFile::Open(const std::string& folder) {
+  int descriptor = open(folder.c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, 0666);
+  if (descriptor < 0 && (errno == EOPNOTSUPP || errno == EISDIR || errno == EINVAL)) {
+    descriptor = CreateOwnFile(folder + "temp_", path_);
+    if (descriptor < 0) path_.clear();
+  }
+  if (descriptor >= 0) (void)flock(descriptor, LOCK_SH | LOCK_NB);  // as for every file that is written
+  fork_ = Enter(descriptor, error_);
+  return fork_;
+}
+
 NewFile::NewFile(const std::string& path) : target_(path) {
-  fork_ = CreateOwnFork(FolderOf(path) + "temp_", path_, error_);
   struct stat old;
-  if (!fork_ || lstat(path.c_str(), &old) != 0 || !S_ISREG(old.st_mode)) return;
-  // Each alone: a group that one belongs to can be kept without the owner.
-  bool keepsGroup = fchown(DescriptorOf(fork_), static_cast<uid_t>(-1), old.st_gid) == 0;
-  keepsOwners_ = fchown(DescriptorOf(fork_), old.st_uid, static_cast<gid_t>(-1)) == 0 && keepsGroup;
+  isReplacing_ = lstat(path.c_str(), &old) == 0 && S_ISREG(old.st_mode);
+  if (Open(FolderOf(path)) && isReplacing_) {
+    // Each alone: a group that one belongs to can be kept without the owner.
+    int descriptor = DescriptorOf(fork_);
+    bool keepsGroup = fchown(descriptor, static_cast<uid_t>(-1), old.st_gid) == 0;
+    isCopied_ = fchown(descriptor, old.st_uid, static_cast<gid_t>(-1)) != 0 || !keepsGroup;
+  } else if (isReplacing_ && (error_ == kFileIsLocked || error_ == kVolumeIsReadOnly)) {
+    isCopied_ = Open(TemporaryFolder() + "/");
+  }
 }
 NewFile::~NewFile() {
-  if (fork_ && !path_.empty()) unlink(path_.c_str());
+  if (!path_.empty()) unlink(path_.c_str());
   if (fork_ && !isReleased_) CloseFork(fork_);
 }
 int16_t NewFile::ReleaseFork() {
@@ -226,32 +290,85 @@ int16_t NewFile::ReleaseFork() {
 }
 
 int32_t NewFile::Write(std::string_view bytes) {
-  while (!bytes.empty()) {
-    ssize_t written = write(DescriptorOf(fork_), bytes.data(), bytes.size());
-    if (written < 0 && errno == EINTR) continue;
-    if (written < 0) return FileErrorFrom(errno);
-    bytes.remove_prefix(static_cast<size_t>(written));
-  }
-  return kNoFileError;
+  return WriteAll(DescriptorOf(fork_), bytes.data(), bytes.size()) ? int32_t{kNoFileError} : FileErrorFrom(errno);
 }
 
-int32_t NewFile::TakePlace() {
-  ++currentFileGeneration;
+int32_t NewFile::Complete() {
   int descriptor = DescriptorOf(fork_);
   struct stat old, now;
   if (fstat(descriptor, &now) != 0) return kFileNotOpen;
-  bool isReplacing = lstat(target_.c_str(), &old) == 0 && S_ISREG(old.st_mode);
-  if (isReplacing) {
-    bool isSameGroup = old.st_gid == now.st_gid;  // else its rights were for other people
+  if (lstat(target_.c_str(), &old) == 0 && S_ISREG(old.st_mode)) {
+    bool isSameGroup = old.st_gid == now.st_gid;          // else its rights were for other people
+    fremovexattr(descriptor, "system.posix_acl_access");  // which the folder gave it
     CopyModeAndLists(target_, descriptor, old.st_mode & (isSameGroup ? 0777 : 0707));
-  } else {
+  } else if (!path_.empty()) {
     fchmod(descriptor, NewFileMode());
   }
-  // What replaces data must be on the disk before them.
-  if (now.st_size && fdatasync(descriptor) != 0) return FileErrorFrom(errno);
+  isComplete_ = fdatasync(descriptor) == 0;
+  return isComplete_ ? int32_t{kNoFileError} : FileErrorFrom(errno);
+}
+
+int32_t NewFile::TakePlace() {
+  if (int32_t error = isComplete_ ? 0 : Complete()) return error;
+  int32_t error = isCopied_ ? int32_t{kFileIsBusy} : Rename();
+  return error == kFileIsBusy ? CopyInto() : error;  // something is mounted there
+}
+
+int32_t NewFile::Rename() {
+  ++currentFileGeneration;
+  std::string open = "/proc/self/fd/" + std::to_string(DescriptorOf(fork_));
+  auto link = [&](const char* name) { return linkat(AT_FDCWD, open.c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW) == 0; };
+  if (path_.empty() && !isReplacing_ && link(target_.c_str())) return kNoFileError;
+  if (path_.empty() && !TryNames(FolderOf(target_) + "temp_", path_, link)) {
+    path_.clear();
+    return FileErrorFrom(errno);
+  }
   if (rename(path_.c_str(), target_.c_str()) != 0) return FileErrorFrom(errno);
   path_.clear();
   return kNoFileError;
+}
+
+// The fork goes on with the old file, which has the new contents then.
+int32_t NewFile::CopyInto() {
+  int from = DescriptorOf(fork_);
+  struct stat file, old;
+  if (fstat(from, &file) != 0) return kFileNotOpen;
+  int to = open(target_.c_str(), O_RDWR | O_NOFOLLOW | kOpening);
+  int32_t error = to >= 0 && fstat(to, &old) == 0 ? int32_t{kNoFileError} : FileErrorFrom(errno);
+  if (!error && file.st_size > old.st_size)
+    error = FileErrorFrom(posix_fallocate(to, old.st_size, file.st_size - old.st_size));
+  std::string piece(65536, '\0');
+  for (off_t at = 0; !error && at < file.st_size;) {
+    ssize_t got = pread(from, piece.data(), piece.size(), at);
+    if (got <= 0 || !WriteAll(to, piece.data(), static_cast<size_t>(got)))
+      error = got ? FileErrorFrom(errno) : kIOError;
+    at += got;
+  }
+  if (!error && (ftruncate(to, file.st_size) != 0 || fdatasync(to) != 0)) error = FileErrorFrom(errno);
+  if (!error) {
+    FileAttributes attributes = ReadAttributes(from);  // the disk of the temporary folder may have none
+    if (attributes != FileAttributes{}) WriteAttributes(to, attributes);
+    fcntl(to, F_SETFL, fcntl(from, F_GETFL));  // it may write at the end
+    dup3(to, from, O_CLOEXEC);
+    Forks()[fork_] = {from, old.st_dev, old.st_ino};
+  }
+  if (to >= 0) close(to);
+  return error;
+}
+
+namespace {
+UnsettledFile* unsettled;
+}  // namespace
+void UnsettledFile::Withdraw() {
+  if (unsettled == this) unsettled = nullptr;
+}
+void UnsettledFile::SettleLater() {
+  SettleFiles();
+  unsettled = this;
+}
+void SettleFiles() {
+  if (UnsettledFile* file = std::exchange(unsettled, nullptr)) [[unlikely]]
+    file->Settle();
 }
 
 std::string TemporaryFolder() {
@@ -260,14 +377,18 @@ std::string TemporaryFolder() {
   while (path.size() > 1 && path.back() == '/') path.pop_back();
   return path;
 }
-int16_t CreateTemporaryFork(std::string_view prefix, std::string& path, int32_t& error) {
-  return CreateOwnFork(TemporaryFolder() + "/" + std::string(prefix), path, error);
-}
 std::string MakeTemporaryFile(std::string_view prefix, int32_t& error) {
   std::string path;
-  int16_t fork = CreateTemporaryFork(prefix, path, error);
-  if (!fork) return {};
-  CloseFork(fork);
+  int descriptor = CreateOwnFile(TemporaryFolder() + "/" + std::string(prefix), path);
+  error = descriptor >= 0 ? int32_t{kNoFileError} : FileErrorFrom(errno);
+  if (descriptor < 0) return {};
+  close(descriptor);
   return path;
+}
+int16_t OpenUnnamedFork(int32_t& error) {
+  std::string path;
+  int descriptor = CreateOwnFile(TemporaryFolder() + "/TempData", path);
+  if (descriptor >= 0) unlink(path.c_str());
+  return Enter(descriptor, error);
 }
 }  // namespace qz

@@ -57,44 +57,78 @@ void CopyModeAndLists(const std::string& from, int to, mode_t mode);
 enum class Access : uint8_t { kRead = 1, kWrite = 2, kReadWrite = 3 };
 enum class Sharing : uint8_t {
   kShared,
-  kAlone,  // refused while the file is open already, here or for writing in another process of this library
+  kAlone,  // refused while the file is open already, here or for writing in another process of this library; keeps
+           // both from writing to the file and from putting another in its place
 };
 int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_t& error);  // 0: it failed
-int16_t CreateFork(const std::string& path, int32_t& error, mode_t mode = 0666);  // where nothing is; to read and write
+int16_t OpenLogFork(const std::string& path, int32_t& error);  // to write at the end; makes the file where none is
 int32_t CloseFork(int16_t fork);
 int DescriptorOf(int16_t fork);        // -1 once it is closed
 bool IsOpen(const struct stat& file);  // by this process
-void WriteAtEnd(int16_t fork);         // wherever the end is by then: others may write there, too
+
+// Keeps other programs of this library from opening a file until the descriptor is closed. -1 and EWOULDBLOCK: one has
+// it open to write, or alone, and would go on with a file that nobody finds any more.
+int LockToReplace(const std::string& path);
+
+void WriteAtEnd(int16_t fork);  // wherever the end is by then: others may write there, too
+
+// Until this has succeeded for a new or renamed file, a power cut can take it out of its folder. It may be called
+// again.
+int32_t SyncFolderOf(const std::string& path, int descriptor);
 
 // ---- Making and replacing files ----
 
-// A file beside `path` that nobody else could have made or guessed: empty, and for its owner alone. It takes the place
-// of the file there at once, with its mode and owner, or goes away.
+// A file for the place of another, or for a free one. Nobody else sees it before it is there, with the mode and owner
+// of the file that was; until then that one stays as it is.
+//
+// Where the folder takes no new file, or the old one's owner couldn't be kept, the new contents are copied into the old
+// file. A full disk is noticed before.
 class NewFile {
  public:
   explicit NewFile(const std::string& path);
-  ~NewFile();  // deletes it, unless it took its place
+  ~NewFile();
   NewFile(const NewFile&) = delete;
   NewFile& operator=(const NewFile&) = delete;
 
-  int32_t error() const { return error_; }           // 0: it was made
-  bool keepsOwners() const { return keepsOwners_; }  // only the superuser may give files away
-  int16_t ReleaseFork();                             // open for reading and writing; the caller closes it
+  int32_t error() const { return error_; }  // 0: it was made
+  int16_t ReleaseFork();                    // open for reading and writing; the caller closes it
 
-  int32_t Write(std::string_view bytes);  // at the end; these two answer an error code
-  int32_t TakePlace();
+  // These answer an error code.
+  int32_t Write(std::string_view bytes);  // at the end
+  int32_t Complete();                     // brings all that it has to the disk, which takes the most time
+  int32_t TakePlace();                    // after that, which it does itself where nobody has
 
  private:
-  std::string target_, path_;
+  bool Open(const std::string& folder);
+  int32_t Rename();
+  int32_t CopyInto();
+
+  std::string target_;
+  std::string path_;  // of its own, where it has one
   int32_t error_ = 0;
   int16_t fork_ = 0;
+  bool isReplacing_ = false;
   bool isReleased_ = false;
-  bool keepsOwners_ = true;
+  bool isComplete_ = false;
+  bool isCopied_ = false;
 };
+
+// A file that the application makes takes its place late, so that a save that ends too early leaves the old one whole.
+// Nobody must see a difference: before the application waits, changes threads or asks for files, SettleFiles is called.
+class UnsettledFile {
+ public:
+  virtual void Settle() = 0;
+
+ protected:
+  ~UnsettledFile() { Withdraw(); }
+  void SettleLater();  // once; the one before has to settle now
+  void Withdraw();     // it needn't any more
+};
+void SettleFiles();
 
 // An empty file of that name and a random number in the folder for temporary files, made for this caller alone: "Temp"
 // may become "/tmp/Temp123".
-int16_t CreateTemporaryFork(std::string_view prefix, std::string& path, int32_t& error);  // 0: it can't be made
-std::string MakeTemporaryFile(std::string_view prefix, int32_t& error);                   // closed; empty: it can't
-std::string TemporaryFolder();                                                            // without a "/" at its end
+std::string MakeTemporaryFile(std::string_view prefix, int32_t& error);  // closed; empty: it can't be made
+int16_t OpenUnnamedFork(int32_t& error);                                 // the same without a name: it goes when closed
+std::string TemporaryFolder();                                           // without a "/" at its end
 }  // namespace qz

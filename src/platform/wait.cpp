@@ -46,6 +46,7 @@ bool Watched::CanRead() const { return hungUp_ || ready_ & POLLIN; }
 bool Watched::CanWrite() const { return !hungUp_ && ready_ & POLLOUT; }
 
 bool WaitUntil(Clock::Span time) {
+  SettleFiles();
   static auto& polled = *new std::vector<pollfd>;  // keeps its room
   bool standsStill = Clock::StandsStill();
   for (;;) {
@@ -74,6 +75,7 @@ bool WaitUntil(Clock::Span time) {
 }
 
 void SleepUntil(Clock::Span time) {
+  SettleFiles();
   if (Clock::StandsStill()) return Clock::SkipTo(time);
   for (std::vector<pollfd> nothing; Clock::Now() < time;) Poll(nothing, time - Clock::Now());
 }

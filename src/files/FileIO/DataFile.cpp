@@ -10,23 +10,20 @@
 #include <utility>
 
 #include "files/FileIO/FSSpecs.h"
-#include "files/FileIO/ResourceForks.h"
 #include "runtime/alert.h"
 #include "runtime/shutdown.h"
 
 namespace qz {
-// Programs end with files still open: what was written arrives all the same, and temporary files go. Other files stay
-// open, because a database writes its last blocks later.
+// Programs end with files still open: what was written arrives all the same. They stay open, because a database writes
+// its last blocks later.
 class DataFile::Cleaner : public runShutdownTask {
  public:
   explicit Cleaner(DataFile* file) : file_(file) {}
   ~Cleaner() override {
     if (!file_->cleaner_) return;
     (void)file_->cleaner_.release();  // this
-    if (file_->isTemporary_)
-      file_->Close();
-    else
-      file_->FlushBuffer();
+    SettleFiles();
+    file_->FlushBuffer();
   }
 
  private:
@@ -35,6 +32,9 @@ class DataFile::Cleaner : public runShutdownTask {
 
 DataFile::DataFile() = default;
 DataFile::~DataFile() { Close(); }
+void DataFile::ArriveAtTheEnd() {
+  if (!cleaner_) cleaner_ = std::make_unique<Cleaner>(this);
+}
 
 // ---- Opening ----
 
@@ -67,81 +67,39 @@ bool DataFile::OpenFromHandle(int32_t handle, int32_t type) {
   return true;
 }
 
-bool DataFile::Create(const std::string& path, OSType type, OSType creator, Replace replace) {
-  struct stat old;
-  if (lstat(path.c_str(), &old) == 0) {
-    if (!Empty(path, old, type, creator, replace)) return false;
-  } else {
-    int32_t error = 0;
-    int16_t fork = CreateFork(path, error);
-    if (!fork) return Fail(error);
-    Adopt(fork, path);
-    isNew_ = replace == Replace::kAtClose;
-  }
-  FileAttributes attributes{.type = type, .creator = creator};
-  if (ReadAttributes(DescriptorOf(fork_)) != attributes) WriteAttributes(DescriptorOf(fork_), attributes);
-  return true;
-}
-
-// Opens an empty file in the place of one that is there.
-bool DataFile::Empty(const std::string& path, const struct stat& old, OSType type, OSType creator, Replace replace) {
-  bool isPlain = S_ISREG(old.st_mode);
-  if (S_ISDIR(old.st_mode)) return Fail(kIsAFolder);
-  if (replace == Replace::kAtClose && IsOpen(old)) return Fail(kFileIsBusy);
-  if (isPlain && faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS) != 0) return Fail(FileErrorFrom(errno));
-
-  FileAttributes attributes = ReadAttributes(path);
-  bool isOfSameKind = attributes.type == type && attributes.creator == creator;
-  auto made = isPlain || S_ISLNK(old.st_mode) ? std::make_unique<NewFile>(path) : nullptr;
-  bool canReplace = made && !made->error() && made->keepsOwners();
-  if (canReplace && replace == Replace::kAtClose && isOfSameKind) {
-    Adopt(made->ReleaseFork(), path);
-    replacement_ = std::move(made);
-    return true;
-  }
-  if (canReplace && made->TakePlace() == kNoFileError) {
-    Adopt(made->ReleaseFork(), path);
-  } else {  // it stays and is emptied; so does one that something is mounted on
-    if (!Open(path, Access::kReadWrite) || (GetLength() && !SetLength(0))) return false;
-  }
-  DeleteResourceFork(path);
-  return true;
-}
-
-bool DataFile::CreateTemporaryFile() {
+bool DataFile::OpenTemporary() {
   int32_t error = 0;
-  std::string path;
-  int16_t fork = CreateTemporaryFork("TempData", path, error);
+  int16_t fork = OpenUnnamedFork(error);
+  if (!fork) return Fail(error);
+  Adopt(fork, {});
+  return true;
+}
+
+bool DataFile::OpenLog(const std::string& path, OSType type, OSType creator) {
+  int32_t error = 0;
+  int16_t fork = OpenLogFork(path, error);
   if (!fork) return Fail(error);
   Adopt(fork, path);
-  isTemporary_ = true;
-  cleaner_ = std::make_unique<Cleaner>(this);
+  isLog_ = true;
+  position_ = GetLength();
+  if (!position_) SetAttributes(type, creator);
   return true;
+}
+
+void DataFile::SetAttributes(OSType type, OSType creator) {
+  FileAttributes attributes{.type = type, .creator = creator};
+  if (ReadAttributes(DescriptorOf(fork_)) != attributes) WriteAttributes(DescriptorOf(fork_), attributes);
 }
 
 bool DataFile::Close() {
   cleaner_.reset();
   if (!fork_) return true;
   LeaveBuffer();
-  if (replacement_ && !hasLostWrites_) {
-    if (int32_t error = replacement_->TakePlace())
-      Lose(error);
-    else
-      DeleteResourceFork(path_);
-  }
-  if (isNew_ && hasLostWrites_) unlink(path_.c_str());  // half a file would pass for a whole one
-  if (int32_t error = CloseFork(std::exchange(fork_, int16_t{0}))) Lose(error);
-  replacement_.reset();
-  if (isTemporary_ && unlink(path_.c_str()) != 0 && errno != ENOENT) Fail(FileErrorFrom(errno));
-  return !hasLostWrites_;
+  int32_t error = CloseFork(std::exchange(fork_, int16_t{0}));
+  return error ? Fail(error) : !hasLostWrites_;
 }
 
 // ---- The buffer ----
-
-bool DataFile::Lose(int32_t error) {
-  hasLostWrites_ = true;
-  return Fail(error);
-}
 
 ssize_t DataFile::ReadFile(void* buffer, size_t count) {
   int descriptor = DescriptorOf(fork_);
@@ -163,7 +121,7 @@ size_t DataFile::WriteFile(const char* bytes, size_t count, uint64_t offset) {
                           : write(descriptor, bytes + arrived, count - arrived);
     if (written < 0 && errno == EINTR) continue;
     if (written < 0) {
-      Lose(descriptor < 0 ? int32_t{kFileNotOpen} : FileErrorFrom(errno));
+      Fail(descriptor < 0 ? int32_t{kFileNotOpen} : FileErrorFrom(errno));
       break;
     }
     arrived += static_cast<size_t>(written);
@@ -187,7 +145,7 @@ bool DataFile::FlushBuffer() {
 }
 
 void DataFile::LeaveBuffer() {
-  FlushBuffer();
+  if (!FlushBuffer()) hasLostWrites_ = true;
   held_ = 0;
   holdsWrites_ = false;
 }
@@ -274,7 +232,8 @@ bool DataFile::WriteData(const void* buffer, uint32_t count) {
   bool fits = holdsWrites_ && held_ + uint64_t{count} <= size_;
   if (!fits) [[unlikely]] {
     if (!fork_) return false;
-    if (!canWrite_) return Lose(kFileIsLocked);
+    if (!canWrite_) return Fail(kFileIsLocked);
+    if (isLog_) return WriteToLog(static_cast<const char*>(buffer), count);
     if (count > kSmallest) return FlushBuffer() && WriteDirectly(static_cast<const char*>(buffer), count);
     if (!BeginWriting()) return false;
   }
@@ -289,11 +248,11 @@ bool DataFile::BeginWriting() {
   using namespace std::chrono_literals;
   bool wasFull = holdsWrites_;
   if (!FlushBuffer()) return false;
-  if (!HasBuffer()) return Lose(kNoMemory);
+  if (!HasBuffer()) return Fail(kNoMemory);
   Clock::Span now = wasFull ? Clock::Coarse() : Clock::Span();
   size_ = wasFull && now - filledAt_ < 20ms ? std::min(size_ * 2, kLargestForWrites) : kSmallest;
   filledAt_ = now;
-  if (!cleaner_) cleaner_ = std::make_unique<Cleaner>(this);
+  ArriveAtTheEnd();
   offset_ = position_;
   holdsWrites_ = true;
   return true;
@@ -303,7 +262,7 @@ bool DataFile::WriteDirectly(const char* bytes, uint32_t count) {
   std::unique_ptr<char[]> scrambled;
   if (isScrambled()) {
     scrambled.reset(new (std::nothrow) char[count]);
-    if (!scrambled) return Lose(kNoMemory);
+    if (!scrambled) return Fail(kNoMemory);
     memcpy(scrambled.get(), bytes, count);
     ApplyEncryption(scrambled.get(), count);
     bytes = scrambled.get();
@@ -313,9 +272,31 @@ bool DataFile::WriteDirectly(const char* bytes, uint32_t count) {
   return arrived == count;
 }
 
-void DataFile::FlushToDisk() {
-  if (!FlushBuffer() || !canWrite_) return;
-  if (fdatasync(DescriptorOf(fork_)) != 0 && errno != EINVAL && errno != EROFS) Lose(FileErrorFrom(errno));
+// Lines of several programs mix, but none is cut: neither by the end of the buffer, nor where it was written in pieces.
+bool DataFile::WriteToLog(const char* bytes, uint32_t count) {
+  if (held_ + uint64_t{count} > kLargest && !FlushBuffer()) return false;
+  if (count > kLargest) return WriteDirectly(bytes, count);
+  if (!HasBuffer()) return Fail(kNoMemory);
+  ArriveAtTheEnd();
+  memcpy(buffer_.get() + held_, bytes, count);
+  held_ += count;
+  position_ += count;
+  holdsWrites_ = true;
+  if (bytes[count - 1] == '\r' || bytes[count - 1] == '\n') FlushBuffer();  // else it waits for the next line
+  return true;
+}
+
+bool DataFile::SyncData() {
+  bool isWhole = FlushBuffer();
+  if (std::exchange(hasLostWrites_, false) || !isWhole) return false;
+  bool isSynced = !canWrite_ || fdatasync(DescriptorOf(fork_)) == 0 || errno == EINVAL || errno == EROFS;
+  return isSynced || Fail(FileErrorFrom(errno));
+}
+bool DataFile::FlushToDisk() {
+  if (!SyncData()) return false;
+  if (isInFolder_ || !canWrite_ || path_.empty()) return true;
+  if (int32_t error = SyncFolderOf(path_, DescriptorOf(fork_))) return Fail(error);
+  return isInFolder_ = true;
 }
 
 // ---- Places ----
@@ -355,7 +336,12 @@ bool DataFile::SetLength(uint64_t length) {
   LeaveBuffer();
   length_ = 0;
   if (length > INT64_MAX) return Fail(kDiskFull);
-  return ftruncate(DescriptorOf(fork_), static_cast<off_t>(length)) == 0 || Fail(FileErrorFrom(errno));
+  int descriptor = DescriptorOf(fork_);
+  auto before = static_cast<off_t>(GetLength()), after = static_cast<off_t>(length);
+  if (after <= before) return ftruncate(descriptor, after) == 0 || Fail(FileErrorFrom(errno));
+  int error = posix_fallocate(descriptor, before, after - before);
+  if (error) (void)!ftruncate(descriptor, before);  // it may have taken a part
+  return !error || Fail(FileErrorFrom(error));
 }
 
 int32_t DataFile::GetFileHandle(int32_t type) {

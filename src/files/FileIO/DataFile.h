@@ -1,9 +1,9 @@
-// A file as a stream, with a buffer.
+// An open file as a stream, with a buffer.
 //
 //   DataFile file;
 //   if (!file.Open(path, Access::kRead)) return file.lastError();
 //
-// Errors are File Manager codes; failed writes show at the latest in Close.
+// Errors are File Manager codes. Each write and flush answers for itself: what failed can be tried again.
 #pragma once
 #include <memory>
 #include <string>
@@ -12,10 +12,8 @@
 #include "platform/clock.h"
 #include "platform/files.h"
 
-struct stat;
-
 namespace qz {
-class DataFile final : public RandomAccessMechanism {
+class DataFile : public RandomAccessMechanism {
  public:
   DataFile();
   ~DataFile() override;
@@ -23,14 +21,11 @@ class DataFile final : public RandomAccessMechanism {
   // Each once, on a new object.
   bool Open(const std::string& path, Access access, Sharing sharing = Sharing::kShared);
   bool OpenFromHandle(int32_t handle, int32_t type);  // what GetFileHandle of another stream answers
+  bool OpenTemporary();                               // a new file, which goes when it is closed, however that happens
 
-  // A new file, or an empty one in the place of that there; for reading and writing. kAtClose leaves an old file of the
-  // same type and creator whole until Close, and for good when a write has failed.
-  enum class Replace : uint8_t { kAtOnce, kAtClose };
-  bool Create(const std::string& path, OSType type, OSType creator, Replace replace);
-
-  // In the folder for temporary files; Close deletes it, or the end of the process.
-  bool CreateTemporaryFile();
+  // To write at the end of a file that other programs may write to, too. It is made where none is. Each line goes out
+  // in one call, as soon as it is whole.
+  bool OpenLog(const std::string& path, OSType type, OSType creator);
 
   bool ReadData(void* buffer, uint32_t count, int32_t* actual) override;
   bool WriteData(const void* buffer, uint32_t count) override;
@@ -38,23 +33,30 @@ class DataFile final : public RandomAccessMechanism {
   bool IsEOF() override;
   bool SeekFromStart(uint64_t position) override;  // not behind the end
   uint64_t GetLength() override;                   // 0 where the system doesn't know it: devices, pipes
-  bool SetLength(uint64_t length) override;
+  bool SetLength(uint64_t length) override;        // a longer file has its room on the disk
   uint64_t GetPosition() override { return position_; }
-  void FlushToDisk() override;
+  bool FlushToDisk() override;
   int32_t GetFileHandle(int32_t type) override;  // kMacFileRefNum, kMacFileSpecPointer; else -1
+
+ protected:
+  void Adopt(int16_t fork, const std::string& path);
+  bool IsOpen() const { return fork_; }
+  int descriptor() const { return DescriptorOf(fork_); }
+  const std::string& path() const { return path_; }
+  void SetAttributes(OSType type, OSType creator);
+  void ArriveAtTheEnd();  // of the process, with all that was written
+  bool FlushBuffer();     // writes what waits, and forgets what was read ahead; false: something still waits
+  bool SyncData();        // the same, and brings it to the disk
 
  private:
   class Cleaner;
-  void Adopt(int16_t fork, const std::string& path);
-  bool Empty(const std::string& path, const struct stat& old, OSType type, OSType creator, Replace replace);
-  bool Lose(int32_t error);   // a write: as Fail, and Close remembers it
   bool HasBuffer();           // makes it
-  bool FlushBuffer();         // writes what waits, and forgets what was read ahead; false: something still waits
   void LeaveBuffer();         // the same, for another place: what can't be written now is lost
   ssize_t Fill();             // reads ahead from the position, as ReadFile
   uint32_t Buffered() const;  // read ahead from the position on
   bool ReadOn(char* to, uint32_t count, uint32_t& got);
   bool BeginWriting();
+  bool WriteToLog(const char* bytes, uint32_t count);
   bool WriteDirectly(const char* bytes, uint32_t count);
   ssize_t ReadFile(void* buffer, size_t count);                        // 0 at the end, -1 after a failure
   size_t WriteFile(const char* bytes, size_t count, uint64_t offset);  // how many of them arrived
@@ -72,12 +74,12 @@ class DataFile final : public RandomAccessMechanism {
   bool holdsWrites_ = false;  // which end at the position
   bool canRead_ = false, canWrite_ = false;
   bool hasPositions_ = true;  // unlike pipes and terminals
-  bool hasLostWrites_ = false;
-  bool isTemporary_ = false, isNew_ = false;
+  bool isLog_ = false;
+  bool hasLostWrites_ = false;  // since the last flush to the disk: the buffer was needed for another place
+  bool isInFolder_ = false;     // even after a power cut
   int16_t fork_ = 0;
-  std::string path_;                      // empty for an adopted file
-  Clock::Span filledAt_{};                // when writes last filled the buffer
-  std::unique_ptr<NewFile> replacement_;  // until Close
-  std::unique_ptr<Cleaner> cleaner_;      // while something is left to do at the end of the process
+  std::string path_;                  // empty where it has none, and for an adopted file
+  Clock::Span filledAt_{};            // when writes last filled the buffer
+  std::unique_ptr<Cleaner> cleaner_;  // while something may be left to write at the end of the process
 };
 }  // namespace qz

@@ -1,23 +1,24 @@
 #include "files/FileIO/DataFile.h"
 
-#include <grp.h>
 #include <gtest/gtest.h>
+#include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
+#include <filesystem>
 #include <random>
 
 #include "files/FileIO/FSSpecs.h"
+#include "platform/locking.h"
 #include "runtime/shutdown.h"
 #include "support/InChild.h"
 #include "support/TestFolder.h"
 
 namespace qz {
 namespace {
-constexpr OSType kAny = "????"_type;
-
 std::string ReadAll(DataFile& file, uint32_t count = 1 << 20) {
   std::string bytes(count, '\0');
   int32_t actual = -1;
@@ -29,6 +30,11 @@ bool Write(DataFile& file, std::string_view bytes) {
   return file.WriteData(bytes.data(), static_cast<uint32_t>(bytes.size()));
 }
 
+// An empty file, open to write.
+void Make(DataFile& file, const TestFolder& folder, const std::string& name = "data") {
+  ASSERT_TRUE(file.Open(folder.Write(name, ""), Access::kReadWrite));
+}
+
 // The same calls on a file and on a plain string: sizes around the buffer's, in any order.
 TEST(DataFile, IsWhatAStringWouldBe) {
   TestFolder folder;
@@ -37,7 +43,7 @@ TEST(DataFile, IsWhatAStringWouldBe) {
     std::string bytes;
     size_t position = 0;
     DataFile file;
-    ASSERT_TRUE(file.Create(folder / "data", kAny, kAny, DataFile::Replace::kAtOnce));
+    Make(file, folder);
     for (int step = 0; step < 400; ++step) {
       constexpr uint32_t kSizes[] = {1, 2, 4, 100, 2047, 2048, 2049, 5000, 70000};
       uint32_t size = kSizes[random() % std::size(kSizes)];
@@ -131,7 +137,7 @@ TEST(DataFile, GoesOnAfterALostWrite) {
     rlimit limit{5000, 5000};
     setrlimit(RLIMIT_FSIZE, &limit);
     DataFile file;
-    ASSERT_TRUE(file.Create(folder / "records", kAny, kAny, DataFile::Replace::kAtOnce));
+    Make(file, folder, "records");
     ASSERT_TRUE(Write(file, std::string(5000, 'a')));
     EXPECT_TRUE(Write(file, "lost"));
     EXPECT_TRUE(file.SeekFromStart(2));
@@ -151,111 +157,16 @@ TEST(DataFile, GoesOnAfterALostWrite) {
 
 TEST(DataFile, ReachesBehind4GB) {
   TestFolder folder;
-  DataFile file;
-  ASSERT_TRUE(file.Create(folder / "sparse", kAny, kAny, DataFile::Replace::kAtOnce));
+  std::string path = folder.Write("sparse", "");
   for (uint64_t place : {uint64_t{INT32_MAX} - 1, uint64_t{UINT32_MAX} - 1}) {
-    ASSERT_TRUE(file.SetLength(place) && file.SeekFromStart(place) && Write(file, "abcd"));
+    std::filesystem::resize_file(path, place);
+    DataFile file;
+    ASSERT_TRUE(file.Open(path, Access::kReadWrite) && file.SeekFromStart(place) && Write(file, "abcd"));
     EXPECT_EQ(file.GetLength(), place + 4);
     ASSERT_TRUE(file.SeekFromStart(place + 1));
     EXPECT_EQ(ReadAll(file, 100), "bcd");
     EXPECT_EQ(file.GetPosition(), place + 4);
   }
-}
-
-TEST(DataFile, ReplacesAFileOnlyWithAWholeOne) {
-  TestFolder folder;
-  std::string path = folder.Write("report", "old");
-  chmod(path.c_str(), 0640);
-  {
-    DataFile file;
-    ASSERT_TRUE(file.Create(path, kAny, kAny, DataFile::Replace::kAtClose));
-    ASSERT_TRUE(Write(file, "new"));
-    file.FlushToDisk();
-    EXPECT_EQ(folder.Read("report"), "old");
-    EXPECT_FALSE(file.SeekFromStart(100)) << "a failure, but no lost write";
-    ASSERT_TRUE(file.Close());
-  }
-  EXPECT_EQ(folder.Read("report"), "new");
-  struct stat info;
-  ASSERT_EQ(stat(path.c_str(), &info), 0);
-  EXPECT_EQ(info.st_mode & 0777, 0640u);
-
-  DataFile writer, second;
-  ASSERT_TRUE(writer.Open(path, Access::kRead));
-  EXPECT_FALSE(second.Create(path, kAny, kAny, DataFile::Replace::kAtClose));
-  EXPECT_EQ(second.lastError(), kFileIsBusy);
-  EXPECT_EQ(folder.Count(), 1) << "nothing else stays";
-}
-
-TEST(DataFile, ShowsALogWhileItIsWritten) {
-  TestFolder folder;
-  std::string path = folder.Write("log", "old");
-  symlink("log", (folder / "link").c_str());
-  DataFile file;
-  ASSERT_TRUE(file.Create(path, "TEXT"_type, "ttxt"_type, DataFile::Replace::kAtOnce));
-  EXPECT_EQ(folder.Read("log"), "");
-  ASSERT_TRUE(Write(file, "first"));
-  file.FlushToDisk();
-  EXPECT_EQ(folder.Read("link"), "first");
-}
-
-constexpr uid_t kNobody = 65534;
-void BecomeNobody() {  // whom permissions hold back, unlike the superuser
-  if (geteuid() == 0 && (setgroups(0, nullptr) || setgid(kNobody) || setuid(kNobody))) abort();
-}
-
-TEST(DataFile, ReplacesNothingThatItMayNotWrite) {
-  TestFolder folder;
-  chmod(folder.path().c_str(), 0777);
-  std::string path = folder.Write("locked", "old");
-  chmod(path.c_str(), 0444);
-  ASSERT_TRUE(geteuid() != 0 || chown(path.c_str(), kNobody, kNobody) == 0);
-  for (auto replace : {DataFile::Replace::kAtOnce, DataFile::Replace::kAtClose})
-    EXPECT_EQ(InChild([&] {
-                BecomeNobody();
-                DataFile file;
-                EXPECT_FALSE(file.Create(path, kAny, kAny, replace));
-                EXPECT_EQ(file.lastError(), kFileIsLocked);
-              }).status,
-              0);
-  EXPECT_EQ(folder.Read("locked"), "old");
-}
-
-// Another file in its place would be open to other people.
-TEST(DataFile, EmptiesAFileWhoseOwnersItCannotKeep) {
-  if (geteuid() != 0) GTEST_SKIP() << "only the superuser can give files away";
-  TestFolder folder;
-  chmod(folder.path().c_str(), 0777);
-  std::pair<uid_t, gid_t> owners[] = {{0, 0}, {kNobody, 0}};
-  for (auto [user, group] : owners) {
-    std::string path = folder.Write("shared", "old");
-    ASSERT_EQ(chown(path.c_str(), user, group) | chmod(path.c_str(), 0666), 0);
-    struct stat before, after;
-    ASSERT_EQ(stat(path.c_str(), &before), 0);
-    InChild([&] {
-      BecomeNobody();
-      DataFile file;
-      EXPECT_TRUE(file.Create(path, kAny, kAny, DataFile::Replace::kAtOnce) && Write(file, "new") && file.Close());
-    });
-    ASSERT_EQ(stat(path.c_str(), &after), 0);
-    EXPECT_EQ(after.st_ino, before.st_ino);
-    EXPECT_EQ(folder.Read("shared"), "new");
-    EXPECT_EQ(folder.Count(), 1);
-  }
-}
-
-TEST(DataFile, WritesToWhatIsNoFile) {
-  TestFolder folder;
-  DataFile device;
-  EXPECT_TRUE(device.Create("/dev/null", kAny, kAny, DataFile::Replace::kAtOnce) && Write(device, "gone"));
-  EXPECT_TRUE(device.Close());
-
-  ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
-  DataFile pipe;
-  ASSERT_TRUE(pipe.Create(folder / "pipe", kAny, kAny, DataFile::Replace::kAtOnce));
-  ASSERT_TRUE(Write(pipe, "abc"));
-  EXPECT_EQ(ReadAll(pipe, 3), "abc");
-  EXPECT_EQ(folder.Count(), 1);
 }
 
 TEST(DataFile, ReadsWhatHasNoLength) {
@@ -277,10 +188,20 @@ TEST(DataFile, ReadsWhatHasNoLength) {
   EXPECT_EQ(ReadAll(reader), "b");
 }
 
+TEST(DataFile, WaitsForNoOtherEndOfAPipe) {
+  TestFolder folder;
+  ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
+  DataFile reader, writer;
+  ASSERT_TRUE(reader.Open(folder / "pipe", Access::kRead));
+  EXPECT_TRUE(reader.IsEOF());
+  ASSERT_TRUE(writer.Open(folder / "pipe", Access::kWrite) && Write(writer, "abc") && writer.Close());
+  EXPECT_EQ(ReadAll(reader), "abc");
+}
+
 TEST(DataFile, SharesAnOpenFileByItsNumber) {
   TestFolder folder;
   DataFile file;
-  ASSERT_TRUE(file.Create(folder / "shared", kAny, kAny, DataFile::Replace::kAtOnce));
+  Make(file, folder, "shared");
   ASSERT_TRUE(Write(file, "abc"));
   file.FlushToDisk();
   int32_t number = file.GetFileHandle(DataFile::kMacFileRefNum),
@@ -318,8 +239,34 @@ TEST(DataFile, RefusesASecondOwner) {
   second.Close();
   EXPECT_TRUE(ownsIt());
   DataFile writer;
-  ASSERT_TRUE(writer.Create(path, kAny, kAny, DataFile::Replace::kAtOnce));
+  ASSERT_TRUE(writer.Open(path, Access::kWrite));
   EXPECT_FALSE(ownsIt());
+}
+
+// Another program replaces the file all the time.
+TEST(DataFile, OwnsTheFileThatIsThere) {
+  TestFolder folder;
+  std::string path = folder.Write("base", "x");
+  pid_t other = fork();
+  if (!other) {
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    for (;; usleep(100)) {
+      NewFile file(path);
+      int lock = LockToReplace(path);
+      if (lock >= 0) file.TakePlace();
+      close(lock);
+    }
+  }
+  int misses = 0;
+  for (int i = 0; i < 2000; ++i) {
+    DataFile file;
+    bool isOpen = file.Open(path, Access::kReadWrite, Sharing::kAlone);
+    int fork = file.GetFileHandle(DataFile::kMacFileRefNum);
+    misses += !isOpen || !Names(path, DescriptorOf(static_cast<int16_t>(fork)));
+  }
+  EXPECT_EQ(misses, 0);
+  kill(other, SIGKILL);
+  waitpid(other, nullptr, 0);
 }
 
 TEST(DataFile, LeavesNothingUnwrittenAtTheEnd) {
@@ -328,10 +275,9 @@ TEST(DataFile, LeavesNothingUnwrittenAtTheEnd) {
   Ended end = InChild([&] {
     setenv("TMPDIR", folder.path().c_str(), 1);
     static auto *file = new DataFile, *scratch = new DataFile;
-    file->Create(folder / "kept", kAny, kAny, DataFile::Replace::kAtOnce);
+    Make(*file, folder, "kept");
     Write(*file, "abc");
-    ASSERT_TRUE(scratch->CreateTemporaryFile());
-    EXPECT_EQ(folder.Count(), 2);
+    ASSERT_TRUE(scratch->OpenTemporary() && Write(*scratch, "gone"));
     Shutdown();
   });
   EXPECT_EQ(end.status, 0);
@@ -342,7 +288,7 @@ TEST(DataFile, LeavesNothingUnwrittenAtTheEnd) {
 TEST(DataFile, ScramblesWhatItStores) {
   TestFolder folder;
   DataFile file;
-  ASSERT_TRUE(file.Create(folder / "data", kAny, kAny, DataFile::Replace::kAtOnce));
+  Make(file, folder);
   std::string text(5000, 'q');
   EXPECT_FALSE(file.SetEncryption(true));
   ASSERT_TRUE(Write(file, "short") && Write(file, text));

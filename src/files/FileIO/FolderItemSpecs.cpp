@@ -13,6 +13,7 @@
 namespace qz {
 namespace {
 FolderItemImp* RealFile(RuntimeObject* item) {  // null inside a virtual volume
+  SettleFiles();                                // the plug-in opens it by itself
   FolderItemImp* imp = ImpOf(item);
   return imp && !imp->IsVirtual() ? imp : nullptr;
 }
@@ -79,6 +80,7 @@ QZ_EXPORT RuntimeObject* FolderItemFromPath(const char* path) {
   return path ? NewFolderItem(Resolved(FolderItemImp::New(string(path, kUTF8)), kDeepAlias)) : nullptr;
 }
 QZ_EXPORT uint8_t KOVAPathFromFolderItem(char* path, RuntimeObject* item) {
+  SettleFiles();
   constexpr size_t kRoom = 1024;  // plug-ins pass no length
   FolderItemImp* imp = ImpOf(item);
   string absolute = imp ? imp->GetAbsolutePath() : string();

@@ -35,7 +35,8 @@ class RandomAccessMechanism {
   virtual uint64_t GetLength() = 0;
   virtual bool SetLength(uint64_t length) = 0;
   virtual uint64_t GetPosition() = 0;
-  virtual void FlushToDisk() {}
+  // False: something that was written since the last time isn't on the disk. It has to be written again.
+  virtual bool FlushToDisk() { return true; }
   virtual int32_t GetFileHandle(int32_t) { return -1; }
 
   // The first failure, which nothing clears: a File Manager code, or one of the stream's own. Only kReadAtEnd, which

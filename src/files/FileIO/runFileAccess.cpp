@@ -1,6 +1,7 @@
 #include "files/FileIO/runFileAccess.h"
 
 #include <algorithm>
+#include <cstring>
 #include <utility>
 
 #include "files/FileIO/DataFile.h"
@@ -377,6 +378,8 @@ ObjectDefinition* TextOutputStreamClass() {
 }
 
 RuntimeObject* NewTextOutputStream(std::unique_ptr<RandomAccessMechanism> mechanism) {
+  // Other programs may append to the log that this one makes.
+  if (mechanism) WriteAtEnd(static_cast<int16_t>(mechanism->GetFileHandle(RandomAccessMechanism::kMacFileRefNum)));
   return NewStream(TextOutputStreamClass(), std::move(mechanism));
 }
 
@@ -390,12 +393,19 @@ QZ_EXPORT void TextOutputStreamHandleCtor(RuntimeObject* stream, int32_t handle,
   OpenHandle(stream, handle, type);
 }
 
+// In one piece, so that nothing comes between a line and its end where several programs write.
 QZ_EXPORT void TextOutputStreamWriteLine(RuntimeObject* stream, stringStorage* line) {
   if (!Mechanism(stream)) return;
-  Write(stream, string(line));
   string delimiter(Instance<TextOutputStream>(stream)->delimiter);
   if (delimiter.empty()) delimiter = string::Adopt(RuntimeEndOfLine());
-  Write(stream, ConvertEncoding(delimiter, EncodingOf(line)));
+  delimiter = ConvertEncoding(delimiter, EncodingOf(line));
+  string whole;
+  size_t length = Bytes(line).size();
+  if (char* to = whole.AllocateBuffer(length + delimiter.Length())) {
+    memcpy(to, Bytes(line).data(), length);
+    memcpy(to + length, delimiter.CString(), delimiter.Length());
+  }
+  Write(stream, whole);
 }
 QZ_EXPORT void TextOutputStreamWrite(RuntimeObject* stream, stringStorage* text) { Write(stream, string(text)); }
 QZ_EXPORT int32_t TextOutputStreamLastErrorGetter(RuntimeObject* stream, intptr_t) { return LastError(stream); }

@@ -36,12 +36,17 @@ RuntimeObject* NewOfSameClass(RuntimeObject* item, FolderItemRef imp) {
 // Properties of an item without an implementation read as nothing; whatever would change it is a mistake of the caller.
 template <class Answer>
 Answer Get(RuntimeObject* item, Answer (FolderItemImp::*getter)()) {
+  SettleFiles();
   FolderItemImp* imp = ImpOf(item);
   return imp ? (imp->*getter)() : Answer();
 }
-stringStorage* GetText(RuntimeObject* item, string (FolderItemImp::*getter)()) { return Get(item, getter).Detach(); }
+stringStorage* GetName(RuntimeObject* item, string (FolderItemImp::*getter)()) {  // whether or not the file is there
+  FolderItemImp* imp = ImpOf(item);
+  return imp ? (imp->*getter)().Detach() : nullptr;
+}
 
 FolderItemImp* ImpToUse(RuntimeObject* item, const char* condition = "obj->mImp") {
+  SettleFiles();
   FolderItemImp* imp = ImpOf(item);
   if (!imp) FailedAssertion("runFolderItem", 0, condition);
   return imp;
@@ -147,6 +152,7 @@ namespace {
 enum PathType : int32_t { kAbsolute = 0, kShell = 1, kURL = 2 };
 
 FolderItemRef Find(const string& path, int32_t pathType, int32_t aliasDepth) {
+  SettleFiles();
   switch (pathType) {
     case kAbsolute:
       if (FolderItemImp::IsSaveInfo(path)) return FolderItemImp::NewFromSaveInfo(path, nullptr);
@@ -197,21 +203,21 @@ QZ_EXPORT void FolderItemCopyCtor(RuntimeObject* item, RuntimeObject* source) {
 // ---- What it is ----
 
 QZ_EXPORT stringStorage* fileNameGetter(RuntimeObject* item, intptr_t) {
-  return GetText(item, &FolderItemImp::GetName);
+  return GetName(item, &FolderItemImp::GetName);
 }
 QZ_EXPORT void fileNameSetter(RuntimeObject* item, intptr_t, stringStorage* name) {
   Set(item, &FolderItemImp::SetName, string(name));
 }
 QZ_EXPORT stringStorage* FileDisplayNameGetter(RuntimeObject* item, intptr_t) {
-  return GetText(item, &FolderItemImp::GetDisplayName);
+  return GetName(item, &FolderItemImp::GetDisplayName);
 }
 QZ_EXPORT stringStorage* fileAbsolutePathGetter(RuntimeObject* item, intptr_t) {
-  return GetText(item, &FolderItemImp::GetAbsolutePath);
+  return GetName(item, &FolderItemImp::GetAbsolutePath);
 }
 QZ_EXPORT stringStorage* FileShellPathGetter(RuntimeObject* item, intptr_t) {
-  return GetText(item, &FolderItemImp::GetShellPath);
+  return GetName(item, &FolderItemImp::GetShellPath);
 }
-QZ_EXPORT stringStorage* FileURLGetter(RuntimeObject* item, intptr_t) { return GetText(item, &FolderItemImp::GetURL); }
+QZ_EXPORT stringStorage* FileURLGetter(RuntimeObject* item, intptr_t) { return GetName(item, &FolderItemImp::GetURL); }
 
 QZ_EXPORT uint8_t fileExistsGetter(RuntimeObject* item, intptr_t) { return Get(item, &FolderItemImp::Exists); }
 QZ_EXPORT uint8_t fileAliasGetter(RuntimeObject* item, intptr_t) { return Get(item, &FolderItemImp::IsAlias); }
@@ -274,7 +280,7 @@ void SetCode(RuntimeObject* item, bool (FolderItemImp::*setter)(OSType), stringS
 }
 }  // namespace
 QZ_EXPORT stringStorage* fileTypeGetter(RuntimeObject* item, intptr_t) {
-  return GetText(item, &FolderItemImp::GetTypeString);
+  return Get(item, &FolderItemImp::GetTypeString).Detach();
 }
 QZ_EXPORT stringStorage* fileMacTypeGetter(RuntimeObject* item, intptr_t) {
   return GetCode(item, &FolderItemImp::GetType);
@@ -290,13 +296,13 @@ QZ_EXPORT void fileMacCreatorSetter(RuntimeObject* item, intptr_t, stringStorage
 }
 
 QZ_EXPORT stringStorage* FolderItemOwnerGetter(RuntimeObject* item, intptr_t) {
-  return GetText(item, &FolderItemImp::GetOwner);
+  return Get(item, &FolderItemImp::GetOwner).Detach();
 }
 QZ_EXPORT void FolderItemOwnerSetter(RuntimeObject* item, intptr_t, stringStorage* owner) {
   if (owner) Set(item, &FolderItemImp::SetOwner, string(owner));
 }
 QZ_EXPORT stringStorage* FolderItemGroupGetter(RuntimeObject* item, intptr_t) {
-  return GetText(item, &FolderItemImp::GetGroup);
+  return Get(item, &FolderItemImp::GetGroup).Detach();
 }
 QZ_EXPORT void FolderItemGroupSetter(RuntimeObject* item, intptr_t, stringStorage* group) {
   if (group) Set(item, &FolderItemImp::SetGroup, string(group));
@@ -390,14 +396,7 @@ QZ_EXPORT RuntimeObject* FolderItemOpenTextFile(RuntimeObject* item) {
 }
 QZ_EXPORT RuntimeObject* FolderItemAppendTextFile(RuntimeObject* item) {
   FolderItemImp* imp = ImpToWrite(item);
-  if (!imp) return nullptr;
-  if (!imp->Exists()) return FolderItemCreateTextFile(item);
-  auto file = imp->OpenFile(true, true);
-  if (!file) return nullptr;
-  file->SeekFromStart(file->GetLength());
-  int32_t fork = file->GetFileHandle(RandomAccessMechanism::kMacFileRefNum);
-  WriteAtEnd(static_cast<int16_t>(fork));  // several programs may share a log
-  return NewTextOutputStream(std::move(file));
+  return NewTextOutputStream(imp ? imp->AppendToFile("text") : nullptr);
 }
 QZ_EXPORT RuntimeObject* FolderItemCreateTextFile(RuntimeObject* item) {
   return NewTextOutputStream(CreateFile(item, "text"));

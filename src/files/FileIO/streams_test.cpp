@@ -1,12 +1,18 @@
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 
-#include "files/FileIO/DataFile.h"
+#include <chrono>
+#include <sstream>
+
+#include "files/FileIO/CreatedFile.h"
 #include "files/FileIO/FileStreams.h"
 #include "files/FileIO/LineReader.h"
 #include "files/FileIO/MemoryStreams.h"
 #include "files/FileIO/runFileAccess.h"
+#include "files/FolderItem.h"
 #include "qzruntime/files/FileIO/BinaryStream.h"
 #include "qzruntime/files/FileIO/TextStreams.h"
+#include "qzruntime/files/FileIO/runFolderItem.h"
 #include "qzruntime/runtime/accessors.h"
 #include "qzruntime/strings/encodings.h"
 #include "qzruntime/values/MemoryBlock.h"
@@ -35,8 +41,8 @@ Object Opened(const std::string& path, Access access, auto make) {
   return Object::Adopt(make(std::move(file)));
 }
 Object Created(const std::string& path, auto make) {
-  auto file = std::make_unique<DataFile>();
-  EXPECT_TRUE(file->Create(path, "????"_type, "????"_type, DataFile::Replace::kAtOnce));
+  auto file = std::make_unique<CreatedFile>();
+  EXPECT_TRUE(file->Create(path, "????"_type, "????"_type));
   return Object::Adopt(make(std::move(file)));
 }
 // The fields of the classes are private: compiled code reaches them through the class table.
@@ -318,6 +324,46 @@ TEST(TextOutputStream, EndsLinesInTheTextsEncoding) {
   TextOutputStreamWrite(s, string("lost").storage());
   EXPECT_EQ(folder.Read("text"), "a\r\0b\0\r\0c\0\n\0d\r\n\r\ne"sv);
   EXPECT_EQ(TextOutputStreamLastErrorGetter(s, 0), 0);
+}
+
+// Four programs begin together, and none finds the log. Lines of all lengths, some written in pieces.
+TEST(TextOutputStream, SharesALogWithOtherPrograms) {
+  constexpr int kPrograms = 4;
+  TestFolder folder;
+  auto lineOf = [](int program, int number) {
+    return std::to_string(program) + " " + std::to_string(number) + " " +
+           std::string(static_cast<size_t>(number * 37 % (number % 50 ? 200 : 9000)), static_cast<char>('a' + program));
+  };
+  std::vector<pid_t> programs;
+  for (int program = 0; program < kPrograms; ++program) {
+    programs.push_back(fork());
+    if (programs.back()) continue;
+    auto log = Object::Adopt(NewFolderItem(folder / "log")), stream = Object();
+    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+    int number = 0;
+    for (; std::chrono::steady_clock::now() < end; ++number) {
+      if (number % 100 == 0) stream = Object::Adopt(FolderItemAppendTextFile(log.get()));
+      std::string line = lineOf(program, number);
+      if (number % 3 == 0) TextOutputStreamWrite(stream.get(), Raw(line.substr(0, 3)).storage());
+      TextOutputStreamWriteLine(stream.get(), Raw(line.substr(number % 3 == 0 ? 3 : 0)).storage());
+    }
+    TextOutputStreamClose(stream.get());
+    folder.Write(std::to_string(program), std::to_string(number));
+    _exit(0);
+  }
+  for (pid_t program : programs) waitpid(program, nullptr, 0);
+
+  int found[kPrograms] = {};
+  std::istringstream log(folder.Read("log"));
+  for (std::string line; std::getline(log, line, '\r');) {
+    int program = line[0] - '0';
+    ASSERT_TRUE(program >= 0 && program < kPrograms) << line;
+    ASSERT_EQ(line, lineOf(program, found[program]++));
+  }
+  for (int program = 0; program < kPrograms; ++program) {
+    EXPECT_EQ(std::to_string(found[program]), folder.Read(std::to_string(program)));
+    EXPECT_GT(found[program], 100);
+  }
 }
 }  // namespace
 }  // namespace qz

@@ -127,6 +127,12 @@ bool FolderItemImp::IsWriteable() {
   return isMade;
 }
 
+std::unique_ptr<RandomAccessMechanism> FolderItemImp::AppendToFile(const string& typeName) {
+  auto file = Exists() ? OpenFile(true, true) : CreateFile(typeName);
+  if (file) file->SeekFromStart(file->GetLength());
+  return file;
+}
+
 bool FolderItemImp::DeleteFolder() {
   if (!IsDirectory()) return false;
   std::vector<FolderItemRef> children;  // all of them first: each that goes changes the others' indexes

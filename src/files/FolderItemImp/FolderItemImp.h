@@ -108,6 +108,8 @@ class FolderItemImp {
   virtual std::unique_ptr<RandomAccessMechanism> OpenFile(bool /*forRead*/, bool /*forWrite*/) { return nullptr; }
   // Empty, in the place of the file there; its type and creator are those of that file type.
   virtual std::unique_ptr<RandomAccessMechanism> CreateFile(const string& /*typeName*/) { return nullptr; }
+  // At the end of the file, which is made where none is. Other programs may write there, too.
+  virtual std::unique_ptr<RandomAccessMechanism> AppendToFile(const string& typeName);
   virtual bool CreateFolder() { return false; }
   virtual bool DeleteFile() { return false; }  // or an empty folder
   virtual bool DeleteFolder();                 // with all that is in it; a child that stays doesn't shield the others

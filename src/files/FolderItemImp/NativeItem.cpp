@@ -12,7 +12,7 @@
 #include <cstring>
 #include <filesystem>
 
-#include "files/FileIO/DataFile.h"
+#include "files/FileIO/CreatedFile.h"
 #include "files/FileIO/FSSpecs.h"
 #include "files/FileIO/ResourceForks.h"
 #include "files/FileIO/fileTypes.h"
@@ -294,18 +294,29 @@ std::unique_ptr<RandomAccessMechanism> NativeItem::OpenFile(bool forRead, bool f
   if (!Note(file->Open(path_, access) ? kNoFileError : file->lastError())) return nullptr;
   return file;
 }
+void NativeItem::KeepExtensionHidden(RandomAccessMechanism& file) const {
+  if (!hidesExtension_) return;
+  int descriptor = DescriptorOf(static_cast<int16_t>(file.GetFileHandle(RandomAccessMechanism::kMacFileRefNum)));
+  FileAttributes attributes = ReadAttributes(descriptor);
+  attributes.hidesExtension = true;
+  WriteAttributes(descriptor, attributes);
+}
+
 std::unique_ptr<RandomAccessMechanism> NativeItem::CreateFile(const string& typeName) {
   if (!Exists() && !Note(SetAsideResources(path_))) return nullptr;
   auto [creator, type] = CreatorAndTypeFor(typeName);
+  auto file = std::make_unique<CreatedFile>();
+  if (!Note(file->Create(path_, type, creator) ? kNoFileError : file->lastError())) return nullptr;
+  KeepExtensionHidden(*file);
+  return file;
+}
+std::unique_ptr<RandomAccessMechanism> NativeItem::AppendToFile(const string& typeName) {
+  const bool isNew = !Exists();
+  if (isNew && !Note(SetAsideResources(path_))) return nullptr;
+  auto [creator, type] = CreatorAndTypeFor(typeName);
   auto file = std::make_unique<DataFile>();
-  bool isMade = file->Create(path_, type, creator, DataFile::Replace::kAtOnce);
-  if (!Note(isMade ? kNoFileError : file->lastError())) return nullptr;
-  if (hidesExtension_) {
-    int descriptor = DescriptorOf(static_cast<int16_t>(file->GetFileHandle(RandomAccessMechanism::kMacFileRefNum)));
-    FileAttributes attributes = ReadAttributes(descriptor);
-    attributes.hidesExtension = true;
-    WriteAttributes(descriptor, attributes);
-  }
+  if (!Note(file->OpenLog(path_, type, creator) ? kNoFileError : file->lastError())) return nullptr;
+  if (isNew) KeepExtensionHidden(*file);
   return file;
 }
 bool NativeItem::CreateFolder() {

@@ -68,6 +68,7 @@ class NativeItem final : public FolderItemImp {
 
   std::unique_ptr<RandomAccessMechanism> OpenFile(bool forRead, bool forWrite) override;
   std::unique_ptr<RandomAccessMechanism> CreateFile(const string& typeName) override;
+  std::unique_ptr<RandomAccessMechanism> AppendToFile(const string& typeName) override;
   bool CreateFolder() override;
   bool DeleteFile() override;
   bool DeleteFolder() override;
@@ -91,6 +92,8 @@ class NativeItem final : public FolderItemImp {
   bool Transfer(FolderItemImp& destination, int32_t (*work)(const std::string&, const std::string&));
 
   std::string path_;
+  void KeepExtensionHidden(RandomAccessMechanism& file) const;  // that has been made
+
   bool hidesExtension_ = false;  // of a file that is made through this
 };
 }  // namespace qz

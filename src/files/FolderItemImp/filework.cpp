@@ -347,7 +347,14 @@ int32_t MoveItem(const std::string& from, const std::string& to) {
   int32_t error = RenameWithCompanion(from, to);
   if (error != kOtherVolume) return error;
   if (IsMounted(AT_FDCWD, from.c_str())) return kFileIsBusy;
+  Descriptor disk(open(FolderOf(to).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));  // tells what fails from now on
   error = CopyItem(from, to);
+  // The source must not go before the copy is there for good.
+  if (disk < 0) sync();  // whoever may not read the folder
+  if (!error && disk >= 0 && syncfs(disk) != 0) {
+    error = LastError();
+    DeleteTree(to);
+  }
   return error ? error : DeleteTree(from);
 }
 

@@ -157,17 +157,17 @@ TEST(Mutex, LetsEachThreadIn) {
 }
 
 TEST(Mutex, DeletesNobodysFile) {
-  auto folder = std::filesystem::temp_directory_path() / ("qzruntime-test-" + std::to_string(getpid()));
-  std::filesystem::create_directory(folder);
-  Environment place("XDG_RUNTIME_DIR", folder.c_str());
-  std::ofstream(folder / "notes") << "mine";
+  std::string name = "qzruntime-test-" + std::to_string(getpid());
+  std::filesystem::path notes = "/tmp/" + name;
+  std::ofstream(notes) << "mine";
   {
     auto mutex = New(MutexClass());
-    MutexContructor(mutex.get(), string("notes").storage());
+    MutexContructor(mutex.get(), string(name.c_str()).storage());
     MutexLock(mutex.get());
   }
-  EXPECT_TRUE(std::filesystem::exists(folder / "notes"));
-  EXPECT_EQ(std::filesystem::remove_all(folder), 2u) << "its own file has gone";
+  EXPECT_TRUE(std::filesystem::remove(notes));
+  for (auto& each : std::filesystem::directory_iterator("/tmp"))
+    EXPECT_EQ(each.path().string().find(name), std::string::npos) << "its own file has gone";
 }
 
 TEST(Mutex, ExcludesOtherProcesses) {
@@ -181,6 +181,8 @@ TEST(Mutex, ExcludesOtherProcesses) {
   ASSERT_EQ(pipe(ready), 0);
   pid_t child = fork();
   if (!child) {
+    for (const char* place : {"XDG_RUNTIME_DIR", "TMPDIR", "HOME"})
+      setenv(place, "/var/tmp", 1);  // as cron may have it
     LockFile other(name);
     bool locked = other.TryLock() == LockFile::kLocked;
     (void)!write(ready[1], &locked, 1);

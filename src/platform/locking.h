@@ -1,0 +1,25 @@
+// The one way to open a file and lock it: for databases, resources that are saved, and the files of a Mutex.
+//
+// Locks are flock()'s. They belong to the open file, so that two of one process exclude each other too, and end when it
+// is closed, however the process ends.
+#pragma once
+#include <sys/file.h>
+#include <sys/types.h>
+
+#include <string>
+
+#include "platform/clock.h"
+
+struct stat;
+
+namespace qz {
+// As open(), with a lock on the file: LOCK_EX for oneself alone, LOCK_SH beside others that have the same. Whoever held
+// it until now may have put another file in its place or deleted it: what is answered had the lock while `path` named
+// it. -1 and errno: it failed; EWOULDBLOCK when others kept it locked for longer than `patience`.
+//
+// A disk without locks has no other owner that could be asked for: there the file is opened all the same.
+int OpenLocked(const std::string& path, int flags, int lock, Clock::Span patience = Clock::Span(0), mode_t mode = 0600);
+
+bool IsSameFile(const struct stat& a, const struct stat& b);
+bool Names(const std::string& path, int descriptor);  // whether the open file is the one there; links are followed
+}  // namespace qz

@@ -1,0 +1,49 @@
+/* Preloaded into a program, this kills it before the n-th call that changes the disk. DYING_AT has the number. */
+#define _GNU_SOURCE
+#include <dlfcn.h>
+#include <fcntl.h>
+#include <signal.h>
+#include <stdarg.h>
+#include <stdlib.h>
+#include <sys/types.h>
+#include <unistd.h>
+
+static void Count(void) {
+  static int left;
+  if (!left) left = atoi(getenv("DYING_AT"));
+  if (--left == 0) kill(getpid(), SIGKILL);
+}
+
+#define CHANGING(type, name, parameters, arguments)                \
+  type name parameters {                                           \
+    static type(*real) parameters;                                 \
+    if (!real) real = (type(*) parameters)dlsym(RTLD_NEXT, #name); \
+    Count();                                                       \
+    return real arguments;                                         \
+  }
+
+CHANGING(ssize_t, write, (int file, const void* bytes, size_t count), (file, bytes, count))
+CHANGING(ssize_t, pwrite, (int file, const void* bytes, size_t count, off_t at), (file, bytes, count, at))
+CHANGING(int, ftruncate, (int file, off_t length), (file, length))
+CHANGING(int, posix_fallocate, (int file, off_t at, off_t length), (file, at, length))
+CHANGING(int, fchmod, (int file, mode_t mode), (file, mode))
+CHANGING(int, fchown, (int file, uid_t user, gid_t group), (file, user, group))
+CHANGING(int, fsetxattr, (int file, const char* name, const void* value, size_t size, int flags),
+         (file, name, value, size, flags))
+CHANGING(int, fsync, (int file), (file))
+CHANGING(int, fdatasync, (int file), (file))
+CHANGING(int, unlink, (const char* path), (path))
+CHANGING(int, rename, (const char* from, const char* to), (from, to))
+CHANGING(int, linkat, (int from, const char* name, int to, const char* newName, int flags),
+         (from, name, to, newName, flags))
+
+int open(const char* path, int flags, ...) {
+  static int (*real)(const char*, int, ...);
+  if (!real) real = (int (*)(const char*, int, ...))dlsym(RTLD_NEXT, "open");
+  va_list rest;
+  va_start(rest, flags);
+  mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(rest, mode_t) : 0;
+  va_end(rest);
+  if ((flags & O_ACCMODE) != O_RDONLY) Count();
+  return real(path, flags, mode);
+}
