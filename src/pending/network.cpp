@@ -8,4 +8,5 @@ __attribute__((weak)) void NetIdle(bool) {}
 __attribute__((weak)) bool SocketsHavePendingData() { return false; }
 __attribute__((weak)) void RunFireSerial() {}
 __attribute__((weak)) bool HasSerialControls() { return false; }
+__attribute__((weak)) void CloseSocketObject(RuntimeObject*) {}
 }  // namespace qz

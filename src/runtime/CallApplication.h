@@ -8,7 +8,6 @@
 #include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
-#include "ui/ClassLib/window.h"
 
 namespace qz {
 struct HowItWent {
@@ -32,7 +31,7 @@ Called<Result> CallApplication(Result (*handler)(RuntimeObject*, Parameters...),
     handler(object, arguments...);
   else
     called.result = handler(object, arguments...);
-  called.gone = object->marks & kClosed || IsWindowClosed(object) || object->referenceCount == 1;
+  called.gone = object->marks & kClosed || object->referenceCount == 1;
   called.raised = running.raised;
   return called;
 }

@@ -1,4 +1,5 @@
 // Every class and module of the library that compiled code can name. A new one is a line here.
+#include "controls/RuntimeControl.h"
 #include "controls/notifiers.h"
 #include "files/FileIO/runFileAccess.h"
 #include "files/FolderItem.h"
@@ -15,6 +16,7 @@
 #include "runtime/intrinsicClass.h"
 #include "strings/encodings.h"
 #include "strings/lineendings.h"
+#include "ui/ClassLib/CommonRunView.h"
 #include "values/Bitwise.h"
 #include "values/BlowFish.h"
 #include "values/Collection.h"
@@ -37,6 +39,7 @@ constexpr ClassFunction kClasses[] = {
     CollectionClass,
     CollectionElementClass,
     ConsoleApplicationClass,
+    ControlClass,
     CriticalSectionClass,
     DateClass,
     DictionaryClass,
@@ -48,6 +51,7 @@ constexpr ClassFunction kClasses[] = {
     MutexClass,
     ObjectClass,
     ObjectCursorClass,
+    PaneChildInterface,
     PermissionsClass,
     PictureClass,
     PollableInterface,
@@ -78,6 +82,7 @@ constexpr ClassFunction kClasses[] = {
     VariantStringClass,
     VariantUInt32Class,
     VariantUInt64Class,
+    WindowBaseClass,
     WriteableInterface,
 };
 }  // namespace

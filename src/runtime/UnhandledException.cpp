@@ -12,7 +12,7 @@
 #include "runtime/shutdown.h"
 #include "strings/KOVAstring.h"
 #include "strings/TextEncodingUtil.h"
-#include "ui/ClassLib/window.h"
+#include "ui/windows.h"
 
 namespace qz {
 namespace {

@@ -23,8 +23,8 @@
 #include "runtime/mainloop.h"
 #include "runtime/shutdown.h"
 #include "strings/TextEncodingUtil.h"
-#include "ui/ClassLib/window.h"
 #include "ui/menus.h"
+#include "ui/windows.h"
 
 RuntimeObject* gApplicationObject;
 

@@ -1,4 +1,4 @@
-// Panes whose handlers do at random what applications do at the worst moment: destroy the pane that comes next, the
+// Panes whose handlers do at random what applications do at the worst moment: close the pane that comes next, the
 // parent or themselves, move the focus and the mouse, handle further events inside their own. QZ_SEED=<number> repeats
 // one run.
 #include <gtest/gtest.h>
@@ -37,7 +37,6 @@ class BusyPane : public SubPane {
   ~BusyPane() override {
     LoseReferences();
     std::erase(panes, this);
-    for (SubPane* child : std::vector<WeakPointer<SubPane>>(Children().begin(), Children().end())) delete child;
     Handle("end", nullptr);  // its fields may release objects, whose destructors do what they like
   }
 
@@ -77,6 +76,10 @@ class BusyPane : public SubPane {
 
 BusyPane* AnyPane() { return panes.empty() ? nullptr : panes[static_cast<size_t>(Random(panes.size()))]; }
 
+void Close(SubPane* pane) {
+  if (pane) pane->Close();
+}
+
 void PostInput() {
   const int x = Random(400), y = Random(300);
   const uint32_t held = Random(3) ? 0u : Input::kControl;
@@ -98,13 +101,13 @@ void PostInput() {
 void DoAnything(BusyPane* self) {
   switch (Random(12)) {
     case 0:
-      delete AnyPane();
+      Close(AnyPane());
       break;
     case 1:
-      delete self;
+      Close(self);
       break;
     case 2:
-      if (self) delete self->GetParent();
+      if (self) Close(self->GetParent());
       break;
     case 3:
       if (frames.size() > 1) frames.erase(frames.begin() + Random(frames.size()));
@@ -152,7 +155,7 @@ void RunPasses(uint32_t seed) {
     RuntimeDoEvents(nullptr, -1);
   }
   depth = kDeepest;
-  while (!panes.empty()) delete panes.back();
+  while (!panes.empty()) panes.back()->Close();
   frames.clear();
   for (const char* each : {"key", "command", "gained", "lost", "idle", "drag", "up", "end"})
     EXPECT_GT(calls[each], kPasses / 100) << each;

@@ -11,7 +11,7 @@
 #include "strings/KOVAstring.h"
 #include "strings/numbertext.h"
 #include "system/sound.h"
-#include "ui/ClassLib/window.h"
+#include "ui/windows.h"
 
 namespace qz {
 namespace {

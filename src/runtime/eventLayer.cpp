@@ -9,8 +9,8 @@
 #include "runtime/SimpleVector.h"
 #include "runtime/alert.h"
 #include "runtime/application.h"
-#include "ui/ClassLib/window.h"
 #include "ui/menus.h"
+#include "ui/windows.h"
 
 namespace qz {
 namespace {
@@ -102,9 +102,13 @@ void InstallEventQueue() {
   layer = new Layer;
   EventTarget& application = GetApplicationEventTarget();
   application.InstallEventHandler({{"keyb"_type, 4}}, ModifiersChanged);
-  application.InstallEventHandler({{"appl"_type, 1}}, [](SystemEvent&) { return FireAppActivate(), kEventNotHandled; });
-  application.InstallEventHandler({{"appl"_type, 2}},
-                                  [](SystemEvent&) { return FireAppDeactivate(), kEventNotHandled; });
+  for (bool inFront : {true, false}) {
+    application.InstallEventHandler({{"appl"_type, inFront ? 1u : 2u}}, [inFront](SystemEvent&) {
+      ShowFloaters(inFront);
+      inFront ? FireAppActivate() : FireAppDeactivate();
+      return kEventNotHandled;
+    });
+  }
 }
 
 void PostLayerEvent(const PumpedEvent& event) {

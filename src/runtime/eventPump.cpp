@@ -3,12 +3,14 @@
 #include <algorithm>
 
 #include "network/network.h"
+#include "platform/toolbox/Windows.h"
 #include "platform/wait.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/RunTimer.h"
 #include "runtime/backgroundTask.h"
 #include "runtime/eventLayer.h"
 #include "system/sound.h"
+#include "ui/windows.h"
 
 namespace qz {
 namespace {
@@ -28,7 +30,7 @@ bool IsQueued(const EventRecord& event) {  // the others are for the filters alo
 
 Clock::Span ComputeWakeTime() {
   Clock::Span now = Clock::Now();
-  if (SocketsHavePendingData() || CanOtherThreadsRun()) return now;
+  if (SocketsHavePendingData() || CanOtherThreadsRun() || AnyWindowNeedsUpdate()) return now;
   // A timer fires, and a thread wakes, once its time has passed.
   Clock::Span time = std::min(NextTimerTime(), NextThreadWakeUp());
   if (time != kForever) ++time;
@@ -40,6 +42,7 @@ Clock::Span ComputeWakeTime() {
 void EventPump(bool mayWait) {
   StaveOffBusyCursor();
   if (EventRef event = ReceiveNextEvent(mayWait ? ComputeWakeTime() : Clock::Span(0))) {
+    HandleWindowEvent(*event);
     int32_t answer = GetEventDispatcherTarget().SendEvent(*event);
     auto record = answer == kEventNotHandled ? ConvertEventRefToEventRecord(*event) : std::nullopt;
     if (record && IsQueued(*record))

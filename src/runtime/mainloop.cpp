@@ -12,8 +12,8 @@
 #include "runtime/eventLayer.h"
 #include "runtime/eventPump.h"
 #include "system/sound.h"
-#include "ui/ClassLib/window.h"
 #include "ui/menus.h"
+#include "ui/windows.h"
 
 namespace qz {
 namespace {
@@ -63,7 +63,6 @@ void RunEventLoopPass(bool mayWait) {
   FollowMouse();
   UpdateMouseCursor();
   PostHandleEvents();
-  UpdateFloaters();
   HandleMacPendingSpeech();
 
   TriggerBackgroundTasks();

@@ -12,8 +12,8 @@
 #include "runtime/intrinsicClass.h"
 #include "runtime/mainloop.h"
 #include "strings/bytetext.h"
-#include "ui/ClassLib/window.h"
 #include "ui/menus.h"
+#include "ui/windows.h"
 
 namespace qz {
 namespace {

@@ -10,7 +10,7 @@
 #include "runtime/tempresources.h"
 #include "system/sound.h"
 #include "text/editControl.h"
-#include "ui/ClassLib/window.h"
+#include "ui/windows.h"
 
 namespace qz {
 namespace {

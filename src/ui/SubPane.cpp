@@ -1,11 +1,106 @@
 #include "ui/SubPane.h"
 
 #include <algorithm>
+#include <utility>
+
+#include "controls/RuntimeControl.h"
+#include "graphics/Graphics.h"
+#include "platform/toolbox/Windows.h"
+#include "runtime/alert.h"
+#include "runtime/eventLayer.h"
+#include "ui/ClassLib/window.h"
 
 namespace qz {
+namespace {
+constexpr char kFile[] = "SubPane";
+}
+
+// ---- Life ----
+
+SubPane::SubPane(SubPane* owner, int32_t tabPanelIndex, const Rect& bounds)
+    : Pane(bounds), laidOut_(bounds), tabPanelIndex_(tabPanelIndex) {
+  if (!owner) return;
+  Window* window = owner->GetWindow();
+  SubPane* container = owner == window ? window->FindContainer(this, false, true) : owner;
+  if (!container->AddChild(this) && window) window->AddChild(this);
+  if (owner == window) window->AddPane(this);
+  SetTabPanelVisible(owner->tabVisible_);
+}
+
 SubPane::~SubPane() {
   LoseReferences();
-  if (parent_) parent_->RemoveChild(this);
+  closing_ = closed_ = true;
+  CloseChildren();
+  Detach();
+}
+
+void SubPane::Close() {
+  if (std::exchange(closed_, true)) return;
+  closing_ = true;
+  NoteImpendingDeath(this);
+  if (GetCaptureMouse() == this) CaptureMouse(nullptr);
+  if (GetFocusPane() == this) InvalidateFocus();
+  LoseReferences();  // it gets neither again
+  if (CurrentPane() == this) AboutToYield();
+  if (RuntimeControl* control = std::exchange(control_, nullptr); control && control->pane == this)
+    control->pane = nullptr;
+  if (PaneDelegate* delegate = std::exchange(mDelegate, nullptr)) delegate->PaneClosing(this);
+  GiveBack();
+}
+
+void SubPane::GiveBack() {
+  if (--holds_ > 0) return;
+  ++holds_;  // what its children's ends run may hold it again
+  CloseChildren();
+  Detach();
+  delete this;
+}
+
+void SubPane::CloseChildren() {
+  while (!children_.empty()) {
+    SubPane* child = children_.back();
+    child->Close();
+    if (!children_.empty() && children_.back() == child) child->Detach();  // somebody holds it: it lives on alone
+  }
+}
+
+void SubPane::Detach() {
+  if (Window* window = GetWindow(); window && window != this) window->RemovePane(this);
+  if (SubPane* parent = std::exchange(parent_, nullptr)) parent->RemoveChild(this);
+}
+
+Hold::Hold(SubPane* pane) {
+  for (; pane; pane = pane->GetParent()) held_.push_back(pane);
+  for (SubPane* each : held_) ++each->holds_;
+}
+Hold::Hold(std::vector<SubPane*> panes) : held_(std::move(panes)) {
+  for (SubPane* each : held_) ++each->holds_;
+}
+
+bool Hold::IsClosing() const { return std::ranges::any_of(held_, &SubPane::IsClosing); }
+
+bool Hold::Release() {
+  const bool isClosing = IsClosing();
+  for (SubPane* pane : std::exchange(held_, {})) pane->GiveBack();
+  return isClosing;
+}
+
+// ---- The tree ----
+
+Window* SubPane::GetWindow() const {
+  const SubPane* top = this;
+  while (const SubPane* parent = top->GetParent()) top = parent;
+  return const_cast<SubPane*>(top)->AsWindow();
+}
+
+bool SubPane::Contains(const SubPane* pane, bool deep) const {
+  return std::ranges::any_of(children_,
+                             [&](SubPane* each) { return each == pane || (deep && each->Contains(pane, true)); });
+}
+
+bool SubPane::CanContain(const SubPane* pane, bool needVisible, bool sameTabPanel) const {
+  return !EmptyRect(Bounds()) && (visible_ || !needVisible) &&
+         (pane->tabPanelIndex_ == tabPanelIndex_ || !sameTabPanel) && InRect(pane->Bounds(), Bounds());
 }
 
 bool SubPane::AddChild(SubPane* child) {
@@ -15,9 +110,279 @@ bool SubPane::AddChild(SubPane* child) {
 }
 
 void SubPane::RemoveChild(SubPane* child) {
-  auto found = std::find(children_.begin(), children_.end(), child);
+  auto found = std::ranges::find(children_, child);
   if (found != children_.end()) children_.erase(found);
 }
+
+void SubPane::ReassignParent(SubPane* parent) {
+  if (!parent) return FailedAssertion(kFile, 3264, "newParent");
+  if (parent_) parent_->RemoveChild(this);
+  parent->AddChild(this);
+}
+
+void SubPane::FindNewEmbedder(bool needVisible, bool sameTabPanel) {
+  SubPane* embedder = mDelegate ? mDelegate->PaneSpecialEmbedder(this) : nullptr;
+  if (!embedder) {
+    Window* window = GetWindow();
+    if (!window || !parent_) return;
+    embedder = window->FindContainer(this, needVisible, sameTabPanel)->GetOwner();
+  }
+  if (embedder != parent_) ReassignParent(embedder);
+}
+
+void SubPane::OrphanChildren() {
+  Window* window = GetWindow();
+  if (!window) return;
+  const size_t place = window->RemovePane(this);
+  for (SubPane* child : std::vector(children_.rbegin(), children_.rend())) {
+    if (child == worker_) continue;
+    child->FindNewEmbedder(false, true);
+    RemoveChild(child);
+  }
+  window->AddPane(this, place);
+}
+
+void SubPane::SetRunControl(RuntimeControl* control) {
+  if (control_) FailedAssertion(kFile, 914, "mRunControl == nil");
+  control_ = control;
+}
+
+template <class Act>
+void SubPane::ForEachChild(Act act) {
+  const std::vector<SubPane*> children = children_;
+  Hold hold(children);
+  for (SubPane* child : children)
+    if (!child->closing_) act(child);
+}
+
+// ---- Showing and enabling ----
+
+void SubPane::ShowPane(bool show) {
+  if (show == visible_) return;
+  if (!tabVisible_) {
+    if (tabPanelIndex_ > 0) {  // shown when its page is
+      visible_ = show;
+      return;
+    }
+    tabVisible_ = show;
+  }
+  if (SubPane* parent = GetParent(); show && parent && !parent->visible_) return;
+  Hold hold({this});
+  visible_ = show;
+  ForEachChild([&](SubPane* child) { child->ShowPane(show); });
+  VisibilityChanged(show);
+}
+
+void SubPane::EnablePane(bool enable) {
+  SubPane* parent = GetParent();
+  if (enable == enabled_ || (enable && parent && !parent->enabled_)) return;
+  Hold hold({this});
+  enabled_ = enable;
+  ForEachChild([&](SubPane* child) { child->EnablePane(enable); });
+  InvalidatePane();
+  if (!enable && GetFocusPane() == this) InvalidateFocus();
+}
+
+void SubPane::SetTabPanelVisible(bool visible) {
+  Hold hold({this});
+  ForEachChild([&](SubPane* child) { child->SetTabPanelVisible(visible); });
+  if (std::exchange(tabVisible_, visible) != visible && visible_) VisibilityChanged(visible);
+}
+
+void SubPane::VisibilityChanged(bool visible) {
+  InvalidatePane();
+  if (!visible && GetFocusPane() == this) InvalidateFocus();
+}
+
+void SubPane::SetTabPanelIndex(int32_t index) {
+  Hold hold({this});
+  if (std::exchange(tabPanelIndex_, index) != index) FindNewEmbedder(false, true);
+  if (ShownPage() < 0) {
+    ForEachChild([&](SubPane* child) {
+      if (child->GetParent() == this) child->GetOwner()->SetTabPanelIndex(index);
+    });
+  }
+  SubPane* panel = GetParent();
+  while (panel && panel->ShownPage() < 0) panel = panel->GetParent();
+  if (panel) SetTabPanelVisible(panel->ShownPage() == index);
+}
+
+void SubPane::Activate() {
+  if (closing_ || std::exchange(active_, true)) return;
+  Hold hold({this});
+  HandleAction(kActivated);
+  ForEachChild([](SubPane* child) { child->Activate(); });
+}
+
+void SubPane::Deactivate() {
+  if (closing_ || !std::exchange(active_, false)) return;
+  Hold hold({this});
+  ForEachChild([](SubPane* child) { child->Deactivate(); });
+  if (notifyDeactivate_) HandleAction(kDeactivated);
+}
+
+bool SubPane::HandleAction(int32_t action) {
+  Hold hold({this});
+  if (action == kEnable || action == kDisable) EnablePane(action == kEnable);
+  if (action == kShow || action == kHide) ShowPane(action == kShow);
+  ForEachChild([&](SubPane* child) { child->HandleAction(action); });
+  return false;
+}
+
+// ---- Place ----
+
+void SubPane::MovePane(const Rect& bounds) {
+  const Rect before = Bounds();
+  if (bounds == before) return;
+  InvalidatePane();
+  SetBounds(bounds);
+  if (control_) control_->bounds = bounds;
+  InvalidatePane();
+  ForEachChild([&](SubPane* child) {
+    if (child->GetParent() == this)
+      child->MovePane(OffsetRect(child->Bounds(), bounds.left - before.left, bounds.top - before.top));
+  });
+  OnSize();
+}
+
+void SubPane::ResizePane(const Rect& bounds) {
+  MovePane(bounds);
+  HonorControlLocking();
+}
+
+void SubPane::HonorControlLocking() {
+  auto grown = [&](int16_t Rect::*near, int16_t Rect::*far) {
+    return Bounds().*far - Bounds().*near - (laidOut_.*far - laidOut_.*near);
+  };
+  const int wider = grown(&Rect::left, &Rect::right), higher = grown(&Rect::top, &Rect::bottom);
+  laidOut_ = Bounds();
+  ForEachChild([&](SubPane* child) {
+    RuntimeControl* control = child->control_;
+    if (child->GetParent() != this || !control || !(control->lockRight || control->lockBottom)) return;
+    Rect follows = child->Bounds();
+    auto move = [](int16_t& edge, int by) { edge = ToCoordinate(edge + by); };
+    if (control->lockRight) {
+      move(follows.right, wider);
+      if (!control->lockLeft) move(follows.left, wider);
+    }
+    if (control->lockBottom) {
+      move(follows.bottom, higher);
+      if (!control->lockTop) move(follows.top, higher);
+    }
+    child->ResizePane(follows);
+  });
+}
+
+void SubPane::Shift(int dh, int dv) {
+  SetBounds(OffsetRect(Bounds(), dh, dv));
+  for (SubPane* child : children_) child->Shift(dh, dv);
+}
+
+Point SubPane::ToLocal(Point global) const {
+  Window* window = GetWindow();
+  if (!window) return global;
+  const Rect content = GetWindowBounds(window->Ref());
+  return {ToCoordinate(global.v - content.top), ToCoordinate(global.h - content.left)};
+}
+
+Point SubPane::ToGlobal(Point local) const {
+  Window* window = GetWindow();
+  if (!window) return local;
+  const Rect content = GetWindowBounds(window->Ref());
+  return {ToCoordinate(local.v + content.top), ToCoordinate(local.h + content.left)};
+}
+
+// ---- Drawing ----
+
+void SubPane::EstablishDrawingSurface() {
+  if (mDelegate && mDelegate->PaneEstablishDrawingSurface()) return;
+  if (SubPane* parent = GetParent()) parent->EstablishDrawingSurface();
+}
+void SubPane::ResetDrawingSurface() {
+  if (mDelegate && mDelegate->PaneResetDrawingSurface()) return;
+  if (SubPane* parent = GetParent()) parent->ResetDrawingSurface();
+}
+
+void SubPane::InvalidatePane() { InvalidatePaneRect(UpdateBounds()); }
+
+void SubPane::InvalidatePaneRect(Rect rect) {
+  Window* window = GetWindow();
+  if (!window) return;
+  if (mDelegate) mDelegate->PaneClipToBounds(this, &rect);
+  InvalWindowRgn(window->Ref(), Region(rect));
+}
+
+void SubPane::ValidatePaneRect(const Rect& rect) {
+  if (Window* window = GetWindow()) ValidWindowRgn(window->Ref(), Region(rect));
+}
+
+void SubPane::Refresh() {
+  if (Window* window = closing_ ? nullptr : GetWindow()) window->RefreshWindow();
+}
+
+Rect SubPane::GetVisibleUpdateBounds() const {
+  Rect seen = UpdateBounds();
+  for (const SubPane* each = GetParent(); each; each = each->GetParent())
+    seen = SectRect(seen, each->GetContentClipRect());
+  return seen;
+}
+
+void SubPane::Update() {
+  const Rect seen = GetVisibleUpdateBounds();
+  if (!IsShown() || EmptyRect(seen)) return;
+  std::unique_ptr<Graphics> graphics = getGraphics();
+  graphics->setVisibleRgn(Region(seen));
+  RedrawWithContent(*graphics);
+}
+
+void SubPane::RedrawWithContent(Graphics& graphics) {
+  Hold hold({this});
+  Redraw(graphics);
+  Window* window = children_.empty() ? nullptr : GetWindow();
+  if (!window) return;
+  const Region invalid = GetPortVisibleRegion(GetWindowPort(window->Ref()));
+  ForEachChild([&](SubPane* child) {
+    if (RectInRgn(child->GetVisibleUpdateBounds(), invalid)) child->Update();
+  });
+}
+
+void SubPane::DrawIntoOffscreen(Graphics& graphics) {
+  GraphicsClipSaver clip(graphics);
+  Redraw(graphics);
+  ForEachChild([&](SubPane* child) {
+    if (!child->IsShown()) return;
+    graphics.ClipRect(child->Bounds());
+    child->DrawIntoOffscreen(graphics);
+  });
+}
+
+void SubPane::DrawIntoOffscreen(Graphics& graphics, int x, int y) {
+  if (!IsShown()) return;
+  const int dh = x - Bounds().left, dv = y - Bounds().top;
+  Shift(dh, dv);
+  worker_->DrawIntoOffscreen(graphics);
+  Shift(-dh, -dv);
+}
+
+void SubPane::ScrollRect(const Rect& rect, int dh, int dv) {
+  Window* window = GetWindow();
+  if (!window) return;
+  SelectPane();
+  const Region clip = GetClip();
+  SetClip(Region(GetVisibleUpdateBounds()));
+  const Region uncovered = qz::ScrollRect(rect, ToCoordinate(dh), ToCoordinate(dv));
+  SetClip(clip);
+  InvalWindowRgn(window->Ref(), uncovered);
+}
+
+// ---- The keyboard ----
+
+bool SubPane::HandleCmdKeyPress(char character, int key, int modifiers) {
+  SubPane* parent = GetParent();
+  return parent && parent->HandleCmdKeyPress(character, key, modifiers);
+}
+
+void InvalidateFocus() { SetFocusPane(nullptr); }
 
 void RadioBehaviour(SubPane* radio) {
   if (!radio->GetParent()) return;

@@ -1,4 +1,10 @@
-// A part of a window, or the window itself: it lies in another one, and can hold the keyboard focus.
+// A part of a window, or the window itself. Panes lie in each other: a container's own are its children.
+//
+//   auto* button = new Button(window, 0, bounds);   // in the last container of the window that encloses it
+//   ...
+//   button->Close();                                // deletes it now, or when the last Hold on it ends
+//
+// Coordinates are those of the window's content.
 #pragma once
 #include <cstdint>
 #include <vector>
@@ -7,36 +13,164 @@
 #include "ui/ClassLib/pane.h"
 
 namespace qz {
+struct RuntimeControl;
+class Window;
+
 class SubPane : public Pane {
  public:
-  explicit SubPane(const Rect& bounds = {}, int32_t tabPanelIndex = 0) : Pane(bounds), tabPanelIndex_(tabPanelIndex) {}
+  // In `owner`. Where that is the window, in the last of its panes that encloses the new one. Null: it stands alone.
+  explicit SubPane(SubPane* owner = nullptr, int32_t tabPanelIndex = 0, const Rect& bounds = {});
   ~SubPane() override;
+
+  // ---- Life ----
+
+  // From now on it hears of nothing. When nobody holds it any more, it closes its children and is deleted.
+  virtual void Close();
+  bool IsClosing() const { return closing_; }
 
   // ---- The tree ----
 
-  SubPane* GetParent() const { return parent_; }
+  SubPane* GetParent() const { return owner_->parent_; }
   const std::vector<SubPane*>& Children() const { return children_; }
-  int32_t TabPanelIndex() const { return tabPanelIndex_; }  // on which page of a tab panel it lies; 0: on none
-  virtual bool AddChild(SubPane* child);                    // false: refused
+  bool Contains(const SubPane* pane, bool deep) const;  // deep: also inside its children
+  // Whether the other one lies in its rectangle, edges included.
+  bool CanContain(const SubPane* pane, bool needVisible, bool sameTabPanel) const;
+  virtual bool AddChild(SubPane* child);  // false: refused
   virtual void RemoveChild(SubPane* child);
+  void ReassignParent(SubPane* parent);
+  void FindNewEmbedder(bool needVisible, bool sameTabPanel);  // after one of them has moved
+  void OrphanChildren();                                      // to whatever encloses them besides this
+  virtual Window* AsWindow() { return nullptr; }
+  Window* GetWindow() const;  // that it lies in; null: in none
 
-  // ---- The keyboard ----
+  // A control can be two panes: one that lies in the window, and inside it the worker, which draws and is clicked.
+  SubPane* GetOwner() const { return owner_; }
+  SubPane* GetWorkerPane() const { return worker_; }
 
-  virtual bool HandleKeyPress(char character, int key, int modifiers) = 0;  // true: handled
-  virtual bool HandleCmdKeyPress(char character, int key, int modifiers) = 0;
-  virtual void GainedFocus() = 0;
-  virtual void LostFocus() = 0;
-  virtual void FocusIdle() = 0;
+  // The language's control that it shows; null: none, or no more.
+  RuntimeControl* GetRunControl() const { return control_; }
+  void SetRunControl(RuntimeControl* control);
+
+  // ---- Showing and enabling ----
+
+  bool IsShown() const override { return visible_ && tabVisible_; }
+  bool IsEnabled() const { return enabled_; }
+  bool IsActive() const { return active_; }
+  virtual void ShowPane(bool show);      // with all its children
+  virtual void EnablePane(bool enable);  // likewise; in a disabled parent it stays disabled
+  virtual void Activate();               // its window has become active
+  virtual void Deactivate();
+  void SetNotifyDeactivate(bool notify) { notifyDeactivate_ = notify; }  // false: it is drawn as before
+
+  int32_t TabPanelIndex() const { return tabPanelIndex_; }  // the page of a panel, from 1; 0: on none
+  void StoreTabPanelIndex(int32_t index) { tabPanelIndex_ = index; }
+  virtual void SetTabPanelIndex(int32_t index);  // brings it there, with its children
+  virtual void SetTabPanelVisible(bool visible);
+  virtual int32_t ShownPage() const { return -1; }  // of a tab or page panel; -1: it is none
+
+  enum Action : int32_t {
+    kEnable = 5,
+    kDisable = 6,
+    kShow = 7,
+    kHide = 8,
+    kActivated = 1000,
+    kDeactivated = 1001,
+    kClicked = 2000  // the native control has been used
+  };
+  virtual bool HandleAction(int32_t action);  // does the first four, and tells its children; true: handled
+
+  // ---- Place ----
+
+  virtual void MovePane(const Rect& bounds);    // its children move along and keep their sizes
+  virtual void ResizePane(const Rect& bounds);  // the same; then they follow the edges that they are locked to
+  void HonorControlLocking();                   // as far as the size has changed since the last time
+  virtual void OnSize() {}
+
+  // ---- Drawing. What is invalid is drawn at the end of the main loop's pass ----
+
+  void InvalidatePane();
+  void InvalidatePaneRect(Rect rect);
+  void ValidatePaneRect(const Rect& rect) override;
+  void Refresh();  // draws now what is invalid in the window
+  void Update() override;
+  void RedrawWithContent(Graphics& graphics);
+  void DrawIntoOffscreen(Graphics& graphics);                   // with its children, as on a page or a picture
+  void DrawIntoOffscreen(Graphics& graphics, int x, int y);     // likewise, with its corner there
+  void ScrollRect(const Rect& rect, int dh, int dv);            // moves the pixels; what is uncovered becomes invalid
+  virtual Rect GetContentClipRect() const { return Bounds(); }  // where its children show
+  virtual Rect UpdateBounds() const { return Bounds(); }        // where it draws, as with a ring around it
+  Rect GetVisibleUpdateBounds() const;                          // what of that its containers let through
+
+  // ---- The keyboard. Each is also asked for its parent when a pane declines a command ----
+
+  virtual bool AcceptFocus() const { return false; }
+  virtual void GainedFocus() {}
+  virtual void LostFocus() {}
+  virtual void FocusIdle() {}
+  virtual bool HandleKeyPress(char /*character*/, int /*key*/, int /*modifiers*/) { return false; }  // true: handled
+  virtual bool HandleCmdKeyPress(char character, int key, int modifiers);
 
   virtual void ResetRadio() {}  // a radio button turns itself off
+  void AcceptDrop(const string& type) { acceptedDrops_.push_back(type); }
+  void AcceptFileDrop(const string& type) { acceptedFiles_.push_back(type); }
+  void SetHelpTag(const string& text) { helpTag_ = text; }
+  const string& HelpTag() const { return helpTag_; }
 
-  virtual Point ToLocal(Point global) const = 0;
+  virtual Point ToLocal(Point global) const;
+  Point ToGlobal(Point local) const;
+
+ protected:
+  void EstablishDrawingSurface() override;
+  void ResetDrawingSurface() override;
+  virtual void VisibilityChanged(bool visible);
+  void BeginClosing() { closing_ = true; }  // for a pane that tells the application before it closes
+  void SetWorkerPane(SubPane* worker) { (worker_ = worker)->owner_ = this; }
 
  private:
-  WeakPointer<SubPane> parent_;
+  friend class Hold;
+
+  // Calls act(child) for each that isn't closing. It may close any of them, and this pane.
+  template <class Act>
+  void ForEachChild(Act act);
+  void GiveBack();
+  void CloseChildren();
+  void Detach();               // from its parent and its window
+  void Shift(int dh, int dv);  // the stored bounds, with those of its children
+
+  SubPane* owner_ = this;
+  SubPane* worker_ = this;
+  SubPane* parent_ = nullptr;
   std::vector<SubPane*> children_;
+  RuntimeControl* control_ = nullptr;
+  Rect laidOut_;  // its bounds when the locked children followed last
+  std::vector<string> acceptedDrops_, acceptedFiles_;
+  string helpTag_;
   int32_t tabPanelIndex_;
+  int32_t holds_ = 1;  // the first one goes with Close
+  bool visible_ = true, tabVisible_ = true, enabled_ = true, active_ = true;
+  bool closing_ = false, closed_ = false, notifyDeactivate_ = true;
 };
+
+// Keeps panes while handlers run, which may close any of them.
+//
+//   Hold hold(pane);             // and all that it lies in
+//   ... fire the event ...
+//   if (hold.Release()) return;  // one of them is closing, or has gone
+class Hold {
+ public:
+  explicit Hold(SubPane* pane);
+  explicit Hold(std::vector<SubPane*> panes);  // these alone
+  ~Hold() { Release(); }
+  Hold(const Hold&) = delete;
+  Hold& operator=(const Hold&) = delete;
+  bool IsClosing() const;
+  bool Release();
+
+ private:
+  std::vector<SubPane*> held_;
+};
+
+void InvalidateFocus();  // no pane has the keyboard any more
 
 // A radio button has been turned on: the others in its group turn off. Those are in the smallest pane around it, a
 // group box for instance; without one, all that lie in the same container. Other pages of a tab panel don't count.

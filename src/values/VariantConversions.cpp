@@ -1,6 +1,7 @@
 #include "values/VariantConversions.h"
 
 #include <cstring>
+#include <string>
 
 #include "qzruntime/runtime/numbers.h"
 #include "runtime/CallApplication.h"

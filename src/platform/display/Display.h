@@ -30,6 +30,7 @@ struct Box {
   bool Contains(int px, int py) const { return px >= x && py >= y && px < x + width && py < y + height; }
   bool operator==(const Box&) const = default;
 };
+inline Box Moved(const Box& box, int dx, int dy) { return {box.x + dx, box.y + dy, box.width, box.height}; }
 
 struct DestroySurface {
   void operator()(cairo_surface_t* surface) const { cairo_surface_destroy(surface); }
@@ -103,13 +104,15 @@ inline bool HasTitleBar(FrameKind kind) {
          kind == FrameKind::kGlobalFloating;
 }
 
+// Whether a frame moves along with the one that it belongs to.
+inline bool FollowsOwner(FrameKind kind) { return kind == FrameKind::kSheet || kind == FrameKind::kDrawer; }
+
 struct FrameSpec {
   FrameKind kind = FrameKind::kDocument;
   Box bounds;  // of the content
   std::string title{};
   bool closeBox = true, zoomBox = true, collapseBox = true;
-  bool sizable = true;     // by the user
-  Frame* owner = nullptr;  // what a dialog, a sheet or a drawer belongs to; outlives it
+  bool sizable = true;  // by the user
 };
 
 struct Edges {
@@ -133,6 +136,9 @@ class Frame : public WeakTarget {
   virtual void Raise(bool activate) = 0;  // over the other frames of its kind
   virtual void Lower() = 0;               // below them
   virtual void Collapse(bool collapsed) = 0;
+  // What a dialog, a sheet or a drawer belongs to: it stays in front of that one. Sheets and drawers move along. Null,
+  // as at first and once the owner has died: nothing.
+  virtual void SetOwner(Frame* owner) = 0;
 };
 
 struct Screen {
@@ -217,6 +223,7 @@ class Display {
   PointerLook look_;
 };
 
+std::unique_ptr<Display> NewMemoryDisplay(std::vector<Screen> screens, int scale = 1);  // the main one first
 std::unique_ptr<Display> NewMemoryDisplay(int width, int height, int scale = 1);
 std::unique_ptr<Display> NewX11Display();  // where there is none, the program says so and ends
 

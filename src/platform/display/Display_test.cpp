@@ -126,7 +126,8 @@ TEST_F(MemoryDisplay, WorksLikeAWindowManager) {
 
 TEST_F(MemoryDisplay, KeepsFloatingFramesInFrontAndPassive) {
   auto tools = display->MakeFrame({.kind = FrameKind::kFloating, .bounds = {80, 60, 20, 20}});
-  auto dialog = display->MakeFrame({.kind = FrameKind::kDialog, .bounds = {200, 60, 20, 20}, .owner = f.get()});
+  auto dialog = display->MakeFrame({.kind = FrameKind::kDialog, .bounds = {200, 60, 20, 20}});
+  dialog->SetOwner(f.get());
   tools->Show(true);
   Fill(*tools, 0x00FF00);
   g->Raise(true);

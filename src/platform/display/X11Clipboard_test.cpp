@@ -39,7 +39,7 @@ TEST(X11Clipboard, SendsSeveralTypesInPieces) {
   const std::map<std::string, std::string> sent{{"image/png", std::string(900'000, 'p')},
                                                 {"text/html", std::string(500'000, 'h')}};
   display->SetClipboard({sent.begin(), sent.end()});
-  display->Screens();  // a question makes sure that the server has been told
+  display->Snapshot();  // a question makes sure that the server has been told
   Asker asker;
   auto work = [&](auto isDone) {
     Clock::Span end = Clock::Now() + 10s;

@@ -31,6 +31,7 @@ X11Display::X11Display(Server* server, Visual* visual)
   context_ = XCreateGC(server, sample, 0, nullptr);
   XFreePixmap(server, sample);
   XSetGraphicsExposures(server, context_, False);
+  XSelectInput(server, root_, PropertyChangeMask | StructureNotifyMask);
   ToClock(connection_.Now());
   ShowPointer();
 }
@@ -108,6 +109,10 @@ void X11Display::AddMove(X11Frame* frame, int x, int y, unsigned state, Time tim
 
 void X11Display::Handle(XEvent& event) {
   if (event.type == MappingNotify) XRefreshKeyboardMapping(&event.xmapping);
+  if (event.xany.window == root_) {  // another resolution, panel or window manager
+    screens_.clear();
+    hasWindowManager_.reset();
+  }
   X11Frame* frame = FrameOf(event.xany.window);
   if (clipboard_.Take(event) || !frame) return;
   switch (event.type) {
@@ -207,6 +212,17 @@ bool X11Display::Deliver(Input& input) {
   if (isMouse) input.frame = FrameAt(input.x, input.y);
   if (input.kind == Input::kKey || input.kind == Input::kKeyUp || input.kind == Input::kText) input.frame = active_;
   return true;
+}
+
+X11Frame* X11Display::FrontFrame() {
+  Window none, *windows = nullptr;
+  unsigned count = 0;
+  XQueryTree(server_, root_, &none, &none, &windows, &count);  // from the lowest
+  X11Frame* front = nullptr;
+  for (unsigned i = 0; i < count; ++i)
+    if (X11Frame* frame = FrameOf(windows[i]); frame && frame->shown_ && frame->CanBeActive()) front = frame;
+  if (windows) XFree(windows);
+  return front;
 }
 
 X11Frame* X11Display::FrameAt(int x, int y) {

@@ -57,9 +57,10 @@ class X11Display : public Display {
   Input MakeInput(Input::Kind kind, X11Frame* frame, int x, int y, unsigned state, Time time);
   Clock::Span ToClock(Time time);
 
-  bool HasWindowManager() { return !connection_.Numbers(root_, "_NET_SUPPORTING_WM_CHECK").empty(); }
+  bool HasWindowManager();
   X11Frame* FrameOf(Window window) const;
   X11Frame* FrameAt(int x, int y);
+  X11Frame* FrontFrame();  // that can be active; null: none is shown
   void GrabPointer();
   Box ScreenInPixels();
 
@@ -74,11 +75,16 @@ class X11Display : public Display {
   Cursor cursor_ = 0;
   const X11Scale scale_;
   std::map<Window, X11Frame*> frames_;
+  std::unique_ptr<X11Image> spare_;    // of the last window that closed: new memory takes the longest of a new window
   std::vector<X11Frame*> popups_;      // that are shown, the newest last
   const X11Frame* entered_ = nullptr;  // by the mouse
   std::vector<Input> presses_;         // of the buttons that are down; their frame hears of the release
   Time lastTime_ = CurrentTime;        // of what the user did
   std::optional<Clock::Span> epoch_;   // of the server's time
+
+  // What the desktop has told, until it tells of a change.
+  std::vector<Screen> screens_;
+  std::optional<bool> hasWindowManager_;
 };
 
 class X11Frame : public Frame {
@@ -97,9 +103,11 @@ class X11Frame : public Frame {
   void Raise(bool activate) override;
   void Lower() override { XLowerWindow(display_.server_, window_); }
   void Collapse(bool collapsed) override;
+  void SetOwner(Frame* owner) override;
 
   bool CanBeActive() const {
-    return kind_ != FrameKind::kPopup && kind_ != FrameKind::kFloating && kind_ != FrameKind::kGlobalFloating;
+    return kind_ == FrameKind::kDocument || kind_ == FrameKind::kDialog || kind_ == FrameKind::kSheet ||
+           kind_ == FrameKind::kPlain;
   }
   void Activate();            // without a window manager
   void Put(const Box& part);  // in points
@@ -111,6 +119,7 @@ class X11Frame : public Frame {
  private:
   friend class X11Display;
   void SetHints();
+  void MoveFollowers(int dx, int dy);
   void Resize();
 
   X11Display& display_;
@@ -119,6 +128,7 @@ class X11Frame : public Frame {
   Box bounds_, real_;  // as the application knows them, and as they are
   Edges limits_{1, 1, 32000, 32000};
   Window window_;
+  X11Frame* owner_ = nullptr;
   unsigned long asked_ = 0;  // the request that placed it last
   std::unique_ptr<X11Image> image_;
   bool shown_ = false, collapsed_ = false;

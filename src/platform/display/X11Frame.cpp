@@ -65,17 +65,15 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
   XSetWMHints(server, window_, &hints);
 
   bool isFloating = kind_ == FrameKind::kFloating || kind_ == FrameKind::kGlobalFloating;
-  const char* type = isFloating                    ? "_NET_WM_WINDOW_TYPE_UTILITY"
-                     : kind_ == FrameKind::kPopup  ? "_NET_WM_WINDOW_TYPE_POPUP_MENU"
-                     : spec.owner                  ? "_NET_WM_WINDOW_TYPE_DIALOG"
-                     : kind_ == FrameKind::kDialog ? "_NET_WM_WINDOW_TYPE_DIALOG"
-                                                   : "_NET_WM_WINDOW_TYPE_NORMAL";
+  const char* type = isFloating                                           ? "_NET_WM_WINDOW_TYPE_UTILITY"
+                     : kind_ == FrameKind::kPopup                         ? "_NET_WM_WINDOW_TYPE_POPUP_MENU"
+                     : kind_ == FrameKind::kDialog || FollowsOwner(kind_) ? "_NET_WM_WINDOW_TYPE_DIALOG"
+                                                                          : "_NET_WM_WINDOW_TYPE_NORMAL";
   display_.connection_.SetNumbers(window_, named("_NET_WM_WINDOW_TYPE"), XA_ATOM, {static_cast<long>(named(type))});
   if (kind_ == FrameKind::kGlobalFloating)
     display_.connection_.SetNumbers(window_, named("_NET_WM_STATE"), XA_ATOM,
                                     {static_cast<long>(named("_NET_WM_STATE_ABOVE"))});
-  if (isFloating || spec.owner)
-    XSetTransientForHint(server, window_, isFloating ? display_.root_ : static_cast<X11Frame*>(spec.owner)->window_);
+  if (isFloating) XSetTransientForHint(server, window_, display_.root_);
 
   // What the title bar offers, by the convention that most window managers took from Motif.
   constexpr long kFunctions = 1, kDecorations = 2, kResize = 2, kMove = 4, kMinimize = 8, kMaximize = 16, kClose = 32;
@@ -95,13 +93,20 @@ X11Frame::~X11Frame() {
   display_.ReleaseButtons(this);
   display_.Forget(this);
   display_.frames_.erase(window_);
+  for (auto& [window, each] : display_.frames_)
+    if (each->owner_ == this) each->SetOwner(nullptr);
   if (display_.entered_ == this) display_.entered_ = nullptr;
   display_.keyboard_.Forget(window_);
-  image_.reset();
+  if (image_->CanServeAgain()) display_.spare_ = std::move(image_);
   XDestroyWindow(display_.server_, window_);
 }
 
 void X11Frame::Resize() {
+  if (image_ && image_->Resize(bounds_.width, bounds_.height)) return;
+  if (!image_ && display_.spare_ && display_.spare_->Resize(bounds_.width, bounds_.height)) {
+    image_ = std::move(display_.spare_);
+    return image_->Clear();
+  }
   auto image = std::make_unique<X11Image>(display_.connection_, display_.visual_, bounds_.width, bounds_.height,
                                           display_.scale_);
   if (image_) CopyPixels(Pixels(), image->Pixels(), nullptr);
@@ -152,7 +157,9 @@ Edges X11Frame::Border() const {
 
 void X11Frame::SetBounds(const Box& box) {
   bool isSized = box.width != bounds_.width || box.height != bounds_.height;
+  const int dx = box.x - bounds_.x, dy = box.y - bounds_.y;
   bounds_ = real_ = box;
+  MoveFollowers(dx, dy);
   DropNewsOfBounds();
   SetHints();
   const X11Scale& scale = display_.scale_;
@@ -169,11 +176,27 @@ void X11Frame::Placed(const XConfigureEvent& event) {
   if (!XTranslateCoordinates(display_.server_, window_, display_.root_, 0, 0, &x, &y, &none)) return;  // it has gone
   display_.connection_.KeepAwake();
   const X11Scale& scale = display_.scale_;
+  const Box before = real_;
   real_ = {scale.ToPoints(x), scale.ToPoints(y), scale.ToPoints(event.width), scale.ToPoints(event.height)};
+  MoveFollowers(real_.x - before.x, real_.y - before.y);
   DropNewsOfBounds();
   if (real_ == bounds_) return;
   bool isSized = real_.width != bounds_.width || real_.height != bounds_.height;
   display_.Post({.kind = isSized ? Input::kSized : Input::kMoved, .frame = this});
+}
+
+void X11Frame::MoveFollowers(int dx, int dy) {
+  if (!dx && !dy) return;
+  for (auto& [window, each] : display_.frames_)
+    if (each->owner_ == this && FollowsOwner(each->kind_)) each->SetBounds(Moved(each->real_, dx, dy));
+}
+
+void X11Frame::SetOwner(Frame* owner) {
+  owner_ = static_cast<X11Frame*>(owner);
+  if (owner_)
+    XSetTransientForHint(display_.server_, window_, owner_->window_);
+  else
+    XDeleteProperty(display_.server_, window_, XA_WM_TRANSIENT_FOR);
 }
 
 void X11Frame::DropNewsOfBounds() {
@@ -194,6 +217,8 @@ void X11Frame::Show(bool shown) {
   Server* server = display_.server_;
   if (!shown) {
     XWithdrawWindow(server, window_, DefaultScreen(server));
+    if (display_.active_ == this && !display_.HasWindowManager())
+      if (X11Frame* next = display_.FrontFrame()) next->Activate();
   } else {
     XMapRaised(server, window_);
     if (CanBeActive() && !display_.HasWindowManager()) Activate();

@@ -11,29 +11,62 @@
 
 namespace qz {
 namespace {
-void Unmap(void* memory) { shmdt(memory); }
+// In steps, so that a window that the user is sizing keeps its memory.
+int WithRoom(int pixels) { return (pixels + 127) & ~127; }
 }  // namespace
 
-X11Image::X11Image(X11Connection& connection, Visual* visual, int widthInPoints, int heightInPoints, X11Scale scale)
+X11Image::X11Image(X11Connection& connection, Visual* visual, int width, int height, X11Scale scale)
     : connection_(connection), scale_(scale) {
-  widthInPoints = std::max(widthInPoints, 1), heightInPoints = std::max(heightInPoints, 1);
-  const int width = scale.ToPixels(widthInPoints), height = scale.ToPixels(heightInPoints);
-  isShared_ = Share(visual, width, height);
-  if (!isShared_) {
-    auto* data = static_cast<char*>(calloc(static_cast<size_t>(width) * height, 4));
-    image_ = XCreateImage(connection.server, visual, 24, ZPixmap, 0, data, width, height, 32, width * 4);
+  const int columns = WithRoom(scale.ToPixels(std::max(width, 1)));
+  const int rows = WithRoom(scale.ToPixels(std::max(height, 1)));
+  isShared_ = Share(visual, columns, rows);
+  if (isShared_) {
+    memory_.reset(image_->data, shmdt);
+  } else {
+    memory_.reset(static_cast<char*>(calloc(static_cast<size_t>(columns) * rows, 4)), free);
+    image_ = XCreateImage(connection.server, visual, 24, ZPixmap, 0, memory_.get(), columns, rows, 32, columns * 4);
     image_->byte_order = kX11ByteOrder;
   }
+  MakeSurfaces(width, height);
+  Clear();
+}
+
+void X11Image::Clear() { theme::Fill(Pixels(), theme::kWindow); }
+
+bool X11Image::CanServeAgain() const {
+  constexpr int kMostBytes = 8 << 20;
+  return image_->bytes_per_line * image_->height <= kMostBytes && memory_.use_count() == 2 &&
+         cairo_surface_get_reference_count(shown_.get()) == 1;
+}
+
+void X11Image::MakeSurfaces(int width, int height) {
+  width = std::max(width, 1), height = std::max(height, 1);
   shown_.reset(cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(image_->data), CAIRO_FORMAT_RGB24,
-                                                   width, height, image_->bytes_per_line));
-  // A port may still draw on the surface when the image has gone: the memory belongs to the surface.
+                                                   scale_.ToPixels(width), scale_.ToPixels(height),
+                                                   image_->bytes_per_line));
   static const cairo_user_data_key_t kMemory{};
-  cairo_surface_set_user_data(shown_.get(), &kMemory, image_->data, isShared_ ? Unmap : free);
-  const int drawn = scale.Drawn();
-  if (drawn != scale.factor)
-    drawn_.reset(cairo_image_surface_create(CAIRO_FORMAT_RGB24, widthInPoints * drawn, heightInPoints * drawn));
+  cairo_surface_set_user_data(shown_.get(), &kMemory, new std::shared_ptr<char>(memory_),
+                              [](void* memory) { delete static_cast<std::shared_ptr<char>*>(memory); });
+  const int drawn = scale_.Drawn();
+  if (drawn != scale_.factor)
+    drawn_.reset(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width * drawn, height * drawn));
   cairo_surface_set_device_scale(Pixels(), drawn, drawn);
-  theme::Fill(Pixels(), theme::kWindow);
+}
+
+bool X11Image::Resize(int width, int height) {
+  if (scale_.ToPixels(width) > image_->width || scale_.ToPixels(height) > image_->height) return false;
+  const Surface before(cairo_surface_reference(Pixels()));
+  const int oldWidth = cairo_image_surface_get_width(before.get()) / scale_.Drawn();
+  const int oldHeight = cairo_image_surface_get_height(before.get()) / scale_.Drawn();
+  MakeSurfaces(width, height);
+  if (drawn_) CopyPixels(before.get(), Pixels(), nullptr);
+  cairo_t* context = cairo_create(Pixels());
+  theme::SetColor(context, theme::kWindow);
+  cairo_rectangle(context, oldWidth, 0, std::max(width - oldWidth, 0), height);
+  cairo_rectangle(context, 0, oldHeight, oldWidth, std::max(height - oldHeight, 0));
+  cairo_fill(context);
+  cairo_destroy(context);
+  return true;
 }
 
 bool X11Image::Share(Visual* visual, int width, int height) {
@@ -82,8 +115,10 @@ void X11Image::Reduce(const Box& part) {
 void X11Image::Put(Window window, GC context, const Box& part) {
   const int around = drawn_ ? 1 : 0;  // a reduced pixel has something of its neighbours
   const int x = std::max(scale_.ToPixels(part.x - around), 0), y = std::max(scale_.ToPixels(part.y - around), 0);
-  const int width = std::min(scale_.ToPixels(part.x + part.width + around), image_->width) - x;
-  const int height = std::min(scale_.ToPixels(part.y + part.height + around), image_->height) - y;
+  const int width =
+      std::min(scale_.ToPixels(part.x + part.width + around), cairo_image_surface_get_width(shown_.get())) - x;
+  const int height =
+      std::min(scale_.ToPixels(part.y + part.height + around), cairo_image_surface_get_height(shown_.get())) - y;
   if (width <= 0 || height <= 0) return;
   if (drawn_) Reduce({x, y, width, height});
   if (isShared_)

@@ -27,17 +27,23 @@ class X11Image {
   X11Image(const X11Image&) = delete;
   X11Image& operator=(const X11Image&) = delete;
 
+  // Another surface with what fits. False: there is no room for it.
+  bool Resize(int width, int height);
+  void Clear();                // as a new one
+  bool CanServeAgain() const;  // nobody draws on it any more, and it is small enough to be kept
   cairo_surface_t* Pixels() { return drawn_ ? drawn_.get() : shown_.get(); }
   void Put(Window window, GC context, const Box& part);  // to the same place there; in points
 
  private:
   bool Share(Visual* visual, int width, int height);
+  void MakeSurfaces(int width, int height);
   void Reduce(const Box& part);  // from drawn_ to shown_; in pixels of that
 
   X11Connection& connection_;
   const X11Scale scale_;
   XImage* image_ = nullptr;
   XShmSegmentInfo segment_{};
+  std::shared_ptr<char> memory_;  // a port may still draw on a surface when the image has gone
   bool isShared_ = false;
   Surface shown_;  // the image's pixels
   Surface drawn_;  // null: those

@@ -37,8 +37,10 @@ class MemoryFrame : public Frame {
   void Raise(bool activate) override;
   void Lower() override;
   void Collapse(bool collapsed) override;
+  void SetOwner(Frame* owner) override { owner_ = owner; }
 
   const FrameSpec& Spec() const { return spec_; }
+  Frame* Owner() const { return owner_; }
   cairo_surface_t* Seen() { return seen_.get(); }
   bool IsVisible() const { return shown_ && !collapsed_; }
   bool CanBeActive() const;
@@ -50,19 +52,25 @@ class MemoryFrame : public Frame {
  private:
   MemoryDisplay& display_;
   FrameSpec spec_;
+  Frame* owner_ = nullptr;
   Surface pixels_, seen_;  // drawn, and presented
   bool shown_ = false, collapsed_ = false;
 };
 
 class MemoryDisplay : public Display {
  public:
-  MemoryDisplay(int width, int height, int scale) : width_(width), height_(height), scale_(scale) {}
+  MemoryDisplay(std::vector<Screen> screens, int scale) : screens_(std::move(screens)), scale_(scale) {
+    for (const Screen& each : screens_) {
+      width_ = std::max(width_, each.all.x + each.all.width);
+      height_ = std::max(height_, each.all.y + each.all.height);
+    }
+  }
 
   std::unique_ptr<Frame> MakeFrame(const FrameSpec& spec) override {
     return std::make_unique<MemoryFrame>(*this, spec);
   }
   std::string FontName() override { return "DejaVu Sans"; }
-  std::vector<Screen> Screens() override { return {{{0, 0, width_, height_}, {0, 0, width_, height_}}}; }
+  std::vector<Screen> Screens() override { return screens_; }
   int Scale() const override { return scale_; }
   bool IsAttended() const override { return false; }
 
@@ -94,7 +102,9 @@ class MemoryDisplay : public Display {
   void Place(MemoryFrame* frame, bool inFront);
   void ActivateFront();  // after the active one has gone
 
-  int width_, height_, scale_;
+  const std::vector<Screen> screens_;
+  int width_ = 0, height_ = 0;  // of all of them
+  const int scale_;
   std::vector<MemoryFrame*> frames_;  // from the front to the back
   ClipboardData clipboard_;
 
@@ -119,6 +129,8 @@ MemoryFrame::~MemoryFrame() {
   Show(false);
   display_.Forget(this);
   std::erase(display_.frames_, this);
+  for (MemoryFrame* each : display_.frames_)
+    if (each->owner_ == this) each->owner_ = nullptr;
   if (display_.pressed_.frame == this) display_.pressed_ = {};
 }
 
@@ -154,7 +166,10 @@ Box MemoryFrame::OuterBounds() const {
 
 void MemoryFrame::SetBounds(const Box& box) {
   bool isSized = !pixels_ || box.width != spec_.bounds.width || box.height != spec_.bounds.height;
+  const int dx = box.x - spec_.bounds.x, dy = box.y - spec_.bounds.y;
   spec_.bounds = box;
+  for (MemoryFrame* each : display_.frames_)
+    if (each->owner_ == this && FollowsOwner(each->spec_.kind)) each->SetBounds(Moved(each->Bounds(), dx, dy));
   if (!isSized) return;
   for (Surface* each : {&pixels_, &seen_}) {
     Surface larger = NewSurface(box.width, box.height, display_.Scale(), theme::kWindow);
@@ -201,7 +216,7 @@ void MemoryDisplay::Place(MemoryFrame* frame, bool inFront) {
   };
   frames_.insert(std::find_if(frames_.begin(), frames_.end(), isBehind), frame);
   for (MemoryFrame* each : std::vector(frames_.rbegin(), frames_.rend()))
-    if (each->Spec().owner == frame) Place(each, true);  // it stays over its owner
+    if (each->Owner() == frame) Place(each, true);  // it stays over its owner
 }
 
 void MemoryDisplay::ActivateFront() {
@@ -315,7 +330,11 @@ Surface MemoryDisplay::Snapshot() {
 }
 }  // namespace
 
+std::unique_ptr<Display> NewMemoryDisplay(std::vector<Screen> screens, int scale) {
+  return std::make_unique<MemoryDisplay>(std::move(screens), scale);
+}
 std::unique_ptr<Display> NewMemoryDisplay(int width, int height, int scale) {
-  return std::make_unique<MemoryDisplay>(width, height, scale);
+  const Box all{0, 0, width, height};
+  return NewMemoryDisplay({{all, all}}, scale);
 }
 }  // namespace qz

@@ -29,11 +29,12 @@ void LoadLateLibraries() {
   // They bring the others along, which dlsym searches too.
   void* const pango = OrEnd(dlopen("libpangocairo-1.0.so.0", RTLD_LAZY));
   void* const render = OrEnd(dlopen("libXrender.so.1", RTLD_LAZY));
+  void* const monitors = OrEnd(dlopen("libXrandr.so.2", RTLD_LAZY));
   void* const extensions = OrEnd(dlopen("libXext.so.6", RTLD_LAZY));
   void** function = lateFunctions;
   for (const char* name = lateNames; *name; name += strlen(name) + 1, ++function) {
     void* found = nullptr;
-    for (void* library : {pango, render, extensions})
+    for (void* library : {pango, render, monitors, extensions})
       if (!found) found = dlsym(library, name);
     *function = OrEnd(found);  // a library may be too old to have it
   }

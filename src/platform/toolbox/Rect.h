@@ -36,6 +36,15 @@ constexpr int16_t ToCoordinate(int64_t place) {
   return static_cast<int16_t>(std::clamp<int64_t>(place, INT16_MIN, INT16_MAX));
 }
 
+// Keeps its size where the place is beyond 16 bits: then it lies at the outermost one.
+inline Rect RectAt(int64_t left, int64_t top, int64_t width, int64_t height) {
+  auto length = [](int64_t wished) { return std::clamp<int64_t>(wished, 0, INT16_MAX); };
+  auto place = [](int64_t wished, int64_t size) { return std::clamp<int64_t>(wished, INT16_MIN, INT16_MAX - size); };
+  width = length(width), height = length(height);
+  left = place(left, width), top = place(top, height);
+  return {ToCoordinate(top), ToCoordinate(left), ToCoordinate(top + height), ToCoordinate(left + width)};
+}
+
 // A coordinate that leaves the 16 bits comes in again at the other end, here and wherever one is computed.
 inline Rect OffsetRect(const Rect& rect, int dh, int dv) {
   auto moved = [](int edge, int by) { return static_cast<int16_t>(edge + by); };

@@ -54,9 +54,11 @@ enum : uint32_t {
 };
 inline bool IsDead(const RuntimeObject* object) { return object->marks & kDead; }
 
-// For a control that is closed while its window stays: whoever called the application on its behalf learns that there
-// is nothing left to go on with (`gone`, see Event.h).
-inline void SetClosed(RuntimeObject* control) { control->marks |= kClosed; }
+// For windows and controls: whoever called the application on their behalf learns that there is nothing left to go on
+// with (`gone`, see Event.h). A window can be opened again.
+inline void SetClosed(RuntimeObject* object, bool closed = true) {
+  object->marks = closed ? object->marks | kClosed : object->marks & ~kClosed;
+}
 
 uint32_t ObjectListChanges();  // grows whenever an object joins or leaves the list of all
 

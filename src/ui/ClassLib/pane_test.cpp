@@ -142,7 +142,7 @@ TEST(PaneDelegate, IsTheOnlyOne) {
 }
 
 struct Part : SubPane {
-  explicit Part(const Rect& bounds, int32_t page = 0) : SubPane(bounds, page) {}
+  explicit Part(const Rect& bounds, int32_t page = 0) : SubPane(nullptr, page, bounds) {}
   bool HandleKeyPress(char, int, int) override { return false; }
   bool HandleCmdKeyPress(char, int, int) override { return false; }
   void GainedFocus() override {}

@@ -1,42 +1,139 @@
-// Windows, as far as the rest of the library asks for them.
+// A window of the application, as the top of the panes that lie in it. The language's windows are CommonRunView.h.
+//
+// What a program asks for (showing, moving, sizing) happens when control leaves it: several wishes in one handler
+// become one change, and a window that is shown and hidden again never appears.
 #pragma once
-#include "platform/toolbox/Events.h"
-#include "qzruntime/abi.h"
-#include "strings/KOVAstring.h"
+#include <optional>
+
+#include "platform/toolbox/Windows.h"
 #include "ui/SubPane.h"
 
 namespace qz {
-bool IsWindowClosed(RuntimeObject* object);  // the object is, or lay in, a window that has been closed
-void FireCloseEvents();                      // closes every window, with its Close events
-void DestroyFloaters();
+struct WindowBoxes {
+  bool close = false, grow = false, zoom = false, collapse = false;
+};
 
-// For compiled code; the object is the language's window.
-void CreateStandAloneWindow(RuntimeObject* window);  // unless it is there already
-void SetWindowVisible(RuntimeObject* window, bool visible);
-bool IsWindowVisible(RuntimeObject* window);
-void CloseWindow(RuntimeObject* window);                                // unless it refuses
-RuntimeObject* FindControl(RuntimeObject* window, const string& name);  // borrowed; null: there is none
-int32_t CountWindows();                                                 // that aren't closing
-RuntimeObject* WindowAt(int32_t index);                                 // borrowed; null: there is none
-bool IsContextualClick();
+class Window : public SubPane {
+ public:
+  enum Type : uint8_t {
+    kPlainDocument,
+    kFloating,
+    kModal,
+    kMovableModal,
+    kPlainBox,
+    kShadowedBox,
+    kRounded,
+    kPopup,  // closes when the user clicks elsewhere
+    kDocument,
+    kGlobalFloating,
+    kSheet,
+    kMetal,
+    kDrawer,
+    kModeless
+  };
 
-// For the main loop.
-void WindowsAboutToYield();         // what panes and windows have put off
-void InvalidateChangedBackdrops();  // of windows whose picture has changed
-void RefreshWindows();
-void UpdateFloaters();
-void HandleMouseMoved(Point mouse);  // what a pane that holds the mouse hears comes from DragMouse
-void UpdateMouseCursor();
-void FireDropObject(RuntimeObject* window, RuntimeObject* control,
-                    RuntimeObject* item);  // control: null for the window
+  // In front of the others, and shown as soon as control leaves the program, unless HideWindow comes before. A type
+  // that can't have one of the boxes goes without.
+  Window(const string& title, const Rect& bounds, Type type, WindowBoxes boxes = {});
+  ~Window() override;
 
-// For the event queue.
-void HandleMouseDown(const EventRecord& event);
-SubPane* WindowOfFocus(SubPane* focus);  // where it takes the keys that its panes decline
-SubPane* FrontWindow(SubPane* focus);    // unless that is the focus itself
+  static const std::vector<Window*>& All();  // the newest first
+  static Window* Of(WindowRef window) { return static_cast<Window*>(GetWindowOwner(window)); }
+  static Window* FrontNonFloating();  // null: none can be seen
 
-// For Quit.
-bool BringSheetForward();               // there is one: the application can't quit now
-bool CloseWindowsToQuit();              // false: one refused
-RuntimeObject* MenuBarOfFrontWindow();  // with a reference for the caller; null: it has none
+  void Close() override;
+  void CloseWindowLater();  // within a tenth of a second
+
+  WindowRef Ref() const { return window_; }
+  Type GetType() const { return type_; }
+  bool Floats() const { return type_ == kFloating || type_ == kGlobalFloating; }
+  bool IsModal() const { return type_ == kModal || type_ == kMovableModal || type_ == kShadowedBox; }
+  void SetTitle(const string& title);
+
+  // ---- Showing and order ----
+
+  void ShowWindow();
+  void HideWindow();  // at once
+  bool IsWanted() const { return wanted_; }
+  void SelectWindow();  // in front, and active; of a drawer's the window that it belongs to
+
+  // Where a drawer opens.
+  enum Edge : int32_t { kAnyEdge = -1, kTop, kBottom, kRight, kLeft };
+  void SelectWindow(Window* parent, int32_t edge);  // as its sheet or drawer
+  enum : int32_t { kCentred = -1, kLeading = -2, kTrailing = -3 };
+  void SetDrawerOffset(int32_t offset) { drawerOffset_ = offset; }  // along its parent's edge; or points from the start
+  Window* Parent() const { return parent_; }                        // of a sheet or a drawer; null: none
+
+  // ---- Place, on the screen ----
+
+  const Rect& Place() const { return place_; }  // as it is wished or, when all is done, as it is
+  void PlaceWindow(const Rect& place);          // a sheet keeps its place
+
+  // ---- Drawing ----
+
+  void SetBackgroundColour(std::optional<uint32_t> colour);  // 0x00RRGGBB; none: the theme's
+  void DrawBackground();                                     // on the current port
+  void RefreshWindow();                                      // one round: what it makes invalid waits for the next
+
+  // ---- What the user does ----
+
+  virtual void Moved() {}
+  virtual void Resized() {}
+  virtual void Minimize() {}
+  virtual void Maximize() {}
+  virtual void Restore() {}
+  virtual void CloseBoxClicked() {}
+  void HandleEvent(const SystemEvent& event);
+
+  // ---- The panes that were made in the window, the topmost last, whatever they lie in ----
+
+  const std::vector<SubPane*>& Panes() const { return panes_; }
+  void AddPane(SubPane* pane, size_t at = SIZE_MAX);
+  size_t RemovePane(SubPane* pane);  // where it was; 0 for another
+  // The last of them that encloses the pane and comes before it; the window itself where none does.
+  SubPane* FindContainer(const SubPane* pane, bool needVisible, bool sameTabPanel);
+
+  Window* AsWindow() override { return this; }
+  virtual RuntimeObject* View() const {
+    return nullptr;
+  }  // the language's window object; null: it has none, or no more
+
+  // Applies all wishes, of every window.
+  static void AllAboutToYield();
+
+ protected:
+  void EstablishDrawingSurface() override;
+  void ResetDrawingSurface() override {}
+
+ private:
+  void ApplyPlace();
+  void ShowDrawers(bool show);
+  void Appear();
+  bool IsAttached() const { return type_ == kSheet || type_ == kDrawer; }
+  Rect BesideParent() const;
+
+  const Type type_;
+  WindowRef window_;
+  std::vector<SubPane*> panes_;
+  std::optional<uint32_t> background_;
+  Rect place_;
+  Window* parent_ = nullptr;
+  int32_t edge_ = kRight, drawerOffset_ = kLeading;
+  bool wanted_ = true;
+  bool isPlaced_ = true;  // as wished
+  bool refreshing_ = false;
+};
+
+// Calls act(window) for each, from the front to the back, until it answers false; then the answer is false too.
+// Windows that close meanwhile are left out.
+template <class Act>
+bool IterateWindows(Act act) {
+  std::vector<SubPane*> windows;
+  for (WindowRef each : GetWindowList())
+    if (Window* window = Window::Of(each)) windows.push_back(window);
+  Hold hold(windows);
+  for (SubPane* each : windows)
+    if (!each->IsClosing() && !act(static_cast<Window&>(*each))) return false;
+  return true;
+}
 }  // namespace qz

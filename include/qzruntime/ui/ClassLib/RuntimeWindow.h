@@ -1,0 +1,112 @@
+/* The functions behind the Window class.
+ *
+ * A window object exists before its window does, and after it has closed: properties are stored meanwhile, and hold
+ * when the window is built. What changes in one handler is seen when control leaves it.
+ *
+ * Accessors take a parameter, which is 0 where nothing else is said. */
+#pragma once
+#include "qzruntime/abi.h"
+
+/* ---- Life ---- */
+
+QZ_EXPORT void RuntimeCreateWindow(RuntimeObject* window); /* of each new object: fires Layout, builds the window */
+QZ_EXPORT void WindowDefaultConstructor(RuntimeObject* window); /* the language's constructor: fires the Open events */
+QZ_EXPORT void RuntimeViewDestructor(RuntimeObject* window);
+
+/* The one window of a class that is used by the class's name, with a reference. Nil: the next one made will be it. */
+QZ_EXPORT RuntimeObject* RuntimeGetImplicitWindow(stringStorage* className);
+
+/* ---- What lies in it. Members are made with __New, then added from CreateControls, or later ---- */
+
+QZ_EXPORT RuntimeObject* WindowAllocateObject(RuntimeObject* window, RuntimeClass* itsClass);
+QZ_EXPORT void WindowAddControl(RuntimeObject* window, stringStorage* name, RuntimeObject* member);
+QZ_EXPORT void WindowAddMenuHandler(RuntimeObject* window, stringStorage* name, void* handler);
+QZ_EXPORT uint8_t gCloningControl; /* 1 while one that was added later gets its pane */
+QZ_EXPORT int32_t windowControlCountGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT RuntimeObject* windowControl(RuntimeObject* window, int32_t index);                 /* from 0 */
+QZ_EXPORT RuntimeObject* WindowControlFromPoint(RuntimeObject* window, int32_t x, int32_t y); /* always Nil */
+
+/* ---- Showing ---- */
+
+QZ_EXPORT uint8_t WindowVisibleGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT void WindowVisibleSetter(RuntimeObject* window, intptr_t parameter, uint8_t visible);
+/* A sheet or a drawer of the parent. The drawer opens at its edge: 0 top, 1 bottom, 2 right, 3 left, -1 any. */
+QZ_EXPORT void RuntimeShowWithinWindow(RuntimeObject* window, RuntimeObject* parent, int32_t edge);
+QZ_EXPORT void RuntimeShowModalWithinWindow(RuntimeObject* window, RuntimeObject* parent); /* until it is hidden */
+QZ_EXPORT void WindowMaximize(RuntimeObject* window);
+QZ_EXPORT void WindowMinimize(RuntimeObject* window);
+QZ_EXPORT void WindowRestore(RuntimeObject* window);
+
+/* ---- Place: of the content, on the screen ---- */
+
+/* The parameter: 0 left, 1 top, 2 width, 3 height. */
+QZ_EXPORT int32_t windowPosGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT void windowPosSetter(RuntimeObject* window, intptr_t parameter, int32_t value);
+QZ_EXPORT void WindowMove(RuntimeObject* window, int32_t left, int32_t top, int32_t width, int32_t height);
+QZ_EXPORT int32_t windowPlacementGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT void windowPlacementSetter(RuntimeObject* window, intptr_t parameter, int32_t placement);
+QZ_EXPORT uint8_t windowFullScreenGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT void windowFullScreenSetter(RuntimeObject* window, intptr_t parameter, uint8_t fullScreen);
+/* For the user, 0 is no limit. The parameter: 0 least width, 1 least height, 2 greatest width, 3 greatest height. */
+QZ_EXPORT int32_t windowMinMaxWidthHeightGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT void windowMinMaxWidthHeightSetter(RuntimeObject* window, intptr_t parameter, int32_t value);
+
+/* ---- Kind and look. The kind and the boxes hold for the next window that is built ---- */
+
+QZ_EXPORT int32_t windowFrameGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT void windowFrameSetter(RuntimeObject* window, intptr_t parameter, int32_t frame);
+QZ_EXPORT uint8_t windowCloseBoxGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT void windowCloseBoxSetter(RuntimeObject* window, intptr_t parameter, uint8_t has);
+QZ_EXPORT uint8_t windowGrowIconGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT void windowGrowIconSetter(RuntimeObject* window, intptr_t parameter, uint8_t has);
+QZ_EXPORT uint8_t windowZoomIconGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT void windowZoomIconSetter(RuntimeObject* window, intptr_t parameter, uint8_t has);
+QZ_EXPORT uint8_t windowLiveResizeGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT void windowLiveResizeSetter(RuntimeObject* window, intptr_t parameter, uint8_t live);
+QZ_EXPORT stringStorage* windowTitleGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT void windowTitleSetter(RuntimeObject* window, intptr_t parameter, stringStorage* title);
+QZ_EXPORT uint8_t windowMenusVisibleGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT void windowMenusVisibleSetter(RuntimeObject* window, intptr_t parameter, uint8_t visible);
+QZ_EXPORT RuntimeObject* WindowMenuBarGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT void WindowMenuBarSetter(RuntimeObject* window, intptr_t parameter, RuntimeObject* menuBar);
+
+/* ---- Drawing ---- */
+
+QZ_EXPORT uint8_t windowHasBackColorGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT void windowHasBackColorSetter(RuntimeObject* window, intptr_t parameter, uint8_t has);
+QZ_EXPORT uint32_t windowBackColorGetter(RuntimeObject* window, intptr_t parameter); /* 0x00RRGGBB */
+QZ_EXPORT void windowBackColorSetter(RuntimeObject* window, intptr_t parameter, uint32_t color);
+QZ_EXPORT RuntimeObject* windowBackdropGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT void windowBackdropSetter(RuntimeObject* window, intptr_t parameter, RuntimeObject* picture);
+QZ_EXPORT RuntimeObject* windowGraphicsGetter(RuntimeObject* window, intptr_t parameter); /* Nil without a window */
+QZ_EXPORT void formRefresh(RuntimeObject* window, uint8_t eraseBackground);
+QZ_EXPORT void formRefreshRect(RuntimeObject* window, int32_t x, int32_t y, int32_t width, int32_t height,
+                               uint8_t eraseBackground);
+QZ_EXPORT void WindowForceUpdateFrontBuffer(RuntimeObject* window); /* shows at once what has been drawn */
+QZ_EXPORT void formDrawInto(RuntimeObject* window, RuntimeObject* graphics, int32_t x, int32_t y, uint8_t asActive);
+QZ_EXPORT void formDrawBackground(RuntimeObject* window, RuntimeObject* graphics, int32_t x, int32_t y, int32_t width,
+                                  int32_t height, int32_t sourceLeft, int32_t sourceTop);
+
+/* ---- Mouse, help, drops ---- */
+
+QZ_EXPORT int32_t windowMouseXGetter(RuntimeObject* window, intptr_t parameter); /* from the content's corner */
+QZ_EXPORT int32_t windowMouseYGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT void formMouseCursorSetter(RuntimeObject* window, intptr_t parameter, RuntimeObject* cursor);
+QZ_EXPORT void windowBalloonHelpSetter(RuntimeObject* window, intptr_t parameter, stringStorage* text);
+QZ_EXPORT RuntimeObject* WindowFocusGetter(RuntimeObject* window, intptr_t parameter); /* in whichever window */
+QZ_EXPORT void WindowFocusSetter(RuntimeObject* window, intptr_t parameter, RuntimeObject* control);
+QZ_EXPORT void formSetFocus(RuntimeObject* window);
+
+QZ_EXPORT void formAcceptTextDrop(RuntimeObject* window); /* what may be dropped on it */
+QZ_EXPORT void formAcceptPictureDrop(RuntimeObject* window);
+QZ_EXPORT void formAcceptFileDrop(RuntimeObject* window, stringStorage* type);
+QZ_EXPORT void formAcceptMacDataDrop(RuntimeObject* window, stringStorage* type);
+QZ_EXPORT RuntimeObject* formNewDragItem(RuntimeObject* window, int32_t x, int32_t y, int32_t width, int32_t height);
+
+/* ---- Numbers that stand for the window; 0 while there is none ---- */
+
+QZ_EXPORT int32_t WindowHandleGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT int32_t windowWindowPtrGetter(RuntimeObject* window, intptr_t parameter);
+QZ_EXPORT int32_t windowHWNDGetter(RuntimeObject* window, intptr_t parameter); /* always 0 */
+QZ_EXPORT void* WindowToWindowPtr(RuntimeObject* window);
+QZ_EXPORT RuntimeObject* WindowDockItemGetter(RuntimeObject* window, intptr_t parameter);

@@ -1,0 +1,200 @@
+#include "platform/toolbox/Windows.h"
+
+#include <algorithm>
+
+#include "platform/Handles.h"
+#include "platform/display/Display.h"
+#include "platform/drawing/Port.h"
+
+namespace qz {
+struct WindowRecord {
+  WindowSpec spec;
+  std::unique_ptr<Frame> frame;
+  GrafPort port;
+  Region invalid;  // in the port's coordinates
+  bool visible = false, collapsed = false;
+  WindowRef parent = nullptr;
+  Handle<WindowRecord> number{this};
+};
+
+namespace {
+std::vector<WindowRef>& Windows() {
+  static auto& windows = *new std::vector<WindowRef>;
+  return windows;
+}
+
+constexpr FrameKind kFrames[] = {FrameKind::kDocument,       FrameKind::kDialog, FrameKind::kPlain,
+                                 FrameKind::kSheet,          FrameKind::kDrawer, FrameKind::kFloating,
+                                 FrameKind::kGlobalFloating, FrameKind::kPopup};
+
+bool Floats(WindowRef window) { return window->spec.windowClass >= WindowClass::kFloating; }
+int Layer(WindowRef window) { return Floats(window) ? int(window->spec.windowClass) : 0; }
+
+// To the front of its like, with the windows that belong to it.
+void BringForward(WindowRef window) {
+  std::erase(Windows(), window);
+  auto isBehind = [&](WindowRef other) { return Layer(other) <= Layer(window); };
+  Windows().insert(std::ranges::find_if(Windows(), isBehind), window);
+  for (WindowRef each : std::vector(Windows().rbegin(), Windows().rend()))
+    if (each->parent == window) BringForward(each);
+}
+
+Box ToFrame(const Rect& content, int strip) {
+  return {content.left, content.top - strip, content.right - content.left, content.bottom - content.top + strip};
+}
+
+Rect ToRect(int64_t left, int64_t top, int64_t width, int64_t height) {
+  return {ToCoordinate(top), ToCoordinate(left), ToCoordinate(top + height), ToCoordinate(left + width)};
+}
+
+Rect Content(WindowRef window) {
+  const Rect content = GetWindowBounds(window);
+  return OffsetRect(content, -content.left, -content.top);
+}
+
+// After each change of place or size the frame may have other pixels.
+void FollowFrame(WindowRef window) {
+  const Rect place = GetWindowBounds(window), content = Content(window);
+  window->port.SetSurface(window->frame->Pixels(), 0, window->spec.stripHeight, content.right, content.bottom);
+  window->port.onScreen = {place.top, place.left};
+}
+}  // namespace
+
+// ---- Life ----
+
+WindowRef CreateNewWindow(const WindowSpec& spec) {
+  auto* window = new WindowRecord{.spec = spec, .frame = {}, .port = {}, .invalid = {}};
+  window->frame = TheDisplay().MakeFrame({.kind = kFrames[int(spec.windowClass)],
+                                          .bounds = ToFrame(spec.bounds, spec.stripHeight),
+                                          .title = spec.title,
+                                          .closeBox = spec.closeBox,
+                                          .zoomBox = spec.zoomBox,
+                                          .collapseBox = spec.collapseBox,
+                                          .sizable = spec.growBox});
+  window->port.show = [window](const Region& part) {
+    window->frame->Present(ToCairo(OffsetRgn(part, 0, window->spec.stripHeight)));
+  };
+  FollowFrame(window);
+  window->invalid = Region(Content(window));
+  BringForward(window);
+  return window;
+}
+
+void DisposeWindow(WindowRef window) {
+  HideWindow(window);
+  for (WindowRef each : Windows())
+    if (each->parent == window) SetWindowParent(each, nullptr);
+  std::erase(Windows(), window);
+  delete window;
+}
+
+void* GetWindowOwner(WindowRef window) { return window->spec.owner; }
+int32_t GetWindowNumber(WindowRef window) { return window->number.Number(); }
+
+WindowRef FollowEvent(const SystemEvent& event) {
+  Frame* frame = event.Get<Frame*>("fram"_type).value_or(nullptr);
+  auto found = std::ranges::find_if(Windows(), [&](WindowRef each) { return each->frame.get() == frame; });
+  if (!frame || found == Windows().end()) return nullptr;
+  WindowRef window = *found;
+  if (event.eventClass != "wind"_type) return window;
+  switch (event.kind) {
+    case 5:
+      BringForward(window);
+      break;
+    case 27:
+      FollowFrame(window);
+      break;
+    case 66:
+    case 70:
+      window->collapsed = event.kind == 66;
+  }
+  return window;
+}
+
+// ---- Order ----
+
+const std::vector<WindowRef>& GetWindowList() { return Windows(); }
+
+WindowRef FrontNonFloatingWindow() {
+  auto isIt = [](WindowRef each) {
+    return IsWindowVisible(each) && !Floats(each) && each->spec.windowClass != WindowClass::kDrawer;
+  };
+  auto found = std::ranges::find_if(Windows(), isIt);
+  return found == Windows().end() ? nullptr : *found;
+}
+
+void SelectWindow(WindowRef window) {
+  BringForward(window);
+  window->frame->Raise(true);
+}
+
+// ---- Showing ----
+
+void ShowWindow(WindowRef window) {
+  if (std::exchange(window->visible, true)) return;
+  BringForward(window);
+  window->frame->Show(true);
+}
+
+void HideWindow(WindowRef window) {
+  if (std::exchange(window->visible, false)) window->frame->Show(false);
+}
+
+bool IsWindowVisible(WindowRef window) { return window->visible; }
+void CollapseWindow(WindowRef window, bool collapse) { window->frame->Collapse(collapse); }
+bool IsWindowCollapsed(WindowRef window) { return window->collapsed; }
+
+void SetWindowParent(WindowRef window, WindowRef parent) {
+  window->parent = parent;
+  window->frame->SetOwner(parent ? parent->frame.get() : nullptr);
+}
+WindowRef GetWindowParent(WindowRef window) { return window->parent; }
+
+// ---- Place and look ----
+
+Rect GetWindowBounds(WindowRef window, WindowRegion region) {
+  const Box box = window->frame->Bounds();
+  const int strip = window->spec.stripHeight;
+  if (region == WindowRegion::kContent) return ToRect(box.x, box.y + strip, box.width, box.height - strip);
+  const Edges border = window->frame->Border();
+  return ToRect(box.x - border.left, box.y - border.top, box.width + border.left + border.right,
+                box.height + border.top + border.bottom);
+}
+
+void SetWindowBounds(WindowRef window, const Rect& content) {
+  window->frame->SetBounds(ToFrame(content, window->spec.stripHeight));
+  FollowFrame(window);
+}
+
+void SetWindowSizeLimits(WindowRef window, const SizeLimits& limits) {
+  const int strip = window->spec.stripHeight;
+  window->frame->SetSizeLimits(limits.minWidth, limits.minHeight + strip, limits.maxWidth, limits.maxHeight + strip);
+}
+
+void SetWindowTitle(WindowRef window, const std::string& title) { window->frame->SetTitle(title); }
+
+std::vector<ScreenArea> GetScreens() {
+  std::vector<ScreenArea> screens;
+  auto rect = [](const Box& box) { return ToRect(box.x, box.y, box.width, box.height); };
+  for (const Screen& each : TheDisplay().Screens()) screens.push_back({rect(each.all), rect(each.usable)});
+  return screens;
+}
+
+// ---- Drawing ----
+
+GrafPtr GetWindowPort(WindowRef window) { return &window->port; }
+
+void InvalWindowRgn(WindowRef window, const Region& region) {
+  window->invalid = UnionRgn(window->invalid, SectRgn(region, Region(Content(window))));
+}
+void ValidWindowRgn(WindowRef window, const Region& region) { window->invalid = DiffRgn(window->invalid, region); }
+
+bool NeedsUpdate(WindowRef window) { return window->visible && !window->collapsed && !EmptyRgn(window->invalid); }
+bool AnyWindowNeedsUpdate() { return std::ranges::any_of(Windows(), NeedsUpdate); }
+
+void BeginUpdate(WindowRef window) { window->port.SetVisible(std::exchange(window->invalid, {})); }
+void EndUpdate(WindowRef window) {
+  window->port.SetVisible(Region(kEverywhere));
+  QDFlushPortBuffer(&window->port);
+}
+}  // namespace qz

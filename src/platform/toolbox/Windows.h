@@ -1,0 +1,99 @@
+// The Window Manager: the application's windows from the front to the back, and what of each has to be drawn anew.
+//
+//   WindowRef window = CreateNewWindow({.bounds = {100, 100, 300, 500}, .title = "Letter"});
+//   ShowWindow(window);
+//   ...
+//   BeginUpdate(window);  // its port draws only what needs it
+//   ...
+//   EndUpdate(window);
+//
+// Places are those of the screen, in points. The content is what the application draws on: title bar, border and the
+// strip for menus lie around it. What happens to a window comes as an event with its `fram` (Events.h).
+#pragma once
+#include <string>
+#include <vector>
+
+#include "platform/toolbox/Events.h"
+#include "platform/toolbox/QuickDraw.h"
+
+namespace qz {
+struct WindowRecord;  // Windows.cpp
+using WindowRef = WindowRecord*;
+
+enum class WindowClass : uint8_t {
+  kDocument,
+  kDialog,
+  kPlain,           // without a title bar
+  kSheet,           // over another window
+  kDrawer,          // beside another window
+  kFloating,        // lies above all those, as do the next two
+  kGlobalFloating,  // also above the windows of other applications
+  kPopup
+};
+
+struct WindowSpec {
+  WindowClass windowClass = WindowClass::kDocument;
+  Rect bounds{};  // of the content
+  std::string title{};
+  bool closeBox = true, zoomBox = true, collapseBox = true, growBox = true;
+  int stripHeight = 0;    // above the content, for menus
+  void* owner = nullptr;  // whatever the window shows
+};
+
+// ---- Life ----
+
+WindowRef CreateNewWindow(const WindowSpec& spec);  // hidden, in front of its like
+void DisposeWindow(WindowRef window);
+void* GetWindowOwner(WindowRef window);
+int32_t GetWindowNumber(WindowRef window);  // stands for it where the language has an Integer
+
+// The window that the event belongs to; null: none. The list below follows what the event tells.
+WindowRef FollowEvent(const SystemEvent& event);
+
+// ---- Order ----
+
+const std::vector<WindowRef>& GetWindowList();  // from the front to the back, hidden ones too
+WindowRef FrontNonFloatingWindow();             // that can be seen; null: there is none
+void SelectWindow(WindowRef window);            // in front of its like; a document, dialog or sheet becomes active
+
+// ---- Showing ----
+
+void ShowWindow(WindowRef window);  // and selects it
+void HideWindow(WindowRef window);  // when it was active, the next one becomes it
+bool IsWindowVisible(WindowRef window);
+void CollapseWindow(WindowRef window, bool collapse);
+bool IsWindowCollapsed(WindowRef window);
+
+// What a sheet or a drawer belongs to: it moves along, and stays in front. Null: nothing any more.
+void SetWindowParent(WindowRef window, WindowRef parent);
+WindowRef GetWindowParent(WindowRef window);
+
+// ---- Place and look ----
+
+enum class WindowRegion : uint8_t {
+  kContent,
+  kStructure  // with all that lies around it
+};
+Rect GetWindowBounds(WindowRef window, WindowRegion region = WindowRegion::kContent);
+void SetWindowBounds(WindowRef window, const Rect& content);  // a desktop may choose another place, and tells it later
+struct SizeLimits {
+  int minWidth = 64, minHeight = 64, maxWidth = 32000, maxHeight = 32000;
+};
+void SetWindowSizeLimits(WindowRef window, const SizeLimits& limits);  // for the user
+void SetWindowTitle(WindowRef window, const std::string& title);
+
+struct ScreenArea {
+  Rect all, available;  // available: without panels and docks
+};
+std::vector<ScreenArea> GetScreens();  // the main one first
+
+// ---- Drawing ----
+
+GrafPtr GetWindowPort(WindowRef window);  // (0, 0) is the content's top left corner
+void InvalWindowRgn(WindowRef window, const Region& region);
+void ValidWindowRgn(WindowRef window, const Region& region);
+bool NeedsUpdate(WindowRef window);  // it can be seen, and some of it is invalid
+bool AnyWindowNeedsUpdate();         // then no wait may sleep
+void BeginUpdate(WindowRef window);  // until EndUpdate the port's visible region is what was invalid
+void EndUpdate(WindowRef window);    // shows it
+}  // namespace qz

@@ -1,0 +1,108 @@
+// The language's windows: the object that the application holds, and the window on the screen that shows it.
+//
+// The object comes first and may outlive its window; showing it again builds another one. While there is a window, it
+// holds the object.
+#pragma once
+#include "controls/RuntimeControl.h"
+#include "ui/ClassLib/window.h"
+#include "ui/menus.h"
+
+namespace qz {
+class RuntimeViewWindow;
+
+// The fields of an instance. What the window knows itself (its place, whether it is to be seen) is read from there
+// while there is one.
+struct RuntimeView {
+  RuntimeObject object;
+  RuntimeViewWindow* window;   // null: not built yet, or closed
+  RuntimeObject* graphics;     // for drawing outside Paint; null until somebody asks
+  Rect bounds, restoreBounds;  // of the content, on the screen; before full screen
+  stringStorage *title, *balloonHelp, *floaterProcess;
+  RuntimeObject *backdrop, *mouseCursor, *menuBar;
+  int32_t frame, placement, macProcId;
+  uint32_t backColor;
+  uint32_t drawnBackdrop;  // the picture's Changes() when it was drawn last
+  int16_t limits[4];       // least width and height, greatest width and height; 0: none
+  uint8_t visible, closeBox, growIcon, zoomIcon, minimizeButton, composite, liveResize;
+  uint8_t hasBackColor, menuBarVisible;
+  uint8_t fullScreen, wantsFullScreen;  // wished before there was a window
+  uint8_t hasControls;                  // CreateControls has run
+  uint8_t isPlaced;                     // it has had a window, and keeps that place
+  StringMap<Object>* controls;          // and other members, by their names; those of an array as Name$0, Name$1 ...
+  MenuHandlers* menuHandlers;           // by the names of menu items
+};
+
+struct WindowEvents {
+  Event<void()> Layout{"Layout()"};
+  Event<void()> CreateControls{"CreateControls()"};
+  Event<void(RuntimeObject*)> AddMenuHandlers{"AddMenuHandlers(MenuHandlerSourceWindow As Window)"};
+  Event<void()> SetupBindings{"SetupBindings()"};
+  Event<void()> Open{"Open()"};
+  Event<void()> Close{"Close()"};
+  Event<uint8_t(uint8_t)> CancelClose{"CancelClose(appQuitting As Boolean) As Boolean"};
+  Event<uint8_t(stringStorage*)> KeyDown{"KeyDown(Key As String) As Boolean"};
+  Event<void(int32_t, int32_t)> MouseMove{"MouseMove(X As Integer, Y As Integer)"};
+  Event<void()> MouseEnter{"MouseEnter()"};
+  Event<void()> MouseExit{"MouseExit()"};
+  Event<void(RuntimeObject*)> Paint{"Paint(g As Graphics)"};
+  Event<uint8_t(int32_t, int32_t)> MouseDown{"MouseDown(X As Integer, Y As Integer) As Boolean"};
+  Event<void(int32_t, int32_t)> MouseDrag{"MouseDrag(X As Integer, Y As Integer)"};
+  Event<void(int32_t, int32_t)> MouseUp{"MouseUp(X As Integer, Y As Integer)"};
+  Event<void()> EnableMenuItems{"EnableMenuItems()"};
+  Event<void()> Resized{"Resized()"};
+  Event<void()> Resizing{"Resizing()"};
+  Event<void()> Moved{"Moved()"};
+  Event<void(RuntimeObject*, int32_t)> DropObject{"DropObject(obj As DragItem, action As Integer)"};
+  Event<void()> Activate{"Activate()"};
+  Event<void()> Deactivate{"Deactivate()"};
+  Event<void()> Minimize{"Minimize()"};
+  Event<void()> Maximize{"Maximize()"};
+  Event<void()> Restore{"Restore()"};
+  Event<uint8_t(int32_t, int32_t, int32_t, int32_t)> MouseWheel{
+      "MouseWheel(X As Integer, Y As Integer, DeltaX As Integer, DeltaY As Integer) As Boolean"};
+  Event<uint8_t(RuntimeObject*, int32_t, int32_t)> ConstructContextualMenu{
+      "ConstructContextualMenu(base As MenuItem, x As Integer, y As Integer) As Boolean"};
+  Event<uint8_t(RuntimeObject*)> ContextualMenuAction{"ContextualMenuAction(hitItem As MenuItem) As Boolean"};
+  Event<uint8_t(RuntimeObject*, int32_t)> DragEnter{"DragEnter(obj As DragItem, action As Integer) As Boolean"};
+  Event<void(RuntimeObject*, int32_t)> DragExit{"DragExit(obj As DragItem, action As Integer)"};
+  Event<uint8_t(int32_t, int32_t, RuntimeObject*, int32_t)> DragOver{
+      "DragOver(x As Integer, y As Integer, obj As DragItem, action As Integer) As Boolean"};
+};
+inline WindowEvents WindowHooks;
+
+ObjectDefinition* WindowBaseClass();
+inline RuntimeView* View(RuntimeObject* window) { return Instance<RuntimeView>(window); }
+
+class RuntimeViewWindow : public Window {
+ public:
+  RuntimeViewWindow(RuntimeObject* view, Type type);
+
+  void Build();  // fills it: the application's handlers make its controls
+
+  RuntimeObject* View() const override { return view_.get(); }
+
+  void Close() override;
+  void Moved() override;
+  void Resized() override;
+  void Minimize() override;
+  void Maximize() override;
+  void Restore() override;
+  void CloseBoxClicked() override;
+  void Activate() override;
+  void Deactivate() override;
+  void Redraw(Graphics& graphics) override { DrawBackdrop(graphics); }
+  void DrawBackdrop(Graphics& graphics);  // the picture, and what the application paints
+  void ApplyLimits();                     // to what the user may do
+
+ private:
+  Object view_;
+};
+
+void CreateNewControlPane(RuntimeControl* control);
+
+// Asks the application first. False: it refuses, and the window stays.
+bool UnifiedClose(RuntimeObject* view, bool appQuitting);
+
+void FireWindowOpenEvents(RuntimeObject* view);          // of its controls, then its own
+void RemoveFromImplicitWindowList(RuntimeObject* view);  // RuntimeWindow.cpp
+}  // namespace qz

@@ -1,0 +1,263 @@
+#include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <map>
+#include <string>
+
+#include "platform/display/Display.h"
+#include "qzruntime/runtime/services.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/eventLayer.h"
+#include "runtime/eventPump.h"
+#include "support/Caught.h"
+#include "ui/ClassLib/CommonRunView.h"
+#include "ui/windows.h"
+
+namespace qz {
+namespace {
+std::string log;
+std::map<std::string, std::function<void(RuntimeObject*)>> handlers;  // by event
+
+void Told(RuntimeObject* self, const char* event) {
+  log += (log.empty() ? "" : " ") + std::string(event);
+  const auto handler = handlers[event];  // it may replace itself
+  if (handler) handler(self);
+}
+#define QZ_TELL(event)                                                                        \
+  {                                                                                           \
+    event, reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Told(self, event); }) \
+  }
+
+// "Class name Inherits super", with handlers of these events.
+RuntimeClass* Subclass(const char* name, ObjectDefinition* super, std::map<std::string, RuntimeFunction> events) {
+  RuntimeClass* base = LookupObjectDefinition(super);
+  RuntimeClass* made = NewClass({base, base->methodCount, base->interfaceCount, base->eventCount,
+                                 base->memberFunctionCount, base->propertyCount});
+  made->name = string(name).Detach();
+  for (int32_t i = 0; i < made->eventCount; ++i)
+    if (auto found = events.find(std::string(Bytes(made->events[i].name))); found != events.end())
+      made->events[i].code = found->second;
+  return made;
+}
+
+RuntimeClass* LetterClass() {
+  static RuntimeClass* const letters =
+      Subclass("Letter", WindowBaseClass(),
+               {QZ_TELL("Layout"),
+                QZ_TELL("CreateControls"),
+                QZ_TELL("SetupBindings"),
+                QZ_TELL("Open"),
+                QZ_TELL("Close"),
+                QZ_TELL("Moved"),
+                QZ_TELL("Resized"),
+                QZ_TELL("Activate"),
+                QZ_TELL("Deactivate"),
+                {"CancelClose", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, uint8_t) -> uint8_t {
+                   Told(self, "CancelClose");
+                   return log.ends_with("refuse");
+                 })}});
+  return letters;
+}
+
+RuntimeClass* StampClass() {
+  static RuntimeClass* const stamps =
+      Subclass("Stamp", ControlClass(),
+               {{"CreatePane", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
+                   auto* control = Instance<RuntimeControl>(self);
+                   control->pane = new SubPane(control->parentPane, control->tabPanelIndex, control->bounds);
+                 })},
+                {"Open", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Told(self, "StampOpen"); })},
+                {"Close", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Told(self, "StampClose"); })}});
+  return stamps;
+}
+
+void AddStamp(RuntimeObject* window, int32_t index = kNoIndex) {
+  RuntimeObject* stamp = WindowAllocateObject(window, StampClass());
+  auto* control = Instance<RuntimeControl>(stamp);
+  control->bounds = {10, 10, 20, 20};
+  control->visible = control->enabled = 1;
+  control->index = index;
+  WindowAddControl(window, string("Stamp").storage(), stamp);
+  RuntimeUnlockObject(stamp);
+}
+
+class Windows : public testing::Test {
+ protected:
+  void SetUp() override {
+    InstallEventQueue();
+    SetDisplay(NewMemoryDisplay(1000, 800));
+    log.clear();
+    handlers = {{"Layout", [](RuntimeObject* self) {
+                   WindowVisibleSetter(self, 0, 1);
+                   WindowMove(self, 100, 100, 300, 200);
+                 }}};
+  }
+  void TearDown() override {
+    handlers.clear();
+    SetDisplay(nullptr);
+  }
+  RuntimeObject* Open() {
+    RuntimeObject* window = RuntimeNewObject(LetterClass());
+    WindowDefaultConstructor(window);
+    return window;
+  }
+  void Yield() {
+    for (int pass = 0; pass < 8; ++pass) {  // one event each
+      WindowsAboutToYield();
+      EventPump(false);
+    }
+    RefreshWindows();
+  }
+  std::string Log() { return std::exchange(log, {}); }
+};
+
+TEST_F(Windows, TellTheirEventsInOrder) {
+  handlers["CreateControls"] = [](RuntimeObject* self) { AddStamp(self); };
+  RuntimeObject* window = Open();
+  EXPECT_EQ(Log(), "Layout CreateControls SetupBindings StampOpen Open");
+  EXPECT_EQ(windowControlCountGetter(window, 0), 1);
+  Yield();
+  EXPECT_EQ(Log(), "Activate");
+  handlers["CancelClose"] = [](RuntimeObject*) { log += " refuse"; };
+  RuntimeCloseWindow(window);
+  EXPECT_EQ(Log(), "CancelClose refuse");
+  EXPECT_TRUE(WindowHandleGetter(window, 0));
+  handlers.erase("CancelClose");
+  RuntimeCloseWindow(window);
+  RuntimeCloseWindow(window);
+  EXPECT_EQ(Log(), "CancelClose StampClose Close");
+  EXPECT_EQ(WindowHandleGetter(window, 0), 0);
+  EXPECT_EQ(CountWindows(), 0);
+  EXPECT_EQ(windowPosGetter(window, 2), 300);
+  RuntimeUnlockObject(window);
+}
+
+TEST_F(Windows, CloseInsideEachOfTheirEvents) {
+  for (const char* event : {"CreateControls", "SetupBindings", "StampOpen", "Open", "Activate", "Moved", "Resized",
+                            "CancelClose", "StampClose", "Close", "Deactivate"}) {
+    SCOPED_TRACE(event);
+    handlers["CreateControls"] = [](RuntimeObject* self) { AddStamp(self); };
+    auto before = handlers;
+    handlers[event] = [&, make = handlers[event]](RuntimeObject* self) {
+      if (make) make(self);
+      handlers.erase(event);
+      RuntimeCloseWindow(std::string(event).starts_with("Stamp") ? Instance<RuntimeControl>(self)->window.get() : self);
+    };
+    RuntimeObject* window = Open();
+    Yield();
+    windowPosSetter(window, 0, 20);
+    windowPosSetter(window, 2, 400);
+    Yield();
+    RuntimeCloseWindow(window);
+    Yield();
+    EXPECT_EQ(CountWindows(), 0);
+    EXPECT_EQ(window->referenceCount, 1);
+    RuntimeUnlockObject(window);
+    handlers = before;
+  }
+}
+
+TEST_F(Windows, ChangeOnceWhateverOneHandlerDoes) {
+  RuntimeObject* window = Open();
+  Yield();
+  Log();
+  for (int32_t left : {10, 20, 30}) windowPosSetter(window, 0, left);
+  windowPosSetter(window, 2, 0);
+  windowPosSetter(window, 2, 300);
+  RuntimeHideWindow(window);
+  RuntimeShowWindow(window);
+  Yield();
+  EXPECT_EQ(Log(), "Moved Deactivate Activate");
+  EXPECT_EQ(windowPosGetter(window, 0), 30);
+  EXPECT_EQ(windowPosGetter(window, 2), 300);
+  windowPosSetter(window, 0, 40000);  // beyond the old system's coordinates: the size holds
+  EXPECT_EQ(windowPosGetter(window, 0), 32767 - 300);
+  EXPECT_EQ(windowPosGetter(window, 2), 300);
+  RuntimeCloseWindow(window);
+  RuntimeUnlockObject(window);
+
+  window = Open();
+  RuntimeHideWindow(window);
+  Yield();
+  EXPECT_EQ(Log().find("Activate"), std::string::npos);
+  RuntimeCloseWindow(window);
+  RuntimeUnlockObject(window);
+}
+
+TEST_F(Windows, FillTheScreen) {
+  handlers["Layout"] = [](RuntimeObject* self) {
+    windowFullScreenSetter(self, 0, 1);  // holds once there is a window, so that the place below still counts
+    WindowMove(self, 100, 100, 300, 200);
+  };
+  RuntimeObject* window = Open();
+  EXPECT_EQ(windowPosGetter(window, 2), 1000);
+  windowPosSetter(window, 2, 50);
+  EXPECT_EQ(windowPosGetter(window, 2), 1000);
+  windowFullScreenSetter(window, 0, 0);
+  EXPECT_EQ(windowPosGetter(window, 2), 300);
+  RuntimeCloseWindow(window);
+  RuntimeUnlockObject(window);
+}
+
+TEST_F(Windows, HangAtTheirParent) {
+  RuntimeObject *parent = Open(), *sheet = Open(), *drawer = Open();
+  Yield();
+  constexpr int32_t kSheet = 8, kDrawer = 10, kLeftEdge = 3;
+  for (RuntimeObject* each : {sheet, drawer}) RuntimeCloseWindow(each);  // a kind holds for the next window
+  windowFrameSetter(sheet, 0, kSheet);
+  windowFrameSetter(drawer, 0, kDrawer);
+  windowPosSetter(sheet, 2, 200);
+  windowPosSetter(drawer, 2, 50);
+  RuntimeShowWithinWindow(sheet, parent, -1);
+  RuntimeShowWithinWindow(drawer, parent, kLeftEdge);
+  Yield();
+  auto place = [](RuntimeObject* window) { return std::pair(windowPosGetter(window, 0), windowPosGetter(window, 1)); };
+  EXPECT_EQ(place(parent), std::pair(110, 150));  // placed by the distance from the corner
+  EXPECT_EQ(place(sheet), std::pair(160, 150));
+  EXPECT_EQ(windowPosGetter(drawer, 0), 59);
+  WindowMove(parent, 300, 200, 400, 200);
+  Yield();
+  EXPECT_EQ(place(sheet), std::pair(400, 200));
+  EXPECT_EQ(windowPosGetter(drawer, 0), 249);
+
+  EXPECT_TRUE(BringSheetForward());  // before the application can quit
+  RuntimeCloseWindow(parent);
+  Yield();
+  EXPECT_TRUE(WindowVisibleGetter(sheet, 0));  // answers its question alone
+  for (RuntimeObject* each : {parent, sheet, drawer}) RuntimeCloseWindow(each), RuntimeUnlockObject(each);
+}
+
+TEST_F(Windows, KnowTheirMembersByName) {
+  handlers["CreateControls"] = [](RuntimeObject* self) { AddStamp(self, 0), AddStamp(self, 1); };
+  RuntimeObject* window = Open();
+  Log();
+  AddStamp(window, 7);  // the first free index counts
+  EXPECT_EQ(Log(), "StampOpen");
+  EXPECT_EQ(windowControlCountGetter(window, 0), 3);
+  RuntimeObject* last = windowControl(window, 2);
+  EXPECT_EQ(Instance<RuntimeControl>(last)->index, 2);
+  EXPECT_TRUE(Instance<RuntimeControl>(last)->pane);
+  EXPECT_EQ(FindControl(window, "stamp$2"), last);
+  EXPECT_EQ(Caught([&] { windowControl(window, 3); }), "OutOfBoundsException");
+  RuntimeCloseWindow(window);
+  EXPECT_EQ(Instance<RuntimeControl>(last)->pane, nullptr);
+  RuntimeUnlockObject(last);
+  RuntimeUnlockObject(window);
+}
+
+TEST_F(Windows, AreFoundByTheNameOfTheirClass) {
+  const string name("Letter");
+  EXPECT_EQ(RuntimeGetImplicitWindow(name.storage()), nullptr);
+  RuntimeObject *first = Open(), *second = Open();
+  RuntimeObject* found = RuntimeGetImplicitWindow(name.storage());
+  EXPECT_EQ(found, first);
+  RuntimeUnlockObject(found);
+  RuntimeCloseWindow(first);
+  EXPECT_EQ(RuntimeGetImplicitWindow(name.storage()), nullptr);
+  RuntimeObject* third = Open();  // is it now
+  for (RuntimeObject* each : {first, second, third}) RuntimeCloseWindow(each), RuntimeUnlockObject(each);
+}
+}  // namespace
+}  // namespace qz

@@ -1,0 +1,58 @@
+#include "ui/ClassLib/placement.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/display/Display.h"
+
+namespace qz {
+namespace {
+class Placing : public testing::Test {
+ protected:
+  void SetUp() override { SetDisplay(NewMemoryDisplay(1000, 800)); }
+  void TearDown() override { SetDisplay(nullptr); }
+};
+
+constexpr Rect At(int left, int top, int width, int height) {
+  return {int16_t(top), int16_t(left), int16_t(top + height), int16_t(left + width)};
+}
+
+TEST_F(Placing, MovesByTheDistanceOfThePlacement) {
+  const Rect designed = At(0, 0, 200, 100);
+  const struct {
+    Placement placement;
+    int left, top;          // alone
+    int nextLeft, nextTop;  // beside a window at (300, 200), 400 x 300
+  } cases[] = {{Placement::kDefault, 4, 100, 4, 100},        {Placement::kParent, 400, 175, 400, 230},
+               {Placement::kMainScreen, 400, 175, 400, 175}, {Placement::kParentScreen, 400, 175, 400, 175},
+               {Placement::kStagger, 10, 50, 320, 220},      {Placement::kCentred, 400, 350, 400, 350}};
+  for (auto& c : cases)
+    EXPECT_EQ(WindowPlacement(designed, c.placement, Window::kDocument), At(c.left, c.top, 200, 100))
+        << int(c.placement);
+  auto* window = new Window("", At(300, 200, 400, 300), Window::kDocument);
+  for (auto& c : cases)
+    EXPECT_EQ(WindowPlacement(designed, c.placement, Window::kDocument), At(c.nextLeft, c.nextTop, 200, 100))
+        << int(c.placement);
+  EXPECT_EQ(WindowPlacement(designed, Placement::kStagger, Window::kModal), At(10, 50, 200, 100));  // of another sort
+  EXPECT_EQ(WindowPlacement(At(7, 9, 200, 100), Placement::kStagger, Window::kModal), At(17, 59, 200, 100));
+  window->PlaceWindow(At(600, 500, 390, 290));
+  EXPECT_EQ(WindowPlacement(designed, Placement::kStagger, Window::kDocument), At(10, 50, 200, 100));  // no room
+  window->Close();
+}
+
+TEST_F(Placing, HoldsWindowsOnTheScreen) {
+  const struct {
+    Constraint constraint;
+    Rect bounds, want;
+  } cases[] = {{Constraint::kMove, At(-50, 0, 200, 100), At(2, 25, 200, 100)},
+               {Constraint::kMove, At(900, 750, 200, 100), At(798, 698, 200, 100)},
+               {Constraint::kMove, At(32000, 32000, 200, 100), At(798, 698, 200, 100)},
+               {Constraint::kMoveAndCut, At(100, 100, 2000, 1000), {25, 2, 798, 998}},
+               {Constraint::kCutBottom, At(100, 700, 200, 200), At(100, 700, 200, 98)},
+               {Constraint::kMoveDown, At(100, -10, 200, 100), {2, 100, 90, 300}}};
+  for (auto& c : cases) {
+    const Rect held = ConstrainRectToAvoidDockEtc(c.bounds, c.constraint);
+    EXPECT_EQ(held, c.want) << held.left << " " << held.top << " " << held.right << " " << held.bottom;
+  }
+}
+}  // namespace
+}  // namespace qz

@@ -1,0 +1,339 @@
+#include "ui/ClassLib/window.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/toolbox/Theme.h"
+#include "runtime/backgroundTask.h"
+#include "runtime/eventLayer.h"
+#include "runtime/eventPump.h"
+#include "ui/ClassLib/placement.h"
+#include "ui/menus.h"
+#include "ui/windows.h"
+
+namespace qz {
+namespace {
+bool areFloatersShown = true;
+bool isAnythingWished;  // or changed by the user: else nothing has to be looked at before each wait
+
+std::vector<Window*>& Windows() {
+  static auto& windows = *new std::vector<Window*>;
+  return windows;
+}
+
+// What a type looks like, and which boxes it can have.
+struct Kind {
+  WindowClass windowClass;
+  WindowBoxes boxes;
+  int brush;  // Theme.h
+};
+constexpr Kind kKinds[] = {
+    {WindowClass::kDocument, {true, true, true, true}, 1},             // kPlainDocument
+    {WindowClass::kFloating, {.close = true, .grow = true}, 7},        // kFloating
+    {WindowClass::kDialog, {.grow = true, .zoom = true}, 1},           // kModal
+    {WindowClass::kDialog, {.grow = true, .zoom = true}, 1},           // kMovableModal
+    {WindowClass::kPlain, {}, 5},                                      // kPlainBox
+    {WindowClass::kPlain, {}, 5},                                      // kShadowedBox
+    {WindowClass::kDocument, {true, true, true, true}, 1},             // kRounded
+    {WindowClass::kPopup, {}, 5},                                      // kPopup
+    {WindowClass::kDocument, {true, true, true, true}, 1},             // kDocument
+    {WindowClass::kGlobalFloating, {.close = true, .grow = true}, 7},  // kGlobalFloating
+    {WindowClass::kSheet, {.grow = true}, 1},                          // kSheet
+    {WindowClass::kDocument, {true, true, true, true}, 1},             // kMetal
+    {WindowClass::kDrawer, {.grow = true}, 51},                        // kDrawer
+    {WindowClass::kDialog, {true, true, true, true}, 1},               // kModeless
+};
+
+std::string Title(const string& title) { return std::string(title.GetUTF8String().Bytes()); }
+
+bool SamePlace(const Rect& a, const Rect& b) { return a.left == b.left && a.top == b.top; }
+bool SameSize(const Rect& a, const Rect& b) {
+  return a.right - a.left == b.right - b.left && a.bottom - a.top == b.bottom - b.top;
+}
+}  // namespace
+
+namespace {
+struct Closer : BackgroundTask {
+  Closer() : BackgroundTask(6) {}
+  void PerformTask() override {
+    while (!windows.empty()) {
+      Window* next = windows.front();
+      windows.erase(windows.begin());
+      next->Close();
+    }
+  }
+  bool NeedsWakeUps() const override { return !windows.empty(); }
+  std::vector<Window*> windows;
+};
+Closer* closer;  // once a window needed it
+}  // namespace
+
+// ---- Life ----
+
+Window::Window(const string& title, const Rect& bounds, Type type, WindowBoxes wished)
+    : SubPane(nullptr, 0, OffsetRect(bounds, -bounds.left, -bounds.top)), type_(type), place_(bounds) {
+  AboutToYield();
+  const Kind& kind = kKinds[type];
+  window_ = CreateNewWindow({.windowClass = kind.windowClass,
+                             .bounds = bounds,
+                             .title = Title(title),
+                             .closeBox = wished.close && kind.boxes.close,
+                             .zoomBox = wished.zoom && kind.boxes.zoom,
+                             .collapseBox = wished.collapse && kind.boxes.collapse,
+                             .growBox = wished.grow && kind.boxes.grow,
+                             .owner = this});
+  Windows().insert(Windows().begin(), this);
+  isAnythingWished = true;
+}
+
+Window::~Window() {
+  for (Window* each : Windows())
+    if (each->parent_ == this) each->parent_ = nullptr;
+  std::erase(Windows(), this);
+  if (closer) std::erase(closer->windows, this);
+  AboutToYield();
+  DisposeWindow(window_);
+}
+
+const std::vector<Window*>& Window::All() { return Windows(); }
+
+Window* Window::FrontNonFloating() {
+  WindowRef front = FrontNonFloatingWindow();
+  return front ? Of(front) : nullptr;
+}
+
+void Window::SetTitle(const string& title) { SetWindowTitle(window_, Title(title)); }
+
+void Window::Close() {
+  HideWindow();
+  SubPane::Close();
+}
+
+// ---- Showing and order ----
+
+void Window::ShowWindow() {
+  wanted_ = true;
+  isAnythingWished = true;
+}
+
+void Window::HideWindow() {
+  wanted_ = false;
+  qz::HideWindow(window_);
+  ShowDrawers(false);
+}
+
+// With their window; what the program wishes of them stays.
+void Window::ShowDrawers(bool show) {
+  for (Window* each : Windows())
+    if (each->parent_ == this && each->type_ == kDrawer && !show) qz::HideWindow(each->window_);
+  isAnythingWished = true;
+}
+
+void Window::SelectWindow() {
+  if (type_ == kDrawer && parent_) return parent_->SelectWindow();
+  AllAboutToYield();
+  if (IsWindowVisible(window_)) qz::SelectWindow(window_);
+}
+
+void Window::SelectWindow(Window* parent, int32_t edge) {
+  parent_ = parent;
+  edge_ = edge;
+  isAnythingWished = true;
+  SelectWindow();
+}
+
+void Window::AllAboutToYield() {
+  AboutToYield();
+  if (!std::exchange(isAnythingWished, false)) return;
+  // From the back, so that the newest of several new windows ends in front.
+  std::vector<SubPane*> windows;
+  for (WindowRef each : GetWindowList()) windows.insert(windows.begin(), Of(each));
+  Hold hold(windows);
+  for (SubPane* each : windows) {
+    auto* window = static_cast<Window*>(each);
+    if (!window->IsClosing()) window->ApplyPlace();
+    if (!window->IsClosing() && window->wanted_ && !IsWindowVisible(window->window_)) window->Appear();
+  }
+}
+
+void Window::Appear() {
+  if (IsAttached() && !parent_) parent_ = FrontNonFloating();
+  if (type_ == kFloating && !areFloatersShown) return;
+  const bool hasParent = parent_ && IsWindowVisible(parent_->window_) && !IsWindowCollapsed(parent_->window_);
+  if (type_ == kDrawer && !hasParent) return;
+  if (parent_ && (IsAttached() || kKinds[type_].windowClass == WindowClass::kDialog))
+    SetWindowParent(window_, parent_->window_);
+  if (IsAttached() && parent_) {
+    SetWindowBounds(window_, BesideParent());
+    place_ = GetWindowBounds(window_);
+  }
+  if (background_) {  // nothing else flashes up before the first update
+    SelectPane();
+    DrawBackground();
+    AboutToYield();
+  }
+  qz::ShowWindow(window_);
+}
+
+// A sheet hangs at the top of its parent. A drawer is as long as it wishes, and at most as its parent's edge.
+Rect Window::BesideParent() const {
+  const Rect parent = parent_->place_, outer = GetWindowBounds(parent_->window_, WindowRegion::kStructure);
+  const int width = place_.right - place_.left, height = place_.bottom - place_.top;
+  if (type_ == kSheet) return RectAt(parent.left + (parent.right - parent.left - width) / 2, parent.top, width, height);
+
+  const bool isVertical = edge_ != kTop && edge_ != kBottom;
+  const int start = isVertical ? parent.top : outer.left, end = isVertical ? outer.bottom : outer.right;
+  const int length = std::min(isVertical ? height : width, end - start), room = end - start - length;
+  const int along = start + (drawerOffset_ == kCentred    ? room / 2
+                             : drawerOffset_ == kTrailing ? room
+                                                          : std::clamp(drawerOffset_, 0, room));
+  switch (edge_) {
+    case kTop:
+      return RectAt(along, outer.top - height, length, height);
+    case kBottom:
+      return RectAt(along, outer.bottom, length, height);
+    case kLeft:
+      return RectAt(outer.left - width, along, width, length);
+    default:
+      return RectAt(outer.right, along, width, length);
+  }
+}
+
+// ---- Place ----
+
+void Window::PlaceWindow(const Rect& place) {
+  place_ =
+      type_ == kSheet ? RectAt(place_.left, place_.top, place.right - place.left, place.bottom - place.top) : place;
+  SetBounds(OffsetRect(place_, -place_.left, -place_.top));
+  isPlaced_ = false;
+  isAnythingWished = true;
+}
+
+// Where nothing was wished, the user or the desktop made the change.
+void Window::ApplyPlace() {
+  const Rect before = GetWindowBounds(window_);
+  const bool moved = !SamePlace(place_, before), resized = !SameSize(place_, before);
+  if (!moved && !resized) return;
+  if (!std::exchange(isPlaced_, true)) SetWindowBounds(window_, place_);
+  place_ = GetWindowBounds(window_);
+  if (resized) {
+    SetBounds(OffsetRect(place_, -place_.left, -place_.top));
+    InvalidatePane();
+    for (Window* each : Windows())
+      if (each->parent_ == this && each->IsAttached()) SetWindowBounds(each->window_, each->BesideParent());
+  }
+  if (moved) Moved();
+  if (resized && !IsClosing()) Resized();
+}
+
+// ---- Drawing ----
+
+void Window::EstablishDrawingSurface() { SetPort(GetWindowPort(window_)); }
+
+void Window::SetBackgroundColour(std::optional<uint32_t> colour) {
+  if (std::exchange(background_, colour) != colour) InvalidatePane();
+}
+
+void Window::DrawBackground() {
+  const RGBColor before = GetBackColor();
+  RGBBackColor(background_ ? ToRGBColor(*background_) : GetThemeBrushColor(kKinds[type_].brush));
+  EraseRect(Bounds());
+  RGBBackColor(before);
+}
+
+void Window::RefreshWindow() {
+  if (refreshing_ || !NeedsUpdate(window_)) return;
+  Hold hold({this});
+  refreshing_ = true;
+  SelectPane();
+  BeginUpdate(window_);
+  DrawBackground();
+  Update();
+  AboutToYield();
+  EndUpdate(window_);
+  refreshing_ = false;
+}
+
+// ---- What the user does ----
+
+void Window::HandleEvent(const SystemEvent& event) {
+  if (event.eventClass != "wind"_type || IsClosing()) return;
+  Hold hold({this});
+  switch (event.kind) {
+    case 5:
+    case 6:
+      gUpdateMenus = true;
+      event.kind == 5 ? Activate() : Deactivate();
+      break;
+    case 27:
+      isAnythingWished = true;
+      break;
+    case 66:
+      Minimize();
+      ShowDrawers(false);
+      break;
+    case 70:
+      Restore();
+      ShowDrawers(true);
+      break;
+    case 72:
+      CloseBoxClicked();
+  }
+}
+
+// ---- The panes that were made in it ----
+
+void Window::AddPane(SubPane* pane, size_t at) { panes_.insert(panes_.begin() + std::min(at, panes_.size()), pane); }
+
+size_t Window::RemovePane(SubPane* pane) {
+  auto found = std::ranges::find(panes_, pane);
+  if (found == panes_.end()) return 0;
+  return panes_.erase(found) - panes_.begin();
+}
+
+SubPane* Window::FindContainer(const SubPane* pane, bool needVisible, bool sameTabPanel) {
+  for (size_t i = std::ranges::find(panes_, pane) - panes_.begin(); i-- > 0;)
+    if (panes_[i]->CanContain(pane, needVisible, sameTabPanel)) return panes_[i];
+  return this;
+}
+// ---- For the running application ----
+
+void Window::CloseWindowLater() {
+  if (!closer) closer = new Closer;
+  closer->windows.push_back(this);
+}
+
+void HandleWindowEvent(const SystemEvent& event) {
+  if (WindowRef window = FollowEvent(event)) Window::Of(window)->HandleEvent(event);
+}
+
+void WindowsAboutToYield() { Window::AllAboutToYield(); }
+
+void RefreshWindows() {
+  IterateWindows([](Window& window) { return window.RefreshWindow(), true; });
+}
+
+void ShowFloaters(bool show) {
+  areFloatersShown = show;
+  isAnythingWished = true;
+  if (show) return;
+  for (Window* each : Windows())
+    if (each->GetType() == Window::kFloating) HideWindow(each->Ref());  // what the program wishes of it stays
+}
+
+SubPane* WindowOfFocus(SubPane* focus) {
+  Window* window = focus ? focus->GetWindow() : nullptr;
+  return window && window != focus && window->Floats() ? window : nullptr;
+}
+SubPane* FrontWindow(SubPane* focus) {
+  Window* front = Window::FrontNonFloating();
+  return front == focus ? nullptr : front;
+}
+
+void DestroyFloaters() {
+  IterateWindows([](Window& window) {
+    if (window.GetType() == Window::kGlobalFloating) window.HideWindow();
+    return true;
+  });
+}
+}  // namespace qz
