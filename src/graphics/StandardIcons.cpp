@@ -3,11 +3,11 @@
 #include <span>
 
 #include "graphics/Graphics.h"
+#include "platform/toolbox/Palette.h"
 
 namespace qz {
 namespace {
 constexpr double kGrid = 32, kMiddle = kGrid / 2;
-constexpr uint32_t kRed = 0xD93A2F, kBlue = 0x3874D8, kYellow = 0xFFC928, kWhite = 0xFFFFFF, kDark = 0x3A2D00;
 
 struct Spot {
   double x, y;
@@ -46,34 +46,34 @@ void DrawStop(CGContextRef context) {
   constexpr Spot kOctagon[] = {{kNear + kCut, kNear}, {kFar - kCut, kNear}, {kFar, kNear + kCut},
                                {kFar, kFar - kCut},   {kFar - kCut, kFar},  {kNear + kCut, kFar},
                                {kNear, kFar - kCut},  {kNear, kNear + kCut}};
-  SetColor(context, kRed);
+  SetColor(context, theme::kStop);
   FillRounded(context, kOctagon, 4);
-  SetColor(context, kWhite);
+  SetColor(context, theme::kAccentText);
   DrawStroke(context, {11, 11}, {21, 21});
   DrawStroke(context, {21, 11}, {11, 21});
 }
 
 void DrawNote(CGContextRef context) {
-  SetColor(context, kBlue);
+  SetColor(context, theme::kAccent);
   FillCircle(context, {kMiddle, kMiddle}, 14);
-  SetColor(context, kWhite);
+  SetColor(context, theme::kAccentText);
   FillCircle(context, {kMiddle, 9.3}, 2.2);
   DrawStroke(context, {kMiddle, 15}, {kMiddle, 23});
 }
 
 void DrawCaution(CGContextRef context) {
   constexpr Spot kTriangle[] = {{kMiddle, 0}, {kGrid + 0.5, 29}, {-0.5, 29}};
-  SetColor(context, kYellow);
+  SetColor(context, theme::kCaution);
   FillRounded(context, kTriangle, 3);
-  SetColor(context, kDark);
+  SetColor(context, theme::kText);
   DrawStroke(context, {kMiddle, 12}, {kMiddle, 19});
   FillCircle(context, {kMiddle, 24.2}, 2);
 }
 
 void DrawQuestion(CGContextRef context) {
-  SetColor(context, kBlue);
+  SetColor(context, theme::kAccent);
   FillCircle(context, {kMiddle, kMiddle}, 14);
-  SetColor(context, kWhite);
+  SetColor(context, theme::kAccentText);
   CGContextAddArc(context, kMiddle, 11.5, 4.4, std::numbers::pi, 2.25 * std::numbers::pi);
   CGContextAddArcToPoint(context, kMiddle, 17.4, kMiddle, kGrid, 4);
   CGContextStrokePath(context);

@@ -87,8 +87,9 @@ std::string SystemFamily() {
   FontDescription description(pango_font_description_from_string(described.c_str()));
   const char* wanted = pango_font_description_get_family(description.get());
   std::unique_ptr<FcPattern, DestroyPattern> pattern(FcPatternCreate());
-  for (const char* family : {wanted, "system-ui", kSans})
-    if (family) FcPatternAddString(pattern.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(family));
+  auto text = [](const char* name) { return FcValue{FcTypeString, {reinterpret_cast<const FcChar8*>(name)}}; };
+  FcPatternAdd(pattern.get(), FC_FAMILY, text(wanted ? wanted : "system-ui"), true);
+  FcPatternAddWeak(pattern.get(), FC_FAMILY, text(kSans), true);  // after what stands for a role, such as "Sans"
   FcConfigSubstitute(nullptr, pattern.get(), FcMatchPattern);
   FcDefaultSubstitute(pattern.get());
   FcResult result;
@@ -303,6 +304,8 @@ FontDescription DescribeFont(int16_t font, uint8_t face, Fixed size) {
   return description;
 }
 
+int16_t FamilyOf(int16_t font) { return font == kSystemFont ? AllFamilies().System() : font; }
+
 Font LoadFont(int16_t font, uint8_t face, Fixed size) {
   return Font(pango_context_load_font(TextContext(), DescribeFont(font, face, size).get()));
 }
@@ -319,11 +322,10 @@ FontHeights HeightsOf(PangoFont* font) {
 
 FontHeights HeightsOf(int16_t font, uint8_t face, Fixed size) {
   static auto& known = *new std::map<std::tuple<int16_t, uint8_t, Fixed>, FontHeights>;
-  if (font == kSystemFont) font = AllFamilies().System();  // which may change
   face &= kBold | kItalic;
   constexpr size_t kMostKept = 1000;
   if (known.size() >= kMostKept) known.clear();
-  auto [entry, isNew] = known.try_emplace({font, face, size});
+  auto [entry, isNew] = known.try_emplace({FamilyOf(font), face, size});
   if (isNew) entry->second = HeightsOf(LoadFont(font, face, size).get());
   return entry->second;
 }

@@ -3,6 +3,7 @@
 #include <fontconfig/fontconfig.h>
 #include <gtest/gtest.h>
 
+#include "platform/display/Display.h"
 #include "platform/drawing/GlyphRuns.h"
 #include "platform/toolbox/QuickDrawText.h"
 #include "platform/toolbox/Script.h"
@@ -38,6 +39,30 @@ TEST(Fonts, GoByNumberAndName) {
   EXPECT_EQ(FontScript(), kJapanese);
   TextFont(kSystemFont);
   EXPECT_EQ(FontScript(), kRoman);
+}
+
+TEST(Fonts, FollowTheDisplay) {
+  const Ended ended = InChild([] {
+    constexpr char kRole[] =
+        "<fontconfig><match><test name='family'><string>system-ui</string></test>"
+        "<edit name='family' mode='prepend'><string>DejaVu Serif</string></edit></match></fontconfig>";
+    FcConfigParseAndLoadFromMemory(FcConfigGetCurrent(), reinterpret_cast<const FcChar8*>(kRole), true);
+    unsetenv("QZ_DISPLAY");
+    TextSize(20);
+    auto widths = [](int16_t font) {
+      TextFont(font);
+      TextLayout layout;
+      layout.SetText(u"Willow");
+      layout.SetRunStyle({0, 6}, {.font = font, .size = IntToFixed(20)});
+      return std::pair(TextWidth("Willow"), layout.GetTypographicBounds({0, 6}).after);
+    };
+    SetDisplay(NewMemoryDisplay(100, 100));
+    EXPECT_EQ(widths(kSystemFont), widths(GetFNum("DejaVu Sans")));
+    SetDisplay(nullptr);
+    EXPECT_EQ(widths(kSystemFont), widths(GetFNum("DejaVu Serif")));
+    EXPECT_NE(widths(kSystemFont), widths(GetFNum("DejaVu Sans")));
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
 }
 
 TEST(Fonts, HaveTheLettersOfEachScript) {

@@ -9,6 +9,8 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "platform/drawing/Port.h"
+
 namespace qz {
 namespace {
 struct FreeAttributes {
@@ -174,17 +176,49 @@ bool HasColors(cairo_scaled_font_t* font) {
 }
 
 // Cairo keeps images of the 16,384 glyphs drawn last. That is fast, and takes no more than 64 MB as long as none of
-// them is larger than this.
-constexpr double kLargestImage = 64;  // pixels
+// them is larger than this. Emoji, of which a text has few, may be twice as large.
+constexpr double kLargestImage = 64, kLargestEmoji = 128;  // pixels
 
-bool AreDrawnAsPaths(cairo_t* painter, cairo_scaled_font_t* font) {
-  cairo_surface_t* target = cairo_get_target(painter);
-  if (cairo_surface_get_type(target) != CAIRO_SURFACE_TYPE_IMAGE) return false;  // a page keeps its text
-  cairo_matrix_t size;
-  cairo_scaled_font_get_font_matrix(font, &size);
+// How many pixels high an image takes the font's letters; 0 for a page, which keeps its text.
+double SizeInPixels(cairo_surface_t* target, const cairo_matrix_t& size) {
+  if (cairo_surface_get_type(target) != CAIRO_SURFACE_TYPE_IMAGE) return 0;
   double scale, sameScale;
   cairo_surface_get_device_scale(target, &scale, &sameScale);
-  return size.yy * scale > kLargestImage && !HasColors(font);
+  return size.yy * scale;
+}
+
+// They are pictures, without a path. So those of one size are enlarged.
+void ShowLargeEmoji(cairo_t* painter, cairo_scaled_font_t* font, const cairo_matrix_t& size,
+                    std::span<const cairo_glyph_t> glyphs) {
+  const double enlarged = size.yy / kLargestEmoji;
+  // Exactly the same for all sizes, so that cairo knows it again.
+  const auto scaled = [&](double part) { return part / size.yy * kLargestEmoji; };
+  const cairo_matrix_t small{scaled(size.xx), scaled(size.yx), scaled(size.xy), kLargestEmoji, 0, 0};
+  const cairo_matrix_t same{1, 0, 0, 1, 0, 0};
+  cairo_font_options_t* options = cairo_font_options_create();
+  cairo_scaled_font_get_font_options(font, options);
+  const ScaledFont smaller(cairo_scaled_font_create(cairo_scaled_font_get_font_face(font), &small, &same, options));
+  cairo_font_options_destroy(options);
+  for (const cairo_glyph_t& glyph : glyphs) {
+    cairo_glyph_t drawn{glyph.index, 0, 0};
+    cairo_text_extents_t extents;
+    cairo_scaled_font_glyph_extents(smaller.get(), &drawn, 1, &extents);
+    drawn.x = 1 - std::floor(extents.x_bearing);  // with an empty pixel around it
+    drawn.y = 1 - std::floor(extents.y_bearing);
+    auto withEdges = [](double length) { return static_cast<int>(std::ceil(length)) + 3; };
+    const Surface picture(
+        cairo_image_surface_create(CAIRO_FORMAT_ARGB32, withEdges(extents.width), withEdges(extents.height)));
+    const std::unique_ptr<cairo_t, CairoDestroy> context(cairo_create(picture.get()));
+    cairo_set_source(context.get(), cairo_get_source(painter));
+    cairo_set_scaled_font(context.get(), smaller.get());
+    cairo_show_glyphs(context.get(), &drawn, 1);
+    cairo_save(painter);
+    cairo_translate(painter, glyph.x, glyph.y);
+    cairo_scale(painter, enlarged, enlarged);
+    cairo_set_source_surface(painter, picture.get(), -drawn.x, -drawn.y);
+    cairo_paint(painter);
+    cairo_restore(painter);
+  }
 }
 }  // namespace
 
@@ -206,7 +240,7 @@ std::shared_ptr<const GlyphRuns> ShapeText(std::u16string_view text, std::span<c
   key.assign(1, static_cast<char16_t>(styles.size()));
   for (const TextLayout::Run& run : styles) {
     const uint64_t numbers[] = {uint64_t{run.range.start} << 32 | static_cast<uint64_t>(run.style.face) << 16 |
-                                    static_cast<uint16_t>(run.style.font),
+                                    static_cast<uint16_t>(FamilyOf(run.style.font)),
                                 static_cast<uint64_t>(run.style.size)};
     key.append(reinterpret_cast<const char16_t*>(numbers), sizeof numbers / (sizeof(char16_t)));
   }
@@ -243,8 +277,13 @@ void DrawGlyphs(cairo_t* painter, const GlyphRuns& text, const GlyphRun& run, Te
 
 void ShowGlyphs(cairo_t* painter, cairo_scaled_font_t* font, std::span<const cairo_glyph_t> glyphs) {
   cairo_set_scaled_font(painter, font);
-  if (!AreDrawnAsPaths(painter, font))
+  cairo_matrix_t size;
+  cairo_scaled_font_get_font_matrix(font, &size);
+  const double pixels = SizeInPixels(cairo_get_target(painter), size);
+  const bool areEmoji = pixels > kLargestImage && HasColors(font);
+  if (pixels <= (areEmoji ? kLargestEmoji : kLargestImage))
     return cairo_show_glyphs(painter, glyphs.data(), static_cast<int>(glyphs.size()));
+  if (areEmoji) return ShowLargeEmoji(painter, font, size, glyphs);
   for (const cairo_glyph_t& glyph : glyphs) {  // one by one is faster
     cairo_new_path(painter);
     cairo_glyph_path(painter, &glyph, 1);

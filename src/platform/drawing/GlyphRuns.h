@@ -22,6 +22,9 @@ struct FreeFontDescription {
 };
 using FontDescription = std::unique_ptr<PangoFontDescription, FreeFontDescription>;
 FontDescription DescribeFont(int16_t font, uint8_t face, Fixed size);  // any number: unknown ones are the system font
+// The font's number, and for the system font that of its family. What is remembered of fonts goes by this one: when a
+// display opens, the system font becomes the desktop's.
+int16_t FamilyOf(int16_t font);
 
 struct GObjectUnref {
   void operator()(void* object) const { g_object_unref(object); }

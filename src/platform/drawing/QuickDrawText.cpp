@@ -24,12 +24,13 @@ class PlainFont {
   };
 
   static PlainFont& Of(const PortText& text) {
-    static auto& known = *new std::map<std::tuple<int16_t, int16_t, uint8_t>, PlainFont>;
+    using Key = std::tuple<int16_t, int16_t, int16_t, uint8_t>;
+    static auto& known = *new std::map<Key, PlainFont>;
     static PlainFont* last = nullptr;
-    static std::tuple<int16_t, int16_t, uint8_t> lastKey;
+    static Key lastKey;
     const int16_t size = text.size > 0 ? text.size : 12;
     const auto face = static_cast<uint8_t>(text.face & (kBold | kItalic | kCondense | kExtend));
-    const std::tuple key(text.font, size, face);
+    const Key key(text.font, FamilyOf(text.font), size, face);
     if (last && key == lastKey) return *last;
     constexpr size_t kMostKept = 100;  // each has tables of 10 KB
     if (known.size() >= kMostKept) known.clear();

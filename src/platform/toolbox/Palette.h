@@ -23,6 +23,9 @@ enum Color : uint32_t {
   kHeading = 0xFAFAFA,       // of a list
   kHeadingText = 0x77767B,
 
+  kStop = 0xD93A2F,  // the signs of alerts; a note has the accent
+  kCaution = 0xFFC928,
+
   kTitleBar = 0xEBE9E7,  // in memory, as is the desktop
   kDesktop = 0x5B7793
 };
