@@ -192,7 +192,7 @@ bool HoldsResources(const std::string& companion, int32_t* error) {
   char beginning[8];
   ssize_t got = descriptor < 0 ? -1 : read(descriptor, beginning, sizeof beginning);
   if (got < 0 && error) *error = FileErrorFrom(errno);
-  close(descriptor);
+  if (descriptor >= 0) close(descriptor);
   return got == sizeof beginning && IsAppleDouble({beginning, sizeof beginning});
 }
 

@@ -9,7 +9,8 @@
 
 namespace qz {
 std::string CompanionOf(const std::string& path);  // "/a/._b" for "/a/b"
-// False also for another file of such a name. Where it can't be told there is an error, a code of platform/files.h.
+// False also for another file of such a name. Where it can't be told there is an error, a code of platform/files.h, and
+// errno is the system's own.
 bool HoldsResources(const std::string& companion, int32_t* error = nullptr);
 uint32_t ResourceForkLength(const std::string& path);  // 0 without one
 void DeleteResourceFork(const std::string& path);      // left by the file that this one replaced

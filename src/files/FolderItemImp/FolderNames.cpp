@@ -25,6 +25,12 @@ int watcher = -1;  // one for the process: a user can't have many
 constexpr uint32_t kChanges = IN_CREATE | IN_DELETE | IN_MOVE | IN_CLOSE_WRITE;
 constexpr size_t kMostFolders = 256;  // the system lets all programs of a user together watch some thousands
 
+// In a child process, whose parent would miss what it reads. Another library's thread may have forked while this one
+// was at work here, so nothing else is touched.
+void CloseWatcher() {
+  if (watcher >= 0) close(std::exchange(watcher, -1));
+}
+
 int64_t Nanoseconds(const timespec& time) { return time.tv_sec * int64_t{1'000'000'000} + time.tv_nsec; }
 int64_t TimeOf(clockid_t clock) {
   timespec now;
@@ -102,7 +108,7 @@ const FolderNames* FolderNames::Of(const std::string& path, Age age, int& error)
 
 const FolderNames* FolderNames::Around(const std::string& path) {
   auto known = All().find(FolderOf(path));
-  if (known == All().end() || known->second->isStale_ || known->second->watch_ < 0) return nullptr;
+  if (known == All().end() || known->second->isStale_ || !known->second->SeesAllChanges()) return nullptr;
   int error = 0;
   return Of(known->first, kRecent, error);
 }
@@ -133,7 +139,7 @@ void FolderNames::Rename(const std::string& from, const std::string& to) {
 // may take a twentieth of the time.
 bool FolderNames::IsCurrent(const struct stat& folder) const {
   if (isStale_ || folder.st_dev != device_ || folder.st_ino != inode_) return false;
-  if (watch_ >= 0 && isLocal_) return true;
+  if (SeesAllChanges()) return true;
   if (isLate_ && Nanoseconds(folder.st_ctim) == date_) return true;
   return watch_ >= 0 && TimeOf(CLOCK_MONOTONIC) - readAt_ < 20 * readTime_;
 }
@@ -161,11 +167,8 @@ int FolderNames::Read() {
     if (name != "." && name != "..") names_.push_back(Keep(name, kind));
   }
   Sort(names_);
-  std::vector<std::string> dotted;
-  for (auto name = PlaceOf("._"); name != names_.end() && strncmp(*name + 1, "._", 2) == 0; ++name)
-    dotted.emplace_back(*name + 1);
-  for (const std::string& name : dotted) Judge(name);
-  SetHeldBytes(names_.size() * 32);
+  for (const std::string& name : BeginningWith("._")) Judge(name);
+  SetHeldBytes(sizeof *this + names_.size() * 32);
   readTime_ = TimeOf(CLOCK_MONOTONIC) - readAt_;
   return isStale_ ? EMFILE : 0;
 }
@@ -193,6 +196,13 @@ FolderNames::Kind FolderNames::KindOf(std::string_view name) const {
 }
 bool FolderNames::Has(const std::string& name) const { return companions_.contains(name) || IsAt(PlaceOf(name), name); }
 
+std::vector<std::string> FolderNames::BeginningWith(std::string_view letters) const {
+  std::vector<std::string> found;
+  for (auto name = PlaceOf(letters); name != names_.end() && std::string_view(*name + 1).starts_with(letters); ++name)
+    found.emplace_back(*name + 1);
+  return found;
+}
+
 bool FolderNames::Add(std::string_view name, Kind kind) {
   auto place = PlaceOf(name);
   if (IsAt(place, name)) return **place = kind, false;
@@ -215,7 +225,7 @@ bool FolderNames::Remove(const std::string& name) {  // false: it wasn't there
 void FolderNames::Judge(const std::string& name) {
   int32_t error = 0;
   if (!Has(name.substr(2)) || !HoldsResources(ChildPath(path_, name), &error)) {
-    if (error && error != kFileIsLocked) isStale_ = true;  // for lack of descriptors: whoever asks next tries again
+    if (error && (errno == EMFILE || errno == ENFILE)) isStale_ = true;  // whoever asks next tries again
     return;
   }
   names_.erase(PlaceOf(name));
@@ -226,7 +236,7 @@ void FolderNames::Judge(const std::string& name) {
 
 void FolderNames::Watch(int folder) {
   Unwatch();
-  [[maybe_unused]] static int isPrepared = pthread_atfork(nullptr, nullptr, StopWatching);
+  [[maybe_unused]] static int isPrepared = pthread_atfork(nullptr, nullptr, CloseWatcher);
   if (watcher < 0) watcher = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
   watch_ = inotify_add_watch(watcher, ("/proc/self/fd/" + std::to_string(folder)).c_str(), kChanges);
   if (watch_ >= 0) Watched().emplace(watch_, this);
@@ -239,13 +249,12 @@ void FolderNames::Unwatch() {
   if (!Watched().contains(watch_)) inotify_rm_watch(watcher, watch_);
   watch_ = -1;
 }
-void FolderNames::StopWatching() {  // in a child process: its parent would miss what it reads
-  if (watcher >= 0) close(std::exchange(watcher, -1));
-  for (auto& [watch, names] : Watched()) names->watch_ = -1;
-  Watched().clear();
-}
 
 void FolderNames::ReadChanges() {
+  if (watcher < 0) {  // there was none, or this is a child process
+    for (auto& [watch, names] : Watched()) names->watch_ = -1;
+    Watched().clear();
+  }
   alignas(inotify_event) static char buffer[32768];
   constexpr ssize_t kLongest = sizeof(inotify_event) + NAME_MAX + 1;
   for (ssize_t size = sizeof buffer; watcher >= 0 && size > ssize_t{sizeof buffer} - kLongest;) {
@@ -269,11 +278,13 @@ void FolderNames::Take(const inotify_event& change) {
   }
   if (isStale_ || !change.len) return;
   std::string name = change.name, companion = "._" + name;
+  struct stat file;  // two that changed places both seem to have moved away at last
+  if (change.mask & IN_MOVED_FROM && Has(name) && lstat(ChildPath(path_, name).c_str(), &file) == 0) return;
   bool isDotted = name.starts_with("._"), isGone = change.mask & (IN_DELETE | IN_MOVED_FROM);
   if (change.mask & IN_CLOSE_WRITE && !(isDotted && Has(name))) return;  // only resources are known by their contents
-  if (isGone ? !Remove(name) : !Add(name, change.mask & IN_ISDIR ? kFolder : kUnknown) && !isDotted) return;
+  bool isNews = isGone ? Remove(name) : Add(name, change.mask & IN_ISDIR ? kFolder : kUnknown);  // our own isn't
   // By now it costs less to read the folder again, perhaps never.
-  if (++unseen_ > 16 + names_.size() / 8 || ++changes_ > 1000 + names_.size()) isStale_ = true;
+  if (isNews && (++unseen_ > 16 + names_.size() / 8 || ++changes_ > 1000 + names_.size())) isStale_ = true;
   if (isGone || isStale_) return;
   companions_.erase(name);  // it may be another by now
   if (isDotted) Judge(name);

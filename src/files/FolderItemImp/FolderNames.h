@@ -45,6 +45,7 @@ class FolderNames final : public purgableObject {
   Kind KindAt(size_t index) const { return static_cast<Kind>(*names_[index]); }
   Kind KindOf(std::string_view name) const;
   bool Has(const std::string& name) const;  // a companion, too
+  std::vector<std::string> BeginningWith(std::string_view letters) const;
 
  private:
   using Names = std::vector<char*>;  // each behind its kind
@@ -59,11 +60,11 @@ class FolderNames final : public purgableObject {
   static std::unordered_map<std::string, std::unique_ptr<FolderNames>>& All();  // by their paths
   static std::unordered_multimap<int, FolderNames*>& Watched();                 // several paths lead to some folders
   static void ReadChanges();
-  static void StopWatching();
   bool purge() override { return All().erase(std::string(path_)) > 0; }
 
   int Read();  // an errno
   bool IsCurrent(const struct stat& folder) const;
+  bool SeesAllChanges() const { return watch_ >= 0 && isLocal_; }
   void Watch(int folder);
   void Unwatch();
   void Take(const inotify_event& change);

@@ -1,6 +1,9 @@
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -185,7 +188,7 @@ TEST(NativeItem, ChildrenAreThoseThatAreThere) {
     std::error_code ignored;
     for (int step = 0; step < 3000; ++step) {
       std::string name = any();
-      switch (random() % 12) {
+      switch (random() % 13) {
         case 0:
           fs::rename(folder / name, folder / any(), ignored);
           break;
@@ -214,6 +217,9 @@ TEST(NativeItem, ChildrenAreThoseThatAreThere) {
           break;
         case 8:
           At(folder / name)->DeleteFile();
+          break;
+        case 9:
+          renameat2(AT_FDCWD, (folder / name).c_str(), AT_FDCWD, (folder / any()).c_str(), RENAME_EXCHANGE);
           break;
         default:
           ASSERT_EQ(ListOf(*item), expected()) << step;
@@ -257,6 +263,28 @@ TEST(NativeItem, ItsOwnChangesShowAtOnce) {
   EXPECT_TRUE(item->GetChildByIndex(0, 0)->DeleteFile());
   EXPECT_EQ(first(), "");
   EXPECT_EQ(folder.Count(), 0);
+}
+
+TEST(NativeItem, OneBadFileHidesNoOther) {
+  TestFolder folder;
+  folder.Write("a", "");
+  WriteCompanion(folder, "._a");
+  int ready[2];
+  ASSERT_EQ(pipe(ready), 0);
+  pid_t other = fork();
+  if (other == 0) {  // as a file server does while a client works on the file: it can't be opened at once
+    signal(SIGIO, SIG_IGN);
+    fcntl(open((folder / "._a").c_str(), O_RDWR), F_SETLEASE, F_WRLCK);
+    write(ready[1], "", 1);
+    pause();
+  }
+  char byte;
+  ASSERT_EQ(read(ready[0], &byte, 1), 1);
+  EXPECT_EQ(ListOf(*At(folder.path())), "._a a ");
+  kill(other, SIGKILL);
+  waitpid(other, nullptr, 0);
+  EXPECT_EQ(ListOf(*At(folder.path())), "a ");
+  for (int end : ready) close(end);
 }
 
 TEST(NativeItem, FoldersAreEmptiedItemByItem) {
@@ -580,6 +608,28 @@ TEST(NativeItem, KilledCopiesDontStay) {
   EXPECT_EQ(folder.Count(), 3);
 }
 
+// Whoever looks for such copies locks the folder, and takes for abandoned what is there.
+TEST(NativeItem, CopiesBeginWhenNobodyLooksForAbandonedOnes) {
+  TestFolder folder;
+  fs::create_directory(folder / "tree");
+  int ready[2];
+  ASSERT_EQ(pipe(ready), 0);
+  pid_t other = fork();
+  if (other == 0) {
+    flock(open(folder.path().c_str(), O_RDONLY | O_CLOEXEC), LOCK_EX);
+    write(ready[1], "", 1);
+    usleep(100'000);
+    _exit(folder.Count() == 1 ? 0 : 1);
+  }
+  char byte;
+  ASSERT_EQ(read(ready[0], &byte, 1), 1);
+  EXPECT_TRUE(At(folder / "tree")->CopyFileTo(*At(folder / "copy")));
+  int status = -1;
+  waitpid(other, &status, 0);
+  EXPECT_EQ(status, 0);
+  for (int end : ready) close(end);
+}
+
 TEST(NativeItem, DeletesAllThatItCan) {
   TestFolder folder;
   chmod(folder.path().c_str(), 0777);
@@ -713,6 +763,21 @@ TEST(SpecialFolders, TrashRemembersWhereThingsWere) {
   EXPECT_TRUE(fs::exists(folder / "data/Trash/info/a b.3.trashinfo"));
   EXPECT_TRUE(At(folder / "data/Trash/files")->IsTrashFolder());
   EXPECT_FALSE(At(folder / "data")->IsTrashFolder());
+
+  std::string umlauts = "x";
+  while (umlauts.size() < 255) umlauts += "\xC3\xA4";
+  EXPECT_TRUE(At(folder.Write(umlauts, "long"))->MoveToTrash());
+  EXPECT_EQ(folder.Read("data/Trash/files/" + umlauts.substr(0, 199)), "long");
+
+  folder.Write("kept", "");
+  InChild([&] {  // as on a full disk
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit none{0, 0};
+    setrlimit(RLIMIT_FSIZE, &none);
+    EXPECT_FALSE(At(folder / "kept")->MoveToTrash());
+  });
+  EXPECT_TRUE(fs::exists(folder / "kept"));
+  EXPECT_FALSE(fs::exists(folder / "data/Trash/info/kept.trashinfo"));
 
   OtherDisk other;
   if (!other) return;

@@ -117,6 +117,12 @@ std::string FolderOf(const std::string& path) {
   return slash && slash != path.npos ? path.substr(0, slash) : "/";
 }
 std::string NameOf(const std::string& path) { return path.substr(path.rfind('/') + 1); }
+std::string ShortNameOf(const std::string& path) {
+  std::string name = NameOf(path);
+  size_t size = std::min<size_t>(name.size(), 200);
+  while (size < name.size() && size > 196 && (name[size] & 0xC0) == 0x80) --size;
+  return name.substr(0, size);
+}
 bool IsFolder(const std::string& path) {
   struct stat file;
   return stat(path.c_str(), &file) == 0 && S_ISDIR(file.st_mode);

@@ -30,7 +30,8 @@ std::optional<std::string> FindSystemPath(std::string_view path);
 std::string EscapedPath(const std::string& path);  // as it stands in URLs: "/a%20b"
 
 std::string ChildPath(const std::string& folder, std::string_view name);
-std::string FolderOf(const std::string& path);  // without "/" at its end
-std::string NameOf(const std::string& path);    // as the system has it; empty for "/"
-bool IsFolder(const std::string& path);         // or a link to one
+std::string FolderOf(const std::string& path);     // without "/" at its end
+std::string NameOf(const std::string& path);       // as the system has it; empty for "/"
+std::string ShortNameOf(const std::string& path);  // a long one is cut between its letters: there is room for endings
+bool IsFolder(const std::string& path);            // or a link to one
 }  // namespace qz

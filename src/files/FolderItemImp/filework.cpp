@@ -22,9 +22,12 @@
 #include "files/FolderItemImp/colonpaths.h"
 #include "platform/files.h"
 #include "platform/timezone.h"
+#include "platform/wait.h"
 
 namespace qz {
 namespace {
+using namespace std::chrono_literals;
+
 class Descriptor {
  public:
   explicit Descriptor(int number) : number_(number) {}
@@ -248,6 +251,8 @@ int32_t DeleteAll(const std::string& path, bool isOwn) {
 
 constexpr char kCopy[] = ".mintaro-copy-";  // and a number: the name of a copy that isn't whole yet
 
+int OpenFolderToLock(const std::string& path) { return open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC); }
+
 void DeleteCopy(const std::string& copy) {
   DeleteAll(copy, true);
   unlink(CompanionOf(copy).c_str());
@@ -255,16 +260,21 @@ void DeleteCopy(const std::string& copy) {
 
 // Whoever copies into a folder shares a lock on it. What is there while nobody has one was left by a killed process.
 void DeleteAbandonedCopies(const std::string& path) {
-  OpenFolder folder(AT_FDCWD, path);
-  if (!folder || flock(folder.descriptor(), LOCK_EX | LOCK_NB) != 0) return;
-  std::vector<std::string> copies;
-  while (const dirent* entry = folder.Next()) {
-    std::string name = entry->d_name;
-    bool isCopy = name.starts_with(kCopy) && name.find_first_not_of("0123456789", strlen(kCopy)) == name.npos;
-    if (isCopy) copies.push_back(ChildPath(path, name));
-  }
-  flock(folder.descriptor(), LOCK_UN);  // deleting can take long
-  for (const std::string& each : copies) DeleteCopy(each);
+  Descriptor folder(OpenFolderToLock(path));
+  if (folder < 0 || flock(folder, LOCK_EX | LOCK_NB) != 0) return;
+  int none = 0;
+  const FolderNames* names = FolderNames::Of(path, FolderNames::kNow, none);
+  std::vector<std::string> copies = names ? names->BeginningWith(kCopy) : std::vector<std::string>();
+  flock(folder, LOCK_UN);  // deleting can take long
+  for (const std::string& name : copies)
+    if (name.find_first_not_of("0123456789", strlen(kCopy)) == name.npos) DeleteCopy(ChildPath(path, name));
+}
+Descriptor LockForCopying(const std::string& path) {
+  Descriptor folder(OpenFolderToLock(path));
+  // Another process may be looking for abandoned copies. Whoever keeps the lock for longer does something else.
+  for (int tries = 100; tries-- && flock(folder, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;)
+    SleepUntil(Clock::Now() + 10ms);
+  return folder;
 }
 
 // ---- Names ----
@@ -311,7 +321,7 @@ int32_t SetAsideResources(const std::string& path) {
   int32_t error = kNoFileError;
   if (!HasCompanion(path, error)) return error;
   ++currentFileGeneration;
-  std::string name = NameOf(path).substr(0, 200) + ".resources";  // its number needs room, too
+  std::string name = ShortNameOf(path) + ".resources";
   error = Rename(CompanionOf(path), ChildPath(FolderOf(path), name));
   for (int number = 2; error == kNameIsTaken && number < 10000; ++number)
     error = Rename(CompanionOf(path), ChildPath(FolderOf(path), name + "." + std::to_string(number)));
@@ -325,8 +335,7 @@ int32_t CopyItem(const std::string& from, const std::string& to) {
   if (S_ISDIR(source.st_mode) && IsInside(FolderOf(to), source)) return kBadName;
 
   if (S_ISDIR(source.st_mode)) DeleteAbandonedCopies(FolderOf(to));
-  Descriptor folder(open(FolderOf(to).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-  flock(folder, LOCK_SH | LOCK_NB);
+  Descriptor lock = LockForCopying(FolderOf(to));
   std::string copy = ChildPath(FolderOf(to), kCopy + std::to_string(std::random_device()()));
   int32_t error = CopyTree(from, copy);
   if (!error && HasCompanion(from, error)) error = CopyTree(CompanionOf(from), CompanionOf(copy));

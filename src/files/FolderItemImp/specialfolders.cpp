@@ -185,16 +185,16 @@ int32_t MoveToTrash(const std::string& item) {
   std::string files = trash.path + "/files/", notes = trash.path + "/info/";
   if (!MakeFolder(trash.path + "/files") || !MakeFolder(trash.path + "/info")) return FileErrorFrom(errno);
   for (int number = 1; number < 10000; ++number) {
-    std::string name = NameOf(item).substr(0, 200);  // its endings need room, too
+    std::string name = ShortNameOf(item);
     if (number > 1) name += "." + std::to_string(number);
     std::string noteName = notes + name + ".trashinfo";
     FILE* note = fopen(noteName.c_str(), "wxe");
     if (!note && errno == EEXIST) continue;
     if (!note) return FileErrorFrom(errno);
-    fputs(Note(item, trash).c_str(), note);
-    fclose(note);
+    bool isNoted = fputs(Note(item, trash).c_str(), note) >= 0;
+    isNoted = fclose(note) == 0 && isNoted;  // a full disk may tell only now
 
-    int32_t error = MoveItem(item, files + name);
+    int32_t error = isNoted ? MoveItem(item, files + name) : FileErrorFrom(errno);
     struct stat file;
     if (error == kNameIsTaken || !Look(files + name, file)) unlink(noteName.c_str());
     if (error != kNameIsTaken) return error;
