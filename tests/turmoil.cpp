@@ -27,6 +27,7 @@
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "runtime/ObjectModel/WeakReference.h"
 #include "runtime/application.h"
+#include "runtime/backgroundTask.h"
 #include "runtime/mainloop.h"
 
 namespace {
@@ -50,8 +51,8 @@ bool over;
 bool stubborn;  // threads catch every exception: killed ones may be left where they are, with all they hold
 
 struct Fields {
-  int32_t number;  // 0: it is gone
-  uint8_t polled;
+  int32_t number;   // 0: it is gone
+  uint8_t answers;  // its Action or _Poll is running
   RuntimeObject* held[2];
 };
 Fields* FieldsOf(RuntimeObject* self) {
@@ -200,7 +201,10 @@ void Act() {
 
 // ---- The classes ----
 
-void Construct(RuntimeObject* self) { FieldsOf(self)->number = ++made; }
+void Construct(RuntimeObject* self) {
+  FieldsOf(self)->number = ++made;
+  if (self->runtimeClass != scrapClass) Act();
+}
 void Destroy(RuntimeObject* self) {
   CHECK(FieldsOf(self)->number);
   Act();
@@ -209,12 +213,18 @@ void Destroy(RuntimeObject* self) {
 void Finalize(RuntimeObject* self) {
   CHECK(std::exchange(FieldsOf(self)->number, 0));
   ++gone;
+  if (self->runtimeClass != scrapClass) {
+    qz::RunningEvent event;  // as a finalizer of the library calls the application
+    Act();
+  }
   for (RuntimeObject*& field : FieldsOf(self)->held) Assign(field, Object());
 }
 
-void TimerAction(RuntimeObject* self) {
+void ActAlone(RuntimeObject* self) {  // never inside of itself
   CHECK(FieldsOf(self)->number);
+  CHECK(!std::exchange(FieldsOf(self)->answers, 1));
   Act();
+  FieldsOf(self)->answers = 0;
 }
 void ThreadRun(RuntimeObject* self) {
   CHECK(FieldsOf(self)->number);
@@ -225,12 +235,6 @@ void ThreadRun(RuntimeObject* self) {
     if (stubborn) RuntimeUnlockObject(std::exchange(h.caught, nullptr));
   }
   Leave(&h);
-}
-void Poll(RuntimeObject* self) {
-  CHECK(FieldsOf(self)->number);
-  CHECK(!std::exchange(FieldsOf(self)->polled, 1));
-  Act();
-  FieldsOf(self)->polled = 0;
 }
 
 uint8_t AppCancelClose(RuntimeObject*) { return Act(), Random(3) == 0; }
@@ -276,16 +280,20 @@ int main(int count, char** words) {
   scrapClass->destructor = nullptr;
   thingClass = NewClass("Thing", "");
   timerClass = NewClass("Ticker", "Timer");
-  Answer(timerClass, "Action", Code(TimerAction));
+  Answer(timerClass, "Action", Code(ActAlone));
   threadClass = NewClass("Worker", "Thread");
   Answer(threadClass, "Run", Code(ThreadRun));
   pollableClass = NewClass("Watcher", "", 1);
-  RuntimeEntry poll = {Code(Poll), Literal("_Poll")};
+  RuntimeEntry poll = {Code(ActAlone), Literal("_Poll")};
   qz::Interfaces(pollableClass)[0] = {qz::LookupObjectDefinition(qz::PollableInterface()), 1, &poll};
   RuntimeClass* appClass = Subclass("App", "Application", 0);
   Answer(appClass, "CancelClose", Code(AppCancelClose));
   Answer(appClass, "UnhandledException", Code(AppUnhandledException));
 
+  struct Pulse : qz::BackgroundTask {  // so that dialogs end
+    Pulse() : BackgroundTask(60) {}
+    void PerformTask() override {}
+  } pulse;
   int32_t before = CountAllocatedObjects();
   section = qz::CreateInstance(qz::CriticalSectionClass());
   RuntimeRegisterAppObject(Object::Adopt(RuntimeNewObject(appClass)).get());

@@ -19,6 +19,7 @@ struct Timer {
   int32_t mode;
   int32_t period;  // milliseconds
   uint8_t enabled;
+  uint8_t fires;      // its Action is running: it doesn't fire inside of that
   uint32_t place;     // in the queue, from 1; 0: not there
   Timer** turn;       // where it stands among those that fire in this pass; null: not there
   uint64_t serial;    // grows with each timer that is made
@@ -98,7 +99,7 @@ Timer* TimerOf(RuntimeObject* object) { return Instance<Timer>(object); }
 void Arrange(Timer* timer) {  // after its settings or its beginning have changed
   On().Remove(timer);
   timer->due = timer->begun + std::chrono::milliseconds(timer->period);
-  if (timer->enabled && timer->mode != kTimerOff) On().Add(timer);
+  if (timer->enabled && timer->mode != kTimerOff && !timer->fires) On().Add(timer);
 }
 void Begin(Timer* timer) {
   timer->begun = Now();
@@ -112,9 +113,12 @@ void LeaveTurn(Timer* timer) {
 void Fire(Timer* timer, Clock::Span now) {
   if (timer->mode == kTimerSingle) timer->mode = kTimerOff;
   timer->begun = now;
+  timer->fires = 1;
   Arrange(timer);
   timer->receivers.PerformAction();
   TimerHooks.Action.Fire(&timer->object);
+  timer->fires = 0;
+  Arrange(timer);
 }
 }  // namespace
 

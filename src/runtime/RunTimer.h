@@ -1,4 +1,5 @@
-// The language's timers. They fire from the main loop, each at most once a pass and at most once a tick.
+// The language's timers. They fire from the main loop, each at most once a pass and at most once a tick,
+// and never inside its own Action.
 #pragma once
 #include "platform/clock.h"
 #include "runtime/ObjectModel/ObjectDefinition.h"

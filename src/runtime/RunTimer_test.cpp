@@ -139,6 +139,27 @@ TEST(Timers, OfAnObjectThatIsBeingFinalizedDoNotFire) {
   actions.clear();
 }
 
+TEST(Timers, DoNotFireInsideTheirOwnAction) {
+  Clock::Test clock(1h);
+  std::string fired;
+  Object other = Object::Adopt(NewTimer(kTimerMultiple, 10, [&] { fired += "o"; }));
+  Object dialog = Object::Adopt(NewTimer(kTimerMultiple, 10, [&] {
+    fired += "(";
+    for (int pass = 0; pass < 2; ++pass) clock.Advance(17ms), RunFireTimers();
+    timerModeSetter(other.get(), 0, kTimerOff);
+    EXPECT_EQ(NextTimerTime(), kForever) << "the event pump would never wait";
+    fired += ")";
+  }));
+  clock.Advance(17ms);
+  RunFireTimers();
+  EXPECT_EQ(fired, "(oo)");
+  timerModeSetter(other.get(), 0, kTimerMultiple);
+  clock.Advance(17ms);
+  RunFireTimers();
+  EXPECT_EQ(fired, "(oo)(oo)");
+  actions.clear();
+}
+
 TEST(Timers, AreFoundInOrderAmongMany) {
   Clock::Test clock(1h);
   std::vector<Object> timers;

@@ -99,6 +99,7 @@ QZ_EXPORT void RuntimeInitExternalClasses() {
 namespace {
 void FinishRegistration() {
   AEInstallEventHandler("****"_type, "****"_type, HandleAppleEventDefault);
+  TakeTerminationSignals();  // before Open, which may open files and show dialogs
   ApplicationHooks.Open.Fire(gApplicationObject);
 }
 }  // namespace

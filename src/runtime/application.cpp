@@ -40,6 +40,7 @@ struct Application {
   MenuHandlers* menuHandlers;  // null until there is one
   uint8_t balloonHelpVisible;
   uint8_t testingQuit;
+  int32_t quitTester;  // the number of the thread that does it
   uint8_t autoQuit;
 };
 Application* App(RuntimeObject* object) { return Instance<Application>(object); }
@@ -195,10 +196,12 @@ bool TestApplicationQuit() {
   Object held(gApplicationObject);
   if (!held) return true;
   Application* app = App(held.get());
-  if (app->testingQuit) return false;  // a window's Close event asks for it again
-  static bool closed;                  // for good, though Quit may be called again before the loop ends
+  // A window's Close event asks for it again. A thread that was killed with its question open doesn't come back.
+  if (app->testingQuit && IsThreadRunning(app->quitTester)) return false;
+  static bool closed;  // for good, though Quit may be called again before the loop ends
   if (closed) return true;
   app->testingQuit = 1;
+  app->quitTester = ThreadNumber(GetCurrentRuntimeThread());
   closed = !BringSheetForward() && !RefusesToClose(held.get()) && CloseWindowsToQuit();
   if (closed) ApplicationHooks.Close.Fire(held.get());
   app->testingQuit = 0;

@@ -5,12 +5,15 @@
 
 #include "network/network.h"
 #include "runtime/ClassLib/RuntimeThread.h"
+#include "runtime/ObjectModel/ExceptionClasses.h"
+#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "runtime/RunTimer.h"
 #include "runtime/application.h"
 #include "runtime/backgroundTask.h"
 #include "runtime/eventLayer.h"
 #include "runtime/eventPump.h"
+#include "runtime/shutdown.h"
 #include "system/sound.h"
 #include "ui/menus.h"
 #include "ui/windows.h"
@@ -18,6 +21,7 @@
 namespace qz {
 namespace {
 bool shuttingDown;
+bool closing;  // the passes are over
 
 struct Drop {
   Object window, control, item;
@@ -73,19 +77,39 @@ void RunEventLoopPass(bool mayWait) {
   RunFireSerial();
   NetIdle(false);
 }
-}  // namespace
 
-void mainloop() {
-  while (!shuttingDown) RunEventLoopPass(true);
+void Close() {
+  closing = true;
   FireCloseEvents();
   ReleaseApplicationObject();
 }
 
+// Code that goes on with events while the application ends may finish its work. Then it is told to leave, and where it
+// stays nevertheless, the process ends around it.
+void EndRunningCode() {
+  constexpr Clock::Span kPatience = std::chrono::seconds(2);
+  constexpr int kMostWarnings = 20;
+  static const Clock::Span begun = Clock::Now();
+  static int warnings;
+  if (closing || Clock::Now() - begun < kPatience) return;
+  if (++warnings <= kMostWarnings) return void(RaiseExceptionClass(EndExceptionClass()));
+  Close();
+  ExitToShell();
+}
+}  // namespace
+
+void mainloop() {
+  while (!shuttingDown) RunEventLoopPass(true);
+  Close();
+}
+
 bool ModalEvents(bool mayWait) {
-  if (CurrentThreadHandlesEvents())
+  if (CurrentThreadHandlesEvents()) {
     RunEventLoopPass(mayWait);
-  else
+    if (shuttingDown) EndRunningCode();
+  } else {
     ThreadSleepCurrent(mayWait ? 10 : 0);  // the main thread does the work, and waits for events meanwhile
+  }
   return !shuttingDown && !IsKilled(GetCurrentRuntimeThread());
 }
 

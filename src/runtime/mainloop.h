@@ -9,7 +9,8 @@ namespace qz {
 void mainloop();  // passes until the shutdown is signalled; then the windows' Close events, and the application goes
 
 // One pass for a loop inside an event: a modal window, a dialog, DoEvents. On another thread than the main one it only
-// lets the others run. False: the loop must end, because the application does, or the thread was killed.
+// lets the others run. False: the loop must end, because the application does, or the thread was killed. Code that goes
+// on with events nevertheless gets an EndException after a while.
 //   while (IsWindowVisible(window) && ModalEvents(true)) {
 //   }
 bool ModalEvents(bool mayWait);

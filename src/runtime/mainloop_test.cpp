@@ -15,6 +15,7 @@
 #include "qzruntime/runtime/backgroundTask.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/application.h"
 #include "runtime/backgroundTask.h"
 #include "runtime/shutdown.h"
@@ -325,6 +326,91 @@ TEST(MainLoop, SignalsThatEndAProcessAskItToQuit) {
     RuntimeRun();
   });
   EXPECT_EQ(ended.status, 128 + SIGTERM);
+
+  ended = InChild([] {  // but once the application has refused, the next one does
+    Start();
+    static int asked = 0;
+    cancelled = [] { return puts("asked"), ++asked < 3; };
+    madeDocument = [] {
+      while (asked < 3) raise(SIGTERM), RuntimeDoEvents(nullptr, 0);
+    };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "asked\nasked\nasked\nClose\nshutdown task\n");
+  EXPECT_EQ(ended.status, 0);
+
+  ended = InChild([] {  // a dialog at the start
+    Start();
+    opened = [] {
+      raise(SIGTERM);
+      while (ModalEvents(true)) {
+      }
+    };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\n");
+  EXPECT_EQ(ended.status, 0);
+}
+
+// The request to quit raises nothing, and neither does Quit on another thread: the main thread's code goes on at first.
+TEST(MainLoop, EndsThoughCodeGoesOnWithEvents) {
+  Ended ended = InChild([] {
+    Start();
+    Clock::Test clock(1h);
+    madeDocument = [] {
+      AskToQuit();
+      int passes = 0;
+      std::string left = Caught([&] {
+        RuntimeHandler* record = running.innermost;
+        for (; !record->caught; ++passes) RuntimeDoEvents(nullptr, 100);
+      });
+      EXPECT_GT(passes, 10) << "it could finish its work";
+      EXPECT_EQ(left, "EndException");
+    };
+    RegisterApplication();
+    RuntimeRun();
+    puts("after RuntimeRun");
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\nafter RuntimeRun\n") << ended.errors;
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+
+  ended = InChild([] {
+    Start();
+    Clock::Test clock(1h);
+    madeDocument = [] {
+      AskToQuit();
+      for (;;) Caught([] { RuntimeDoEvents(nullptr, 100); });
+    };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\n");
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
+TEST(MainLoop, QuitsAfterAThreadWasKilledThatAsked) {
+  Ended ended = InChild([] {
+    Start();
+    madeDocument = [] {
+      auto thread = NewThread([] { Caught([] { MT_ApplicationQuit(0); }); });
+      cancelled = [] {
+        for (;;) Caught([] { RuntimeDoEvents(nullptr, 1); });
+        return false;
+      };
+      threadRun(thread.get());
+      LetThreadsRun(3);
+      EXPECT_FALSE(TestApplicationQuit()) << "it is still asking";
+      ThreadKill(thread.get());
+      cancelled = [] { return false; };
+      AskToQuit();
+    };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\n");
+  EXPECT_EQ(ended.status, 0) << ended.errors;
 }
 
 TEST(DoEvents, RunsAPassAndSleeps) {

@@ -33,6 +33,7 @@ void AskToQuit(int) {
   terminated = 1;
   Wake();
 }
+}  // namespace
 
 void TakeTerminationSignals() {
   for (int signal : {SIGTERM, SIGINT, SIGHUP}) {
@@ -45,7 +46,6 @@ void TakeTerminationSignals() {
     sigaction(signal, &own, nullptr);
   }
 }
-}  // namespace
 
 void AEInstallEventHandler(OSType eventClass, OSType eventID, AppleEventHandler handler) {
   auto same = [&](const Registered& each) { return each.eventClass == eventClass && each.eventID == eventID; };
@@ -58,10 +58,7 @@ void PostAppleEvent(AppleEvent event) {
   PostEventToQueue(CreateEvent("eppc"_type, 1));
 }
 
-int32_t AEProcessAppleEvent() {
-  if (Posted().empty()) return kEventNotDone;
-  AppleEvent event = std::move(Posted().front());
-  Posted().pop_front();
+static int32_t Answer(const AppleEvent& event) {
   AppleEvent reply{kCore, "ansr"_type, {}};
   for (bool exactly : {true, false})
     for (const Registered& each : std::vector(Handlers())) {
@@ -75,8 +72,16 @@ int32_t AEProcessAppleEvent() {
   return kEventNotDone;
 }
 
+int32_t AEProcessAppleEvent() {
+  if (Posted().empty()) return kEventNotDone;
+  AppleEvent event = std::move(Posted().front());
+  Posted().pop_front();
+  int32_t answer = Answer(event);
+  if (event.eventClass == kCore && event.eventID == "quit"_type) TakeTerminationSignals();  // it may have been refused
+  return answer;
+}
+
 void PostLaunchEvent() {
-  if (!Handlers().empty()) TakeTerminationSignals();  // else nobody would answer "quit"
   AEDesc documents{"list"_type, {}, {}};
   char** arguments = *ArgumentValues();
   for (int32_t i = 1; i < *ArgumentCount() && arguments[i]; ++i) {

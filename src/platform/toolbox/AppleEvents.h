@@ -32,8 +32,11 @@ void AEInstallEventHandler(OSType eventClass, OSType eventID, AppleEventHandler 
 void PostAppleEvent(AppleEvent event);  // to the application's own queue
 int32_t AEProcessAppleEvent();          // the oldest posted one; answers what its handler does
 
-// What the system sends to an application that it starts: "oapp", or "odoc" where its arguments name files. From then
-// on the signals that ask a process to end (SIGTERM, SIGINT, SIGHUP) become "quit"; a second one ends it at once.
+// What the system sends to an application that it starts: "oapp", or "odoc" where its arguments name files.
 void PostLaunchEvent();
+
+// From now on the signals that ask a process to end (SIGTERM, SIGINT, SIGHUP) become "quit". Before that is answered, a
+// second one ends the process at once.
+void TakeTerminationSignals();
 void PostQuitIfTerminated();  // the queue asks for it
 }  // namespace qz

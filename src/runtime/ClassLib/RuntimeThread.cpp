@@ -163,6 +163,8 @@ Coroutine* EndThread() {
   RuntimeThreadImp** link = &schedule.newest;
   while (*link != self) link = &(*link)->next;
   *link = self->next;
+  for (RuntimeThreadImp* each = schedule.newest; each; each = each->next)
+    if (each->wakesEarly) each->wakeTime = Clock::Span(0);  // whoever killed this one waits for its end
   RuntimeThreadImp* next = PickOrReport();
   schedule.current = next ? next : &schedule.main;
   running = schedule.current->code;
@@ -240,6 +242,11 @@ void ThreadSleepCurrent(int32_t milliseconds) { Sleep(Threads().current, millise
 bool CurrentThreadHandlesEvents() { return Threads().current == &Threads().main; }
 RuntimeThreadImp* GetCurrentRuntimeThread() { return Threads().current; }
 int32_t ThreadNumber(const RuntimeThreadImp* thread) { return thread->id; }
+bool IsThreadRunning(int32_t number) {
+  RuntimeThreadImp* each = Threads().newest;
+  while (each && each->id != number) each = each->next;
+  return each;
+}
 bool IsKilled(const RuntimeThreadImp* thread) { return thread->killed; }
 
 Clock::Span NextThreadWakeUp() {
