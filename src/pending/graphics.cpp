@@ -1,14 +1,12 @@
 #include "files/FolderItemImp/FolderItemImp.h"
 #include "graphics/Group2D.h"
 #include "graphics/printing.h"
-#include "graphics/theme.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
 
 namespace qz {
 __attribute__((weak)) void ShutdownPrinter() {}
-__attribute__((weak)) uint32_t ThemeColor(ThemePart) { return 0; }
 __attribute__((weak)) RuntimeObject* NewGroup2D() { return nullptr; }
 
 QZ_EXPORT __attribute__((weak)) void RuntimeGraphicsDrawObject(RuntimeObject*, RuntimeObject*) {}
@@ -22,7 +20,6 @@ QZ_EXPORT __attribute__((weak)) RuntimeObject* resourceForkGetNamedPicture(Runti
 QZ_EXPORT __attribute__((weak)) RuntimeObject* resourceForkGetCicn(RuntimeObject*, int32_t) { return nullptr; }
 QZ_EXPORT __attribute__((weak)) RuntimeObject* resourceForkGetIcl(RuntimeObject*, int32_t) { return nullptr; }
 QZ_EXPORT __attribute__((weak)) RuntimeObject* resourceForkGetIcs(RuntimeObject*, int32_t) { return nullptr; }
-QZ_EXPORT __attribute__((weak)) RuntimeObject* resourceForkGetCursor(RuntimeObject*, int32_t) { return nullptr; }
 
 QZ_EXPORT __attribute__((weak)) RuntimeObject* FolderItemOpenImage(RuntimeObject*) { return nullptr; }
 QZ_EXPORT __attribute__((weak)) RuntimeObject* FolderItemOpenVectorImage(RuntimeObject*) { return nullptr; }

@@ -5,7 +5,6 @@
 namespace qz {
 __attribute__((weak)) bool IsContextualClick() { return false; }
 __attribute__((weak)) void HandleMouseMoved(Point) {}
-__attribute__((weak)) void UpdateMouseCursor() {}
 __attribute__((weak)) void FireDropObject(RuntimeObject*, RuntimeObject*, RuntimeObject*) {}
 __attribute__((weak)) void HandleMouseDown(const EventRecord&) {}
 

@@ -17,6 +17,8 @@
 #include "strings/encodings.h"
 #include "strings/lineendings.h"
 #include "ui/ClassLib/CommonRunView.h"
+#include "ui/MDIWindow.h"
+#include "ui/mouseCursor.h"
 #include "values/Bitwise.h"
 #include "values/BlowFish.h"
 #include "values/Collection.h"
@@ -41,13 +43,16 @@ constexpr ClassFunction kClasses[] = {
     ConsoleApplicationClass,
     ControlClass,
     CriticalSectionClass,
+    CursorsModule,
     DateClass,
     DictionaryClass,
     EncodingsClass,
     EndOfLineClass,
     FolderItemClass,
     GraphicsClass,
+    MDIWindowClass,
     MemoryBlockClass,
+    MouseCursorClass,
     MutexClass,
     ObjectClass,
     ObjectCursorClass,

@@ -3,7 +3,6 @@
 #include <cstdlib>
 #include <utility>
 
-#include "controls/controls.h"
 #include "files/FolderItemImp/FolderItemImp.h"
 #include "network/network.h"
 #include "platform/ByteOrder.h"
@@ -63,7 +62,6 @@ void SetUpToolbox() {
   gTSMInstalled = !gBackgroundApp && Gestalt("tsmv"_type);
   gHasTSMTE = gTSMInstalled && Gestalt("tmTE"_type).value_or(0) & 1;
   InstallEventQueue();
-  AppearanceSetup();
   TryInstallCMM();
   standardButtonFont = {string("System").Detach(), 0, 0, 0, 0};
 }

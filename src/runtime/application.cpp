@@ -23,6 +23,7 @@
 #include "runtime/mainloop.h"
 #include "runtime/shutdown.h"
 #include "strings/TextEncodingUtil.h"
+#include "ui/MDIWindow.h"
 #include "ui/menus.h"
 #include "ui/windows.h"
 
@@ -160,7 +161,9 @@ ObjectDefinition* ApplicationClass() {
   return definition;
 }
 
-QZ_EXPORT void ApplicationInitializer(RuntimeObject*) {}
+QZ_EXPORT void ApplicationInitializer(RuntimeObject* application) {
+  App(application)->mdiWindow = CreateInstance(MDIWindowClass());
+}
 
 QZ_EXPORT void ApplicationFinalizer(RuntimeObject* application) {
   if (gApplicationObject == application) gApplicationObject = nullptr;
@@ -274,6 +277,8 @@ QZ_EXPORT void appMouseCursorSetter(RuntimeObject* application, intptr_t, Runtim
   objSetter(application, offsetof(Application, mouseCursor), cursor);
   UpdateMouseCursor();
 }
+
+RuntimeObject* ApplicationMouseCursor() { return gApplicationObject ? App(gApplicationObject)->mouseCursor : nullptr; }
 
 QZ_EXPORT RuntimeObject* appResourceForkGetter(RuntimeObject*, intptr_t) { return CreateInstance(ResourceForkClass()); }
 

@@ -29,6 +29,7 @@ bool TestApplicationQuit();  // asks the application and its windows, which clos
 bool TryApplicationUnhandledException(RuntimeObject* exception);  // offers it to the application's event: true, handled
 RuntimeObject* CurrentMenuBar();                                  // with a reference for the caller; or null
 const MenuHandlers* ApplicationMenuHandlers();                    // null: it has none
+RuntimeObject* ApplicationMouseCursor();                          // borrowed; null: it has none
 void ReleaseApplicationObject();                                  // at the end of the main loop
 
 void FireAppActivate();  // once for each change

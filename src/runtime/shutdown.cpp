@@ -3,7 +3,6 @@
 #include <cstdlib>
 #include <vector>
 
-#include "controls/controls.h"
 #include "graphics/printing.h"
 #include "network/network.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
@@ -43,7 +42,6 @@ void Shutdown() {
   SerialShutdown();
   StopAllSounds();
   ShutdownPrinter();
-  AppearanceShutdown();
   editControlShellShutdown();
   ShutdownTemporaryResources();
   runShutdownAll();

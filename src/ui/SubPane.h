@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "platform/toolbox/Cursors.h"
 #include "platform/toolbox/Events.h"
 #include "ui/ClassLib/pane.h"
 
@@ -115,6 +116,8 @@ class SubPane : public Pane {
   void AcceptFileDrop(const string& type) { acceptedFiles_.push_back(type); }
   void SetHelpTag(const string& text) { helpTag_ = text; }
   const string& HelpTag() const { return helpTag_; }
+  void setMouseCursor(const MouseCursor& cursor);  // null: that of what it lies in
+  virtual bool ChangeCursor(int x, int y);         // shows that of the innermost pane there; false: none has one
 
   virtual Point ToLocal(Point global) const;
   Point ToGlobal(Point local) const;
@@ -145,6 +148,7 @@ class SubPane : public Pane {
   Rect laidOut_;  // its bounds when the locked children followed last
   std::vector<string> acceptedDrops_, acceptedFiles_;
   string helpTag_;
+  MouseCursor cursor_;
   int32_t tabPanelIndex_;
   int32_t holds_ = 1;  // the first one goes with Close
   bool visible_ = true, tabVisible_ = true, enabled_ = true, active_ = true;

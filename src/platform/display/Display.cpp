@@ -1,6 +1,7 @@
 #include "platform/display/Display.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 
@@ -74,10 +75,21 @@ void Display::Post(Input input) {
   Wake();
 }
 
-void Display::SetPointer(const PointerLook& look) {
+void Display::SetPointer(std::shared_ptr<const PointerLook> look) {
   if (look == look_) return;
-  look_ = look;
+  look_ = std::move(look);
   ShowPointer();
+}
+
+Surface DrawPointer(const PointerLook& look, double scale) {
+  const int side = static_cast<int>(std::ceil(PointerLook::kSize * scale));
+  Surface image(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, side, side));
+  cairo_t* painter = cairo_create(image.get());
+  cairo_scale(painter, scale, scale);
+  if (look.draw) look.draw(painter);
+  cairo_destroy(painter);
+  cairo_surface_flush(image.get());
+  return image;
 }
 
 void Display::SetActive(Frame* frame, std::deque<Input>::iterator tellAt) {

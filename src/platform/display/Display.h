@@ -145,28 +145,14 @@ struct Screen {
   Box all, usable;  // usable: without panels and docks
 };
 
-// The pointer's look. An image holds over the shape.
+// The pointer's look: what the desktop's cursor theme has under that name, or else a drawing.
 struct PointerLook {
-  enum Shape : uint8_t {
-    kArrow,
-    kHidden,
-    kCopy,
-    kAlias,
-    kText,
-    kCross,
-    kWait,
-    kOpenHand,
-    kClosedHand,
-    kPointingHand,
-    kResizeLeftRight,
-    kResizeUpDown,
-    kNotAllowed
-  };
-  Shape shape = kArrow;
-  std::shared_ptr<cairo_surface_t> image;
-  int hotX = 0, hotY = 0;
-  bool operator==(const PointerLook&) const = default;
+  const char* name = nullptr;                    // null: always the drawing
+  int hotX = 0, hotY = 0;                        // the point of the drawing that points
+  std::function<void(cairo_t* painter)> draw{};  // in points, within kSize in both directions; none: nothing is seen
+  static constexpr int kSize = 24;
 };
+Surface DrawPointer(const PointerLook& look, double scale);  // ARGB32
 
 using ClipboardData = std::vector<std::pair<std::string, std::string>>;  // MIME type, bytes; "text/plain" is UTF-8
 
@@ -195,8 +181,8 @@ class Display {
     uint32_t held = 0;
   };
   virtual Pointer Mouse() { return pointer_; }  // as of the input that Next gave last
-  void SetPointer(const PointerLook& look);
-  const PointerLook& GetPointer() const { return look_; }
+  void SetPointer(std::shared_ptr<const PointerLook> look);
+  const std::shared_ptr<const PointerLook>& GetPointer() const { return look_; }  // null: as the desktop has it
 
   virtual void SetClipboard(ClipboardData data) = 0;
   virtual std::vector<std::string> ClipboardTypes() = 0;
@@ -220,7 +206,7 @@ class Display {
 
  private:
   const Frame* pressed_ = nullptr;  // that a button went down on last
-  PointerLook look_;
+  std::shared_ptr<const PointerLook> look_;
 };
 
 std::unique_ptr<Display> NewMemoryDisplay(std::vector<Screen> screens, int scale = 1);  // the main one first

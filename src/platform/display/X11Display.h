@@ -62,6 +62,7 @@ class X11Display : public Display {
   X11Frame* FrameAt(int x, int y);
   X11Frame* FrontFrame();  // that can be active; null: none is shown
   void GrabPointer();
+  Cursor MakeCursor(const PointerLook& look);
   Box ScreenInPixels();
 
   X11Connection connection_;
@@ -72,7 +73,8 @@ class X11Display : public Display {
   Visual* visual_;
   Colormap colors_;
   GC context_;
-  Cursor cursor_ = 0;
+  Cursor cursor_ = 0, drawnCursor_ = 0;         // the one that is shown; the same, where we have drawn it
+  std::map<std::string, Cursor> themeCursors_;  // by their names; 0: the theme has none
   const X11Scale scale_;
   std::map<Window, X11Frame*> frames_;
   std::unique_ptr<X11Image> spare_;    // of the last window that closed: new memory takes the longest of a new window

@@ -1,7 +1,8 @@
+#include <dlfcn.h>
+
 #include "platform/display/X11Display.h"
 
 // After all others.
-#include <X11/cursorfont.h>
 #include <X11/extensions/Xrender.h>
 
 namespace qz {
@@ -31,47 +32,49 @@ void X11Display::GrabPointer() {
   connection_.KeepAwake();
 }
 
+namespace {
+// 0: there is none of that name. Xlib loads this library by itself as well, where it is installed.
+Cursor LoadFromTheme(Server* server, const char* name) {
+  using Load = Cursor(Server*, const char*);
+  static void* const library = dlopen("libXcursor.so.1", RTLD_LAZY);
+  static Load* const load = library ? reinterpret_cast<Load*>(dlsym(library, "XcursorLibraryLoadCursor")) : nullptr;
+  return load ? load(server, name) : 0;
+}
+}  // namespace
+
 void X11Display::ShowPointer() {
-  static constexpr unsigned kShapes[] = {
-      XC_left_ptr, 0,        XC_left_ptr,          XC_left_ptr,          XC_xterm,   XC_crosshair, XC_watch, XC_hand1,
-      XC_fleur,    XC_hand2, XC_sb_h_double_arrow, XC_sb_v_double_arrow, XC_X_cursor};
-  const PointerLook& look = GetPointer();
-  Cursor before = cursor_;
-  if (!look.image && look.shape != PointerLook::kHidden) {
-    cursor_ = XCreateFontCursor(server_, kShapes[look.shape]);
-  } else {
-    cairo_surface_t* image = look.image.get();
-    int width = image ? cairo_image_surface_get_width(image) : 1;
-    int height = image ? cairo_image_surface_get_height(image) : 1;
-    std::vector<uint32_t> pixels(static_cast<size_t>(width) * height);
-    Surface copy(cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(pixels.data()),
-                                                     CAIRO_FORMAT_ARGB32, width, height, width * 4));
-    if (image) {
-      cairo_t* context = cairo_create(copy.get());
-      cairo_set_source_surface(context, image, 0, 0);
-      cairo_paint(context);
-      cairo_destroy(context);
-    }
-    cairo_surface_finish(copy.get());
-    XImage sent{};
-    sent.width = width, sent.height = height;
-    sent.format = ZPixmap;
-    sent.data = reinterpret_cast<char*>(pixels.data());
-    sent.byte_order = sent.bitmap_bit_order = kX11ByteOrder;
-    sent.bitmap_unit = sent.bitmap_pad = sent.depth = sent.bits_per_pixel = 32;
-    sent.bytes_per_line = width * 4;
-    XInitImage(&sent);
-    Pixmap pixmap = XCreatePixmap(server_, root_, width, height, 32);
-    GC context = XCreateGC(server_, pixmap, 0, nullptr);
-    XPutImage(server_, pixmap, context, &sent, 0, 0, 0, 0, width, height);
-    XFreeGC(server_, context);
-    Picture picture =
-        XRenderCreatePicture(server_, pixmap, XRenderFindStandardFormat(server_, PictStandardARGB32), 0, nullptr);
-    cursor_ = XRenderCreateCursor(server_, picture, look.hotX, look.hotY);
-    XRenderFreePicture(server_, picture);
-    XFreePixmap(server_, pixmap);
-  }
+  const PointerLook* look = GetPointer().get();
+  const char* name = look ? look->name : "left_ptr";
+  const Cursor before = std::exchange(drawnCursor_, 0);
+  auto [kept, isNew] = themeCursors_.try_emplace(name ? name : "");  // an animated one takes 10 ms to load
+  if (isNew && name) kept->second = LoadFromTheme(server_, name);
+  cursor_ = kept->second;
+  if (!cursor_ && look) cursor_ = drawnCursor_ = MakeCursor(*look);
   for (auto& [window, frame] : frames_) XDefineCursor(server_, window, cursor_);
   if (before) XFreeCursor(server_, before);
+  connection_.KeepAwake();
+}
+
+Cursor X11Display::MakeCursor(const PointerLook& look) {
+  const Surface image = DrawPointer(look, scale_.factor);
+  XImage sent{};
+  sent.width = cairo_image_surface_get_width(image.get());
+  sent.height = cairo_image_surface_get_height(image.get());
+  sent.format = ZPixmap;
+  sent.data = reinterpret_cast<char*>(cairo_image_surface_get_data(image.get()));
+  sent.byte_order = sent.bitmap_bit_order = kX11ByteOrder;
+  sent.bitmap_unit = sent.bitmap_pad = sent.depth = sent.bits_per_pixel = 32;
+  sent.bytes_per_line = cairo_image_surface_get_stride(image.get());
+  XInitImage(&sent);
+  const Pixmap pixmap = XCreatePixmap(server_, root_, sent.width, sent.height, 32);
+  GC context = XCreateGC(server_, pixmap, 0, nullptr);
+  XPutImage(server_, pixmap, context, &sent, 0, 0, 0, 0, sent.width, sent.height);
+  XFreeGC(server_, context);
+  const Picture picture =
+      XRenderCreatePicture(server_, pixmap, XRenderFindStandardFormat(server_, PictStandardARGB32), 0, nullptr);
+  const Cursor cursor = XRenderCreateCursor(server_, picture, scale_.ToPixels(look.hotX), scale_.ToPixels(look.hotY));
+  XRenderFreePicture(server_, picture);
+  XFreePixmap(server_, pixmap);
+  return cursor;
 }
 }  // namespace qz

@@ -13,6 +13,7 @@
 #include "system/sound.h"
 #include "ui/ClassLib/placement.h"
 #include "ui/menus.h"
+#include "ui/mouseCursor.h"
 #include "ui/windows.h"
 
 namespace qz {
@@ -97,6 +98,7 @@ void RuntimeViewWindow::Build() {
   constexpr int32_t kDrawerCentre = 1, kDrawerEnd = 2;
   SetDrawerOffset(view->placement == kDrawerCentre ? kCentred : view->placement == kDrawerEnd ? kTrailing : kLeading);
   if (view->hasBackColor) SetBackgroundColour(view->backColor);
+  setMouseCursor(CursorOf(view->mouseCursor));
   SetHelpTag(string(view->balloonHelp));
   ApplyLimits();
 

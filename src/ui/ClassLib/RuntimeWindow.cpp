@@ -18,6 +18,7 @@
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/ClassLib/placement.h"
 #include "ui/menus.h"
+#include "ui/mouseCursor.h"
 #include "ui/windows.h"
 
 uint8_t gCloningControl;
@@ -535,7 +536,7 @@ QZ_EXPORT int32_t windowMouseYGetter(RuntimeObject* window, intptr_t) { return M
 QZ_EXPORT void formMouseCursorSetter(RuntimeObject* window, intptr_t, RuntimeObject* cursor) {
   if (IsMissing(window)) return;
   objSetter(window, offsetof(RuntimeView, mouseCursor), cursor);
-  UpdateMouseCursor();
+  if (Window* shown = WindowOf(window)) shown->setMouseCursor(CursorOf(cursor));
 }
 QZ_EXPORT void windowBalloonHelpSetter(RuntimeObject* window, intptr_t, stringStorage* text) {
   if (IsMissing(window)) return;
