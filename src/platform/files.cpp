@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <linux/limits.h>
+#include <sys/mman.h>
 #include <sys/random.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
@@ -9,6 +10,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <unordered_map>
@@ -43,6 +45,7 @@ int32_t FileErrorFrom(int systemError) {
       return kFileIsBusy;
     case ENOSPC:
     case EDQUOT:
+    case EFBIG:
       return kDiskFull;
     case EISDIR:
       return kIsAFolder;
@@ -118,14 +121,27 @@ struct Fork {
   int descriptor;
   dev_t device;
   ino_t inode;
+  Access access;
+  bool hasPositions;
+  bool isAlone;
+
+  bool Is(const struct stat& file) const { return inode == file.st_ino && device == file.st_dev; }
 };
 std::unordered_map<int16_t, Fork>& Forks() {
   static auto& forks = *new std::unordered_map<int16_t, Fork>;
   return forks;
 }
 
+// Where the user limits the length of files, a write too many would end the process. A handler, unlike a signal that is
+// ignored, isn't passed on to the programs that this one starts.
+[[maybe_unused]] const bool survivesLongFiles = [] {
+  struct sigaction known;
+  bool isFree = sigaction(SIGXFSZ, nullptr, &known) == 0 && known.sa_handler == SIG_DFL;
+  return !isFree || signal(SIGXFSZ, [](int) {}) != SIG_ERR;
+}();
+
 // Takes over what open() answered. 0 and the error when that is nothing that can be used.
-int16_t Enter(int descriptor, int32_t& error, Sharing sharing = Sharing::kShared) {
+int16_t Enter(int descriptor, int32_t& error, Access access = Access::kReadWrite, Sharing sharing = Sharing::kShared) {
   static int16_t last;
   struct stat file;
   error = descriptor >= 0 && fstat(descriptor, &file) == 0 ? int32_t{kNoFileError} : FileErrorFrom(errno);
@@ -136,10 +152,16 @@ int16_t Enter(int descriptor, int32_t& error, Sharing sharing = Sharing::kShared
     if (descriptor >= 0) close(descriptor);
     return 0;
   }
-  if (!S_ISREG(file.st_mode)) fcntl(descriptor, F_SETFL, fcntl(descriptor, F_GETFL) & ~O_NONBLOCK);
+  bool isRegular = S_ISREG(file.st_mode);
+  if (!isRegular) fcntl(descriptor, F_SETFL, fcntl(descriptor, F_GETFL) & ~O_NONBLOCK);
   do last = last == INT16_MAX ? 1 : static_cast<int16_t>(last + 1);
   while (Forks().count(last));
-  Forks()[last] = {descriptor, file.st_dev, file.st_ino};
+  Forks()[last] = {.descriptor = descriptor,
+                   .device = file.st_dev,
+                   .inode = file.st_ino,
+                   .access = access,
+                   .hasPositions = isRegular || lseek(descriptor, 0, SEEK_CUR) >= 0,
+                   .isAlone = sharing == Sharing::kAlone};
   return last;
 }
 
@@ -155,8 +177,14 @@ int LockToReplace(const std::string& path) {
 }
 
 bool IsOpen(const struct stat& file) {
-  return std::any_of(Forks().begin(), Forks().end(),
-                     [&](auto& each) { return each.second.inode == file.st_ino && each.second.device == file.st_dev; });
+  return std::any_of(Forks().begin(), Forks().end(), [&](auto& each) { return each.second.Is(file); });
+}
+
+bool IsHeldAlone(const std::string& path) {
+  struct stat file;
+  return std::any_of(Forks().begin(), Forks().end(), [&](auto& each) {
+    return each.second.isAlone && lstat(path.c_str(), &file) == 0 && each.second.Is(file);
+  });
 }
 
 int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_t& error) {
@@ -167,7 +195,7 @@ int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_
   bool isLocked = isAlone || access != Access::kRead;  // who only reads keeps nobody out
   int descriptor =
       isLocked ? OpenLocked(path, flags, isAlone ? LOCK_EX : LOCK_SH, kPatience) : open(path.c_str(), flags);
-  return Enter(descriptor, error, sharing);
+  return Enter(descriptor, error, access, sharing);
 }
 int16_t OpenLogFork(const std::string& path, int32_t& error) {
   SettleFiles();
@@ -186,9 +214,14 @@ int DescriptorOf(int16_t fork) {
   auto found = Forks().find(fork);
   return found == Forks().end() ? -1 : found->second.descriptor;
 }
-void WriteAtEnd(int16_t fork) {  // under Linux this holds for pwrite, too
-  int descriptor = DescriptorOf(fork);
-  if (descriptor >= 0) fcntl(descriptor, F_SETFL, fcntl(descriptor, F_GETFL) | O_APPEND);
+Access AccessOf(int16_t fork) { return Forks().at(fork).access; }
+bool HasPositions(int16_t fork) { return Forks().at(fork).hasPositions; }
+void WriteAtEnd(int16_t fork) { fcntl(DescriptorOf(fork), F_SETFL, O_APPEND); }  // under Linux it holds for pwrite, too
+
+int32_t Lengthen(int descriptor, off_t from, off_t to) {
+  int error = posix_fallocate(descriptor, from, to - from);
+  if (error) (void)!ftruncate(descriptor, from);  // it may have taken a part
+  return FileErrorFrom(error);
 }
 
 namespace {
@@ -272,10 +305,7 @@ NewFile::NewFile(const std::string& path) : target_(path) {
   struct stat old;
   isReplacing_ = lstat(path.c_str(), &old) == 0 && S_ISREG(old.st_mode);
   if (Open(FolderOf(path)) && isReplacing_) {
-    // Each alone: a group that one belongs to can be kept without the owner.
-    int descriptor = DescriptorOf(fork_);
-    bool keepsGroup = fchown(descriptor, static_cast<uid_t>(-1), old.st_gid) == 0;
-    isCopied_ = fchown(descriptor, old.st_uid, static_cast<gid_t>(-1)) != 0 || !keepsGroup;
+    isCopied_ = fchown(DescriptorOf(fork_), old.st_uid, old.st_gid) != 0;
   } else if (isReplacing_ && (error_ == kFileIsLocked || error_ == kVolumeIsReadOnly)) {
     isCopied_ = Open(TemporaryFolder() + "/");
   }
@@ -335,8 +365,7 @@ int32_t NewFile::CopyInto() {
   if (fstat(from, &file) != 0) return kFileNotOpen;
   int to = open(target_.c_str(), O_RDWR | O_NOFOLLOW | kOpening);
   int32_t error = to >= 0 && fstat(to, &old) == 0 ? int32_t{kNoFileError} : FileErrorFrom(errno);
-  if (!error && file.st_size > old.st_size)
-    error = FileErrorFrom(posix_fallocate(to, old.st_size, file.st_size - old.st_size));
+  if (!error && file.st_size > old.st_size) error = Lengthen(to, old.st_size, file.st_size);
   std::string piece(65536, '\0');
   for (off_t at = 0; !error && at < file.st_size;) {
     ssize_t got = pread(from, piece.data(), piece.size(), at);
@@ -348,11 +377,37 @@ int32_t NewFile::CopyInto() {
   if (!error) {
     FileAttributes attributes = ReadAttributes(from);  // the disk of the temporary folder may have none
     if (attributes != FileAttributes{}) WriteAttributes(to, attributes);
-    fcntl(to, F_SETFL, fcntl(from, F_GETFL));  // it may write at the end
-    dup3(to, from, O_CLOEXEC);
-    Forks()[fork_] = {from, old.st_dev, old.st_ino};
+    GoOnIn(to);
   }
   if (to >= 0) close(to);
+  return error;
+}
+
+void NewFile::GoOnIn(int file) {
+  Fork& fork = Forks()[fork_];
+  struct stat there;
+  if (fstat(file, &there) == 0) fork.device = there.st_dev, fork.inode = there.st_ino;
+  fcntl(file, F_SETFL, fcntl(fork.descriptor, F_GETFL));  // it may write at the end
+  dup3(file, fork.descriptor, O_CLOEXEC);
+}
+
+int32_t NewFile::JoinLog() {
+  int from = DescriptorOf(fork_);
+  struct stat file;
+  if (fstat(from, &file) != 0) return kFileNotOpen;
+  int to = OpenLocked(target_, O_RDWR | O_APPEND | O_NOFOLLOW | kOpening, LOCK_SH, kPatience);
+  if (to < 0) return FileErrorFrom(errno);
+  bool isWritten = !file.st_size;
+  if (auto size = static_cast<size_t>(file.st_size)) {  // in one call: others write there, too
+    void* contents = mmap(nullptr, size, PROT_READ, MAP_SHARED, from, 0);
+    isWritten = contents != MAP_FAILED && WriteAll(to, static_cast<const char*>(contents), size);
+    int32_t error = errno;
+    if (contents != MAP_FAILED) munmap(contents, size);
+    errno = error;
+  }
+  int32_t error = isWritten ? int32_t{kNoFileError} : FileErrorFrom(errno);
+  if (!error) GoOnIn(to);
+  close(to);
   return error;
 }
 

@@ -63,14 +63,20 @@ enum class Sharing : uint8_t {
 int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_t& error);  // 0: it failed
 int16_t OpenLogFork(const std::string& path, int32_t& error);  // to write at the end; makes the file where none is
 int32_t CloseFork(int16_t fork);
-int DescriptorOf(int16_t fork);        // -1 once it is closed
-bool IsOpen(const struct stat& file);  // by this process
+int DescriptorOf(int16_t fork);             // -1 once it is closed
+Access AccessOf(int16_t fork);              // this and the next: of one that is open
+bool HasPositions(int16_t fork);            // unlike pipes and terminals
+bool IsOpen(const struct stat& file);       // by this process
+bool IsHeldAlone(const std::string& path);  // the same. To ask all others would make deleting take twice as long
 
 // Keeps other programs of this library from opening a file until the descriptor is closed. -1 and EWOULDBLOCK: one has
 // it open to write, or alone, and would go on with a file that nobody finds any more.
 int LockToReplace(const std::string& path);
 
 void WriteAtEnd(int16_t fork);  // wherever the end is by then: others may write there, too
+
+// Takes the room for a longer file. Where there is too little, it stays as it was.
+int32_t Lengthen(int descriptor, off_t from, off_t to);
 
 // Until this has succeeded for a new or renamed file, a power cut can take it out of its folder. It may be called
 // again.
@@ -98,10 +104,13 @@ class NewFile {
   int32_t Complete();                     // brings all that it has to the disk, which takes the most time
   int32_t TakePlace();                    // after that, which it does itself where nobody has
 
+  int32_t JoinLog();  // instead: adds the contents to the file that is there, and goes on in it
+
  private:
   bool Open(const std::string& folder);
   int32_t Rename();
   int32_t CopyInto();
+  void GoOnIn(int file);
 
   std::string target_;
   std::string path_;  // of its own, where it has one

@@ -6,6 +6,8 @@
 
 #include <filesystem>
 
+#include "platform/files.h"
+
 namespace qz {
 namespace {
 int32_t argumentCount;
@@ -22,6 +24,7 @@ char*** ArgumentValues() { return &argumentValues; }
 int32_t* ArgumentCount() { return &argumentCount; }
 
 void OpenWithDesktop(const char* url) {
+  SettleFiles();  // it may be one of them
   pid_t starter = fork();
   if (starter == 0) {  // its child belongs to nobody here, and leaves nothing behind when it ends
     if (fork() == 0) {

@@ -7,6 +7,9 @@
 // saves, a full disk or a power cut leave the old contents or the new ones. But a log that is created must be seen
 // while its program runs. So the new file also takes its place with a flush to the disk, and before anybody could look
 // for it: see UnsettledFile. From then on it is written where it is.
+//
+// Other programs see at once that there is a file: where the name was free, an empty one keeps it. It goes when the
+// save fails, and stays when the program is killed.
 #pragma once
 #include <memory>
 #include <string>
@@ -21,13 +24,21 @@ class CreatedFile final : public DataFile, private UnsettledFile {
   // Once, on a new object. Refused with kFileIsBusy while the old file is open here, or written by another program.
   bool Create(const std::string& path, OSType type, OSType creator);
 
-  bool FlushToDisk() override { return TakePlace() && DataFile::FlushToDisk(); }
+  bool FlushToDisk() override { return TakePlace(true) && DataFile::FlushToDisk(); }
   bool Close() override;
 
  private:
-  void Settle() override { TakePlace(); }
-  bool TakePlace();
+  void Settle() override { TakePlace(true); }
+  bool TakePlace(bool goesOn);   // or is closed then
+  int32_t Replace(bool goesOn);  // the file that is there; answers an error code
+  void GiveUpPlace(const std::string& path);
+
+  // Programs that begin a log together all find none, or an empty one. Whoever comes second writes to the end of the
+  // other's. But of two that save a document, each writes the whole: the last one stays.
+  bool HasCompany(bool goesOn, bool isOpen) const;
 
   std::unique_ptr<NewFile> made_;  // until it is in its place
+  int place_ = -1;                 // an empty file, which keeps a free name until then
+  bool beginsNew_ = false;         // there was no old text
 };
 }  // namespace qz

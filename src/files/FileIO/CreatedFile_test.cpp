@@ -11,11 +11,16 @@
 
 #include <filesystem>
 
+#include "files/FileIO/runFileAccess.h"
 #include "files/FolderItem.h"
+#include "platform/process.h"
 #include "platform/wait.h"
+#include "qzruntime/files/FileIO/BinaryStream.h"
+#include "qzruntime/files/FileIO/FolderItemSpecs.h"
 #include "qzruntime/files/FileIO/TextStreams.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/shutdown.h"
 #include "support/InChild.h"
 #include "support/TestFolder.h"
@@ -84,11 +89,17 @@ TEST(CreatedFile, IsThereBeforeAnybodyLooks) {
     while (!stop) LetThreadsRun(1);
   });
   threadRun(thread.get());
+  DataFile pipe;  // nobody writes there
+  ASSERT_TRUE(mkfifo((folder / "pipe").c_str(), 0600) == 0 && pipe.Open(folder / "pipe", Access::kRead));
   std::function<void()> looks[] = {[&] { EXPECT_TRUE(fileExistsGetter(item.get(), 0)); },
                                    [&] { WaitUntil(Clock::Now()); },
                                    [&] { SleepUntil(Clock::Now()); },
                                    [&] { LetThreadsRun(10); },
                                    [&] { Object::Adopt(FolderItemOpenTextFile(item.get())); },
+                                   [&] { Object::Adopt(folderGetModified(item.get(), 0)); },
+                                   [&] { string::Adopt(KOVApathFromFolderItem(item.get())); },
+                                   [&] { OpenWithDesktop("about:nothing"); },
+                                   [&] { EXPECT_TRUE(pipe.IsEOF()); },
                                    [&] { CreatedFile().Create(folder / "other", kAny, kAny); }};
   for (auto& look : looks) {
     std::string text = "line " + std::to_string(&look - looks);
@@ -106,6 +117,63 @@ TEST(CreatedFile, IsThereBeforeAnybodyLooks) {
   }
   stop = true;
   LetThreadsRun(10);
+}
+
+TEST(CreatedFile, IsThereForWhoeverGetsItsHandle) {
+  TestFolder folder;
+  auto item = Object::Adopt(NewFolderItem(folder / "data"));
+  auto stream = Object::Adopt(FolderItemCreateBinaryFile(item.get(), nullptr));
+  auto other = Object::Adopt(CreateInstance(BinaryStreamClass()));
+  BinaryStreamHandleCtor(other.get(), BinaryStreamHandleGetter(stream.get(), 4), 4);
+  BinaryStreamWrite(other.get(), string("through the handle").storage());
+  BinaryStreamClose(other.get());
+  BinaryStreamClose(stream.get());
+  EXPECT_EQ(folder.Read("data"), "through the handle");
+}
+
+// Several programs find no log, and begin one.
+TEST(CreatedFile, JoinsTheLogThatAnotherProgramBegan) {
+  TestFolder folder;
+  auto item = Object::Adopt(NewFolderItem(folder / "log"));
+  auto stream = Object::Adopt(FolderItemCreateTextFile(item.get()));
+  TextOutputStreamWrite(stream.get(), string("first ").storage());
+  std::ofstream other(folder / "log", std::ios::app);
+  other << "other " << std::flush;
+  TextOutputStreamFlush(stream.get());
+  EXPECT_EQ(folder.Read("log"), "other first ");
+  other << "more " << std::flush;
+  TextOutputStreamWrite(stream.get(), string("last").storage());
+  TextOutputStreamClose(stream.get());
+  EXPECT_EQ(TextOutputStreamLastErrorGetter(stream.get(), 0), 0);
+  EXPECT_EQ(folder.Read("log"), "other first more last");
+
+  auto shortItem = Object::Adopt(NewFolderItem(folder / "short"));
+  auto shortLog = Object::Adopt(FolderItemCreateTextFile(shortItem.get()));
+  TextOutputStreamWrite(shortLog.get(), string("first").storage());
+  std::ofstream(folder / "short", std::ios::app) << "other ";
+  TextOutputStreamClose(shortLog.get());
+  EXPECT_EQ(folder.Read("short"), "other first");
+}
+
+TEST(CreatedFile, KeepsAFreeNameUntilItFails) {
+  TestFolder folder;
+  CreatedFile file;
+  ASSERT_TRUE(file.Create(folder / "new", kAny, kAny) && Write(file, "x"));
+  EXPECT_TRUE(std::filesystem::exists(folder / "new"));
+  EXPECT_FALSE(file.SetLength(uint64_t{1} << 63));
+  EXPECT_FALSE(file.Close());
+  EXPECT_EQ(folder.Count(), 0);
+}
+
+TEST(CreatedFile, KeepsWhatTheUserSetForTheOldFile) {
+  TestFolder folder;
+  std::string path = folder.Write("report", "old");
+  FileAttributes old{.type = "ABCD"_type, .isInvisible = true, .hidesExtension = true, .creationDate = 3e9};
+  if (!WriteAttributes(path, old)) GTEST_SKIP() << "this disk keeps no attributes";
+  CreatedFile file;
+  ASSERT_TRUE(file.Create(path, "TEXT"_type, kAny) && Write(file, "new") && file.Close());
+  old.type = "TEXT"_type;
+  EXPECT_EQ(ReadAttributes(path), old);
 }
 
 TEST(CreatedFile, RefusesWhatIsOpen) {
@@ -341,6 +409,28 @@ TEST(Saving, LeavesTheOldTextOrTheNewAfterAPowerCut) {
     CreatedFile log;
     ASSERT_TRUE(log.Create(disk / "log", kAny, kAny) && Write(log, "flushed") && log.FlushToDisk());
     EXPECT_EQ(disk.ReadAfterPowerCut("log"), "flushed");
+  });
+  if (end.status == kCannotMount) GTEST_SKIP() << "no disk can be mounted here";
+  EXPECT_EQ(end.status, 0) << end.errors;
+}
+
+// There the new contents go into the old file.
+TEST(Saving, LeavesTheOldTextOnAFullDiskWhereTheFolderTakesNoFile) {
+  if (geteuid() != 0) GTEST_SKIP() << "only the superuser can give files away";
+  TestFolder folder;
+  Ended end = InChild([&] {
+    DiskWithPowerCuts disk(folder);
+    chmod(folder.path().c_str(), 0755);
+    std::string old = Lines("old", 250), path = disk / "report";
+    std::ofstream(path) << old;
+    ASSERT_EQ(chown(path.c_str(), kNobody, kNobody), 0);
+    std::ofstream(disk / "other") << std::string(16 << 20, 'x');
+    BecomeNobody();
+    CreatedFile file;
+    EXPECT_TRUE(file.Create(path, kAny, kAny) && Write(file, Lines("new", 400'000)));
+    EXPECT_FALSE(file.Close());
+    EXPECT_EQ(file.lastError(), kDiskFull);
+    EXPECT_TRUE(folder.Read("disk/report") == old);
   });
   if (end.status == kCannotMount) GTEST_SKIP() << "no disk can be mounted here";
   EXPECT_EQ(end.status, 0) << end.errors;

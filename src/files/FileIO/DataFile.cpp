@@ -36,16 +36,16 @@ void DataFile::ArriveAtTheEnd() {
   if (!cleaner_) cleaner_ = std::make_unique<Cleaner>(this);
 }
 
+bool DataFile::writesAtEnd() const { return fcntl(descriptor(), F_GETFL) & O_APPEND; }
+
 // ---- Opening ----
 
 void DataFile::Adopt(int16_t fork, const std::string& path) {
-  int descriptor = DescriptorOf(fork);
-  int access = fcntl(descriptor, F_GETFL) & O_ACCMODE;
   fork_ = fork;
   path_ = path;
-  canRead_ = access != O_WRONLY;
-  canWrite_ = access != O_RDONLY;
-  hasPositions_ = lseek(descriptor, 0, SEEK_CUR) >= 0;
+  canRead_ = AccessOf(fork) != Access::kWrite;
+  canWrite_ = AccessOf(fork) != Access::kRead;
+  hasPositions_ = HasPositions(fork);
 }
 
 bool DataFile::Open(const std::string& path, Access access, Sharing sharing) {
@@ -82,13 +82,14 @@ bool DataFile::OpenLog(const std::string& path, OSType type, OSType creator) {
   Adopt(fork, path);
   isLog_ = true;
   position_ = GetLength();
-  if (!position_) SetAttributes(type, creator);
+  if (!position_) SetAttributes(ReadAttributes(DescriptorOf(fork_)), type, creator);
   return true;
 }
 
-void DataFile::SetAttributes(OSType type, OSType creator) {
-  FileAttributes attributes{.type = type, .creator = creator};
-  if (ReadAttributes(DescriptorOf(fork_)) != attributes) WriteAttributes(DescriptorOf(fork_), attributes);
+void DataFile::SetAttributes(FileAttributes attributes, OSType type, OSType creator) {
+  attributes.type = type;
+  attributes.creator = creator;
+  if (attributes != FileAttributes{}) WriteAttributes(DescriptorOf(fork_), attributes);
 }
 
 bool DataFile::Close() {
@@ -102,6 +103,7 @@ bool DataFile::Close() {
 // ---- The buffer ----
 
 ssize_t DataFile::ReadFile(void* buffer, size_t count) {
+  if (!hasPositions_) SettleFiles();  // a pipe may have nothing for hours
   int descriptor = DescriptorOf(fork_);
   ssize_t got;
   do
@@ -267,9 +269,9 @@ bool DataFile::WriteDirectly(const char* bytes, uint32_t count) {
     ApplyEncryption(scrambled.get(), count);
     bytes = scrambled.get();
   }
-  size_t arrived = WriteFile(bytes, count, position_);
-  position_ += arrived;
-  return arrived == count;
+  if (WriteFile(bytes, count, position_) < count) return false;  // another try begins at the same place
+  position_ += count;
+  return true;
 }
 
 // Lines of several programs mix, but none is cut: neither by the end of the buffer, nor where it was written in pieces.
@@ -339,9 +341,8 @@ bool DataFile::SetLength(uint64_t length) {
   int descriptor = DescriptorOf(fork_);
   auto before = static_cast<off_t>(GetLength()), after = static_cast<off_t>(length);
   if (after <= before) return ftruncate(descriptor, after) == 0 || Fail(FileErrorFrom(errno));
-  int error = posix_fallocate(descriptor, before, after - before);
-  if (error) (void)!ftruncate(descriptor, before);  // it may have taken a part
-  return !error || Fail(FileErrorFrom(error));
+  int32_t error = Lengthen(descriptor, before, after);
+  return !error || Fail(error);
 }
 
 int32_t DataFile::GetFileHandle(int32_t type) {

@@ -43,7 +43,8 @@ class DataFile : public RandomAccessMechanism {
   bool IsOpen() const { return fork_; }
   int descriptor() const { return DescriptorOf(fork_); }
   const std::string& path() const { return path_; }
-  void SetAttributes(OSType type, OSType creator);
+  bool writesAtEnd() const;
+  void SetAttributes(FileAttributes attributes, OSType type, OSType creator);  // the others stay
   void ArriveAtTheEnd();  // of the process, with all that was written
   bool FlushBuffer();     // writes what waits, and forgets what was read ahead; false: something still waits
   bool SyncData();        // the same, and brings it to the disk

@@ -12,6 +12,7 @@
 #include <random>
 
 #include "files/FileIO/FSSpecs.h"
+#include "files/FolderItemImp/filework.h"
 #include "platform/locking.h"
 #include "runtime/shutdown.h"
 #include "support/InChild.h"
@@ -133,7 +134,6 @@ TEST(DataFile, RemembersALostWrite) {
 TEST(DataFile, GoesOnAfterALostWrite) {
   TestFolder folder;
   Ended end = InChild([&] {
-    signal(SIGXFSZ, SIG_IGN);
     rlimit limit{5000, 5000};
     setrlimit(RLIMIT_FSIZE, &limit);
     DataFile file;
@@ -141,12 +141,15 @@ TEST(DataFile, GoesOnAfterALostWrite) {
     ASSERT_TRUE(Write(file, std::string(5000, 'a')));
     EXPECT_TRUE(Write(file, "lost"));
     EXPECT_TRUE(file.SeekFromStart(2));
-    EXPECT_EQ(file.lastError(), kIOError);
+    EXPECT_EQ(file.lastError(), kDiskFull);
     EXPECT_TRUE(Write(file, "b"));
     EXPECT_TRUE(file.SeekFromStart(0));
     EXPECT_EQ(ReadAll(file, 5), "aabaa");
     EXPECT_TRUE(file.SeekFromStart(file.GetLength()));
     EXPECT_EQ(file.GetPosition(), 5000u);
+    EXPECT_TRUE(file.SeekFromStart(4000));
+    EXPECT_FALSE(Write(file, std::string(3000, 'c')));
+    EXPECT_EQ(file.GetPosition(), 4000u) << "where it can be tried again";
     EXPECT_TRUE(Write(file, "lost"));
     EXPECT_TRUE(file.SetLength(3));
     EXPECT_FALSE(file.Close());
@@ -236,6 +239,9 @@ TEST(DataFile, RefusesASecondOwner) {
   };
   ASSERT_TRUE(second.Open(path, Access::kReadWrite, Sharing::kAlone));
   EXPECT_FALSE(ownsIt());
+  EXPECT_EQ(DeleteItem(path), kFileIsBusy);
+  EXPECT_EQ(MoveItem(path, folder / "moved"), kFileIsBusy);
+  EXPECT_EQ(MoveItem(folder.Write("other", ""), folder / "moved"), kNoFileError);
   second.Close();
   EXPECT_TRUE(ownsIt());
   DataFile writer;

@@ -88,7 +88,10 @@ QZ_EXPORT uint8_t KOVAPathFromFolderItem(char* path, RuntimeObject* item) {
   memcpy(path, absolute.CString(), absolute.Length() + 1);
   return true;
 }
-QZ_EXPORT stringStorage* KOVApathFromFolderItem(RuntimeObject* item) { return fileAbsolutePathGetter(item, 0); }
+QZ_EXPORT stringStorage* KOVApathFromFolderItem(RuntimeObject* item) {
+  SettleFiles();
+  return fileAbsolutePathGetter(item, 0);
+}
 
 QZ_EXPORT RuntimeObject* KOVAGetProjectFolder() { return RuntimeGetFolderItem(nullptr, 0); }
 }  // namespace qz

@@ -1,7 +1,6 @@
 #include "files/FileIO/ResourceForks.h"
 
 #include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -16,8 +15,8 @@
 #include "files/FileIO/runFileAccess.h"
 #include "files/FolderItem.h"
 #include "platform/files.h"
+#include "platform/locking.h"
 #include "platform/toolbox/Resources.h"
-#include "platform/wait.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/shutdown.h"
@@ -32,7 +31,8 @@ using namespace std::chrono_literals;
 
 constexpr size_t kLongestCompanion = 1 << 28;  // a wrong file must not fill the memory
 
-int OpenToRead(const std::string& path) { return open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOCTTY); }
+constexpr int kToRead = O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOCTTY;
+int OpenToRead(const std::string& path) { return open(path.c_str(), kToRead); }
 
 std::optional<std::string> ReadAll(int descriptor) {
   struct stat file;
@@ -111,12 +111,6 @@ class OpenResources {
     descriptor_ = OpenToRead(companion_);
     return descriptor_ < 0 ? FileErrorFrom(errno) : int32_t{kNoFileError};
   }
-  bool IsAt(const std::string& path) const {
-    struct stat there, own;
-    return stat(path.c_str(), &there) == 0 && fstat(descriptor_, &own) == 0 && there.st_ino == own.st_ino &&
-           there.st_dev == own.st_dev;
-  }
-
   int descriptor_;  // of the companion: so it is found when it has another name by now
   std::string companion_;
   int32_t users_ = 0;
@@ -131,7 +125,7 @@ class SaveResources : public runShutdownTask {
 
 OpenResources* OpenResources::Find(const std::string& companion) {
   for (OpenResources* each : All())
-    if (each->IsAt(companion)) return each;
+    if (Names(companion, each->descriptor_)) return each;
   return nullptr;
 }
 
@@ -153,16 +147,13 @@ OpenResources* OpenResources::Open(const std::string& companion, int32_t& error)
 
 // Keeps others from saving until the descriptor is closed.
 int32_t OpenResources::Lock() {
-  for (;;) {
-    // Saving takes moments. Whoever holds the lock for longer does something else.
-    for (int tries = 100; tries-- && flock(descriptor_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;)
-      SleepUntil(Clock::Now() + 10ms);
-    std::error_code error;
-    std::string now = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(descriptor_), error);
-    if (!error && IsAt(now)) companion_ = now;
-    if (IsAt(companion_)) return kNoFileError;
-    if (int32_t failure = OpenAgain()) return failure;  // another process has saved: the new file is the one to lock
-  }
+  std::error_code error;
+  std::string now = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(descriptor_), error);
+  if (!error && Names(now, descriptor_)) companion_ = now;    // it may have been renamed
+  int locked = OpenLocked(companion_, kToRead, LOCK_EX, 1s);  // saving takes moments
+  if (locked < 0) return FileErrorFrom(errno);
+  close(std::exchange(descriptor_, locked));
+  return kNoFileError;
 }
 
 int32_t OpenResources::Save() {

@@ -65,6 +65,7 @@ int32_t LastError(RuntimeObject* stream, const char* message = nullptr) {
   return mechanism ? mechanism->lastError() : Instance<Stream>(stream)->savedError;
 }
 int32_t FileHandleOf(RuntimeObject* stream, int32_t type) {
+  SettleFiles();  // whoever gets it may write there, and close it
   RandomAccessMechanism* mechanism = Mechanism(stream);
   return mechanism ? mechanism->GetFileHandle(type) : -1;
 }

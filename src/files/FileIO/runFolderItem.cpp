@@ -251,7 +251,7 @@ namespace {
 RuntimeObject* GetDate(RuntimeObject* item, double (FolderItemImp::*getter)()) {
   FolderItemImp* imp = ImpOf(item);
   RuntimeObject* date = imp ? CreateInstance(DateClass()) : nullptr;
-  if (date) dateTotalSecondsSetter(date, 0, (imp->*getter)());
+  if (date) dateTotalSecondsSetter(date, 0, Get(item, getter));
   return date;
 }
 void SetDate(RuntimeObject* item, bool (FolderItemImp::*setter)(double), RuntimeObject* date) {

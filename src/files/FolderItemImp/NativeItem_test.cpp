@@ -594,6 +594,7 @@ TEST(NativeItem, KilledCopiesDontStay) {
   folder.Write("tree/large", std::string(100'000, 'x'));
   auto copyAndDie = [&](const std::string& name) {
     Ended ended = InChild([&] {
+      signal(SIGXFSZ, SIG_DFL);
       rlimit limit{50'000, 50'000};
       setrlimit(RLIMIT_FSIZE, &limit);
       At(folder / name)->CopyFileTo(*At(folder / "copy"));

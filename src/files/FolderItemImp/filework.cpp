@@ -292,6 +292,7 @@ bool HasCompanion(const std::string& path, int32_t& error) {
 
 // Both or none. The resources come first: without its file nobody misses them, but a file without them is not whole.
 int32_t RenameWithCompanion(const std::string& from, const std::string& to) {
+  if (IsHeldAlone(from)) return kFileIsBusy;
   int32_t error = kNoFileError;
   bool hasCompanion = HasCompanion(from, error);
   if (!error) error = SetAsideResources(to);
@@ -308,6 +309,7 @@ int32_t RenameWithCompanion(const std::string& from, const std::string& to) {
 
 template <class Delete>
 int32_t DeleteWithCompanion(const std::string& path, Delete deleteIt) {
+  if (IsHeldAlone(path)) return kFileIsBusy;
   int32_t error = kNoFileError;
   bool hasCompanion = HasCompanion(path, error);
   if (!error) error = deleteIt();
