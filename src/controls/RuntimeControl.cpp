@@ -24,6 +24,12 @@ ObjectDefinition* ControlClass() {
   return definition;
 }
 
+ObjectDefinition* RectControlClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "RectControl", .super = ControlClass(), .events = Events(ComponentHooks)});
+  return definition;
+}
+
 ObjectDefinition* PaneChildInterface() {
   static ObjectDefinition* const definition =
       Define({.name = "_PaneChild",

@@ -35,7 +35,26 @@ struct ControlEvents {
 };
 inline ControlEvents ControlHooks;
 
+// Of those that occupy a rectangle.
+struct ComponentEvents {
+  Event<void(int32_t, int32_t)> MouseMove{"MouseMove(X As Integer, Y As Integer)"};
+  Event<void()> MouseEnter{"MouseEnter()"};
+  Event<void()> MouseExit{"MouseExit()"};
+  Event<void(RuntimeObject*, int32_t)> DropObject{"DropObject(obj As DragItem, action As Integer)"};
+  Event<uint8_t(int32_t, int32_t, int32_t, int32_t)> MouseWheel{
+      "MouseWheel(X As Integer, Y As Integer, deltaX As Integer, deltaY As Integer) As Boolean"};
+  Event<uint8_t(RuntimeObject*, int32_t, int32_t)> ConstructContextualMenu{
+      "ConstructContextualMenu(base As MenuItem, x As Integer, y As Integer) As Boolean"};
+  Event<uint8_t(RuntimeObject*)> ContextualMenuAction{"ContextualMenuAction(hitItem As MenuItem) As Boolean"};
+  Event<uint8_t(RuntimeObject*, int32_t)> DragEnter{"DragEnter(obj As DragItem, action As Integer) As Boolean"};
+  Event<void(RuntimeObject*, int32_t)> DragExit{"DragExit(obj As DragItem, action As Integer)"};
+  Event<uint8_t(int32_t, int32_t, RuntimeObject*, int32_t)> DragOver{
+      "DragOver(x As Integer, y As Integer, obj As DragItem, action As Integer) As Boolean"};
+};
+inline ComponentEvents ComponentHooks;
+
 ObjectDefinition* ControlClass();
+ObjectDefinition* RectControlClass();
 ObjectDefinition* PaneChildInterface();  // of a member of a window that isn't a control, but wants to know it
 
 inline RuntimeControl* AsControl(RuntimeObject* object) {  // null for anything else

@@ -3,10 +3,8 @@
 #include "ui/windows.h"
 
 namespace qz {
-__attribute__((weak)) bool IsContextualClick() { return false; }
-__attribute__((weak)) void HandleMouseMoved(Point) {}
+__attribute__((weak)) bool DisplayObjectContextualMenu(RuntimeObject*, int, int) { return false; }
 __attribute__((weak)) void FireDropObject(RuntimeObject*, RuntimeObject*, RuntimeObject*) {}
-__attribute__((weak)) void HandleMouseDown(const EventRecord&) {}
 
 __attribute__((weak)) void TryInstallCMM() {}
 __attribute__((weak)) bool gUpdateMenus = false;

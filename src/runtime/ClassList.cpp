@@ -63,6 +63,7 @@ constexpr ClassFunction kClasses[] = {
     RGBSurfaceClass,
     RandomClass,
     ReadableInterface,
+    RectControlClass,
     ResourceForkClass,
     RuntimeDebugClass,
     SemaphoreClass,

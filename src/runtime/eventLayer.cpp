@@ -9,6 +9,7 @@
 #include "runtime/SimpleVector.h"
 #include "runtime/alert.h"
 #include "runtime/application.h"
+#include "ui/ClassLib/window.h"
 #include "ui/menus.h"
 #include "ui/windows.h"
 
@@ -57,23 +58,49 @@ void TranslateFunctionKey(EventRecord& key) {
   }
 }
 
+// Offers it to the focus pane, then to the front window where the pane lies in another one.
+bool OfferKey(auto handle) {
+  SubPane* focus = layer->focus;
+  Window* window = focus ? focus->GetWindow() : nullptr;
+  if (focus) {
+    Hold hold(focus);
+    if (handle(focus) || hold.IsClosing()) return true;
+  }
+  Window* front = Window::FrontNonFloating();
+  if (!front || front == window) return false;
+  Hold hold(front);
+  return handle(front);
+}
+
+// A pane hands on to its parent what it declines.
+bool OfferUpwards(auto handle) {
+  return OfferKey([&](SubPane* pane) {
+    for (; pane; pane = pane->GetParent())
+      if (pane->IsClosing() || handle(pane)) return true;
+    return false;
+  });
+}
+
+void HandleText(const std::u16string& text, int key, int modifiers) {
+  for (size_t i = 0; i < text.size(); ++i) {
+    char32_t character = text[i];
+    if (character >= 0xD800 && character < 0xDC00 && i + 1 < text.size())
+      character = 0x10000 + ((character & 0x3FF) << 10 | (text[++i] & 0x3FF));
+    OfferUpwards([&](SubPane* pane) { return pane->HandleUnicodeInput(character, key, modifiers); });
+  }
+}
+
 void HandleKeyDown(EventRecord& record) {
   TranslateFunctionKey(record);
-  auto character = static_cast<char>(record.message);
-  int key = record.message >> 8 & 0xFF;
-  auto offer = [&](bool (SubPane::*handle)(char, int, int)) {
-    auto focus = [](SubPane* pane) { return pane; };
-    for (SubPane* (*find)(SubPane*) : {+focus, WindowOfFocus, FrontWindow}) {  // each anew: a pane may close the next
-      SubPane* pane = find(layer->focus);
-      if (pane && (pane->*handle)(character, key, record.modifiers)) return true;
-    }
-    return false;
-  };
-  if (record.modifiers & kCommandKey) {
-    if (offer(&SubPane::HandleCmdKeyPress)) return;
+  const auto character = static_cast<char>(record.message);
+  const int key = record.message >> 8 & 0xFF, modifiers = record.modifiers;
+  if (modifiers & kCommandKey) {
+    if (OfferKey([&](SubPane* pane) { return pane->HandleCmdKeyPress(character, key, modifiers); })) return;
     if (HandleMenuKey(record)) return;
+  } else if (!record.text.empty()) {
+    return HandleText(record.text, key, modifiers);
   }
-  offer(&SubPane::HandleKeyPress);
+  OfferUpwards([&](SubPane* pane) { return pane->HandleKeyPress(character, key, modifiers); });
 }
 
 void HandleRecord(EventRecord& record) {
@@ -159,6 +186,7 @@ void SetFocusPane(SubPane* pane) {
   if (SubPane* before = std::exchange(layer->focus, nullptr)) before->LostFocus();
   if (layer->focus || !next || generation != layer->focusGeneration) return;
   layer->focus = next;
+  if (Window* window = next->GetWindow()) window->NoteFocus(next);
   next->GainedFocus();
 }
 

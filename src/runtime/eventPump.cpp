@@ -19,7 +19,7 @@ constexpr Clock::Span kOften = 1000ms / 12;
 
 bool NeedsAttentionOften() {
   return HasSerialControls() || AnyPendingEvents() || IsSpeechPending() || HasBackgroundTask() || HasPollable() ||
-         HasLoadedMovies() || GetFocusPane();
+         HasLoadedMovies();
 }
 
 bool IsQueued(const EventRecord& event) {  // the others are for the filters alone
@@ -35,6 +35,7 @@ Clock::Span ComputeWakeTime() {
   Clock::Span time = std::min(NextTimerTime(), NextThreadWakeUp());
   if (time != kForever) ++time;
   if (AnyCaptureMouse()) time = std::min(time, now + 1ms);
+  if (SubPane* focus = GetFocusPane()) time = std::min(time, focus->NextIdle());
   if (NeedsAttentionOften()) time = std::min(time, now + kOften);
   return time;
 }

@@ -105,7 +105,9 @@ void mainloop() {
 
 bool ModalEvents(bool mayWait) {
   if (CurrentThreadHandlesEvents()) {
+    const bool isContextual = ExchangeContextualClick(false);  // the handler that waits here isn't what is asked about
     RunEventLoopPass(mayWait);
+    ExchangeContextualClick(isContextual);
     if (shuttingDown) EndRunningCode();
   } else {
     ThreadSleepCurrent(mayWait ? 10 : 0);  // the main thread does the work, and waits for events meanwhile

@@ -147,14 +147,6 @@ void SubPane::SetRunControl(RuntimeControl* control) {
   control_ = control;
 }
 
-template <class Act>
-void SubPane::ForEachChild(Act act) {
-  const std::vector<SubPane*> children = children_;
-  Hold hold(children);
-  for (SubPane* child : children)
-    if (!child->closing_) act(child);
-}
-
 // ---- Showing and enabling ----
 
 void SubPane::ShowPane(bool show) {
@@ -373,13 +365,6 @@ void SubPane::ScrollRect(const Rect& rect, int dh, int dv) {
   const Region uncovered = qz::ScrollRect(rect, ToCoordinate(dh), ToCoordinate(dv));
   SetClip(clip);
   InvalWindowRgn(window->Ref(), uncovered);
-}
-
-// ---- The keyboard ----
-
-bool SubPane::HandleCmdKeyPress(char character, int key, int modifiers) {
-  SubPane* parent = GetParent();
-  return parent && parent->HandleCmdKeyPress(character, key, modifiers);
 }
 
 void InvalidateFocus() { SetFocusPane(nullptr); }

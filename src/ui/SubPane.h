@@ -102,19 +102,38 @@ class SubPane : public Pane {
   virtual Rect UpdateBounds() const { return Bounds(); }        // where it draws, as with a ring around it
   Rect GetVisibleUpdateBounds() const;                          // what of that its containers let through
 
-  // ---- The keyboard. Each is also asked for its parent when a pane declines a command ----
+  // ---- The mouse, in the window's content. Answers: true, handled ----
+
+  bool IsHit(int x, int y);  // shown, and not cut off there
+  bool HandleClick(int x, int y, int modifiers) override;
+  virtual bool MouseDownFallsThrough() const { return true; }  // to the pane below, when this one declines a click
+  bool HandleCMMClick(int x, int y, int modifiers) override;
+  void HandleMouseMove(int x, int y) override;
+  virtual bool HandleMouseWheel(int x, int y, int dx, int dy);  // lines; above 0: to the right, downwards
+
+  // ---- The keyboard ----
 
   virtual bool AcceptFocus() const { return false; }
+  void SetFocus();  // where it accepts it, and its window is active
   virtual void GainedFocus() {}
   virtual void LostFocus() {}
+  virtual void TabbedInto() {}  // the Tab key will give it the focus
   virtual void FocusIdle() {}
-  virtual bool HandleKeyPress(char /*character*/, int /*key*/, int /*modifiers*/) { return false; }  // true: handled
-  virtual bool HandleCmdKeyPress(char character, int key, int modifiers);
+  virtual Clock::Span NextIdle() const { return Clock::Span::max(); }  // when that is due, while it has the focus
+
+  // What a pane declines goes to its parent, and at last to the window. True: handled.
+  virtual bool HandleUnicodeInput(char32_t character, int key, int modifiers);  // all that is typed
+  virtual bool HandleKeyPress(char /*character*/, int /*key*/, int /*modifiers*/) { return false; }
+  virtual bool HandleCmdKeyPress(char character, int key, int modifiers);  // with the Command key
+
+  virtual SubPane* GetDefaultPane();  // inside it, what Return presses; null: nothing
+  virtual SubPane* GetCancelPane();   // and Escape
+  virtual void TriggerPane() {}       // as if it had been clicked
 
   virtual void ResetRadio() {}  // a radio button turns itself off
   void AcceptDrop(const string& type) { acceptedDrops_.push_back(type); }
   void AcceptFileDrop(const string& type) { acceptedFiles_.push_back(type); }
-  void SetHelpTag(const string& text) { helpTag_ = text; }
+  void SetHelpTag(const string& text);
   const string& HelpTag() const { return helpTag_; }
   void setMouseCursor(const MouseCursor& cursor);  // null: that of what it lies in
   virtual bool ChangeCursor(int x, int y);         // shows that of the innermost pane there; false: none has one
@@ -131,10 +150,13 @@ class SubPane : public Pane {
 
  private:
   friend class Hold;
+  friend class Window;
 
   // Calls act(child) for each that isn't closing. It may close any of them, and this pane.
   template <class Act>
   void ForEachChild(Act act);
+  void FollowMouse(bool isIn, int x, int y);
+  SubPane* FindInside(SubPane* (SubPane::*find)());
   void GiveBack();
   void CloseChildren();
   void Detach();               // from its parent and its window
@@ -152,6 +174,8 @@ class SubPane : public Pane {
   int32_t tabPanelIndex_;
   int32_t holds_ = 1;  // the first one goes with Close
   bool visible_ = true, tabVisible_ = true, enabled_ = true, active_ = true;
+  bool mouseInside_ = false;
+  bool isListed_ = false;  // among the window's panes, which it tells of the mouse itself
   bool closing_ = false, closed_ = false, notifyDeactivate_ = true;
 };
 
@@ -173,6 +197,14 @@ class Hold {
  private:
   std::vector<SubPane*> held_;
 };
+
+template <class Act>
+void SubPane::ForEachChild(Act act) {
+  const std::vector<SubPane*> children = children_;
+  Hold hold(children);
+  for (SubPane* child : children)
+    if (!child->closing_) act(child);
+}
 
 void InvalidateFocus();  // no pane has the keyboard any more
 

@@ -13,6 +13,8 @@ using MenuHandler = uint8_t (*)(RuntimeObject* owner, int32_t index);  // index:
 using MenuHandlers = StringMap<MenuHandler>;
 
 void TryInstallCMM();  // prepares contextual menus
+// Asks the window or control for its menu, and lets the user choose; false: it has none.
+bool DisplayObjectContextualMenu(RuntimeObject* object, int x, int y);
 
 extern bool gUpdateMenus;  // their items may have to be enabled anew: in the next pass of the main loop
 void EnableMenus();        // for the front window

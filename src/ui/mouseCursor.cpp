@@ -138,41 +138,25 @@ void SubPane::setMouseCursor(const MouseCursor& cursor) {
 bool SubPane::ChangeCursor(int x, int y) {
   for (auto each = children_.rbegin(); each != children_.rend(); ++each) {
     SubPane* child = *each;
-    Rect hit = child->Bounds();
-    if (child->mDelegate) child->mDelegate->PaneClipToBounds(child, &hit);
-    if (child->IsShown() && PtInRect({ToCoordinate(y), ToCoordinate(x)}, hit) && child->ChangeCursor(x, y)) return true;
+    if (child->IsHit(x, y) && child->ChangeCursor(x, y)) return true;
   }
   EstablishCursor(cursor_);
   return cursor_ != nullptr;
 }
 
-namespace {
-// Null: the mouse is in the content of none that answers it.
-Window* FindWindowUnder(Point mouse) {
-  Window* found = nullptr;
-  IterateWindows([&](Window& window) {
-    const bool isUnder = IsWindowVisible(window.Ref()) && PtInRect(mouse, GetWindowBounds(window.Ref()));
-    if (isUnder) found = &window;
-    return !isUnder;
-  });
-  Window* front = Window::FrontNonFloating();
-  const bool answers = found && (front && front->IsModal() ? found == front : found->IsActive());
-  return answers ? found : nullptr;
-}
-
-bool ChangeCursorUnder(Point mouse) {
+static bool ChangeCursorUnderMouse() {
   SubPane* asked = GetCaptureMouse();
   if (!asked) {
     if (const MouseCursor everywhere = CursorOf(ApplicationMouseCursor())) return EstablishCursor(everywhere), true;
-    asked = FindWindowUnder(mouse);
+    Window* window = Window::UnderMouse();
+    if (!window || !window->IsActive()) return false;
+    asked = window;
   }
-  if (!asked) return false;
-  const Point place = asked->ToLocal(mouse);
+  const Point place = asked->ToLocal(GetGlobalMouse());
   return asked->ChangeCursor(place.h, place.v);
 }
-}  // namespace
 
 void UpdateMouseCursor() {
-  if (IsFrontProcess() && !ChangeCursorUnder(GetGlobalMouse())) SetCursorArrow();
+  if (IsFrontProcess() && !ChangeCursorUnderMouse()) SetCursorArrow();
 }
 }  // namespace qz

@@ -17,7 +17,8 @@ void CloseWindow(RuntimeObject* window);                                // unles
 RuntimeObject* FindControl(RuntimeObject* window, const string& name);  // borrowed; null: there is none
 int32_t CountWindows();                                                 // that aren't closing
 RuntimeObject* WindowAt(int32_t index);                                 // borrowed; null: there is none
-bool IsContextualClick();
+bool IsContextualClick();  // the click that is being handled asks for a contextual menu
+bool ExchangeContextualClick(bool isOne);
 
 // For the main loop.
 void WindowsAboutToYield();         // what panes and windows have put off
@@ -32,8 +33,6 @@ void FireDropObject(RuntimeObject* window, RuntimeObject* control,
 // For the event queue.
 void HandleWindowEvent(const SystemEvent& event);  // before the application's handlers
 void HandleMouseDown(const EventRecord& event);
-SubPane* WindowOfFocus(SubPane* focus);  // a floating one, which takes the keys that its panes decline
-SubPane* FrontWindow(SubPane* focus);    // unless that is the focus itself
 
 // For Quit.
 bool BringSheetForward();               // there is one: the application can't quit now

@@ -83,6 +83,7 @@ struct Input {
   uint32_t held = 0;             // the modifier keys
   uint32_t key = 0;              // an X keysym, without Shift: 'a', '1', 0xFF0D for Return
   bool repeated = false;         // the key is being held down
+  bool activates = false;        // kDown: it has brought its frame to the front
   std::string text{};            // what the key types, in UTF-8; Control, Alt and Super don't change it
   Clock::Span time{};            // 0 to Post: now
   std::function<void()> call{};  // kCall: Next runs it, also inside the loops of a menu or a drag
@@ -96,7 +97,8 @@ enum class FrameKind : uint8_t {
   kFloating,        // over the application's documents
   kGlobalFloating,  // over everything
   kPlain,           // without a title bar
-  kPopup            // a menu or a tag: no title bar, never active; while one is shown it gets clicks outside our frames
+  kPopup,           // a menu: no title bar, never active; while one is shown it gets clicks outside our frames
+  kTag              // likewise, but the mouse looks through it
 };
 
 inline bool HasTitleBar(FrameKind kind) {

@@ -140,7 +140,7 @@ void X11Display::Handle(XEvent& event) {
         return;
       keyboard_.SetFocus(event.xany.window, event.type == FocusIn);
       if (event.type == FocusIn)
-        SetActive(frame, queue_.end());
+        SetActive(frame, queue_.end()), activeSince_ = Clock::Now();
       else if (active_ == frame)
         SetActive(nullptr, queue_.end());
       return;
@@ -190,7 +190,10 @@ void X11Display::HandleButton(const XButtonEvent& event, X11Frame* frame) {
   if (isDown && active_ != frame && frame->CanBeActive() && !HasWindowManager()) {
     frame->Activate();
     SetActive(frame, queue_.end());  // before the click, as a window manager does it
+    input.activates = true;
   }
+  // A window manager takes the click first, and hands it on once the window is active.
+  if (isDown && frame == active_ && input.time < activeSince_) input.activates = true;
   queue_.push_back(std::move(input));
 }
 

@@ -82,6 +82,7 @@ class X11Display : public Display {
   const X11Frame* entered_ = nullptr;  // by the mouse
   std::vector<Input> presses_;         // of the buttons that are down; their frame hears of the release
   Time lastTime_ = CurrentTime;        // of what the user did
+  Clock::Span activeSince_{};          // the active frame
   std::optional<Clock::Span> epoch_;   // of the server's time
 
   // What the desktop has told, until it tells of a change.

@@ -137,7 +137,7 @@ MemoryFrame::~MemoryFrame() {
 bool MemoryFrame::CanBeActive() const { return IsVisible() && spec_.kind != FrameKind::kDrawer && Layer() == 0; }
 
 int MemoryFrame::Layer() const {
-  if (spec_.kind == FrameKind::kPopup) return 3;
+  if (spec_.kind >= FrameKind::kPopup) return 3;
   if (spec_.kind == FrameKind::kGlobalFloating) return 2;
   return spec_.kind == FrameKind::kFloating;
 }
@@ -154,7 +154,7 @@ theme::TitleBar MemoryFrame::TitleBar() const {
 
 Edges MemoryFrame::Border() const {
   if (HasTitleBar()) return TitleBar().Widths();
-  return spec_.kind == FrameKind::kPopup ? Edges{} : Edges{1, 1, 1, 1};
+  return spec_.kind >= FrameKind::kPopup ? Edges{} : Edges{1, 1, 1, 1};
 }
 
 Box MemoryFrame::OuterBounds() const {
@@ -232,7 +232,7 @@ MemoryFrame* MemoryDisplay::FrontPopup() const {
 
 MemoryFrame* MemoryDisplay::FrameAt(int x, int y, bool withTitleBars) const {
   for (MemoryFrame* each : frames_)
-    if (each->IsVisible() && (withTitleBars ? each->OuterBounds() : each->Bounds()).Contains(x, y)) return each;
+    if (each->IsVisible() && each->Spec().kind != FrameKind::kTag && (withTitleBars ? each->OuterBounds() : each->Bounds()).Contains(x, y)) return each;
   return nullptr;
 }
 
@@ -278,6 +278,7 @@ bool MemoryDisplay::DeliverMouse(Input& input) {
               input.x - under->Bounds().x, input.y - under->Bounds().y};
   if (!under->CanBeActive() || active_ == under) return isInside;
   Place(under, true);
+  input.activates = true;
   if (isInside) queue_.push_front(input);  // comes again, after the news of the activation
   SetActive(under, queue_.begin());
   return false;

@@ -15,8 +15,8 @@ std::deque<EventRef>& Queue() {
   return queue;
 }
 
-constexpr OSType kMouse = "mous"_type, kKeyboard = "keyb"_type, kWindow = "wind"_type, kApplication = "appl"_type,
-                 kAppleEvent = "eppc"_type;
+constexpr OSType kMouse = "mous"_type, kText = "text"_type, kKeyboard = "keyb"_type, kWindow = "wind"_type,
+                 kApplication = "appl"_type, kAppleEvent = "eppc"_type;
 constexpr char kEscape = 27;
 
 uint16_t ClassicKind(const SystemEvent& event) {
@@ -25,12 +25,11 @@ uint16_t ClassicKind(const SystemEvent& event) {
     uint32_t kind;
     uint16_t what;
   };
-  static constexpr Classic kClassic[] = {{kMouse, 1, kMouseDown},          {kMouse, 2, kMouseUp},
-                                         {kKeyboard, 1, kKeyDown},         {kKeyboard, 2, kAutoKey},
-                                         {kKeyboard, 3, kKeyUp},           {kWindow, 1, kUpdateEvent},
-                                         {kWindow, 5, kActivateEvent},     {kWindow, 6, kActivateEvent},
-                                         {kApplication, 1, kSystemEvent},  {kApplication, 2, kSystemEvent},
-                                         {kAppleEvent, 1, kHighLevelEvent}};
+  static constexpr Classic kClassic[] = {
+      {kMouse, 1, kMouseDown},         {kMouse, 2, kMouseUp},           {kKeyboard, 1, kKeyDown},
+      {kKeyboard, 2, kAutoKey},        {kKeyboard, 3, kKeyUp},          {kText, 2, kKeyDown},
+      {kWindow, 1, kUpdateEvent},      {kWindow, 5, kActivateEvent},    {kWindow, 6, kActivateEvent},
+      {kApplication, 1, kSystemEvent}, {kApplication, 2, kSystemEvent}, {kAppleEvent, 1, kHighLevelEvent}};
   for (const Classic& each : kClassic)
     if (each.eventClass == event.eventClass && each.kind == event.kind) return each.what;
   return kNullEvent;
@@ -202,9 +201,11 @@ std::optional<EventRecord> ConvertEventRefToEventRecord(const SystemEvent& event
   if (event.Get<uint16_t>("mbtn"_type) == 2) record.modifiers |= kControlKey;  // the way to a menu with one button
   auto character = static_cast<unsigned char>(event.Get<char>("kchr"_type).value_or(0));
   record.message = (event.Get<uint32_t>("kcod"_type).value_or(0) & 0xFF) << 8 | character;
-  if (record.what == kActivateEvent && event.kind == 5) record.modifiers |= kActiveFlag;
+  if ((record.what == kActivateEvent && event.kind == 5) || event.Get<bool>("acti"_type).value_or(false))
+    record.modifiers |= kActiveFlag;
   if (record.what == kSystemEvent) record.message = 0x1000000 | (event.kind == 1);
   record.frame = event.Get<WeakPointer<Frame>>("fram"_type).value_or(nullptr);
+  record.text = event.Get<std::u16string>(event.eventClass == kText ? "tstx"_type : "kuni"_type).value_or(u"");
   return record;
 }
 }  // namespace qz

@@ -9,7 +9,7 @@
 // What the user does arrives as these events. Further ones are what the managers send each other.
 //
 //   class, kinds                               parameters
-//   "mous" 1 down, 2 up, 5 moved, 6 dragged    mloc kmod fram; of a button: mbtn ccnt
+//   "mous" 1 down, 2 up, 5 moved, 6 dragged    mloc kmod fram; of a button: mbtn ccnt acti
 //   "mous" 10 wheel                            mloc kmod fram mwax mwdl
 //   "keyb" 1 down, 2 repeated, 3 up            kcod kchr kuni kmod fram
 //   "keyb" 4 modifier keys                     kmod
@@ -22,6 +22,7 @@
 //   fram  Frame*       of a window: platform/display/Display.h. Null: none, or it has died
 //   mloc  Point        on the screen
 //   mbtn  uint16_t     1 the main button, 2 the right one, 3 the middle one
+//   acti  bool         the click has brought its window to the front
 //   ccnt  uint32_t     2: a double click
 //   mwax  uint16_t     0 horizontal, 1 vertical
 //   mwdl  int32_t      lines; above 0: to the left, upwards
@@ -57,6 +58,7 @@ struct EventRecord {
   Point where{};
   uint16_t modifiers = 0;
   WeakPointer<Frame> frame{};  // the event's window; null: none, or it has died
+  std::u16string text{};       // what a key types
 };
 enum : uint16_t {
   kNullEvent = 0,
@@ -76,7 +78,7 @@ enum : uint16_t {  // modifiers
   kAlphaLock = 0x400,
   kOptionKey = 0x800,
   kControlKey = 0x1000,
-  kActiveFlag = 1  // of kActivateEvent: it is active now
+  kActiveFlag = 1  // of kActivateEvent: it is active now; of kMouseDown: the click has made it so
 };
 enum BoundsChange : uint32_t {
   kBoundsChangeUserDrag = 1,

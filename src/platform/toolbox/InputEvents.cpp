@@ -85,13 +85,6 @@ Key FindKey(uint32_t keysym) {
 
 bool IsModifierKey(uint32_t keysym) { return (keysym >= 0xFFE1 && keysym <= 0xFFEE) || keysym == 0xFE03; }
 
-std::u16string ToUTF16(std::string_view text) {
-  std::u16string units(text.size(), 0);  // never more than that
-  auto size = ConvertText(text, kUTF8, kHostUTF16, reinterpret_cast<char*>(units.data()), units.size() * 2);
-  units.resize(*size / 2);
-  return units;
-}
-
 // In Mac Roman; 0 for what it lacks. A command is the Latin letter on the key, whatever script that types.
 char ToCharacter(const Input& input, const Key& key) {
   if (key.character) return key.character;
@@ -151,6 +144,7 @@ void AddMouse(const Input& input, Events& events) {
   if (input.kind == Input::kDown || input.kind == Input::kUp) {
     SystemEvent& event = add(input.kind == Input::kDown ? 1 : 2);
     event.Set("mbtn"_type, static_cast<uint16_t>(input.button));
+    event.Set("acti"_type, input.activates);
     event.Set("ccnt"_type, input.kind == Input::kDown ? CountClick(input) : lastClick.count);
   } else if (input.kind == Input::kMove) {
     add(OpenedDisplay()->Mouse().buttons ? 6 : 5);

@@ -18,7 +18,7 @@ TEST(UppercaseText, KeepsToTheScriptOfTheText) {
       {kWindowsLatin1, "caf\xE9", "CAF\xC9"},
       {kCyrillic, "\xEF\xF0\xDF", "\x8F\x90\x9F"},
       {kJapanese, "a\x82\x81\x83\x61", "A\x82\x60\x83\x61"},  // the last one's second byte is no "a"
-      {kGeorgian, "a\xE9", "A\xE9"},                            // nobody knows its characters
+      {kGeorgian, "a\xE9", "A\xE9"},                          // nobody knows its characters
   };
   for (auto& c : cases) {
     std::string text = c.lower;

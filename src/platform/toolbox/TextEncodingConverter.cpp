@@ -537,6 +537,13 @@ std::optional<size_t> ConvertText(std::string_view text, uint32_t from, uint32_t
   return length;
 }
 
+std::u16string ToUTF16(std::string_view utf8) {
+  std::u16string units(utf8.size(), 0);  // never more than that
+  auto size = ConvertText(utf8, 0x08000100, kHostUTF16, reinterpret_cast<char*>(units.data()), units.size() * 2);
+  units.resize(*size / 2);
+  return units;
+}
+
 size_t LongestConversion(size_t length, uint32_t from, uint32_t to) {
   Codec* source = CodecOf(from);
   Codec* target = CodecOf(to);

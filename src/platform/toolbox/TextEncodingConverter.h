@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 
 namespace qz {
@@ -24,6 +25,8 @@ bool ContainsASCII(uint32_t encoding);
 // U+FFFD, and what the other encoding lacks becomes the loss byte.
 std::optional<size_t> ConvertText(std::string_view text, uint32_t from, uint32_t to, char* buffer, size_t room,
                                   char lossByte = '?');
+
+std::u16string ToUTF16(std::string_view utf8);
 
 // An upper bound for the result of ConvertText; 0 when there is no such conversion.
 size_t LongestConversion(size_t length, uint32_t from, uint32_t to);

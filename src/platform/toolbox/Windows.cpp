@@ -23,6 +23,8 @@ std::vector<WindowRef>& Windows() {
   return windows;
 }
 
+WindowRef underMouse;
+
 constexpr FrameKind kFrames[] = {FrameKind::kDocument,       FrameKind::kDialog, FrameKind::kPlain,
                                  FrameKind::kSheet,          FrameKind::kDrawer, FrameKind::kFloating,
                                  FrameKind::kGlobalFloating, FrameKind::kPopup};
@@ -85,17 +87,23 @@ void DisposeWindow(WindowRef window) {
   for (WindowRef each : Windows())
     if (each->parent == window) SetWindowParent(each, nullptr);
   std::erase(Windows(), window);
+  if (underMouse == window) underMouse = nullptr;
   delete window;
 }
 
 void* GetWindowOwner(WindowRef window) { return window->spec.owner; }
 int32_t GetWindowNumber(WindowRef window) { return window->number.Number(); }
 
-WindowRef FollowEvent(const SystemEvent& event) {
-  Frame* frame = event.Get<Frame*>("fram"_type).value_or(nullptr);
+WindowRef WindowWith(const Frame* frame) {
   auto found = std::ranges::find_if(Windows(), [&](WindowRef each) { return each->frame.get() == frame; });
-  if (!frame || found == Windows().end()) return nullptr;
-  WindowRef window = *found;
+  return found == Windows().end() ? nullptr : *found;
+}
+WindowRef WindowUnderMouse() { return underMouse; }
+
+WindowRef FollowEvent(const SystemEvent& event) {
+  WindowRef window = WindowWith(event.Get<Frame*>("fram"_type).value_or(nullptr));
+  if (event.eventClass == "mous"_type) underMouse = window;
+  if (!window) return nullptr;
   if (event.eventClass != "wind"_type) return window;
   switch (event.kind) {
     case 5:

@@ -49,6 +49,8 @@ int32_t GetWindowNumber(WindowRef window);  // stands for it where the language 
 
 // The window that the event belongs to; null: none. The list below follows what the event tells.
 WindowRef FollowEvent(const SystemEvent& event);
+WindowRef WindowWith(const Frame* frame);  // null: none
+WindowRef WindowUnderMouse();              // or under its title bar; null: none of ours
 
 // ---- Order ----
 

@@ -100,7 +100,7 @@ void RuntimeViewWindow::Build() {
   if (view->hasBackColor) SetBackgroundColour(view->backColor);
   setMouseCursor(CursorOf(view->mouseCursor));
   SetHelpTag(string(view->balloonHelp));
-  ApplyLimits();
+  SetWindowSizeLimits(Ref(), Limits());
 
   if (!view->hasControls) WindowHooks.CreateControls.Fire(object);
   view->hasControls = 1;
@@ -228,13 +228,12 @@ void RuntimeViewWindow::Deactivate() {
   if (!IsClosing()) Window::Deactivate();
 }
 
-void RuntimeViewWindow::ApplyLimits() {
-  const RuntimeView* view = qz::View(View());
+SizeLimits RuntimeViewWindow::Limits() const {
   SizeLimits limits;
   int* const wished[] = {&limits.minWidth, &limits.minHeight, &limits.maxWidth, &limits.maxHeight};
-  for (size_t i = 0; i < 4; ++i)
-    if (view->limits[i]) *wished[i] = view->limits[i];
-  SetWindowSizeLimits(Ref(), limits);
+  for (size_t i = 0; i < 4 && View(); ++i)
+    if (qz::View(View())->limits[i]) *wished[i] = qz::View(View())->limits[i];
+  return limits;
 }
 
 void RuntimeViewWindow::DrawBackdrop(Graphics& graphics) {

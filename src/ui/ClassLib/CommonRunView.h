@@ -91,10 +91,26 @@ class RuntimeViewWindow : public Window {
   void Activate() override;
   void Deactivate() override;
   void Redraw(Graphics& graphics) override { DrawBackdrop(graphics); }
+
+  // RunViewEvents.cpp
+  bool HandleClick(int x, int y, int modifiers) override;
+  bool HandleCMMClick(int x, int y, int modifiers) override;
+  void HandleMouseDrag(int x, int y) override;
+  void HandleMouseUp(int x, int y) override;
+  void HandleMouseMove(int x, int y) override;
+  bool HandleMouseWheel(int x, int y, int dx, int dy) override;
+  void MouseEnter() override;
+  void MouseLeave() override;
+  bool HandleKeyPress(char character, int key, int modifiers) override;
+  bool HandleUnicodeInput(char32_t character, int key, int modifiers) override;
+
   void DrawBackdrop(Graphics& graphics);  // the picture, and what the application paints
-  void ApplyLimits();                     // to what the user may do
+  SizeLimits Limits() const override;
 
  private:
+  void PaneMouseChanged(SubPane& pane, MouseChange change, int x, int y) override;
+  bool OfferWheel(SubPane& pane, int x, int y, int dx, int dy) override;
+
   Object view_;
 };
 

@@ -312,12 +312,19 @@ QZ_EXPORT void RuntimeShowModalWithinWindow(RuntimeObject* window, RuntimeObject
     }
 }
 
-QZ_EXPORT void WindowMaximize(RuntimeObject*) {}
+QZ_EXPORT void WindowMaximize(RuntimeObject* window) {
+  if (Window* shown = WindowOf(window); shown && !shown->IsZoomed()) shown->ZoomWindow();
+}
 QZ_EXPORT void WindowMinimize(RuntimeObject* window) {
   if (Window* shown = WindowOf(window)) CollapseWindow(shown->Ref(), true);
 }
 QZ_EXPORT void WindowRestore(RuntimeObject* window) {
-  if (Window* shown = WindowOf(window)) CollapseWindow(shown->Ref(), false);
+  Window* shown = WindowOf(window);
+  if (!shown) return;
+  if (IsWindowCollapsed(shown->Ref()))
+    CollapseWindow(shown->Ref(), false);
+  else if (shown->IsZoomed())
+    shown->ZoomWindow();
 }
 
 // ---- Place ----
@@ -387,7 +394,7 @@ QZ_EXPORT int32_t windowMinMaxWidthHeightGetter(RuntimeObject* window, intptr_t 
 QZ_EXPORT void windowMinMaxWidthHeightSetter(RuntimeObject* window, intptr_t parameter, int32_t value) {
   if (IsMissing(window, "window")) return;
   View(window)->limits[parameter & 3] = ToCoordinate(value);
-  if (RuntimeViewWindow* shown = View(window)->window) shown->ApplyLimits();
+  if (RuntimeViewWindow* shown = View(window)->window) SetWindowSizeLimits(shown->Ref(), shown->Limits());
 }
 
 // ---- Kind and look ----

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "platform/display/Display.h"
+#include "qzruntime/runtime/backgroundTask.h"
 #include "qzruntime/runtime/services.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/eventLayer.h"
@@ -19,16 +20,30 @@ namespace qz {
 namespace {
 std::string log;
 std::map<std::string, std::function<void(RuntimeObject*)>> handlers;  // by event
+uint8_t answers;                                                      // of the mouse's events
 
 void Told(RuntimeObject* self, const char* event) {
   log += (log.empty() ? "" : " ") + std::string(event);
   const auto handler = handlers[event];  // it may replace itself
   if (handler) handler(self);
 }
-#define QZ_TELL(event)                                                                        \
-  {                                                                                           \
-    event, reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Told(self, event); }) \
-  }
+template <size_t size>
+struct Name {
+  consteval Name(const char (&name)[size]) { std::copy_n(name, size, text); }
+  char text[size];
+};
+using Handler = std::pair<const std::string, RuntimeFunction>;
+template <Name event, Name told = event>
+Handler Tells() {
+  return {event.text, reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Told(self, told.text); })};
+}
+template <Name event, Name told = event>
+Handler TellsPlace() {
+  return {event.text, reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, int32_t x, int32_t y) -> uint8_t {
+            Told(self, (told.text + (" " + std::to_string(x)) + "," + std::to_string(y)).c_str());
+            return answers;
+          })};
+}
 
 // "Class name Inherits super", with handlers of these events.
 RuntimeClass* Subclass(const char* name, ObjectDefinition* super, std::map<std::string, RuntimeFunction> events) {
@@ -45,15 +60,26 @@ RuntimeClass* Subclass(const char* name, ObjectDefinition* super, std::map<std::
 RuntimeClass* LetterClass() {
   static RuntimeClass* const letters =
       Subclass("Letter", WindowBaseClass(),
-               {QZ_TELL("Layout"),
-                QZ_TELL("CreateControls"),
-                QZ_TELL("SetupBindings"),
-                QZ_TELL("Open"),
-                QZ_TELL("Close"),
-                QZ_TELL("Moved"),
-                QZ_TELL("Resized"),
-                QZ_TELL("Activate"),
-                QZ_TELL("Deactivate"),
+               {Tells<"Layout">(),
+                Tells<"CreateControls">(),
+                Tells<"SetupBindings">(),
+                Tells<"Open">(),
+                Tells<"Close">(),
+                Tells<"Moved">(),
+                Tells<"Resized">(),
+                Tells<"Activate">(),
+                Tells<"Deactivate">(),
+                Tells<"Maximize">(),
+                Tells<"Restore">(),
+                Tells<"MouseEnter">(),
+                Tells<"MouseExit">(),
+                TellsPlace<"MouseDown">(),
+                TellsPlace<"MouseDrag">(),
+                TellsPlace<"MouseUp">(),
+                {"KeyDown", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, stringStorage* key) -> uint8_t {
+                   Told(self, ("KeyDown " + std::string(Bytes(key))).c_str());
+                   return answers;
+                 })},
                 {"CancelClose", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, uint8_t) -> uint8_t {
                    Told(self, "CancelClose");
                    return log.ends_with("refuse");
@@ -63,13 +89,16 @@ RuntimeClass* LetterClass() {
 
 RuntimeClass* StampClass() {
   static RuntimeClass* const stamps =
-      Subclass("Stamp", ControlClass(),
+      Subclass("Stamp", RectControlClass(),
                {{"CreatePane", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
                    auto* control = Instance<RuntimeControl>(self);
                    control->pane = new SubPane(control->parentPane, control->tabPanelIndex, control->bounds);
                  })},
-                {"Open", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Told(self, "StampOpen"); })},
-                {"Close", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Told(self, "StampClose"); })}});
+                Tells<"Open", "StampOpen">(),
+                Tells<"Close", "StampClose">(),
+                Tells<"MouseEnter", "StampEnter">(),
+                Tells<"MouseExit", "StampExit">(),
+                TellsPlace<"MouseMove", "StampMove">()});
   return stamps;
 }
 
@@ -104,11 +133,7 @@ class Windows : public testing::Test {
     return window;
   }
   void Yield() {
-    for (int pass = 0; pass < 8; ++pass) {  // one event each
-      WindowsAboutToYield();
-      EventPump(false);
-    }
-    RefreshWindows();
+    for (int pass = 0; pass < 12; ++pass) RuntimeDoEvents(nullptr, 0);  // one event each
   }
   std::string Log() { return std::exchange(log, {}); }
 };
@@ -182,6 +207,84 @@ TEST_F(Windows, ChangeOnceWhateverOneHandlerDoes) {
   RuntimeHideWindow(window);
   Yield();
   EXPECT_EQ(Log().find("Activate"), std::string::npos);
+  RuntimeCloseWindow(window);
+  RuntimeUnlockObject(window);
+}
+
+TEST_F(Windows, AnswerTheMouse) {
+  handlers["CreateControls"] = [](RuntimeObject* self) { AddStamp(self); };  // at 10, 10, ten points wide and high
+  RuntimeObject* window = Open();
+  Yield();
+  Log();
+  const int left = windowPosGetter(window, 0), top = windowPosGetter(window, 1);
+  auto post = [&](Input::Kind kind, int x, int y) {
+    OpenedDisplay()->Post({.kind = kind, .x = left + x, .y = top + y});
+    Yield();
+    return Log();
+  };
+  EXPECT_EQ(post(Input::kMove, 5, 5), "MouseEnter");
+  EXPECT_EQ(post(Input::kMove, 12, 13), "StampEnter StampMove 2,3");
+  EXPECT_EQ(post(Input::kMove, 30, 13), "StampExit");
+  EXPECT_EQ(post(Input::kDown, 30, 13), "MouseDown 30,13");
+  EXPECT_EQ(post(Input::kUp, 30, 13), "");
+  answers = 1;
+  EXPECT_EQ(post(Input::kDown, 30, 13).substr(0, 32), "MouseDown 30,13 MouseDrag 30,13 ");
+  post(Input::kMove, -50, 7);
+  EXPECT_TRUE(post(Input::kUp, -50, 7).ends_with("MouseUp -50,7"));
+
+  // Behind another window a click only brings it forward; behind a modal one, not even that.
+  RuntimeObject* other = Open();
+  WindowMove(other, left + 100, top + 100, 100, 100);
+  Yield();
+  Log();
+  EXPECT_EQ(post(Input::kDown, 5, 5), "Deactivate Activate");
+  post(Input::kUp, 5, 5);
+  EXPECT_TRUE(post(Input::kDown, 5, 5).starts_with("MouseDown"));
+  post(Input::kUp, 5, 5);
+  RuntimeCloseWindow(other);
+  windowFrameSetter(other, 0, 2);
+  RuntimeShowAsWindow(other);
+  Yield();
+  Log();
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(post(Input::kDown, 5, 5).find("MouseDown"), std::string::npos);
+    post(Input::kUp, 5, 5);
+  }
+  answers = 0;
+  for (RuntimeObject* each : {window, other}) RuntimeCloseWindow(each), RuntimeUnlockObject(each);
+}
+
+struct Field : SubPane {
+  using SubPane::SubPane;
+  bool AcceptFocus() const override { return true; }
+  bool HandleKeyPress(char character, int, int) override { return character != 9 && (log += character, true); }
+};
+
+TEST_F(Windows, GiveKeysToTheirPanesFirst) {
+  RuntimeObject* window = Open();
+  Yield();
+  auto* shown = View(window)->window;
+  auto *first = new Field(shown, 0, Rect{0, 0, 10, 10}), *second = new Field(shown, 0, Rect{0, 20, 10, 30});
+  Log();
+  auto press = [&](uint32_t key, const char* text, uint32_t held = 0) {
+    OpenedDisplay()->Post({.kind = Input::kKey, .held = held, .key = key, .text = text});
+    OpenedDisplay()->Post({.kind = Input::kKeyUp, .key = key});
+    Yield();
+    return Log();
+  };
+  constexpr uint32_t kTabKey = 0xFF09;
+  EXPECT_EQ(GetFocusPane(), shown);  // the window comes first
+  EXPECT_EQ(press('a', "a"), "KeyDown a");
+  press(kTabKey, "\t");
+  EXPECT_EQ(GetFocusPane(), first);
+  EXPECT_EQ(press('a', "a"), "a");
+  EXPECT_EQ(press('u', "\u00fc"), "KeyDown \u00fc");  // only the window's own event takes these
+  EXPECT_EQ(press('u', "\U0001F600"), "KeyDown \U0001F600");
+  press(kTabKey, "\t", Input::kShift);
+  press(kTabKey, "\t", Input::kShift);
+  EXPECT_EQ(GetFocusPane(), second);
+  second->ShowPane(false);
+  EXPECT_EQ(GetFocusPane(), nullptr);
   RuntimeCloseWindow(window);
   RuntimeUnlockObject(window);
 }

@@ -278,12 +278,18 @@ void Window::HandleEvent(const SystemEvent& event) {
       break;
     case 72:
       CloseBoxClicked();
+      break;
+    case 75:
+      ZoomWindow();
   }
 }
 
 // ---- The panes that were made in it ----
 
-void Window::AddPane(SubPane* pane, size_t at) { panes_.insert(panes_.begin() + std::min(at, panes_.size()), pane); }
+void Window::AddPane(SubPane* pane, size_t at) {
+  panes_.insert(panes_.begin() + std::min(at, panes_.size()), pane);
+  pane->isListed_ = true;
+}
 
 size_t Window::RemovePane(SubPane* pane) {
   auto found = std::ranges::find(panes_, pane);
@@ -303,10 +309,6 @@ void Window::CloseWindowLater() {
   closer->windows.push_back(this);
 }
 
-void HandleWindowEvent(const SystemEvent& event) {
-  if (WindowRef window = FollowEvent(event)) Window::Of(window)->HandleEvent(event);
-}
-
 void WindowsAboutToYield() { Window::AllAboutToYield(); }
 
 void RefreshWindows() {
@@ -319,15 +321,6 @@ void ShowFloaters(bool show) {
   if (show) return;
   for (Window* each : Windows())
     if (each->GetType() == Window::kFloating) HideWindow(each->Ref());  // what the program wishes of it stays
-}
-
-SubPane* WindowOfFocus(SubPane* focus) {
-  Window* window = focus ? focus->GetWindow() : nullptr;
-  return window && window != focus && window->Floats() ? window : nullptr;
-}
-SubPane* FrontWindow(SubPane* focus) {
-  Window* front = Window::FrontNonFloating();
-  return front == focus ? nullptr : front;
 }
 
 void DestroyFloaters() {

@@ -40,6 +40,7 @@ class Window : public SubPane {
   static const std::vector<Window*>& All();  // the newest first
   static Window* Of(WindowRef window) { return static_cast<Window*>(GetWindowOwner(window)); }
   static Window* FrontNonFloating();  // null: none can be seen
+  static Window* UnderMouse();        // null: none that takes input now
 
   void Close() override;
   void CloseWindowLater();  // within a tenth of a second
@@ -69,6 +70,10 @@ class Window : public SubPane {
   const Rect& Place() const { return place_; }  // as it is wished or, when all is done, as it is
   void PlaceWindow(const Rect& place);          // a sheet keeps its place
 
+  void ZoomWindow();  // as large as it can be, or back
+  bool IsZoomed() const { return place_ == CalcZoomRect(); }
+  virtual SizeLimits Limits() const { return {}; }  // for the user
+
   // ---- Drawing ----
 
   void SetBackgroundColour(std::optional<uint32_t> colour);  // 0x00RRGGBB; none: the theme's
@@ -84,6 +89,22 @@ class Window : public SubPane {
   virtual void Restore() {}
   virtual void CloseBoxClicked() {}
   void HandleEvent(const SystemEvent& event);
+
+  // Whether it answers the mouse: not behind a modal window, nor under a sheet of its own.
+  bool TakesInput();
+  bool HandleClick(int x, int y, int modifiers) override;
+  void HandleMouseMove(int x, int y) override;
+  bool HandleMouseWheel(int x, int y, int dx, int dy) override;
+  SubPane* PaneWithHelp(int x, int y);  // the topmost there that has a text; null: none
+  virtual void MouseEnter() {}
+  virtual void MouseLeave();
+
+  bool AcceptFocus() const override { return true; }
+  bool HandleKeyPress(char character, int key, int modifiers) override;  // Tab, Return and Escape
+  bool HandleCmdKeyPress(char character, int key, int modifiers) override;
+  void Activate() override;
+  void Deactivate() override;
+  void NoteFocus(SubPane* pane) { focus_ = pane; }  // which gets it back when the window is active again
 
   // ---- The panes that were made in the window, the topmost last, whatever they lie in ----
 
@@ -102,10 +123,17 @@ class Window : public SubPane {
   static void AllAboutToYield();
 
  protected:
+  enum class MouseChange { kEntered, kLeft, kMoved };
+  virtual void PaneMouseChanged(SubPane& /*pane*/, MouseChange, int /*x*/, int /*y*/) {}  // from the pane's corner
+  virtual bool OfferWheel(SubPane& pane, int x, int y, int dx, int dy) { return pane.HandleMouseWheel(x, y, dx, dy); }
+
   void EstablishDrawingSurface() override;
   void ResetDrawingSurface() override {}
 
  private:
+  SubPane* GetFocus();
+  SubPane* NextFocus(int step);  // from the pane that has it: 1 onwards, -1 back; null: nobody else takes it
+  Rect CalcZoomRect() const;
   void ApplyPlace();
   void ShowDrawers(bool show);
   void Appear();
@@ -115,8 +143,9 @@ class Window : public SubPane {
   const Type type_;
   WindowRef window_;
   std::vector<SubPane*> panes_;
+  WeakPointer<SubPane> focus_;
   std::optional<uint32_t> background_;
-  Rect place_;
+  Rect place_, unzoomed_{};
   Window* parent_ = nullptr;
   int32_t edge_ = kRight, drawerOffset_ = kLeading;
   bool wanted_ = true;

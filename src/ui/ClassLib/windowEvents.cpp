@@ -1,0 +1,244 @@
+// How events reach a window, and its panes from there.
+#include <algorithm>
+#include <utility>
+
+#include "runtime/backgroundTask.h"
+#include "runtime/eventLayer.h"
+#include "ui/ClassLib/placement.h"
+#include "ui/helptags.h"
+#include "ui/windows.h"
+
+namespace qz {
+// ---- The mouse ----
+
+bool Window::TakesInput() {
+  if (type_ == kPopup) return true;
+  Window* modal = nullptr;
+  for (WindowRef each : GetWindowList()) {
+    Window* window = Of(each);
+    if (!IsWindowVisible(each) || window->IsClosing()) continue;
+    if (window->type_ == kSheet && window->parent_ == this) return false;
+    if (!modal && window->IsModal()) modal = window;
+  }
+  const Window* served = this;  // what belongs to the modal window is served with it
+  while (served && served != modal) served = served->parent_;
+  return served == modal;
+}
+
+bool Window::HandleClick(int x, int y, int modifiers) {
+  const std::vector<SubPane*> fromTheTop(panes_.rbegin(), panes_.rend());
+  Hold hold(fromTheTop);
+  for (SubPane* pane : fromTheTop) {
+    if (IsClosing()) return false;
+    if (pane->IsClosing() || !pane->IsHit(x, y)) continue;
+    if (pane->HandleClick(x, y, modifiers)) return true;
+    if (!pane->MouseDownFallsThrough()) return true;
+  }
+  return false;
+}
+
+bool Window::HandleMouseWheel(int x, int y, int dx, int dy) {
+  const std::vector<SubPane*> fromTheTop(panes_.rbegin(), panes_.rend());
+  Hold hold(fromTheTop);
+  return std::ranges::any_of(fromTheTop, [&](SubPane* pane) {
+    return !pane->IsClosing() && pane->IsHit(x, y) && OfferWheel(*pane, x, y, dx, dy);
+  });
+}
+
+// First all panes that the mouse leaves, then those that it enters and moves over, of which some may overlap.
+void Window::HandleMouseMove(int x, int y) {
+  std::vector<SubPane*> reached;
+  for (SubPane* pane : panes_)
+    if (pane->mouseInside_ || pane->IsHit(x, y)) reached.push_back(pane);
+  Hold hold(reached);
+  for (bool isIn : {false, true}) {
+    for (SubPane* pane : reached) {
+      if (pane->IsClosing() || IsClosing() || (pane->IsEnabled() && pane->IsHit(x, y)) != isIn) continue;
+      const int h = x - pane->Bounds().left, v = y - pane->Bounds().top;
+      const bool changes = pane->mouseInside_ != isIn;
+      pane->FollowMouse(isIn, x, y);
+      if (changes) PaneMouseChanged(*pane, isIn ? MouseChange::kEntered : MouseChange::kLeft, h, v);
+      if (isIn && !pane->IsClosing()) PaneMouseChanged(*pane, MouseChange::kMoved, h, v);
+    }
+  }
+}
+
+SubPane* Window::PaneWithHelp(int x, int y) {
+  for (size_t i = panes_.size(); i-- > 0;)
+    if (panes_[i]->IsHit(x, y) && !panes_[i]->HelpTag().empty()) return panes_[i];
+  return HelpTag().empty() ? nullptr : this;
+}
+
+void Window::MouseLeave() {
+  constexpr int kNowhere = INT16_MIN;
+  Window::HandleMouseMove(kNowhere, kNowhere);
+}
+
+static WeakPointer<Window> mouseWindow;  // whose content the mouse is in
+
+Window* Window::UnderMouse() {
+  WindowRef ref = WindowUnderMouse();
+  Window* window = ref && IsWindowVisible(ref) ? Of(ref) : nullptr;
+  const bool answers = window && !window->IsClosing() && PtInRect(GetGlobalMouse(), GetWindowBounds(ref)) &&
+                       window->TakesInput();
+  return answers ? window : nullptr;
+}
+
+void HandleMouseMoved(Point mouse) {
+  if (GetCaptureMouse()) return;
+  Window* window = Window::UnderMouse();
+  Hold hold(window);
+  if (window != mouseWindow) {
+    if (Window* before = std::exchange(mouseWindow, window)) {
+      Hold holdBefore(before);
+      before->MouseLeave();
+    }
+    ShowBalloonHelp(nullptr);
+    if (window && !window->IsClosing()) window->MouseEnter();
+  }
+  if (!window || window->IsClosing()) return;
+  const Point at = window->ToLocal(mouse);
+  window->HandleMouseMove(at.h, at.v);
+  if (!window->IsClosing()) ShowBalloonHelp(window->PaneWithHelp(at.h, at.v));
+}
+
+void HandleMouseDown(const EventRecord& event) {
+  ShowBalloonHelp(nullptr);
+  WindowRef ref = WindowWith(event.frame);
+  Window* window = ref ? Window::Of(ref) : nullptr;
+  if (!window || window->IsClosing()) return;
+  Hold hold({window});
+  const bool isInside = PtInRect(event.where, GetWindowBounds(ref));
+  if (window->GetType() == Window::kPopup && !isInside) return window->HideWindow();
+  if (!isInside || event.modifiers & kActiveFlag || !window->TakesInput()) return;
+  const Point at = window->ToLocal(event.where);
+  if (event.modifiers & kControlKey)
+    window->HandleCMMClick(at.h, at.v, event.modifiers);
+  else
+    window->HandleClick(at.h, at.v, event.modifiers);
+}
+
+static void HandleMouseWheel(const SystemEvent& event) {
+  const Point mouse = event.Get<Point>("mloc"_type).value_or(Point{});
+  Window* window = Window::UnderMouse();
+  if (!window) return;
+  Hold hold({window});
+  const bool isVertical = event.Get<uint16_t>("mwax"_type).value_or(1);
+  const int lines = -event.Get<int32_t>("mwdl"_type).value_or(0);
+  const Point at = window->ToLocal(mouse);
+  window->HandleMouseWheel(at.h, at.v, isVertical ? 0 : lines, isVertical ? lines : 0);
+}
+
+void HandleWindowEvent(const SystemEvent& event) {
+  WindowRef window = FollowEvent(event);
+  if (event.eventClass == "mous"_type && event.kind == 10) HandleMouseWheel(event);
+  if (window) Window::Of(window)->HandleEvent(event);
+}
+
+// ---- Zooming: between as large as the screen allows, and what it was before ----
+
+Rect Window::CalcZoomRect() const {
+  const Rect outer = GetWindowBounds(window_, WindowRegion::kStructure);
+  Rect room = GetScreens()[GetBestScreenNumForRect(outer)].available;
+  room = {ToCoordinate(room.top + place_.top - outer.top), ToCoordinate(room.left + place_.left - outer.left),
+          ToCoordinate(room.bottom + place_.bottom - outer.bottom),
+          ToCoordinate(room.right + place_.right - outer.right)};
+  for (Window* each : All()) {  // floating windows and its own drawers stay in sight
+    const Rect other = GetWindowBounds(each->window_, WindowRegion::kStructure), common = SectRect(room, other);
+    const bool isDrawer = each->type_ == kDrawer && each->parent_ == this;
+    if (each == this || !IsWindowVisible(each->window_) || !(each->type_ == kFloating || isDrawer)) continue;
+    if (isDrawer) {
+      room.left = ToCoordinate(room.left + std::max(outer.left - other.left, 0));
+      room.top = ToCoordinate(room.top + std::max(outer.top - other.top, 0));
+      room.right = ToCoordinate(room.right - std::max(other.right - outer.right, 0));
+      room.bottom = ToCoordinate(room.bottom - std::max(other.bottom - outer.bottom, 0));
+    } else if (!EmptyRect(common)) {
+      Rect beside = room;
+      if (room.right - common.right <= common.left - room.left)
+        beside.right = common.left;
+      else
+        beside.left = common.right;
+      if (!EmptyRect(beside)) room = beside;
+    }
+  }
+  const SizeLimits limits = Limits();
+  return RectAt(room.left, room.top, std::clamp(room.right - room.left, limits.minWidth, limits.maxWidth),
+                std::clamp(room.bottom - room.top, limits.minHeight, limits.maxHeight));
+}
+
+void Window::ZoomWindow() {
+  const Rect large = CalcZoomRect();
+  const bool restores = place_ == large;
+  if (!restores) unzoomed_ = place_;
+  PlaceWindow(restores ? unzoomed_ : large);
+  restores ? Restore() : Maximize();
+}
+
+// ---- The keyboard ----
+
+SubPane* Window::GetFocus() {
+  if (focus_ && focus_->IsShown()) return focus_;
+  focus_ = nullptr;
+  for (SubPane* pane : panes_)
+    if (pane->AcceptFocus() && pane->IsShown() && pane->IsEnabled()) return pane;
+  return this;
+}
+
+SubPane* Window::NextFocus(int step) {
+  std::vector<SubPane*> takers{this};
+  for (SubPane* pane : panes_)
+    if (pane->AcceptFocus() && pane->IsShown() && pane->IsEnabled()) takers.push_back(pane);
+  const SubPane* focus = GetFocusPane();
+  const auto count = static_cast<ptrdiff_t>(takers.size());
+  ptrdiff_t at = std::ranges::find_if(takers,
+                                      [&](SubPane* each) {
+                                        return each == focus || (each != this && focus && each == focus->GetOwner());
+                                      }) -
+                 takers.begin();
+  if (at == count) at = step > 0 ? -1 : 0;
+  return takers[static_cast<size_t>((at + step + count) % count)];
+}
+
+bool Window::HandleKeyPress(char character, int, int modifiers) {
+  constexpr char kTab = 9, kReturn = 13, kEnter = 3, kEscape = 27;
+  SubPane* pressed = nullptr;
+  switch (character) {
+    case kTab: {
+      if (modifiers & (kCommandKey | kOptionKey | kControlKey)) return false;
+      SubPane* focus = GetFocusPane();
+      if (focus && focus->GetWindow() != this) return false;
+      SubPane* next = NextFocus(modifiers & kShiftKey ? -1 : 1);
+      if (next == focus) return false;
+      Hold hold({next});
+      next->TabbedInto();
+      next->SetFocus();
+      return true;
+    }
+    case kReturn:
+    case kEnter:
+      pressed = GetDefaultPane();
+      break;
+    case kEscape:
+      pressed = GetCancelPane();
+  }
+  if (pressed) pressed->TriggerPane();
+  return pressed;
+}
+
+bool Window::HandleCmdKeyPress(char character, int key, int modifiers) {
+  SubPane* pressed = IsCommandStop(character, key, modifiers) ? GetCancelPane() : nullptr;
+  if (pressed) pressed->TriggerPane();
+  return pressed;
+}
+
+void Window::Activate() {
+  SubPane::Activate();
+  if (!Floats() && type_ != kPopup && !IsClosing()) GetFocus()->SetFocus();
+}
+
+void Window::Deactivate() {
+  SubPane* focus = GetFocusPane();
+  if (focus && focus->GetWindow() == this) InvalidateFocus();
+  SubPane::Deactivate();
+}
+}  // namespace qz

@@ -1,0 +1,79 @@
+// What the user does with a pane.
+#include <algorithm>
+#include <utility>
+
+#include "runtime/eventLayer.h"
+#include "ui/ClassLib/window.h"
+#include "ui/helptags.h"
+
+namespace qz {
+// ---- The mouse ----
+
+bool SubPane::IsHit(int x, int y) {
+  Rect hit = Bounds();
+  if (mDelegate) mDelegate->PaneClipToBounds(this, &hit);
+  return IsShown() && PtInRect({ToCoordinate(y), ToCoordinate(x)}, hit);
+}
+
+bool SubPane::HandleClick(int x, int y, int modifiers) {
+  return worker_ != this && worker_->HandleClick(x, y, modifiers);
+}
+bool SubPane::HandleMouseWheel(int x, int y, int dx, int dy) {
+  return worker_ != this && worker_->HandleMouseWheel(x, y, dx, dy);
+}
+
+bool SubPane::HandleCMMClick(int x, int y, int modifiers) {
+  const std::vector<SubPane*> fromTheTop(children_.rbegin(), children_.rend());
+  Hold hold(fromTheTop);
+  return std::ranges::any_of(fromTheTop, [&](SubPane* child) {
+    return !child->closing_ && child->IsHit(x, y) && child->HandleCMMClick(x, y, modifiers);
+  });
+}
+
+// From its own top left corner. The window does this for the panes that were made in it.
+void SubPane::HandleMouseMove(int x, int y) {
+  Hold hold({this});
+  x += Bounds().left, y += Bounds().top;
+  for (bool isIn : {false, true}) {  // first all that the mouse leaves
+    ForEachChild([&](SubPane* child) {
+      if (!child->isListed_ && child->IsHit(x, y) == isIn) child->FollowMouse(isIn, x, y);
+    });
+  }
+}
+
+void SubPane::FollowMouse(bool isIn, int x, int y) {
+  if (std::exchange(mouseInside_, isIn) != isIn) isIn ? HandleMouseEnter() : HandleMouseExit();
+  if (isIn && !closing_) HandleMouseMove(x - Bounds().left, y - Bounds().top);
+}
+
+void SubPane::SetHelpTag(const string& text) {
+  helpTag_ = text;
+  BalloonHelpChanged(this);
+}
+
+// ---- The keyboard ----
+
+void SubPane::SetFocus() {
+  Window* window = GetWindow();
+  if (window && AcceptFocus() && window->IsActive()) SetFocusPane(this);
+}
+
+bool SubPane::HandleUnicodeInput(char32_t character, int key, int modifiers) {
+  return character < 0x80 && HandleKeyPress(static_cast<char>(character), key, modifiers);
+}
+
+bool SubPane::HandleCmdKeyPress(char character, int key, int modifiers) {
+  SubPane* parent = GetParent();
+  return parent && parent->HandleCmdKeyPress(character, key, modifiers);
+}
+
+SubPane* SubPane::GetDefaultPane() { return FindInside(&SubPane::GetDefaultPane); }
+SubPane* SubPane::GetCancelPane() { return FindInside(&SubPane::GetCancelPane); }
+
+// The first of its children's answers that can be used now.
+SubPane* SubPane::FindInside(SubPane* (SubPane::*find)()) {
+  for (SubPane* child : children_)
+    if (SubPane* found = (child->*find)(); found && found->IsShown() && found->IsEnabled()) return found;
+  return nullptr;
+}
+}  // namespace qz
