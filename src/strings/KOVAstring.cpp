@@ -210,8 +210,7 @@ CFStringRef string::CFString(uint32_t encoding) const {
 string string::GetUTF8String() const { return ConvertEncoding(*this, kUTF8); }
 
 string string::GetUTF16String() const {
-  bool isKnown = Encoding() != kUnknownEncoding;
-  string units = ConvertEncoding(isKnown ? *this : string(Bytes(), EncodingToRead(*this)), kUTF16);
+  string units = ConvertEncoding(*this, kUTF16, Unlabelled::kRead);
   return units.empty() || units.Encoding() == kUTF16 ? units : ConvertText(units, kASCII, kUTF16);
 }
 

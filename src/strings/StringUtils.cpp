@@ -70,6 +70,7 @@ int64_t FindText(int64_t start, const string& source, const string& find) {
 bool ConvertWhole(string& text, uint32_t encoding) {
   if (text.Encoding() == encoding) return true;
   if (encoding == kUTF16) return text = text.GetUTF16String(), true;  // unlabelled bytes would break its units
+  if (encoding == kUnknownEncoding && !ContainsASCII(text.Encoding())) encoding = GetSystemEncoding();
   string converted = ConvertEncoding(text, encoding);
   bool isUnicode = (encoding & 0xFF00) == 0x100;
   if (!isUnicode && converted.Encoding() != text.Encoding() && !text.ContainsOnlyASCII() &&

@@ -12,7 +12,8 @@ namespace qz {
 int InStr(int start, const string& source, const string& find);   // without regard to case
 int InStrB(int start, const string& source, const string& find);  // the same bytes
 
-// Brings a text into another encoding. False, and the text stays as it is, when characters would be lost there.
+// Brings a text into another encoding. False, and the text stays as it is, when characters would be lost there. Among
+// unlabelled bytes UTF-16 and its like are in the system's encoding, as their own bytes would be other characters.
 [[nodiscard]] bool ConvertWhole(string& text, uint32_t encoding);
 
 // Finds the places of one text in another, without regard to case. Matches are whole characters and all have the same

@@ -63,10 +63,9 @@ string ConvertText(const string& text, uint32_t from, uint32_t to) {
   return result;
 }
 
-string ConvertEncoding(const string& text, uint32_t encoding) {
-  if (text.empty() || text.Encoding() == encoding || text.Encoding() == kUnknownEncoding ||
-      encoding == kUnknownEncoding)
-    return text;
+string ConvertEncoding(const string& text, uint32_t encoding, Unlabelled unlabelled) {
+  bool isRaw = text.Encoding() == kUnknownEncoding && unlabelled == Unlabelled::kRaw;
+  if (text.empty() || text.Encoding() == encoding || isRaw || encoding == kUnknownEncoding) return text;
   static auto& remembered = *new Remembered<Conversion>;
   if (Conversion* known = remembered.Find(text.storage(), encoding)) return known->result();
   uint32_t from = text.Encoding();

@@ -5,9 +5,15 @@
 #include "strings/TextKind.h"
 
 namespace qz {
+// What bytes without a label are beside a text whose characters aren't bytes: UTF-16, UTF-32 and the mail encodings.
+enum class Unlabelled {
+  kRaw,   // bytes, for joining and comparing
+  kRead,  // characters in the system's encoding, for searching and replacing, which would find halves otherwise
+};
+
 // The text in that encoding. Comes back as it is when either encoding is unknown or there is no such conversion. The
 // last results are remembered, so that a label which is converted at each redraw costs nothing.
-string ConvertEncoding(const string& text, uint32_t encoding);
+string ConvertEncoding(const string& text, uint32_t encoding, Unlabelled unlabelled = Unlabelled::kRaw);
 
 // The same for bytes that are known to be in the first encoding, whatever their label; nothing is remembered.
 string ConvertText(const string& text, uint32_t from, uint32_t to);
@@ -20,12 +26,6 @@ struct TextPair {
   string first, second;
   uint32_t encoding;  // of both; kEncodingUnknown where there is none: then their bytes are taken as they are
   TextKind kind;
-};
-
-// What bytes without a label are beside a text whose characters aren't bytes: UTF-16, UTF-32 and the mail encodings.
-enum class Unlabelled {
-  kRaw,   // bytes, for joining and comparing
-  kRead,  // characters in the system's encoding, for searching and replacing, which would find halves otherwise
 };
 
 // Both in one encoding; each is converted only where it must be. What NeedsUTF16 becomes UTF-16.

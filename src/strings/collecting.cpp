@@ -73,11 +73,11 @@ class Families : public purgableObject {
       for (Member& each : family->members) Drop(each);
       family->lastUse = 0;
     }
-    // One join doesn't make a text that grows. Of long texts one free block is enough. A block asked for with double
-    // room can have twice that.
+    // One join doesn't make a text that grows. A statement of several joins needs as many blocks each time, so that
+    // keeping them takes no more than it had. A block asked for with double room can have twice that.
     bool isUseful = goesOn && family->joins > 1 && member.room &&
                     member.room <= 4 * member.shared + kShortestCollected &&
-                    (!free || free + member.room <= PurgeBudget() / 4);
+                    (!free || free + member.room <= PurgeBudget());
     if (isUseful) {
       held_ += member.room;
       *std::find_if(std::begin(family->members), std::end(family->members), [](auto& each) { return !each.text; }) =
@@ -137,7 +137,7 @@ class Families : public purgableObject {
     return true;
   }
 
-  Family families_[8];
+  Family families_[32];
   uint64_t uses_ = 0;
   size_t held_ = 0, reported_ = 0;  // in free blocks
 };

@@ -13,6 +13,6 @@ constexpr size_t kShortestCollected = 4096;  // below, copying everything takes 
 [[nodiscard]] stringStorage* JoinCollected(stringStorage* first, stringStorage* second, uint32_t encoding);
 
 // Whether the block of a text that is going is kept for the next join. A text that grows is kept company by one free
-// block of about its size; it goes with the text, and sooner when memory is short.
+// block of about its size for each join of a statement; they go with the text, and sooner when memory is short.
 bool KeepsBlock(stringStorage* storage);
 }  // namespace qz

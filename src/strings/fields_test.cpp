@@ -60,6 +60,7 @@ TEST(Fields, LieBetweenSeparators) {
       {{"\0\0\0a\0\0\0,\0\0\0b"sv, kUTF32}, ",", {"\0\0\0a"sv, "\0\0\0b"sv}},
       {{"\x83|a|b", kMacJapanese}, "|", {"\x83|a", "b"}},  // also inside of a character
       {{"a\xFF,b", kUnknownEncoding}, ",", {"a\xFF", "b"}},
+      {{"a\xFF,b", kUnknownEncoding}, {std::string_view("\0,", 2), kUTF16}, {"a\xFF", "b"}},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(&c - cases);

@@ -38,22 +38,24 @@ class Remembered : TextMemory {
       if (texts_[i] != text) continue;
       Entry& entry = entries_[i];
       if (entry.encoding != text->encoding || !entry.known->IsFor(key...)) continue;
-      lastUses_[i] = ++uses_;
+      worths_[i] = ++uses_ + text->length;
       return &*entry.known;
     }
     return nullptr;
   }
 
-  // Takes the place of what wasn't asked for longest.
+  // Takes the place of what is worth least: a short text is soon walked over again, so that many of them don't displace
+  // the long one whose parts they are. What isn't asked for any more loses its worth, as `uses_` grows beyond it.
   template <class... Arguments>
   Known& Add(stringStorage* text, Arguments&&... arguments) {
-    auto i = std::min_element(lastUses_, std::end(lastUses_)) - lastUses_;
+    auto i = std::min_element(worths_, std::end(worths_)) - worths_;
+    uses_ = std::max(uses_, worths_[i]);
     Empty(i);
     Known& known = entries_[i].known.emplace(std::forward<Arguments>(arguments)...);
     entries_[i].encoding = text->encoding;
     text->refCount |= kRemembered;
     texts_[i] = text;
-    lastUses_[i] = ++uses_;
+    worths_[i] = ++uses_ + text->length;
     return known;
   }
 
@@ -67,7 +69,7 @@ class Remembered : TextMemory {
   // Releases last: that can be the end of other texts.
   void Empty(ptrdiff_t i) {
     texts_[i] = nullptr;
-    lastUses_[i] = 0;
+    worths_[i] = 0;
     entries_[i].known.reset();
   }
   void Forget(stringStorage* text) override {
@@ -77,7 +79,7 @@ class Remembered : TextMemory {
 
   // Apart from the entries, since each text that goes is looked for here.
   stringStorage* texts_[kCount] = {};
-  uint64_t lastUses_[kCount] = {};
+  uint64_t worths_[kCount] = {};
   uint64_t uses_ = 0;
   Entry entries_[kCount];
 };

@@ -138,8 +138,29 @@ TEST(Remembered, EndsWithTheText) {
   EXPECT_EQ(CharacterStart(copy.storage(), 300), 451u);
   EXPECT_EQ(string::Adopt(StringNthField(copy.storage(), comma.storage(), 7)).Bytes(), "é");
   EXPECT_EQ(copy.GetUTF16String().Length(), CountCharacters(copy.storage()) * 2);
+  string raw(bytes, kUnknownEncoding);
+  EXPECT_EQ(raw.GetUTF16String().storage(), raw.GetUTF16String().storage());
+  raw = string();
   copy = string();
   EXPECT_EQ(CountLargeBlocks(), before);
+}
+
+TEST(Remembered, ManyShortTextsDontDisplaceALongOne) {
+  struct Known {
+    bool IsFor() const { return true; }
+  };
+  static auto& memory = *new Remembered<Known>;
+  string text(std::string(10'000, 'x'), kUTF8), next(std::string(9'000, 'x'), kUTF8);
+  std::vector<string> parts;
+  for (int i = 0; i < 20; ++i) parts.push_back(string(std::string(100, 'x'), kUTF8));
+  memory.Add(text.storage());
+  for (const string& part : parts) memory.Add(part.storage());
+  EXPECT_TRUE(memory.Find(text.storage()));
+  for (int i = 0; i < 2000; ++i) {  // nobody asks for it any more
+    if (!memory.Find(next.storage())) memory.Add(next.storage());
+    for (const string& part : parts) memory.Add(part.storage());
+  }
+  EXPECT_FALSE(memory.Find(text.storage()));
 }
 
 // A plug-in writes to texts that nobody shares, and gives others a new label.
@@ -190,7 +211,7 @@ TEST(Collecting, LeavesEveryTextAsItIs) {
   }
 }
 
-TEST(Collecting, KeepsNoMoreThanOneBlockForATextAndNoneBehindIt) {
+TEST(Collecting, KeepsABlockForEachJoinAndNoneBehindTheText) {
   size_t budget = PurgeBudget();
   int64_t before = CountLargeBlocks();
   string line(std::string(1000, 'x'), kUTF8), text;
@@ -199,6 +220,17 @@ TEST(Collecting, KeepsNoMoreThanOneBlockForATextAndNoneBehindIt) {
   text = string();
   EXPECT_EQ(CountLargeBlocks(), before + 1);
   EXPECT_EQ(PurgeBudget(), budget);
+
+  // Each of two joins in a statement finds its block again, also when they are long.
+  text = string(std::string(20 << 20, 'x'), kUTF8);
+  for (int i = 0; i < 5; ++i) text = text + line + line;
+  EXPECT_EQ(CountLargeBlocks(), before + 4);
+  text = string();
+  EXPECT_EQ(CountLargeBlocks(), before + 1);
+
+  std::vector<string> texts(20);  // that grow in turn
+  for (int i = 0; i < 400; ++i) texts[i % 20] = texts[i % 20] + line;
+  EXPECT_EQ(CountLargeBlocks(), before + 1 + 2 * 20);
 }
 }  // namespace
 }  // namespace qz

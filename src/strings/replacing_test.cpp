@@ -28,6 +28,7 @@ TEST(Replacing, PutsTextIntoText) {
       {{"\0a\0b\0c"sv, kUTF16}, "C", "de", "\0a\0b\0d\0e"sv, "\0a\0b\0d\0e"sv},
       {{"\0a\0a\0a"sv, kUTF16}, {"a\0"sv, kUTF16}, "x", "\0a\0a\0a"sv, "\0a\0a\0a"sv},  // between the units
       {{"\0a\0b"sv, kUTF16}, "A", {"\x8E", kUnknownEncoding}, "\0\xE9\0b"sv, "\0\xE9\0b"sv},
+      {{"a,b,\xFF", kUnknownEncoding}, {"\0,"sv, kUTF16}, {"\0;"sv, kUTF16}, "a;b,\xFF", "a;b;\xFF"},
       {{"\0\0a\0\0\0b\0\0\0\0B"sv, kUTF32}, "b", "", "\0\0a\0\0\0b\0"sv, "\0\0a\0\0\0b\0"sv},
       {{"\0a\0b"sv, kUTF16}, "A", {"x\xE0", 23}, "\0x\xFF\xFD\0b"sv, "\0x\xFF\xFD\0b"sv},  // nobody knows this one
       {{"abc", kMacJapanese}, "B", "-", "a-c", "a-c"},

@@ -127,9 +127,16 @@ struct Spares {
   static void Keep(RuntimeObject* box) {  // the destructor: a reference more, and the box lives on
     if (count == std::size(boxes) || box->marks & kWatched) return;  // weak references must find it dead
     ++box->referenceCount;
+    LeaveObjectList(box);
     boxes[count++] = box;
     if constexpr (std::is_same_v<Held, stringStorage*>)
       RemoveReference(std::exchange(Instance<Box<Held>>(box)->mValue, nullptr));
+  }
+  static RuntimeObject* Take() {  // null: there is none
+    if (!count) return nullptr;
+    RuntimeObject* box = boxes[--count];
+    JoinObjectList(box);
+    return box;
   }
 };
 
@@ -140,7 +147,8 @@ RuntimeObject* NewBox(Held value) {
     boxClass<Held> = LookupObjectDefinition(definition());
     boxClass<Held>->destructor = Spare::Keep;
   }
-  RuntimeObject* box = Spare::count ? Spare::boxes[--Spare::count] : RuntimeNewObject(boxClass<Held>);
+  RuntimeObject* box = Spare::Take();
+  if (!box) box = RuntimeNewObject(boxClass<Held>);
   if (box) Instance<Box<Held>>(box)->mValue = value;
   return box;
 }

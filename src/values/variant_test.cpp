@@ -94,6 +94,21 @@ TEST(Variant, KnowsItsType) {
   for (auto& [variant, type] : cases) EXPECT_EQ(VarType(variant.get()), type);
 }
 
+// Boxes are kept for the next values. The application's list of objects doesn't show that.
+TEST(Variant, IsNoObjectAfterItsRelease) {
+  RuntimeObject* newest = GetActiveObjectListHead();
+  int32_t before = CountAllocatedObjects();
+  for (int round = 0; round < 2; ++round) {
+    {
+      Object number = Int(1), text = Text("a");
+      EXPECT_EQ(CountAllocatedObjects(), before + 2);
+      EXPECT_EQ(GetActiveObjectListHead(), text.get());
+    }
+    EXPECT_EQ(CountAllocatedObjects(), before);
+    EXPECT_EQ(GetActiveObjectListHead(), newest);
+  }
+}
+
 TEST(Variant, Hash) {
   Object thing = Thing(), other = Thing(), date = Date(2004, 2, 29);
   struct {

@@ -145,6 +145,8 @@ RuntimeClass* FindClass(const char* name) {
 }
 
 uint32_t ObjectListChanges() { return objectListChanges; }
+void LeaveObjectList(RuntimeObject* object) { Unlink(object); }
+void JoinObjectList(RuntimeObject* object) { Link(object); }
 
 void FinishReleases() {
   running.finalizing = nullptr;

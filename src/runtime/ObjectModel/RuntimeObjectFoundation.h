@@ -61,6 +61,9 @@ inline void SetClosed(RuntimeObject* object, bool closed = true) {
 }
 
 uint32_t ObjectListChanges();  // grows whenever an object joins or leaves the list of all
+// For an object that is kept for its next use: in between the application has none.
+void LeaveObjectList(RuntimeObject* object);
+void JoinObjectList(RuntimeObject* object);
 
 void FinishReleases();  // of what finalizers released that never return, because the process ends in them
 
