@@ -37,6 +37,10 @@ class Walker {
   }
 
   bool IsEnd(Place place) const { return place.begin >= text_.size(); }
+  // Whether a character ends there, whatever follows that byte. Of double-byte text this can be too careful.
+  bool IsBetween(size_t byte) const {
+    return tables_ ? !tables_->leadByte[static_cast<uint8_t>(text_[byte - 1])] : !IsInside(text_[byte]);
+  }
   // Bytes that belong to no character, at the beginning of a text, are passed over like one but don't count.
   bool BeginsInside() const { return !tables_ && !text_.empty() && IsInside(text_[0]); }
 
@@ -57,6 +61,15 @@ class Walker {
 class KnownCharacters {
  public:
   bool IsFor() const { return true; }
+
+  // For a text that begins with this one. What only serves to find single characters is handed on.
+  KnownCharacters ForLonger(const Walker& longer, size_t length) {
+    KnownCharacters known;
+    known.places_ = std::exchange(places_, {});
+    known.places_.ForgetFrom(length);
+    if (last_.begin < length || longer.IsBetween(length)) known.last_ = last_;
+    return known;
+  }
 
   int64_t Count(const Walker& walker) {
     if (count_ < 0) count_ = Find(walker, INT32_MAX).number;
@@ -91,12 +104,21 @@ class KnownCharacters {
   int64_t count_ = -1;
 };
 
-KnownCharacters& CharactersOf(stringStorage* text) {
+Remembered<KnownCharacters>& AllKnown() {
   static auto& remembered = *new Remembered<KnownCharacters>;
-  KnownCharacters* known = remembered.Find(text);
-  return known ? *known : remembered.Add(text);
+  return remembered;
+}
+KnownCharacters& CharactersOf(stringStorage* text) {
+  KnownCharacters* known = AllKnown().Find(text);
+  return known ? *known : AllKnown().Add(text);
 }
 }  // namespace
+
+void InheritCharacters(stringStorage* first, stringStorage* longer) {
+  if (first->encoding != longer->encoding || first->length == longer->length) return;
+  if (KnownCharacters* known = AllKnown().Find(first))
+    AllKnown().Add(longer, known->ForLonger(Walker(longer), first->length));
+}
 
 int64_t CountCharacters(stringStorage* text) {
   if (!text) return 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "strings/characters.h"
 
 namespace qz {
 namespace {
@@ -156,6 +157,7 @@ stringStorage* JoinCollected(stringStorage* first, stringStorage* second, uint32
   memcpy(Text(joined) + written, Text(first) + written, first->length - written);
   memcpy(Text(joined) + first->length, Text(second), second->length);
   AllFamilies().Add(first, joined);
+  InheritCharacters(first, joined);
   return joined;
 }
 

@@ -19,6 +19,10 @@ class Places {
     if (place.number == (std::ssize(begins_) + 1) * kStep) begins_.push_back(static_cast<uint32_t>(place.begin));
   }
 
+  void ForgetFrom(size_t byte) {
+    while (!begins_.empty() && begins_.back() >= byte) begins_.pop_back();
+  }
+
   // The last noted place at or in front of a part, or of a byte.
   Place Before(int64_t number) const { return At(std::min<int64_t>(number / kStep, std::ssize(begins_))); }
   Place BeforeByte(size_t byte) const {

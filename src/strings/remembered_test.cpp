@@ -63,6 +63,13 @@ class Program {
           text = {text.ours + texts_[0].ours, text.plain + texts_[0].plain};
           if (text.plain.size() > 20'000) text = Make();
           break;
+        case 3: {  // joined from two parts, between characters or within one
+          const size_t cut = Pick(text.plain.size() + 1);
+          const string first(text.plain.substr(0, cut), encoding_);
+          StringDBCSLen(first.storage());
+          text.ours = first + string(text.plain.substr(cut), encoding_);
+          break;
+        }
         default:
           Ask(text);
       }
