@@ -46,7 +46,9 @@ QZ_EXPORT void RuntimeHideWindow(RuntimeObject* window) {
   if (window) SetWindowVisible(window, false);
 }
 QZ_EXPORT void RuntimeShowAsWindow(RuntimeObject* window) {
-  if (window) CreateStandAloneWindow(window);
+  if (!window) return;
+  SetWindowVisible(window, true);
+  CreateStandAloneWindow(window);
 }
 QZ_EXPORT void RuntimeShowModal(RuntimeObject* window) {
   if (!window) return;

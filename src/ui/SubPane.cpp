@@ -339,6 +339,7 @@ void SubPane::RedrawWithContent(Graphics& graphics) {
 }
 
 void SubPane::DrawIntoOffscreen(Graphics& graphics) {
+  Hold hold({this});
   GraphicsClipSaver clip(graphics);
   Redraw(graphics);
   ForEachChild([&](SubPane* child) {
@@ -350,6 +351,7 @@ void SubPane::DrawIntoOffscreen(Graphics& graphics) {
 
 void SubPane::DrawIntoOffscreen(Graphics& graphics, int x, int y) {
   if (!IsShown()) return;
+  Hold hold({this});
   const int dh = x - Bounds().left, dv = y - Bounds().top;
   Shift(dh, dv);
   worker_->DrawIntoOffscreen(graphics);

@@ -133,7 +133,7 @@ WindowRef FrontNonFloatingWindow() {
 
 void SelectWindow(WindowRef window) {
   BringForward(window);
-  window->frame->Raise(true);
+  if (window->visible) window->frame->Raise(true);
 }
 
 // ---- Showing ----

@@ -56,7 +56,7 @@ WindowRef WindowUnderMouse();              // or under its title bar; null: none
 
 const std::vector<WindowRef>& GetWindowList();  // from the front to the back, hidden ones too
 WindowRef FrontNonFloatingWindow();             // that can be seen; null: there is none
-void SelectWindow(WindowRef window);            // in front of its like; a document, dialog or sheet becomes active
+void SelectWindow(WindowRef window);            // in front of its like, and active unless it is hidden or floats
 
 // ---- Showing ----
 

@@ -94,7 +94,7 @@ void RuntimeViewWindow::Build() {
   RuntimeObject* object = View();
   RuntimeView* view = qz::View(object);
   if (view->menuBar) SetMenuBarDirty();
-  if (!view->visible) HideWindow();
+  WindowVisibleSetter(object, 0, view->visible);
   constexpr int32_t kDrawerCentre = 1, kDrawerEnd = 2;
   SetDrawerOffset(view->placement == kDrawerCentre ? kCentred : view->placement == kDrawerEnd ? kTrailing : kLeading);
   if (view->hasBackColor) SetBackgroundColour(view->backColor);
@@ -117,6 +117,7 @@ void RuntimeViewWindow::Build() {
 
 void CreateNewControlPane(RuntimeControl* control) {
   if (!control) return FailedAssertion(kFile, 0, "control", "We weren't passed in a control, we got nil.");
+  SetClosed(&control->object, false);
   ControlHooks.CreatePane.Fire(&control->object);
   SubPane* pane = control->pane;
   if (!pane) return;
@@ -164,7 +165,10 @@ bool UnifiedClose(RuntimeObject* object, bool appQuitting) {
   if (!window || window->IsClosing()) return true;
   Hold hold(window);
   if (IsWindowCollapsed(window->Ref()) && BringSheetForward(window)) return false;
-  if (RefusesToClose(object, appQuitting)) return false;
+  if (std::exchange(window->isAsked, true)) return false;  // the answer is still awaited, perhaps in a dialog
+  const bool refuses = RefusesToClose(object, appQuitting);
+  window->isAsked = false;
+  if (refuses) return false;
   window->Close();
   if (CountWindows() == 0 && gApplicationObject && AppAutoCloseGetter(gApplicationObject, 0))
     ApplicationQuit(gApplicationObject, 1);
@@ -189,10 +193,13 @@ void RuntimeViewWindow::Close() {
   WindowHooks.Close.Fire(object.get());
   for (const Object& member : members) CloseSocketObject(member.get());
   HideWindow();
-  view->bounds = Place();
+  view->bounds = view->fullScreen ? view->restoreBounds : Place();
+  view->wantsFullScreen = std::exchange(view->fullScreen, 0);
   view->window = nullptr;
   RemoveFromImplicitWindowList(object.get());
-  for (auto each = view->controls->NewIterator(); each.Next();) each.DeleteCurrent();
+  Object member;  // the controls stay, for when it is opened again
+  for (auto each = view->controls->NewIterator(); each.NextValue(member);)
+    if (!AsControl(member.get())) each.DeleteCurrent();
   for (auto each = view->menuHandlers->NewIterator(); each.Next();) each.DeleteCurrent();
   RuntimeUnlockObject(std::exchange(view->graphics, nullptr));
   SetMenuBarDirty();
@@ -316,6 +323,9 @@ RuntimeObject* FindControl(RuntimeObject* window, const string& name) {
 }
 
 void CloseWindow(RuntimeObject* window) { UnifiedClose(window, false); }
-void SetWindowVisible(RuntimeObject* window, bool visible) { WindowVisibleSetter(window, 0, visible); }
+void SetWindowVisible(RuntimeObject* window, bool visible) {
+  WindowVisibleSetter(window, 0, visible);
+  if (Window* shown = visible ? View(window)->window : nullptr) shown->SelectWindow();
+}
 bool IsWindowVisible(RuntimeObject* window) { return View(window)->window && View(window)->window->IsWanted(); }
 }  // namespace qz

@@ -107,6 +107,8 @@ class RuntimeViewWindow : public Window {
   void DrawBackdrop(Graphics& graphics);  // the picture, and what the application paints
   SizeLimits Limits() const override;
 
+  bool isAsked = false;  // CancelClose runs
+
  private:
   void PaneMouseChanged(SubPane& pane, MouseChange change, int x, int y) override;
   bool OfferWheel(SubPane& pane, int x, int y, int dx, int dy) override;

@@ -279,10 +279,7 @@ QZ_EXPORT void WindowVisibleSetter(RuntimeObject* window, intptr_t, uint8_t visi
   if (!shown) return;
   // Of other programs nothing is known: what shall float above one of them stays hidden.
   const bool waits = shown->GetType() == Window::kGlobalFloating && Length(View(window)->floaterProcess);
-  if (!visible)
-    shown->HideWindow();
-  else if (!waits)
-    shown->ShowWindow();
+  visible && !waits ? shown->ShowWindow() : shown->HideWindow();
 }
 
 namespace {

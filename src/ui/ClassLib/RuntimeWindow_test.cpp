@@ -184,6 +184,28 @@ TEST_F(Windows, CloseInsideEachOfTheirEvents) {
   }
 }
 
+TEST_F(Windows, AreTheSameWhenOpenedAgain) {
+  handlers["CreateControls"] = [](RuntimeObject* self) { AddStamp(self); };
+  RuntimeObject* window = Open();
+  windowFullScreenSetter(window, 0, 1);
+  Yield();
+  int asked = 0;
+  handlers["CancelClose"] = [&](RuntimeObject* self) {
+    if (++asked < 9) RuntimeCloseWindow(self);  // is being asked already
+  };
+  RuntimeCloseWindow(window);
+  EXPECT_EQ(asked, 1);
+  EXPECT_EQ(CountWindows(), 0);
+  RuntimeShowAsWindow(window);
+  Yield();
+  EXPECT_EQ(windowControlCountGetter(window, 0), 1);
+  EXPECT_EQ(windowPosGetter(window, 2), 1000);
+  windowFullScreenSetter(window, 0, 0);
+  EXPECT_EQ(windowPosGetter(window, 2), 300);
+  RuntimeCloseWindow(window);
+  RuntimeUnlockObject(window);
+}
+
 TEST_F(Windows, ChangeOnceWhateverOneHandlerDoes) {
   RuntimeObject* window = Open();
   Yield();

@@ -1,6 +1,7 @@
 #include "ui/ClassLib/window.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include "platform/toolbox/Theme.h"
@@ -131,15 +132,23 @@ void Window::ShowDrawers(bool show) {
 
 void Window::SelectWindow() {
   if (type_ == kDrawer && parent_) return parent_->SelectWindow();
-  AllAboutToYield();
-  if (IsWindowVisible(window_)) qz::SelectWindow(window_);
+  Hold hold({this});
+  if (IsWindowVisible(window_)) AllAboutToYield();  // what appears now was wished before, and lies behind it
+  if (!IsClosing()) qz::SelectWindow(window_);
 }
 
 void Window::SelectWindow(Window* parent, int32_t edge) {
-  parent_ = parent;
+  SetParent(parent);
   edge_ = edge;
   isAnythingWished = true;
   SelectWindow();
+}
+
+// None that belongs to this one: they would follow each other for ever.
+void Window::SetParent(Window* parent) {
+  const Window* each = parent;
+  while (each && each != this) each = each->parent_;
+  parent_ = each ? nullptr : parent;
 }
 
 void Window::AllAboutToYield() {
@@ -147,7 +156,8 @@ void Window::AllAboutToYield() {
   if (!std::exchange(isAnythingWished, false)) return;
   // From the back, so that the newest of several new windows ends in front.
   std::vector<SubPane*> windows;
-  for (WindowRef each : GetWindowList()) windows.insert(windows.begin(), Of(each));
+  for (WindowRef each : std::views::reverse(GetWindowList()))
+    if (Window* window = Of(each)) windows.push_back(window);
   Hold hold(windows);
   for (SubPane* each : windows) {
     auto* window = static_cast<Window*>(each);
@@ -157,7 +167,7 @@ void Window::AllAboutToYield() {
 }
 
 void Window::Appear() {
-  if (IsAttached() && !parent_) parent_ = FrontNonFloating();
+  if (IsAttached() && !parent_) SetParent(FrontNonFloating());
   if (type_ == kFloating && !areFloatersShown) return;
   const bool hasParent = parent_ && IsWindowVisible(parent_->window_) && !IsWindowCollapsed(parent_->window_);
   if (type_ == kDrawer && !hasParent) return;
@@ -213,8 +223,10 @@ void Window::PlaceWindow(const Rect& place) {
 void Window::ApplyPlace() {
   const Rect before = GetWindowBounds(window_);
   const bool moved = !SamePlace(place_, before), resized = !SameSize(place_, before);
+  const bool wasPlaced = std::exchange(isPlaced_, true);
   if (!moved && !resized) return;
-  if (!std::exchange(isPlaced_, true)) SetWindowBounds(window_, place_);
+  isAnythingWished = true;  // of the windows that come next, should a handler below let events through
+  if (!wasPlaced) SetWindowBounds(window_, IsAttached() && parent_ ? BesideParent() : place_);
   place_ = GetWindowBounds(window_);
   if (resized) {
     SetBounds(OffsetRect(place_, -place_.left, -place_.top));

@@ -137,6 +137,7 @@ class Window : public SubPane {
   void ApplyPlace();
   void ShowDrawers(bool show);
   void Appear();
+  void SetParent(Window* parent);
   bool IsAttached() const { return type_ == kSheet || type_ == kDrawer; }
   Rect BesideParent() const;
 

@@ -79,8 +79,8 @@ static WeakPointer<Window> mouseWindow;  // whose content the mouse is in
 Window* Window::UnderMouse() {
   WindowRef ref = WindowUnderMouse();
   Window* window = ref && IsWindowVisible(ref) ? Of(ref) : nullptr;
-  const bool answers = window && !window->IsClosing() && PtInRect(GetGlobalMouse(), GetWindowBounds(ref)) &&
-                       window->TakesInput();
+  const bool answers =
+      window && !window->IsClosing() && PtInRect(GetGlobalMouse(), GetWindowBounds(ref)) && window->TakesInput();
   return answers ? window : nullptr;
 }
 
@@ -130,9 +130,9 @@ static void HandleMouseWheel(const SystemEvent& event) {
 }
 
 void HandleWindowEvent(const SystemEvent& event) {
-  WindowRef window = FollowEvent(event);
+  WindowRef ref = FollowEvent(event);
   if (event.eventClass == "mous"_type && event.kind == 10) HandleMouseWheel(event);
-  if (window) Window::Of(window)->HandleEvent(event);
+  if (Window* window = ref ? Window::Of(ref) : nullptr) window->HandleEvent(event);
 }
 
 // ---- Zooming: between as large as the screen allows, and what it was before ----
