@@ -1,5 +1,6 @@
 // Windows and controls whose handlers do at random what applications do at the worst moment: close, hide, move, refresh
-// and release any of them, show one within another, let events through. QZ_SEED=<number> repeats one run.
+// and release any of them, show one within another, let events through. The user clicks, drags and types meanwhile.
+// QZ_SEED=<number> repeats one run.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -38,7 +39,7 @@ void DoAnything(RuntimeObject* window);
 
 void Handle(const char* event, RuntimeObject* self) {
   ++calls[event];
-  if (depth >= kDeepest) return;
+  if (depth >= kDeepest || Random(2)) return;
   ++depth;
   RuntimeControl* control = AsControl(self);
   const Object window(control ? control->window.get() : self);
@@ -49,6 +50,45 @@ void Handle(const char* event, RuntimeObject* self) {
   {                                                                                             \
     event, reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Handle(event, self); }) \
   }
+
+// A handler whose answer tells whether it has dealt with the event.
+template <class... Arguments>
+RuntimeFunction Answers() {
+  return reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, Arguments...) -> uint8_t {
+    Handle("answered", self);
+    return Random(2) != 0;
+  });
+}
+template <class... Arguments>
+RuntimeFunction Hears() {
+  return reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, Arguments...) { Handle("heard", self); });
+}
+
+// It takes the focus and the mouse, and its own code does the worst too.
+class BusyPane : public SubPane {
+ public:
+  using SubPane::SubPane;
+  bool AcceptFocus() const override { return true; }
+  void GainedFocus() override { Do("GainedFocus"); }
+  void LostFocus() override { Do("LostFocus"); }
+  bool HandleClick(int, int, int) override {
+    CaptureMouse(this);
+    Do("HandleClick");
+    return true;
+  }
+  void HandleMouseDrag(int, int) override { Do("HandleMouseDrag"); }
+  void HandleMouseUp(int, int) override { Do("HandleMouseUp"); }
+  bool HandleKeyPress(char, int, int) override {
+    Do("HandleKeyPress");
+    return Random(3) == 0;
+  }
+
+ private:
+  void Do(const char* event) {
+    const Object window = Any(windows);
+    if (window.get()) Handle(event, window.get());
+  }
+};
 
 RuntimeClass* Subclass(const char* name, ObjectDefinition* super, std::map<std::string, RuntimeFunction> events) {
   RuntimeClass* base = LookupObjectDefinition(super);
@@ -65,17 +105,23 @@ Rect AnyPlace(int size) { return RectAt(Random(400), Random(300), 10 + Random(si
 
 void AddControl(RuntimeObject* window) {
   static RuntimeClass* const itsClass =
-      Subclass("Stamp", ControlClass(),
+      Subclass("Stamp", RectControlClass(),
                {{"CreatePane", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
                    auto* control = Instance<RuntimeControl>(self);
-                   control->pane = new SubPane(control->parentPane, control->tabPanelIndex, control->bounds);
+                   control->pane = new BusyPane(control->parentPane, control->tabPanelIndex, control->bounds);
                  })},
+                {"MouseMove", Hears<int32_t, int32_t>()},
+                {"MouseWheel", Answers<int32_t, int32_t, int32_t, int32_t>()},
+                {"ConstructContextualMenu", Answers<RuntimeObject*, int32_t, int32_t>()},
                 QZ_BUSY("Open"),
-                QZ_BUSY("Close")});
+                QZ_BUSY("Close"),
+                QZ_BUSY("MouseEnter"),
+                QZ_BUSY("MouseExit")});
   auto made = Object::Adopt(WindowAllocateObject(window, itsClass));
   auto* control = Instance<RuntimeControl>(made.get());
   control->bounds = AnyPlace(200);
   control->visible = control->enabled = 1;
+  control->helpTag = string("Help").Detach();
   control->lockRight = control->lockBottom = Random(2) != 0;
   controls.push_back(made);
   WindowAddControl(window, string("Stamp").storage(), made.get());
@@ -88,7 +134,7 @@ void OpenWindow() {
           WindowVisibleSetter(self, 0, Random(4) != 0);
           const Rect place = AnyPlace(300);
           WindowMove(self, place.left, place.top, place.right - place.left, place.bottom - place.top);
-          windowFrameSetter(self, 0, Random(12));
+          windowFrameSetter(self, 0, Random(2) ? 0 : Random(12));  // a modal one leaves the others without input
           windowHasBackColorSetter(self, 0, Random(2) != 0);
         })},
        {"CreateControls", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
@@ -101,6 +147,16 @@ void OpenWindow() {
         })},
        {"Paint",
         reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, RuntimeObject*) { Handle("Paint", self); })},
+       {"MouseDown", Answers<int32_t, int32_t>()},
+       {"MouseDrag", Hears<int32_t, int32_t>()},
+       {"MouseUp", Hears<int32_t, int32_t>()},
+       {"MouseMove", Hears<int32_t, int32_t>()},
+       {"MouseWheel", Answers<int32_t, int32_t, int32_t, int32_t>()},
+       {"ConstructContextualMenu", Answers<RuntimeObject*, int32_t, int32_t>()},
+       {"KeyDown", Answers<stringStorage*>()},
+       QZ_BUSY("MouseEnter"),
+       QZ_BUSY("MouseExit"),
+       QZ_BUSY("Maximize"),
        QZ_BUSY("SetupBindings"),
        QZ_BUSY("Open"),
        QZ_BUSY("Close"),
@@ -159,10 +215,31 @@ void DoAnything(RuntimeObject* own) {
       if (View(window)->window) View(window)->window->CloseWindowLater();
       return;
     case 15:
-      return windowFrameSetter(window, 0, Random(12));
+      return windowFrameSetter(window, 0, Random(2) ? 0 : Random(12));
     default:
       RuntimeDoEvents(nullptr, -1);
   }
+}
+
+void PostAnything() {
+  constexpr Input::Kind kKinds[] = {Input::kDown,  Input::kDown, Input::kUp,   Input::kUp,       Input::kMove,
+                                    Input::kWheel, Input::kKey,  Input::kText, Input::kCloseBox, Input::kZoomBox};
+  struct {
+    uint32_t key;
+    const char* text;
+  } constexpr kKeys[] = {{'a', "a"}, {0xFF09, "\t"}, {0xFF0D, "\r"}, {0xFF1B, "\x1B"}, {0xE9, "é"}, {0, "😀"}};
+  static Point place;  // where the last one was, half of the time
+  if (Random(2)) place = {ToCoordinate(Random(300)), ToCoordinate(Random(400))};
+  const auto& [key, text] = kKeys[Random(std::size(kKeys))];
+  OpenedDisplay()->Post({.kind = kKinds[Random(std::size(kKinds))],
+                         .x = place.h,
+                         .y = place.v,
+                         .button = 1 + Random(3),
+                         .wheelX = Random(3) - 1,
+                         .wheelY = Random(3) - 1,
+                         .held = Random(4) ? 0u : 1u << Random(5),
+                         .key = key,
+                         .text = text});
 }
 
 void RunPasses(uint32_t seed) {
@@ -172,8 +249,8 @@ void RunPasses(uint32_t seed) {
   for (int pass = 0; pass < kPasses; ++pass) {
     while (windows.size() < kWindows) OpenWindow();
     while (controls.size() > 50) Release(controls);
-    OpenedDisplay()->Post({.kind = Random(2) ? Input::kDown : Input::kUp, .x = Random(400), .y = Random(300)});
-    DoAnything(nullptr);
+    PostAnything();
+    if (Random(3) == 0) DoAnything(nullptr);
     RuntimeDoEvents(nullptr, -1);
   }
   depth = kDeepest;
@@ -184,8 +261,8 @@ void RunPasses(uint32_t seed) {
   windows.clear();
   EXPECT_EQ(Window::All().size(), 0u);
   for (const char* each : {"CreateControls", "SetupBindings", "Open", "Close", "Moved", "Resized", "Activate",
-                           "Deactivate", "CancelClose", "Paint"})
-    EXPECT_GT(calls[each], kPasses / 100) << each;
+                           "Deactivate", "CancelClose", "Paint", "GainedFocus", "heard", "answered"})
+    EXPECT_GT(calls[each], 0) << each;
 }
 
 TEST(BusyWindows, BreakNothing) {

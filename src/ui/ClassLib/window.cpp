@@ -149,6 +149,8 @@ void Window::SetParent(Window* parent) {
   const Window* each = parent;
   while (each && each != this) each = each->parent_;
   parent_ = each ? nullptr : parent;
+  const bool staysInFront = parent_ && (IsAttached() || kKinds[type_].windowClass == WindowClass::kDialog);
+  SetWindowParent(window_, staysInFront ? parent_->window_ : nullptr);
 }
 
 void Window::AllAboutToYield() {
@@ -171,8 +173,6 @@ void Window::Appear() {
   if (type_ == kFloating && !areFloatersShown) return;
   const bool hasParent = parent_ && IsWindowVisible(parent_->window_) && !IsWindowCollapsed(parent_->window_);
   if (type_ == kDrawer && !hasParent) return;
-  if (parent_ && (IsAttached() || kKinds[type_].windowClass == WindowClass::kDialog))
-    SetWindowParent(window_, parent_->window_);
   if (IsAttached() && parent_) {
     SetWindowBounds(window_, BesideParent());
     place_ = GetWindowBounds(window_);

@@ -131,7 +131,7 @@ static void HandleMouseWheel(const SystemEvent& event) {
 
 void HandleWindowEvent(const SystemEvent& event) {
   WindowRef ref = FollowEvent(event);
-  if (event.eventClass == "mous"_type && event.kind == 10) HandleMouseWheel(event);
+  if (event.eventClass == "mous"_type && event.kind == 10) return HandleMouseWheel(event);
   if (Window* window = ref ? Window::Of(ref) : nullptr) window->HandleEvent(event);
 }
 
