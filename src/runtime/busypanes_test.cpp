@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <map>
 #include <random>
 #include <string>
@@ -161,13 +160,6 @@ void RunPasses(uint32_t seed) {
     EXPECT_GT(calls[each], kPasses / 100) << each;
 }
 
-TEST(BusyPanes, BreakNothing) {
-  const char* chosen = getenv("QZ_SEED");
-  const uint32_t first = chosen ? static_cast<uint32_t>(strtoul(chosen, nullptr, 10)) : 1;
-  for (uint32_t seed = first; seed < first + (chosen ? 1 : 4); ++seed) {
-    Ended ended = InChild([&] { RunPasses(seed); });
-    EXPECT_EQ(ended.status, 0) << "QZ_SEED=" << seed << "\n" << ended.output << ended.errors;
-  }
-}
+TEST(BusyPanes, BreakNothing) { RunSeeds(RunPasses); }
 }  // namespace
 }  // namespace qz

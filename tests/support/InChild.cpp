@@ -52,3 +52,12 @@ Ended InChild(const std::function<void()>& run) {
   if (ended.status == kFailed) ADD_FAILURE() << ended.output << ended.errors;
   return ended;
 }
+
+void RunSeeds(const std::function<void(uint32_t seed)>& run) {
+  const char* chosen = getenv("QZ_SEED");
+  const uint32_t first = chosen ? static_cast<uint32_t>(strtoul(chosen, nullptr, 10)) : 1;
+  for (uint32_t seed = first; seed < first + (chosen ? 1 : 4); ++seed) {
+    const Ended ended = InChild([&] { run(seed); });
+    EXPECT_EQ(ended.status, 0) << "QZ_SEED=" << seed << "\n" << ended.output << ended.errors;
+  }
+}

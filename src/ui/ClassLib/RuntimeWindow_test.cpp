@@ -13,6 +13,7 @@
 #include "runtime/eventLayer.h"
 #include "runtime/eventPump.h"
 #include "support/Caught.h"
+#include "support/Subclass.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/windows.h"
 
@@ -43,18 +44,6 @@ Handler TellsPlace() {
             Told(self, (told.text + (" " + std::to_string(x)) + "," + std::to_string(y)).c_str());
             return answers;
           })};
-}
-
-// "Class name Inherits super", with handlers of these events.
-RuntimeClass* Subclass(const char* name, ObjectDefinition* super, std::map<std::string, RuntimeFunction> events) {
-  RuntimeClass* base = LookupObjectDefinition(super);
-  RuntimeClass* made = NewClass({base, base->methodCount, base->interfaceCount, base->eventCount,
-                                 base->memberFunctionCount, base->propertyCount});
-  made->name = string(name).Detach();
-  for (int32_t i = 0; i < made->eventCount; ++i)
-    if (auto found = events.find(std::string(Bytes(made->events[i].name))); found != events.end())
-      made->events[i].code = found->second;
-  return made;
 }
 
 RuntimeClass* LetterClass() {

@@ -3,7 +3,6 @@
 // QZ_SEED=<number> repeats one run.
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <map>
 #include <random>
 #include <string>
@@ -16,6 +15,7 @@
 #include "runtime/backgroundTask.h"
 #include "runtime/eventLayer.h"
 #include "support/InChild.h"
+#include "support/Subclass.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/windows.h"
 
@@ -89,17 +89,6 @@ class BusyPane : public SubPane {
     if (window.get()) Handle(event, window.get());
   }
 };
-
-RuntimeClass* Subclass(const char* name, ObjectDefinition* super, std::map<std::string, RuntimeFunction> events) {
-  RuntimeClass* base = LookupObjectDefinition(super);
-  RuntimeClass* made = NewClass({base, base->methodCount, base->interfaceCount, base->eventCount,
-                                 base->memberFunctionCount, base->propertyCount});
-  made->name = string(name).Detach();
-  for (int32_t i = 0; i < made->eventCount; ++i)
-    if (auto found = events.find(std::string(Bytes(made->events[i].name))); found != events.end())
-      made->events[i].code = found->second;
-  return made;
-}
 
 Rect AnyPlace(int size) { return RectAt(Random(400), Random(300), 10 + Random(size), 10 + Random(size)); }
 
@@ -265,13 +254,6 @@ void RunPasses(uint32_t seed) {
     EXPECT_GT(calls[each], 0) << each;
 }
 
-TEST(BusyWindows, BreakNothing) {
-  const char* chosen = getenv("QZ_SEED");
-  const uint32_t first = chosen ? static_cast<uint32_t>(strtoul(chosen, nullptr, 10)) : 1;
-  for (uint32_t seed = first; seed < first + (chosen ? 1 : 4); ++seed) {
-    Ended ended = InChild([&] { RunPasses(seed); });
-    EXPECT_EQ(ended.status, 0) << "QZ_SEED=" << seed << "\n" << ended.output << ended.errors;
-  }
-}
+TEST(BusyWindows, BreakNothing) { RunSeeds(RunPasses); }
 }  // namespace
 }  // namespace qz
