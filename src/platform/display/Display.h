@@ -23,6 +23,7 @@
 
 #include "platform/WeakPointer.h"
 #include "platform/clock.h"
+#include "platform/display/Pen.h"
 
 namespace qz {
 struct Box {
@@ -71,6 +72,7 @@ struct Input {
     kExpanded,
     kCloseBox,  // the user asks for it; nothing has happened yet
     kZoomBox,   // likewise; a desktop zooms by itself, and sends kSized
+    kPen,       // news of it alone: the mouse hasn't moved
     kCall
   };
   enum Held : uint32_t { kShift = 1, kControl = 2, kAlt = 4, kSuper = 8, kCapsLock = 16 };
@@ -84,6 +86,7 @@ struct Input {
   uint32_t key = 0;              // an X keysym, without Shift: 'a', '1', 0xFF0D for Return
   bool repeated = false;         // the key is being held down
   bool activates = false;        // kDown: it has brought its frame to the front
+  std::optional<Pen> pen{};      // of the mouse's inputs, too; nothing: no news
   std::string text{};            // what the key types, in UTF-8; Control, Alt and Super don't change it
   Clock::Span time{};            // 0 to Post: now
   std::function<void()> call{};  // kCall: Next runs it, also inside the loops of a menu or a drag

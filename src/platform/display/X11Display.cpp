@@ -34,6 +34,7 @@ X11Display::X11Display(Server* server, Visual* visual)
   XSelectInput(server, root_, PropertyChangeMask | StructureNotifyMask);
   ToClock(connection_.Now());
   ShowPointer();
+  FindPens();
 }
 
 X11Display::~X11Display() { XFreeGC(server_, context_); }
@@ -98,16 +99,19 @@ Input X11Display::MakeInput(Input::Kind kind, X11Frame* frame, int x, int y, uns
           .x = scale_.ToPoints(x),
           .y = scale_.ToPoints(y),
           .held = ToHeld(state),
+          .pen = pen_,
           .time = ToClock(time)};
 }
 
 void X11Display::AddMove(X11Frame* frame, int x, int y, unsigned state, Time time) {
   entered_ = frame;
+  if (!queue_.empty() && queue_.back().kind == Input::kPen) queue_.pop_back();  // the move tells it as well
   if (!queue_.empty() && queue_.back().kind == Input::kMove && queue_.back().frame == frame) queue_.pop_back();
   queue_.push_back(MakeInput(Input::kMove, frame, x, y, state, time));
 }
 
 void X11Display::Handle(XEvent& event) {
+  if (event.type == GenericEvent) return HandlePen(event.xcookie);
   if (event.type == MappingNotify) XRefreshKeyboardMapping(&event.xmapping);
   if (event.xany.window == root_) {  // another resolution, panel or window manager
     screens_.clear();

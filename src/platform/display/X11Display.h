@@ -4,8 +4,8 @@
 // Window managers differ. Frames say what they are and what they wish, and live with what becomes of it. Without a
 // window manager, a click activates a frame and raises it.
 //
-// X11Display.cpp takes the events, X11Frame.cpp has the windows, X11Pointer.cpp the mouse, X11Screen.cpp what the
-// desktop tells about its screen and its look.
+// X11Display.cpp takes the events, X11Frame.cpp has the windows, X11Pointer.cpp the mouse, X11Pen.cpp the pen,
+// X11Screen.cpp what the desktop tells about its screen and its look.
 #pragma once
 #include <map>
 
@@ -21,6 +21,12 @@ class X11Frame;
 
 // From what a desktop tells all programs by the XSETTINGS convention. Empty: it has no such text.
 std::string FindDesktopSetting(std::string_view settings, std::string_view wanted);
+
+struct X11Pen {
+  Pen::Type type;
+  int pressureAxis;
+  double least, greatest;  // pressure
+};
 
 class X11Display : public Display {
  public:
@@ -63,6 +69,8 @@ class X11Display : public Display {
   X11Frame* FrontFrame();  // that can be active; null: none is shown
   void GrabPointer();
   Cursor MakeCursor(const PointerLook& look);
+  void FindPens();
+  void HandlePen(XGenericEventCookie& event);
   Box ScreenInPixels();
 
   X11Connection connection_;
@@ -81,6 +89,9 @@ class X11Display : public Display {
   std::vector<X11Frame*> popups_;      // that are shown, the newest last
   const X11Frame* entered_ = nullptr;  // by the mouse
   std::vector<Input> presses_;         // of the buttons that are down; their frame hears of the release
+  std::map<int, X11Pen> pens_;         // by the server's numbers
+  std::optional<Pen> pen_;             // nothing: none has been used yet
+  int penExtension_ = 0;               // 0: the server tells nothing of pens
   Time lastTime_ = CurrentTime;        // of what the user did
   Clock::Span activeSince_{};          // the active frame
   std::optional<Clock::Span> epoch_;   // of the server's time

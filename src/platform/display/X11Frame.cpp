@@ -67,7 +67,7 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
   bool isFloating = kind_ == FrameKind::kFloating || kind_ == FrameKind::kGlobalFloating;
   const char* type = isFloating                                           ? "_NET_WM_WINDOW_TYPE_UTILITY"
                      : kind_ == FrameKind::kPopup                         ? "_NET_WM_WINDOW_TYPE_POPUP_MENU"
-                     : kind_ == FrameKind::kTag ? "_NET_WM_WINDOW_TYPE_TOOLTIP"
+                     : kind_ == FrameKind::kTag                           ? "_NET_WM_WINDOW_TYPE_TOOLTIP"
                      : kind_ == FrameKind::kDialog || FollowsOwner(kind_) ? "_NET_WM_WINDOW_TYPE_DIALOG"
                                                                           : "_NET_WM_WINDOW_TYPE_NORMAL";
   display_.connection_.SetNumbers(window_, named("_NET_WM_WINDOW_TYPE"), XA_ATOM, {static_cast<long>(named(type))});

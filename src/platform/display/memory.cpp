@@ -232,7 +232,9 @@ MemoryFrame* MemoryDisplay::FrontPopup() const {
 
 MemoryFrame* MemoryDisplay::FrameAt(int x, int y, bool withTitleBars) const {
   for (MemoryFrame* each : frames_)
-    if (each->IsVisible() && each->Spec().kind != FrameKind::kTag && (withTitleBars ? each->OuterBounds() : each->Bounds()).Contains(x, y)) return each;
+    if (each->IsVisible() && each->Spec().kind != FrameKind::kTag &&
+        (withTitleBars ? each->OuterBounds() : each->Bounds()).Contains(x, y))
+      return each;
   return nullptr;
 }
 

@@ -11,6 +11,7 @@
 //   class, kinds                               parameters
 //   "mous" 1 down, 2 up, 5 moved, 6 dragged    mloc kmod fram; of a button: mbtn ccnt acti
 //   "mous" 10 wheel                            mloc kmod fram mwax mwdl
+//   "tblt" 1 the pen of a tablet               tpen
 //   "keyb" 1 down, 2 repeated, 3 up            kcod kchr kuni kmod fram
 //   "keyb" 4 modifier keys                     kmod
 //   "text" 2 text that no key stands for       tstx tske fram
@@ -21,6 +22,7 @@
 //
 //   fram  Frame*       of a window: platform/display/Display.h. Null: none, or it has died
 //   mloc  Point        on the screen
+//   tpen  Pen          platform/display/Pen.h; also of the mouse, while a pen moves it
 //   mbtn  uint16_t     1 the main button, 2 the right one, 3 the middle one
 //   acti  bool         the click has brought its window to the front
 //   ccnt  uint32_t     2: a double click

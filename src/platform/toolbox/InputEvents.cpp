@@ -139,6 +139,7 @@ void AddMouse(const Input& input, Events& events) {
     event.Set("mloc"_type, Point{static_cast<int16_t>(input.y), static_cast<int16_t>(input.x)});
     event.Set("kmod"_type, EventModifiers(input.held));
     event.Set("fram"_type, input.frame);
+    if (input.pen) event.Set("tpen"_type, *input.pen);
     return event;
   };
   if (input.kind == Input::kDown || input.kind == Input::kUp) {
@@ -250,6 +251,9 @@ std::vector<EventRef> MakeInputEvents(const Input& input) {
       break;
     case Input::kText:
       AddText(input, events);
+      break;
+    case Input::kPen:
+      events.Add("tblt"_type, 1).Set("tpen"_type, input.pen.value_or(Pen{}));
       break;
     default:
       AddChangeOfWindow(input, events);

@@ -213,6 +213,10 @@ void RuntimeViewWindow::CloseBoxClicked() { UnifiedClose(View(), false); }
 void RuntimeViewWindow::Moved() {
   if (View()) WindowHooks.Moved.Fire(View());
 }
+void RuntimeViewWindow::Resizing() {
+  HonorControlLocking();
+  if (View()) WindowHooks.Resizing.Fire(View());
+}
 void RuntimeViewWindow::Resized() {
   HonorControlLocking();
   if (View() && qz::View(View())->hasControls) WindowHooks.Resized.Fire(View());

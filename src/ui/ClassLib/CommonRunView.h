@@ -83,6 +83,7 @@ class RuntimeViewWindow : public Window {
 
   void Close() override;
   void Moved() override;
+  void Resizing() override;
   void Resized() override;
   void Minimize() override;
   void Maximize() override;

@@ -56,6 +56,7 @@ RuntimeClass* LetterClass() {
                 Tells<"Close">(),
                 Tells<"Moved">(),
                 Tells<"Resized">(),
+                Tells<"Resizing">(),
                 Tells<"Activate">(),
                 Tells<"Deactivate">(),
                 Tells<"Maximize">(),
@@ -219,6 +220,38 @@ TEST_F(Windows, ChangeOnceWhateverOneHandlerDoes) {
   Yield();
   EXPECT_EQ(Log().find("Activate"), std::string::npos);
   RuntimeCloseWindow(window);
+  RuntimeUnlockObject(window);
+}
+
+TEST_F(Windows, TellWhoResizesThem) {
+  handlers["CreateControls"] = [](RuntimeObject* self) {
+    AddStamp(self);
+    Instance<RuntimeControl>(FindControl(self, "Stamp"))->lockRight = 1;
+  };
+  handlers["Resizing"] = [](RuntimeObject* self) {  // all is in its new place already
+    log += " " + std::to_string(windowPosGetter(self, 2)) + "," +
+           std::to_string(Instance<RuntimeControl>(FindControl(self, "Stamp"))->bounds.right);
+  };
+  RuntimeObject* window = Open();
+  Yield();
+  windowPosSetter(window, 2, 310);
+  Yield();
+  Log();
+  windowPosSetter(window, 2, 320);
+  Yield();
+  EXPECT_EQ(Log(), "Resized");
+  Window* shown = View(window)->window;
+  auto drag = [&](int width) {
+    SetWindowBounds(shown->Ref(), {100, 100, 300, ToCoordinate(100 + width)});
+    shown->HandleEvent({"wind"_type, 27, {}});
+    Yield();
+    return Log();
+  };
+  drag(300);
+  EXPECT_EQ(drag(350), "Resizing 350,70 Resized");
+  handlers["Resizing"] = RuntimeCloseWindow;
+  EXPECT_EQ(drag(360).find("Resized"), std::string::npos);
+  EXPECT_EQ(CountWindows(), 0);
   RuntimeUnlockObject(window);
 }
 

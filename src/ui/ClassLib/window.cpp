@@ -223,10 +223,10 @@ void Window::PlaceWindow(const Rect& place) {
 void Window::ApplyPlace() {
   const Rect before = GetWindowBounds(window_);
   const bool moved = !SamePlace(place_, before), resized = !SameSize(place_, before);
-  const bool wasPlaced = std::exchange(isPlaced_, true);
+  const bool byProgram = !std::exchange(isPlaced_, true);
   if (!moved && !resized) return;
   isAnythingWished = true;  // of the windows that come next, should a handler below let events through
-  if (!wasPlaced) SetWindowBounds(window_, IsAttached() && parent_ ? BesideParent() : place_);
+  if (byProgram) SetWindowBounds(window_, IsAttached() && parent_ ? BesideParent() : place_);
   place_ = GetWindowBounds(window_);
   if (resized) {
     SetBounds(OffsetRect(place_, -place_.left, -place_.top));
@@ -235,6 +235,7 @@ void Window::ApplyPlace() {
       if (each->parent_ == this && each->IsAttached()) SetWindowBounds(each->window_, each->BesideParent());
   }
   if (moved) Moved();
+  if (resized && !byProgram && !IsAttached() && !IsClosing()) Resizing();
   if (resized && !IsClosing()) Resized();
 }
 

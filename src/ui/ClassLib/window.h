@@ -83,6 +83,7 @@ class Window : public SubPane {
   // ---- What the user does ----
 
   virtual void Moved() {}
+  virtual void Resizing() {}  // by the user; Resized follows
   virtual void Resized() {}
   virtual void Minimize() {}
   virtual void Maximize() {}

@@ -6,6 +6,7 @@
 #include "runtime/eventLayer.h"
 #include "ui/ClassLib/placement.h"
 #include "ui/helptags.h"
+#include "ui/tabletPen.h"
 #include "ui/windows.h"
 
 namespace qz {
@@ -130,6 +131,7 @@ static void HandleMouseWheel(const SystemEvent& event) {
 }
 
 void HandleWindowEvent(const SystemEvent& event) {
+  FollowTabletPen(event);
   WindowRef ref = FollowEvent(event);
   if (event.eventClass == "mous"_type && event.kind == 10) return HandleMouseWheel(event);
   if (Window* window = ref ? Window::Of(ref) : nullptr) window->HandleEvent(event);
