@@ -143,9 +143,9 @@ void X11Display::Handle(XEvent& event) {
       if (event.xfocus.mode == NotifyGrab || event.xfocus.mode == NotifyUngrab || event.xfocus.detail == NotifyPointer)
         return;
       keyboard_.SetFocus(event.xany.window, event.type == FocusIn);
-      if (event.type == FocusIn)
+      if (event.type == FocusIn && active_ != frame)
         SetActive(frame, queue_.end()), activeSince_ = Clock::Now();
-      else if (active_ == frame)
+      else if (event.type == FocusOut && active_ == frame)
         SetActive(nullptr, queue_.end());
       return;
     case UnmapNotify:
@@ -196,8 +196,9 @@ void X11Display::HandleButton(const XButtonEvent& event, X11Frame* frame) {
     SetActive(frame, queue_.end());  // before the click, as a window manager does it
     input.activates = true;
   }
-  // A window manager takes the click first, and hands it on once the window is active.
-  if (isDown && frame == active_ && input.time < activeSince_) input.activates = true;
+  // A window manager takes the click first, and hands it on once the window is active. Later clicks are meant for the
+  // window, also where the news were read after them.
+  if (isDown && frame == active_ && input.time < std::exchange(activeSince_, {})) input.activates = true;
   queue_.push_back(std::move(input));
 }
 

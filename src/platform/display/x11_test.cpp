@@ -150,6 +150,20 @@ TEST_F(X11, GivesPopupsTheClicksElsewhere) {
   EXPECT_EQ(Await(*display, Input::kDown).frame, frame.get());
 }
 
+// The news of the first click's effect wait unread when the second one is made.
+TEST_F(X11, ActivatesWithOneClickOnly) {
+  for (bool hasWindowManager : {false, true}) {
+    if (hasWindowManager) StartWindowManager();
+    auto behind = ShowFrame({.bounds = {100, 100, 300, 200}}), front = ShowFrame({.bounds = {500, 100, 300, 200}});
+    Settle();
+    server.Run("xdotool mousemove 150 150 click 1");
+    if (hasWindowManager) server.Run("sleep 0.1; xdotool click 1");
+    EXPECT_TRUE(Await(*display, Input::kDown).activates);
+    if (!hasWindowManager) server.Run("sleep 0.1; xdotool click 1");
+    EXPECT_FALSE(Await(*display, Input::kDown).activates) << hasWindowManager;
+  }
+}
+
 TEST_F(X11, LivesWithAWindowManager) {
   StartWindowManager();
   auto frame = ShowFrame({.bounds = {100, 100, 300, 200}, .title = "Größe"});
