@@ -15,6 +15,7 @@ void BenchSorting();
 void BenchValues();
 void BenchDictionaries();
 void BenchVariants();
+void BenchPorts();
 void BenchStreams();
 
 int main() {
@@ -33,5 +34,6 @@ int main() {
   BenchValues();
   BenchDictionaries();
   BenchVariants();
+  BenchPorts();
   BenchStreams();
 }

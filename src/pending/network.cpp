@@ -3,10 +3,7 @@
 namespace qz {
 __attribute__((weak)) void NetInit() {}
 __attribute__((weak)) void NetTerm() {}
-__attribute__((weak)) void SerialShutdown() {}
 __attribute__((weak)) void NetIdle(bool) {}
 __attribute__((weak)) bool SocketsHavePendingData() { return false; }
-__attribute__((weak)) void RunFireSerial() {}
-__attribute__((weak)) bool HasSerialControls() { return false; }
 __attribute__((weak)) void CloseSocketObject(RuntimeObject*) {}
 }  // namespace qz

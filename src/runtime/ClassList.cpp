@@ -6,6 +6,7 @@
 #include "graphics/RGBSurface.h"
 #include "graphics/RuntimeGraphics.h"
 #include "graphics/runPicture.h"
+#include "network/serial.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ClassLib/locks.h"
 #include "runtime/ConsoleApplication.h"
@@ -67,6 +68,8 @@ constexpr ClassFunction kClasses[] = {
     ResourceForkClass,
     RuntimeDebugClass,
     SemaphoreClass,
+    SerialControlClass,
+    SerialPortClass,
     ServiceApplicationClass,
     SpecialFoldersClass,
     StdInputStreamClass,

@@ -104,8 +104,10 @@ constexpr MemberDeclaration ParseDeclaration(std::string_view text) {
       parameter.assigns = reader.Take("Assigns");
       parameter.isParamArray = reader.Take("ParamArray");
       parameter.name = reader.TakeWord();
+      const bool isArray = reader.Take("(") && reader.Take(")");  // "values() As Integer"
       sound = !parameter.name.empty() && reader.Take("As");
       parameter.type = reader.TakeType();
+      parameter.type.isArray |= isArray;
       if (reader.Take("=")) parameter.defaultText = reader.TakeDefault(), parameter.isOptional = true;
       sound = sound && !parameter.type.name.empty() && member.parameterCount < member.parameters.size();
       if (sound) member.parameters[member.parameterCount++] = parameter;
