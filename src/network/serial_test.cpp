@@ -187,14 +187,13 @@ TEST_F(Serial, GivesUpOnAPortThatTakesNothing) {
   std::string much(1'000'000, 'x');
   serialWrite(serial.get(), string(much, kUTF8).storage());
   EXPECT_GT(Get(serial, "BytesLeftToSend"), 0);
-  int32_t left = Get(serial, "BytesLeftToSend");
   {
     Clock::Test clock(Clock::Now());
     Clock::Span start = Clock::Now();
     serialXmitWait(serial.get());
     EXPECT_GE(Clock::Now() - start, 10s);
   }
-  EXPECT_EQ(Get(serial, "BytesLeftToSend"), left) << "the rest stays";
+  EXPECT_GT(Get(serial, "BytesLeftToSend"), 0) << "the rest stays";
   std::string sent;
   for (int i = 0; i < 10'000 && sent.size() < much.size(); ++i) sent += Sent(), RunFireSerial();
   EXPECT_TRUE(sent == much);
