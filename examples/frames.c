@@ -16,9 +16,12 @@ enum { kCount = sizeof names / sizeof *names };
 
 static int32_t frame; /* of the next window */
 
+static char news[100]; /* the last event */
+
 static void Print(RuntimeObject* window, const char* event) {
   stringStorage* title = windowTitleGetter(window, 0);
-  printf("%s: %s\n", CString(title), event);
+  snprintf(news, sizeof news, "%s: %s", CString(title), event);
+  puts(news);
   fflush(stdout);
   RuntimeUnlockString(title);
 }
@@ -45,13 +48,17 @@ static uint8_t CancelClose(RuntimeObject* self, uint8_t appQuitting) {
   return windowFrameGetter(self, 0) == 9 && asked++ == 0;
 }
 
-/* The program's steps, one each time that the timer fires. */
+/* The program's steps, one each time that the timer fires. Before each of them this has happened: a screen takes its
+ * time. */
+static const char* const expected[] = {"Modeless dialog: Activate", "Letter: Resized", "Letter: Resized",
+                                       "Metal: Activate"};
 static RuntimeObject* windows[kCount];
 static const char* picture; /* where to leave one; null: nowhere */
 
 static void Step(RuntimeObject* self) {
   (void)self;
-  static int32_t step;
+  static size_t step;
+  if (step < sizeof expected / sizeof *expected && strcmp(news, expected[step]) != 0) return;
   RuntimeHandler record;
   RuntimeOpenHandler(&record);
   RuntimeObject* document = windows[0];
