@@ -1,72 +1,111 @@
-// Windows on an X server, from the call until they are drawn, beside GTK 3 with as many widgets.
+// Windows on an X server beside GTK 3, with the same widgets in the same places: until they are drawn, and what the
+// user does with them.
 #include <gtk/gtk.h>
+#include <sys/socket.h>
+#include <time.h>
 
 #include <vector>
 
+#include "../examples/compiled.h"
 #include "bench.h"
+#include "graphics/Graphics.h"
 #include "qzruntime/runtime/RuntimeMain.h"
 #include "qzruntime/runtime/backgroundTask.h"
 #include "qzruntime/runtime/services.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "runtime/backgroundTask.h"
+#include "runtime/mainloop.h"
 #include "ui/ClassLib/CommonRunView.h"
+
+// After all others: Xlib defines common words as macros.
+#include <X11/extensions/XTest.h>
 
 namespace {
 using namespace qz;
 
-// "Class Plain Inherits Control", whose pane draws nothing.
-RuntimeClass* PlainClass() {
-  static RuntimeClass* const plain = [] {
-    RuntimeClass* base = LookupObjectDefinition(ControlClass());
-    RuntimeClass* made =
-        NewClass({.super = base, .eventCount = base->eventCount, .propertyCount = base->propertyCount});
-    made->name = string("Plain").Detach();
-    made->events[0].code = reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
-      auto* control = Instance<RuntimeControl>(self);
-      control->pane = new SubPane(control->parentPane, 0, control->bounds);
-    });
-    return made;
-  }();
-  return plain;
+// ---- What both sides show: a window of colored rectangles ----
+
+struct Part {
+  Rect bounds;  // in the window
+  int parent = -1;
+  bool stretches = false;  // with the window; else it slides along
+};
+struct Contents {
+  int width = 400, height = 300;
+  std::vector<Part> parts;
+} contents;
+
+uint32_t ColorOf(size_t part) { return 0x404040 + static_cast<uint32_t>(part % 12) * 0x0A0B0C; }
+
+int64_t told, sized;  // how often a handler heard of the mouse, or of a new size
+
+// ---- Ours ----
+
+class ColoredPane : public SubPane {
+ public:
+  ColoredPane(SubPane* owner, size_t part) : SubPane(owner, 0, contents.parts[part].bounds), part_(part) {}
+  void Redraw(Graphics& graphics) override {
+    graphics.RGBForeColor(ToRGBColor(ColorOf(part_)));
+    graphics.FillRect(Bounds());
+  }
+
+ private:
+  const size_t part_;
+};
+
+template <class Handler>
+void On(RuntimeClass* itsClass, const char* event, Handler handler) {
+  Answer(itsClass, event, reinterpret_cast<RuntimeFunction>(+handler));
 }
 
-int controls;  // that a window gets
-Rect PlaceOf(int i) { return RectAt(10 + i % 25 * 15, 10 + i / 25 * 12, 10, 10); }
+RuntimeClass* PartClass() {
+  RuntimeClass* made = Subclass("Part", "RectControl", 0);
+  On(made, "CreatePane", [](RuntimeObject* self) {
+    auto* control = Instance<RuntimeControl>(self);
+    control->pane = new ColoredPane(control->parentPane, control->index);
+  });
+  On(made, "MouseEnter", [](RuntimeObject*) { ++told; });
+  On(made, "MouseExit", [](RuntimeObject*) { ++told; });
+  On(made, "MouseMove", [](RuntimeObject*, int32_t, int32_t) { ++told; });
+  return made;
+}
 
 RuntimeClass* WindowClass() {
-  static RuntimeClass* const windows = [] {
-    RuntimeClass* base = LookupObjectDefinition(WindowBaseClass());
-    RuntimeClass* made =
-        NewClass({.super = base, .eventCount = base->eventCount, .propertyCount = base->propertyCount});
-    made->name = string("Bench").Detach();
-    made->events[0].code = reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
-      WindowMove(self, 0, 0, 400, 300);
-      WindowVisibleSetter(self, 0, 1);
-    });
-    made->events[1].code = reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
-      static const string name("Plain");
-      for (int i = 0; i < controls; ++i) {
-        RuntimeObject* made = WindowAllocateObject(self, PlainClass());
-        auto* control = Instance<RuntimeControl>(made);
-        control->index = i;
-        control->visible = control->enabled = 1;
-        control->bounds = PlaceOf(i);
-        WindowAddControl(self, name.storage(), made);
-        RuntimeUnlockObject(made);
-      }
-    });
-    return made;
-  }();
-  return windows;
+  RuntimeClass* made = Subclass("BenchWindow", "Window", 0);
+  On(made, "Layout", [](RuntimeObject* self) {
+    WindowMove(self, 0, 0, contents.width, contents.height);
+    WindowVisibleSetter(self, 0, 1);
+  });
+  On(made, "CreateControls", [](RuntimeObject* self) {
+    static RuntimeClass* const parts = PartClass();
+    static const string name("Part");
+    for (size_t i = 0; i < contents.parts.size(); ++i) {
+      RuntimeObject* object = WindowAllocateObject(self, parts);
+      auto* control = Instance<RuntimeControl>(object);
+      control->index = static_cast<int32_t>(i);
+      control->visible = control->enabled = 1;
+      control->bounds = contents.parts[i].bounds;
+      control->lockRight = control->lockBottom = 1;
+      control->lockLeft = control->lockTop = contents.parts[i].stretches;
+      WindowAddControl(self, name.storage(), object);
+      RuntimeUnlockObject(object);
+    }
+  });
+  On(made, "MouseMove", [](RuntimeObject*, int32_t, int32_t) { ++told; });
+  On(made, "Resized", [](RuntimeObject*) { ++sized; });
+  return made;
 }
 
 void UntilDrawn() {
   do {
-    RuntimeDoEvents(nullptr, 0);
+    RuntimeDoEvents(nullptr, -1);
   } while (AnyWindowNeedsUpdate());
 }
 RuntimeObject* Open() {
-  RuntimeObject* window = RuntimeNewObject(WindowClass());
+  static RuntimeClass* const windows = WindowClass();
+  RuntimeObject* window = RuntimeNewObject(windows);
   WindowDefaultConstructor(window);
+  for (intptr_t edge : {0, 1}) windowPosSetter(window, edge, 0);  // now that it has been placed by itself
   return window;
 }
 void Close(RuntimeObject* window) {
@@ -74,18 +113,66 @@ void Close(RuntimeObject* window) {
   RuntimeUnlockObject(window);
 }
 
+// ---- GTK's ----
+
+gboolean DrawPart(GtkWidget* widget, cairo_t* cairo, gpointer part) {
+  const uint32_t color = ColorOf(GPOINTER_TO_SIZE(part));
+  cairo_set_source_rgb(cairo, (color >> 16) / 255.0, (color >> 8 & 255) / 255.0, (color & 255) / 255.0);
+  cairo_rectangle(cairo, 0, 0, gtk_widget_get_allocated_width(widget), gtk_widget_get_allocated_height(widget));
+  cairo_fill(cairo);
+  return FALSE;
+}
+gboolean CountMouse(GtkWidget*, GdkEvent*, gpointer) { return ++told, FALSE; }
+
+std::vector<GtkWidget*> peerParts;  // of the newest window
+
+// A container whose widgets follow its edges, as ours do.
+void Follow(GtkWidget* container, GtkAllocation* place) {
+  gtk_widget_set_allocation(container, place);
+  const int wider = place->width - contents.width, higher = place->height - contents.height;
+  for (size_t i = 0; i < peerParts.size(); ++i) {
+    const auto& [bounds, parent, stretches] = contents.parts[i];
+    GtkAllocation part{bounds.left, bounds.top, bounds.right - bounds.left, bounds.bottom - bounds.top};
+    (stretches ? part.width : part.x) += wider;
+    (stretches ? part.height : part.y) += higher;
+    gtk_widget_size_allocate(peerParts[i], &part);
+  }
+}
+GtkWidget* NewFollowed() {
+  static const GType type = g_type_register_static_simple(
+      GTK_TYPE_FIXED, "Followed", sizeof(GtkFixedClass),
+      [](gpointer made, gpointer) { GTK_WIDGET_CLASS(made)->size_allocate = Follow; }, sizeof(GtkFixed), nullptr,
+      GTypeFlags(0));
+  return GTK_WIDGET(g_object_new(type, nullptr));
+}
+
 int drawn;  // GTK windows, so far
 gboolean CountDrawn(GtkWidget*, cairo_t*, gpointer) { return ++drawn, FALSE; }
-GtkWidget* OpenPeer() {
+
+GtkWidget* OpenPeer(bool follows = false) {
   GtkWidget* window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
-  gtk_window_set_default_size(GTK_WINDOW(window), 400, 300);
-  GtkWidget* content = gtk_fixed_new();
+  gtk_window_set_default_size(GTK_WINDOW(window), contents.width, contents.height);
+  GtkWidget* content = follows ? NewFollowed() : gtk_fixed_new();
   gtk_container_add(GTK_CONTAINER(window), content);
-  for (int i = 0; i < controls; ++i) {
-    GtkWidget* widget = gtk_drawing_area_new();
-    gtk_widget_set_size_request(widget, 10, 10);
-    gtk_fixed_put(GTK_FIXED(content), widget, PlaceOf(i).left, PlaceOf(i).top);
+  peerParts.clear();
+  for (size_t i = 0; i < contents.parts.size(); ++i) {
+    const Part& part = contents.parts[i];
+    const bool isContainer = i + 1 < contents.parts.size() && contents.parts[i + 1].parent == static_cast<int>(i);
+    GtkWidget* widget = isContainer ? gtk_fixed_new() : gtk_drawing_area_new();
+    gtk_widget_set_has_window(widget, TRUE);
+    gtk_widget_add_events(widget, GDK_POINTER_MOTION_MASK | GDK_ENTER_NOTIFY_MASK | GDK_LEAVE_NOTIFY_MASK);
+    g_signal_connect(widget, "draw", G_CALLBACK(DrawPart), GSIZE_TO_POINTER(i));
+    for (const char* event : {"enter-notify-event", "leave-notify-event", "motion-notify-event"})
+      g_signal_connect(widget, event, G_CALLBACK(CountMouse), nullptr);
+    gtk_widget_set_size_request(widget, follows ? 1 : part.bounds.right - part.bounds.left,
+                                follows ? 1 : part.bounds.bottom - part.bounds.top);
+    const Rect container = part.parent < 0 ? Rect{} : contents.parts[part.parent].bounds;
+    gtk_fixed_put(GTK_FIXED(part.parent < 0 ? content : peerParts[part.parent]), widget,
+                  part.bounds.left - container.left, part.bounds.top - container.top);
+    peerParts.push_back(widget);
   }
+  gtk_widget_add_events(window, GDK_POINTER_MOTION_MASK);
+  g_signal_connect(window, "motion-notify-event", G_CALLBACK(CountMouse), nullptr);
   g_signal_connect_after(window, "draw", G_CALLBACK(CountDrawn), nullptr);
   gtk_widget_show_all(window);
   return window;
@@ -97,15 +184,64 @@ void UntilPeersAreDrawn(int count) {
   while (drawn < count) gtk_main_iteration();
   PassPeers();
 }
-}  // namespace
+void ClosePeer(GtkWidget* window) {
+  gtk_widget_destroy(window);
+  PassPeers();
+}
 
-int main(int count, char** arguments) {
-  gtk_init(&count, &arguments);
-  RuntimeInit();
-  RuntimeInitExternalClasses();
+// ---- The user ----
 
-  for (int each : {0, 500}) {
-    controls = each;
+::Display* User() {
+  static ::Display* const user = XOpenDisplay(nullptr);
+  return user;
+}
+void MoveMouse(int x, int y) {
+  XTestFakeMotionEvent(User(), -1, x, y, CurrentTime);
+  XSync(User(), False);
+}
+void SizeWindowUnderMouse(int width, int height) {
+  ::Window root, window;
+  int ignored;
+  unsigned mask;
+  XQueryPointer(User(), DefaultRootWindow(User()), &root, &window, &ignored, &ignored, &ignored, &ignored, &mask);
+  XResizeWindow(User(), window, width, height);
+  XSync(User(), False);
+}
+
+// The processor's time for one repetition, with what the X server does for it: GTK waits for the next frame, which
+// doesn't count.
+double MeasureWork(auto work, int repetitions) {
+  static const clockid_t server = [] {
+    ucred of{};
+    socklen_t size = sizeof of;
+    clockid_t found;
+    getsockopt(ConnectionNumber(User()), SOL_SOCKET, SO_PEERCRED, &of, &size);
+    return clock_getcpuclockid(of.pid, &found) == 0 ? found : CLOCK_PROCESS_CPUTIME_ID;
+  }();
+  auto spent = [] {
+    double sum = 0;
+    for (clockid_t each : {static_cast<clockid_t>(CLOCK_PROCESS_CPUTIME_ID), server}) {
+      timespec time;
+      clock_gettime(each, &time);
+      sum += static_cast<double>(time.tv_sec) * 1e9 + static_cast<double>(time.tv_nsec);
+    }
+    return sum;
+  };
+  double best = 1e300;
+  for (int run = 0; run < 3; ++run) {
+    const double before = spent();
+    for (int i = 0; i < repetitions; ++i) work();
+    best = std::min(best, (spent() - before) / repetitions);
+  }
+  return best;
+}
+
+// ---- The work ----
+
+void BenchOpening() {
+  for (int count : {0, 500}) {
+    contents = {};
+    for (int i = 0; i < count; ++i) contents.parts.push_back({RectAt(10 + i % 25 * 15, 10 + i / 25 * 12, 10, 10)});
     auto open = [] {
       RuntimeObject* window = Open();
       UntilDrawn();
@@ -115,15 +251,16 @@ int main(int count, char** arguments) {
       drawn = 0;
       GtkWidget* window = OpenPeer();
       UntilPeersAreDrawn(1);
-      gtk_widget_destroy(window);
-      PassPeers();
+      ClosePeer(window);
     };
-    Report(each ? "open, show and close a window with 500 controls" : "open, show and close a window",
+    Report(count ? "open, show and close a window with 500 controls" : "open, show and close a window",
            Measure(open, 10), "GTK 3", Measure(openPeer, 10));
   }
+}
 
+void BenchManyWindows() {
   constexpr int kWindows = 50;
-  controls = 0;
+  contents = {};
   std::vector<RuntimeObject*> windows;
   std::vector<GtkWidget*> peers;
   for (int i = 0; i < kWindows; ++i) windows.push_back(Open());
@@ -151,6 +288,104 @@ int main(int count, char** arguments) {
         UntilPeersAreDrawn(kWindows);
       },
       5);
-  for (GtkWidget* each : peers) gtk_widget_destroy(each);
+  for (GtkWidget* each : peers) ClosePeer(each);
   Report("move and size 50 windows", ours, "GTK 3", theirs);
+}
+
+// 40 groups with 24 panes each fill the screen.
+void BenchManyPanes() {
+  contents = {.width = 1920, .height = 1080, .parts = {}};
+  for (int group = 0; group < 40; ++group) {
+    const int parent = static_cast<int>(contents.parts.size()), x = group % 8 * 240 + 4, y = group / 8 * 216 + 4;
+    contents.parts.push_back({RectAt(x, y, 232, 208)});
+    for (int i = 0; i < 24; ++i)
+      contents.parts.push_back({RectAt(x + 4 + i % 6 * 38, y + 4 + i / 6 * 50, 34, 46), parent});
+  }
+  int step = 0;
+  auto moveMouse = [&](auto pass) {
+    return [&, pass] {
+      const int64_t before = told;
+      ++step;
+      MoveMouse(step * 7 % 1920, step * 5 % 1080);
+      while (told == before) pass();
+    };
+  };
+  constexpr int kMoves = 10'000, kRedraws = 50;
+
+  RuntimeObject* window = Open();
+  UntilDrawn();
+  const double ourMoves = MeasureWork(moveMouse([] { ModalEvents(true); }), kMoves);
+  const double ourRedraw = MeasureWork(
+      [&] {
+        View(window)->window->InvalidatePane();
+        UntilDrawn();
+      },
+      kRedraws);
+  Close(window);
+
+  drawn = 0;
+  GtkWidget* peer = OpenPeer();
+  gdk_window_set_event_compression(gtk_widget_get_window(peer), FALSE);  // else it waits for the next frame
+  UntilPeersAreDrawn(1);
+  const double theirMoves = MeasureWork(moveMouse([] { gtk_main_iteration(); }), kMoves);
+  const double theirRedraw = MeasureWork(
+      [&] {
+        drawn = 0;
+        gtk_widget_queue_draw(peer);
+        UntilPeersAreDrawn(1);
+        gdk_display_sync(gdk_display_get_default());
+      },
+      kRedraws);
+  ClosePeer(peer);
+  Report("move the mouse over 1,000 panes", ourMoves, "GTK 3", theirMoves);
+  Report("redraw 1,000 panes on 1920 x 1080", ourRedraw, "GTK 3", theirRedraw);
+}
+
+void BenchLiveResize() {
+  contents = {.width = 800, .height = 600, .parts = {}};
+  for (int i = 0; i < 300; ++i) contents.parts.push_back({RectAt(i % 20 * 30, i / 20 * 30, 26, 26), -1, i % 2 == 0});
+  constexpr int kSteps = 100;
+  int step = 0;
+  auto size = [&] {
+    ++step;
+    SizeWindowUnderMouse(800 + step % 100, 600 + step % 90);
+  };
+  MoveMouse(300, 300);
+
+  RuntimeObject* window = Open();
+  UntilDrawn();
+  const double ours = MeasureWork(
+      [&] {
+        const int64_t before = sized;
+        size();
+        while (sized == before) ModalEvents(true);
+        UntilDrawn();
+      },
+      kSteps);
+  Close(window);
+
+  drawn = 0;
+  GtkWidget* peer = OpenPeer(true);
+  UntilPeersAreDrawn(1);
+  const double theirs = MeasureWork(
+      [&] {
+        drawn = 0;
+        size();
+        UntilPeersAreDrawn(1);
+        gdk_display_sync(gdk_display_get_default());
+      },
+      kSteps);
+  ClosePeer(peer);
+  Report("size a window with 300 locked panes", ours, "GTK 3", theirs);
+}
+}  // namespace
+
+int main(int count, char** arguments) {
+  gtk_init(&count, &arguments);
+  RuntimeInit();
+  RuntimeInitExternalClasses();
+  BenchOpening();
+  BenchManyWindows();
+  BenchManyPanes();
+  BenchLiveResize();
 }

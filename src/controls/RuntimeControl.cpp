@@ -3,6 +3,9 @@
 #include <utility>
 
 #include "qzruntime/controls/RuntimeControl.h"
+#include "qzruntime/runtime/accessors.h"
+#include "ui/SubPane.h"
+#include "ui/mouseCursor.h"
 
 namespace qz {
 namespace {
@@ -26,7 +29,11 @@ ObjectDefinition* ControlClass() {
 
 ObjectDefinition* RectControlClass() {
   static ObjectDefinition* const definition =
-      Define({.name = "RectControl", .super = ControlClass(), .events = Events(ComponentHooks)});
+      Define({.name = "RectControl",
+              .super = ControlClass(),
+              .properties = {Field<controlMouseCursorSetter>("MouseCursor As MouseCursor",
+                                                             QZ_FIELD(RuntimeControl, mouseCursor))},
+              .events = Events(ComponentHooks)});
   return definition;
 }
 
@@ -52,5 +59,11 @@ QZ_EXPORT void RuntimeControlFinalizer(RuntimeObject* object) {
 
 QZ_EXPORT RuntimeObject* controlWindowGetter(RuntimeObject* control, intptr_t) {
   return control ? RuntimeLockObject(Control(control)->window.get()) : nullptr;
+}
+
+QZ_EXPORT void controlMouseCursorSetter(RuntimeObject* control, intptr_t, RuntimeObject* cursor) {
+  if (!control) return;
+  objSetter(control, offsetof(RuntimeControl, mouseCursor), cursor);
+  if (SubPane* pane = Control(control)->pane) pane->setMouseCursor(CursorOf(cursor));
 }
 }  // namespace qz

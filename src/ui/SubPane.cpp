@@ -172,7 +172,9 @@ void SubPane::EnablePane(bool enable) {
   enabled_ = enable;
   ForEachChild([&](SubPane* child) { child->EnablePane(enable); });
   InvalidatePane();
-  if (!enable && GetFocusPane() == this) InvalidateFocus();
+  if (enable || GetFocusPane() != this) return;
+  if (Window* window = GetWindow()) window->NoteFocus(nullptr);
+  InvalidateFocus();
 }
 
 void SubPane::SetTabPanelVisible(bool visible) {

@@ -156,6 +156,7 @@ class SubPane : public Pane {
   template <class Act>
   void ForEachChild(Act act);
   void FollowMouse(bool isIn, int x, int y);
+  void FindListed(int x, int y, std::vector<SubPane*>& found);  // that lie there, those around them first
   SubPane* FindInside(SubPane* (SubPane::*find)());
   void GiveBack();
   void CloseChildren();

@@ -10,9 +10,12 @@ namespace qz {
 // ---- The mouse ----
 
 bool SubPane::IsHit(int x, int y) {
-  Rect hit = Bounds();
-  if (mDelegate) mDelegate->PaneClipToBounds(this, &hit);
-  return IsShown() && PtInRect({ToCoordinate(y), ToCoordinate(x)}, hit);
+  const Point place{ToCoordinate(y), ToCoordinate(x)};
+  if (!PtInRect(place, Bounds()) || !IsShown()) return false;
+  if (!mDelegate) return true;
+  Rect clipped = Bounds();
+  mDelegate->PaneClipToBounds(this, &clipped);
+  return PtInRect(place, clipped);
 }
 
 bool SubPane::HandleClick(int x, int y, int modifiers) {
@@ -42,8 +45,23 @@ void SubPane::HandleMouseMove(int x, int y) {
 }
 
 void SubPane::FollowMouse(bool isIn, int x, int y) {
-  if (std::exchange(mouseInside_, isIn) != isIn) isIn ? HandleMouseEnter() : HandleMouseExit();
+  if (std::exchange(mouseInside_, isIn) != isIn) {
+    if (!isIn) {
+      ForEachChild([&](SubPane* child) {
+        if (!child->isListed_) child->FollowMouse(false, x, y);
+      });
+    }
+    isIn ? HandleMouseEnter() : HandleMouseExit();
+  }
   if (isIn && !closing_) HandleMouseMove(x - Bounds().left, y - Bounds().top);
+}
+
+void SubPane::FindListed(int x, int y, std::vector<SubPane*>& found) {
+  for (SubPane* child : children_) {
+    if (!child->IsHit(x, y)) continue;
+    if (child->isListed_) found.push_back(child);
+    child->FindListed(x, y, found);
+  }
 }
 
 void SubPane::SetHelpTag(const string& text) {

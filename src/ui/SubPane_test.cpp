@@ -127,6 +127,30 @@ TEST_F(Panes, FollowTheirContainer) {
   box->Close();
 }
 
+TEST_F(Panes, AllHearThatTheMouseHasLeft) {
+  struct Touched : Part {
+    using Part::Part;
+    void HandleMouseEnter() override { log += "+" + name + " "; }
+    void HandleMouseExit() override { log += "-" + name + " "; }
+  };
+  auto* list = new Touched(window, "list", {0, 0, 100, 100});
+  auto* group = new Touched(window, "group", {100, 0, 200, 100});
+  auto* button = new Touched(window, "button", {10, 10, 30, 30});
+  new Touched(list, "arrow", {0, 0, 100, 50});  // the list's own
+  auto moveTo = [&](int x, int y) {
+    window->HandleMouseMove(x, y);
+    return std::exchange(log, {});
+  };
+  EXPECT_EQ(moveTo(20, 20), "+list +arrow +button ");
+  button->MovePane({110, 10, 130, 30});
+  button->FindNewEmbedder(true, true);
+  EXPECT_EQ(button->GetParent(), group);
+  EXPECT_EQ(moveTo(20, 20), "-button ") << "it jumped away from the mouse";
+  EXPECT_EQ(moveTo(20, 120), "-arrow -list +group +button ");
+  group->EnablePane(false);
+  EXPECT_EQ(moveTo(20, 120), "-group -button ");
+}
+
 TEST_F(Panes, ShowWithTheirPageAndContainer) {
   auto* box = new Part(window, "box", {10, 10, 110, 210});
   auto* button = new Part(window, "button", {20, 20, 40, 100});

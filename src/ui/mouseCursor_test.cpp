@@ -6,6 +6,7 @@
 
 #include "platform/display/Display.h"
 #include "platform/toolbox/Resources.h"
+#include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
 #include "qzruntime/runtime/application.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
@@ -14,6 +15,7 @@
 #include "runtime/application.h"
 #include "runtime/eventLayer.h"
 #include "runtime/eventPump.h"
+#include "support/Subclass.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/windows.h"
 
@@ -129,6 +131,31 @@ TEST_F(Cursors, OfAWindowObjectOutliveItsWindow) {
   formMouseCursorSetter(object.get(), 0, nullptr);
   EXPECT_EQ(Shown(), "arrow");
   CloseWindow(object.get());
+}
+
+TEST_F(Cursors, OfAControl) {
+  static RuntimeClass* const stamps =
+      Subclass("Stamp", RectControlClass(), {{"CreatePane", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
+                                                auto* control = Instance<RuntimeControl>(self);
+                                                control->pane = new SubPane(control->parentPane, 0, control->bounds);
+                                              })}});
+  auto window = Object::Adopt(CreateInstance(WindowBaseClass()));
+  WindowMove(window.get(), 100, 100, 400, 200);
+  auto stamp = Object::Adopt(WindowAllocateObject(window.get(), stamps));
+  auto* control = Instance<RuntimeControl>(stamp.get());
+  control->bounds = {10, 10, 50, 50};
+  control->visible = control->enabled = 1;
+  controlMouseCursorSetter(stamp.get(), 0, Object::Adopt(getIBeamCursor()).get());  // before it is seen
+  WindowAddControl(window.get(), string("Stamp").storage(), stamp.get());
+  CreateStandAloneWindow(window.get());
+  SetWindowVisible(window.get(), true);
+  Pass();
+  EXPECT_EQ(At(windowPosGetter(window.get(), 0) + 20, windowPosGetter(window.get(), 1) + 20), "beam");
+  controlMouseCursorSetter(stamp.get(), 0, Object::Adopt(getWatchCursor()).get());
+  EXPECT_EQ(Shown(), "watch");
+  controlMouseCursorSetter(stamp.get(), 0, nullptr);
+  EXPECT_EQ(Shown(), "arrow");
+  CloseWindow(window.get());
 }
 
 TEST(CursorsModule, AnswersTheSameObjectEachTime) {

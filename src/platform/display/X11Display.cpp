@@ -55,8 +55,9 @@ std::unique_ptr<Display> NewX11Display() {
 // ---- Events ----
 
 void X11Display::Collect() {
-  while (!connection_.IsLost() && XPending(server_)) {
-    XEvent event;
+  // Moves come by the thousand, and none makes us ask the server anything: after one, all that is there has been read.
+  XEvent event{};
+  while (!connection_.IsLost() && (event.type == MotionNotify ? XQLength(server_) : XPending(server_))) {
     XNextEvent(server_, &event);
     if (!connection_.IsLost() && !XFilterEvent(&event, None)) Handle(event);
   }

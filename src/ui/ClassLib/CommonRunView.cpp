@@ -127,6 +127,7 @@ void CreateNewControlPane(RuntimeControl* control) {
   if (!control->enabled) pane->HandleAction(SubPane::kDisable);
   FollowContainers(pane, *control);
   pane->SetHelpTag(string(control->helpTag));
+  if (control->mouseCursor) pane->setMouseCursor(CursorOf(control->mouseCursor));  // else the pane's own stays
   pane->SetNotifyDeactivate(control->autoDeactivate);
   pane->addDelegate(new RuntimePaneDelegate(control));
 }

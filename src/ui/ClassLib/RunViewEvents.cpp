@@ -76,6 +76,7 @@ void RuntimeViewWindow::MouseLeave() {
 }
 
 bool RuntimeViewWindow::OfferWheel(SubPane& pane, int x, int y, int dx, int dy) {
+  if (!pane.IsEnabled()) return false;
   if (RuntimeObject* control = ComponentOf(pane)) {
     auto taken = ComponentHooks.MouseWheel.Fire(control, x - pane.Bounds().left, y - pane.Bounds().top, dx, dy);
     if (taken.result || pane.IsClosing() || IsClosing()) return true;

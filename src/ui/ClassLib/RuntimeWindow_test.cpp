@@ -7,6 +7,7 @@
 #include <string>
 
 #include "platform/display/Display.h"
+#include "platform/wait.h"
 #include "qzruntime/runtime/backgroundTask.h"
 #include "qzruntime/runtime/services.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
@@ -269,6 +270,7 @@ TEST_F(Windows, AnswerTheMouse) {
   EXPECT_EQ(post(Input::kMove, 5, 5), "MouseEnter");
   EXPECT_EQ(post(Input::kMove, 12, 13), "StampEnter StampMove 2,3");
   EXPECT_EQ(post(Input::kMove, 30, 13), "StampExit");
+  EXPECT_EQ(ComputeWakeTime(), kForever) << "a still mouse costs time";
   EXPECT_EQ(post(Input::kDown, 30, 13), "MouseDown 30,13");
   EXPECT_EQ(post(Input::kUp, 30, 13), "");
   answers = 1;
@@ -329,6 +331,13 @@ TEST_F(Windows, GiveKeysToTheirPanesFirst) {
   EXPECT_EQ(GetFocusPane(), second);
   second->ShowPane(false);
   EXPECT_EQ(GetFocusPane(), nullptr);
+  press(kTabKey, "\t", Input::kShift);
+  EXPECT_EQ(GetFocusPane(), shown) << "the window comes first in either direction";
+  first->SetFocus();
+  shown->Deactivate();
+  first->EnablePane(false);
+  shown->Activate();
+  EXPECT_EQ(GetFocusPane(), shown) << "it can't use the focus any more";
   RuntimeCloseWindow(window);
   RuntimeUnlockObject(window);
 }

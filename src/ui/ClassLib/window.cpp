@@ -302,9 +302,11 @@ void Window::HandleEvent(const SystemEvent& event) {
 void Window::AddPane(SubPane* pane, size_t at) {
   panes_.insert(panes_.begin() + std::min(at, panes_.size()), pane);
   pane->isListed_ = true;
+  if (pane->mouseInside_) entered_.push_back(pane);
 }
 
 size_t Window::RemovePane(SubPane* pane) {
+  std::erase(entered_, pane);
   auto found = std::ranges::find(panes_, pane);
   if (found == panes_.end()) return 0;
   return panes_.erase(found) - panes_.begin();

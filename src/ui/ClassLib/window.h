@@ -145,6 +145,7 @@ class Window : public SubPane {
   const Type type_;
   WindowRef window_;
   std::vector<SubPane*> panes_;
+  std::vector<SubPane*> entered_;  // by the mouse, of those
   WeakPointer<SubPane> focus_;
   std::optional<uint32_t> background_;
   Rect place_, unzoomed_{};

@@ -49,14 +49,16 @@ bool Window::HandleMouseWheel(int x, int y, int dx, int dy) {
 // First all panes that the mouse leaves, then those that it enters and moves over, of which some may overlap.
 void Window::HandleMouseMove(int x, int y) {
   std::vector<SubPane*> reached;
-  for (SubPane* pane : panes_)
-    if (pane->mouseInside_ || pane->IsHit(x, y)) reached.push_back(pane);
-  Hold hold(reached);
+  FindListed(x, y, reached);
+  Hold holdReached(reached);
   for (bool isIn : {false, true}) {
-    for (SubPane* pane : reached) {
+    const std::vector<SubPane*> panes = isIn ? reached : entered_;
+    Hold hold(panes);
+    for (SubPane* pane : panes) {
       if (pane->IsClosing() || IsClosing() || (pane->IsEnabled() && pane->IsHit(x, y)) != isIn) continue;
       const int h = x - pane->Bounds().left, v = y - pane->Bounds().top;
       const bool changes = pane->mouseInside_ != isIn;
+      if (changes) isIn ? entered_.push_back(pane) : void(std::erase(entered_, pane));
       pane->FollowMouse(isIn, x, y);
       if (changes) PaneMouseChanged(*pane, isIn ? MouseChange::kEntered : MouseChange::kLeft, h, v);
       if (isIn && !pane->IsClosing()) PaneMouseChanged(*pane, MouseChange::kMoved, h, v);
@@ -65,8 +67,10 @@ void Window::HandleMouseMove(int x, int y) {
 }
 
 SubPane* Window::PaneWithHelp(int x, int y) {
-  for (size_t i = panes_.size(); i-- > 0;)
-    if (panes_[i]->IsHit(x, y) && !panes_[i]->HelpTag().empty()) return panes_[i];
+  std::vector<SubPane*> found;
+  FindListed(x, y, found);
+  std::erase_if(found, [](SubPane* pane) { return pane->HelpTag().empty(); });
+  if (!found.empty()) return *std::find_first_of(panes_.rbegin(), panes_.rend(), found.begin(), found.end());
   return HelpTag().empty() ? nullptr : this;
 }
 
@@ -179,7 +183,7 @@ void Window::ZoomWindow() {
 // ---- The keyboard ----
 
 SubPane* Window::GetFocus() {
-  if (focus_ && focus_->IsShown()) return focus_;
+  if (focus_ && focus_->IsShown() && focus_->IsEnabled()) return focus_;
   focus_ = nullptr;
   for (SubPane* pane : panes_)
     if (pane->AcceptFocus() && pane->IsShown() && pane->IsEnabled()) return pane;
@@ -191,6 +195,7 @@ SubPane* Window::NextFocus(int step) {
   for (SubPane* pane : panes_)
     if (pane->AcceptFocus() && pane->IsShown() && pane->IsEnabled()) takers.push_back(pane);
   const SubPane* focus = GetFocusPane();
+  if (!focus) return this;
   const auto count = static_cast<ptrdiff_t>(takers.size());
   ptrdiff_t at = std::ranges::find_if(takers,
                                       [&](SubPane* each) {
