@@ -55,8 +55,7 @@ struct SerialControl {
   uint8_t leavesDTR;
   uint8_t breaks;
   uint8_t hasNews;  // bytes have arrived that DataAvailable hasn't told
-  uint8_t tells;    // its handler runs, in the thread `teller`
-  int32_t teller;
+  UnderWay tells;   // that event
   RuntimeObject* serialPort;
   int32_t lastError;
   uint32_t watched, seen;  // lines, and which of them were set
@@ -152,12 +151,10 @@ bool Receive(SerialControl* control) {
 // A handler that reads polls again. What that finds is told after it, never inside it: a fast port would nest them
 // without end.
 void TellOfData(SerialControl* control) {
-  if (!control->hasNews || (control->tells && IsThreadRunning(control->teller))) return;
+  if (!control->hasNews || !control->tells.Begin()) return;
   control->hasNews = 0;
-  control->tells = 1;
-  control->teller = ThreadNumber(GetCurrentRuntimeThread());
   SerialHooks.DataAvailable.Fire(&control->object);
-  control->tells = 0;
+  control->tells.End();
   if (control->hasNews) Wake();
 }
 

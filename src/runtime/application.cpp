@@ -40,8 +40,7 @@ struct Application {
   RuntimeObject* menuBar;
   MenuHandlers* menuHandlers;  // null until there is one
   uint8_t balloonHelpVisible;
-  uint8_t testingQuit;
-  int32_t quitTester;  // the number of the thread that does it
+  UnderWay quitTest;
   uint8_t autoQuit;
 };
 Application* App(RuntimeObject* object) { return Instance<Application>(object); }
@@ -199,15 +198,13 @@ bool TestApplicationQuit() {
   Object held(gApplicationObject);
   if (!held) return true;
   Application* app = App(held.get());
-  // A window's Close event asks for it again. A thread that was killed with its question open doesn't come back.
-  if (app->testingQuit && IsThreadRunning(app->quitTester)) return false;
-  static bool closed;  // for good, though Quit may be called again before the loop ends
-  if (closed) return true;
-  app->testingQuit = 1;
-  app->quitTester = ThreadNumber(GetCurrentRuntimeThread());
-  closed = !BringSheetForward() && !RefusesToClose(held.get()) && CloseWindowsToQuit();
-  if (closed) ApplicationHooks.Close.Fire(held.get());
-  app->testingQuit = 0;
+  if (!app->quitTest.Begin()) return false;  // a window's Close event asks for it again
+  static bool closed;                        // for good, though Quit may be called again before the loop ends
+  if (!closed) {
+    closed = !BringSheetForward() && !RefusesToClose(held.get()) && CloseWindowsToQuit();
+    if (closed) ApplicationHooks.Close.Fire(held.get());
+  }
+  app->quitTest.End();
   return closed;
 }
 

@@ -48,6 +48,7 @@ class NameTable {
   NameTable(const NameTable&) = delete;
   NameTable& operator=(const NameTable&) = delete;
 
+  size_t Count() const { return count_; }
   bool Contains(const MapKey& key) const { return Find(key); }
   void Delete(const MapKey& key);
   void Clear();  // while no iterator is there

@@ -18,6 +18,7 @@
 #include "runtime/shutdown.h"
 #include "strings/KOVAstring.h"
 #include "support/InChild.h"
+#include "support/OwnResources.h"
 #include "support/TestFolder.h"
 
 using namespace std::literals;
@@ -310,10 +311,9 @@ TEST(ResourceFork, HandsOutNumbers) {
 }
 
 TEST(ResourceFork, OfTheApplicationShowsAllFiles) {
-  std::string path = ExecutablePath() + ".rsrc";
-  ResourceFile own;
-  own.Put("Test"_type, 1, 0, "", "application's");
-  std::ofstream(path, std::ios::binary) << own.ToBytes().value();
+  ResourceFile file;
+  file.Put("Test"_type, 1, 0, "", "application's");
+  OwnResources own(file.ToBytes().value());
   InChild([] {
     TestFolder folder;
     Fork file = Created(folder.Write("a", ""));
@@ -334,7 +334,6 @@ TEST(ResourceFork, OfTheApplicationShowsAllFiles) {
     EXPECT_EQ(resourceForkGetLocked(all.object.get(), type.storage(), 1), 1);
     EXPECT_EQ(resourceForkGetLocked(file.object.get(), type.storage(), 1), 0);
   });
-  std::filesystem::remove(path);
 }
 }  // namespace
 }  // namespace qz

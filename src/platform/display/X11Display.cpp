@@ -151,6 +151,9 @@ void X11Display::Handle(XEvent& event) {
       return;
     case UnmapNotify:
       return ReleaseButtons(frame);
+    case ReparentNotify:
+      frame->hasBorder_ = event.xreparent.parent != root_;
+      return;
     case ConfigureNotify:
       return frame->Placed(event.xconfigure);
     case Expose: {

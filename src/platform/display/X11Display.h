@@ -146,5 +146,6 @@ class X11Frame : public Frame {
   unsigned long asked_ = 0;  // the request that placed it last
   std::unique_ptr<X11Image> image_;
   bool shown_ = false, collapsed_ = false;
+  bool hasBorder_ = false;  // lies in a window of the window manager's
 };
 }  // namespace qz

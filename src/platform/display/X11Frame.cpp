@@ -139,7 +139,15 @@ void X11Frame::SetTitle(const std::string& title) {
   connection.SetBytes(window_, connection.Named("_NET_WM_NAME"), connection.Named("UTF8_STRING"), title);
 }
 
-void X11Frame::Put(const Box& part) { image_->Put(window_, display_.context_, part); }
+void X11Frame::Put(const Box& part) {
+  image_->Put(window_, display_.context_, part);
+  if (!FollowsOwner(kind_)) return;
+  // Without a line it can't be told from its owner, which has the same colour.
+  const X11Scale& scale = display_.scale_;
+  XSetForeground(display_.server_, display_.context_, theme::kLine);
+  XDrawRectangle(display_.server_, window_, display_.context_, 0, 0, scale.ToPixels(bounds_.width) - 1,
+                 scale.ToPixels(bounds_.height) - 1);
+}
 
 void X11Frame::Present(const cairo_region_t* changed) {
   cairo_surface_flush(Pixels());
@@ -172,9 +180,13 @@ void X11Frame::SetBounds(const Box& box) {
 
 void X11Frame::Placed(const XConfigureEvent& event) {
   if (event.serial < asked_) return;  // from before the last SetBounds, which brings another one
-  int x = 0, y = 0;
+  // In the window manager's title bar and border the event tells the place in there, unless the window manager sent it.
+  // Only then is it asked for: before, the answer would already be that of a border which has yet to find its place.
+  int x = event.x, y = event.y;
   Window none;
-  if (!XTranslateCoordinates(display_.server_, window_, display_.root_, 0, 0, &x, &y, &none)) return;  // it has gone
+  if (hasBorder_ && !event.send_event &&
+      !XTranslateCoordinates(display_.server_, window_, display_.root_, 0, 0, &x, &y, &none))
+    return;  // it has gone
   display_.connection_.KeepAwake();
   const X11Scale& scale = display_.scale_;
   const Box before = real_;

@@ -102,6 +102,17 @@ TEST_F(X11, ShowsTheSameAsMemory) {
   EXPECT_TRUE(IsSame(display->Snapshot().get(), inMemory->Snapshot().get(), {100, 100, 300, 200}));
 }
 
+TEST_F(X11, ShowsWhereASheetEnds) {
+  auto sheet = display->MakeFrame({.kind = FrameKind::kSheet, .bounds = {0, 0, 300, 200}});
+  sheet->Show(true);
+  theme::Fill(sheet->Pixels(), theme::kWindow);
+  sheet->Present(nullptr);
+  const Surface screen = display->Snapshot();
+  const auto* pixels = reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(screen.get()));
+  EXPECT_EQ(pixels[0] & 0xFFFFFF, theme::kLine);
+  EXPECT_EQ(pixels[cairo_image_surface_get_stride(screen.get()) / 4 + 1] & 0xFFFFFF, theme::kWindow);
+}
+
 TEST_F(X11, TellsMouseAndKeys) {
   auto frame = ShowFrame({.bounds = {100, 100, 300, 200}});
   server.Run(
@@ -317,6 +328,18 @@ TEST_F(X11, DropsTheUsersMoveAfterANewerOne) {
   for (int width = 350; width <= 400; ++width) frame->SetBounds({120, 130, width, 210});
   Settle();
   EXPECT_EQ(frame->Bounds(), (Box{120, 130, 400, 210}));
+}
+
+// Which puts it into a border of its own, and that in its place only afterwards.
+TEST_F(X11, KnowsItsPlaceWhileAWindowManagerTakesIt) {
+  auto border = ShowFrame({.bounds = {500, 400, 300, 200}, .title = "border"});
+  auto frame = ShowFrame({.bounds = {100, 100, 300, 200}, .title = "content"});
+  Settle();
+  frame->SetBounds({200, 150, 300, 200});
+  frame->Present(nullptr);
+  server.Run("xdotool windowreparent $(xdotool search --name content) $(xdotool search --name border)");
+  Settle();
+  EXPECT_EQ(frame->Bounds(), (Box{200, 150, 300, 200}));
 }
 
 TEST(X11Display, EndsTheProgramWithoutAServer) {

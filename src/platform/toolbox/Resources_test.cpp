@@ -9,6 +9,7 @@
 #include "platform/process.h"
 #include "support/FailingBuffer.h"
 #include "support/InChild.h"
+#include "support/OwnResources.h"
 
 namespace qz {
 namespace {
@@ -144,14 +145,12 @@ TEST(Resources, OfAnUnreadableFileAreMissing) {
 
 // Other test processes may start meanwhile and find the file too: it holds nothing that start-up asks for.
 TEST(Resources, OfTheApplicationLieBesideIt) {
-  std::string path = ExecutablePath() + ".rsrc";
   std::string harmless = kExample;
-  std::ofstream(path, std::ios::binary) << harmless.replace(harmless.find("SIZE"), 4, "Test");
+  OwnResources own(harmless.replace(harmless.find("SIZE"), 4, "Test"));
   InChild([] {
     EXPECT_EQ(GetIndString(128, 2), "No");
     EXPECT_EQ(Get1Resource("PICT"_type, 128), std::nullopt);
   });
-  std::filesystem::remove(path);
 }
 }  // namespace
 }  // namespace qz

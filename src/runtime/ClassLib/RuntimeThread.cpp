@@ -242,11 +242,6 @@ void ThreadSleepCurrent(int32_t milliseconds) { Sleep(Threads().current, millise
 bool CurrentThreadHandlesEvents() { return Threads().current == &Threads().main; }
 RuntimeThreadImp* GetCurrentRuntimeThread() { return Threads().current; }
 int32_t ThreadNumber(const RuntimeThreadImp* thread) { return thread->id; }
-bool IsThreadRunning(int32_t number) {
-  RuntimeThreadImp* each = Threads().newest;
-  while (each && each->id != number) each = each->next;
-  return each;
-}
 bool IsKilled(const RuntimeThreadImp* thread) { return thread->killed; }
 
 Clock::Span NextThreadWakeUp() {
@@ -264,6 +259,13 @@ void WaitForLock() {
   self->waits = false;
 }
 void WakeFromLock(RuntimeThreadImp* waiting) { waiting->waits = false; }
+
+bool UnderWay::Begin() {
+  for (RuntimeThreadImp* each = Threads().newest; each; each = each->next)
+    if (each->id == thread_ - 1) return false;
+  thread_ = Threads().current->id + 1;
+  return true;
+}
 
 void DebuggerSuspendThreadDispatcher() { dispatcherSuspended = true; }
 void DebuggerResumeThreadDispatcher() { dispatcherSuspended = false; }

@@ -25,11 +25,21 @@ Clock::Span NextThreadWakeUp();  // when the first sleeper wakes; kForever (plat
 struct RuntimeThreadImp;  // a running thread
 RuntimeThreadImp* GetCurrentRuntimeThread();
 int32_t ThreadNumber(const RuntimeThreadImp* thread);  // no other thread ever has it; 0: the main thread
-bool IsThreadRunning(int32_t number);                  // false once it has ended
 void AbandonThreadThatStays();  // to be called before it joins the list: a killed one may end here
 void WaitForLock();             // until it is woken or killed, or no thread can run
 void WakeFromLock(RuntimeThreadImp* waiting);
 bool IsKilled(const RuntimeThreadImp* thread);  // it has an exception to leave by, and must take nothing any more
+
+// What calls the application and mustn't begin again meanwhile. It ends with its thread: one that was left for good in
+// a handler doesn't come back. As zeros, nothing is.
+class UnderWay {
+ public:
+  bool Begin();  // false: it is under way
+  void End() { thread_ = 0; }
+
+ private:
+  int32_t thread_ = 0;  // its number, plus 1
+};
 
 void DebuggerSuspendThreadDispatcher();
 void DebuggerResumeThreadDispatcher();

@@ -166,9 +166,9 @@ bool UnifiedClose(RuntimeObject* object, bool appQuitting) {
   if (!window || window->IsClosing()) return true;
   Hold hold(window);
   if (IsWindowCollapsed(window->Ref()) && BringSheetForward(window)) return false;
-  if (std::exchange(window->isAsked, true)) return false;  // the answer is still awaited, perhaps in a dialog
+  if (!window->cancelClose.Begin()) return false;  // the answer is still awaited, perhaps in a dialog
   const bool refuses = RefusesToClose(object, appQuitting);
-  window->isAsked = false;
+  window->cancelClose.End();
   if (refuses) return false;
   window->Close();
   if (CountWindows() == 0 && gApplicationObject && AppAutoCloseGetter(gApplicationObject, 0))

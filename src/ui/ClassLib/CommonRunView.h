@@ -4,6 +4,8 @@
 // holds the object.
 #pragma once
 #include "controls/RuntimeControl.h"
+#include "runtime/ClassLib/RuntimeThread.h"
+#include "ui/ClassLib/WindowMembers.h"
 #include "ui/ClassLib/window.h"
 #include "ui/menus.h"
 
@@ -28,7 +30,7 @@ struct RuntimeView {
   uint8_t fullScreen, wantsFullScreen;  // wished before there was a window
   uint8_t hasControls;                  // CreateControls has run
   uint8_t isPlaced;                     // it has had a window, and keeps that place
-  StringMap<Object>* controls;          // and other members, by their names; those of an array as Name$0, Name$1 ...
+  WindowMembers* controls;              // and what else it holds
   MenuHandlers* menuHandlers;           // by the names of menu items
 };
 
@@ -108,7 +110,7 @@ class RuntimeViewWindow : public Window {
   void DrawBackdrop(Graphics& graphics);  // the picture, and what the application paints
   SizeLimits Limits() const override;
 
-  bool isAsked = false;  // CancelClose runs
+  UnderWay cancelClose;  // the event
 
  private:
   void PaneMouseChanged(SubPane& pane, MouseChange change, int x, int y) override;

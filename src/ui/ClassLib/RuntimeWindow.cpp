@@ -133,7 +133,7 @@ QZ_EXPORT void RuntimeCreateWindow(RuntimeObject* window) {
     ImplicitWindows().Add(ClassNameOf(window), Object(window));
   RuntimeView* view = View(window);
   WindowHooks.Layout.Fire(window);
-  view->controls = new StringMap<Object>;
+  view->controls = new WindowMembers;
   view->menuHandlers = new MenuHandlers;
   CreateStandAloneWindow(window);
 }
@@ -186,14 +186,6 @@ int32_t IndexOf(RuntimeObject* member) {
   auto get = PaneChildMethod<int32_t (*)(RuntimeObject*)>(member, "_Index");
   return get ? get(member) : kNoIndex;
 }
-string KeyOf(const string& name, int32_t index) {
-  return index < 0 ? name : name + string(("$" + std::to_string(index)).c_str());
-}
-int32_t FreeIndex(const RuntimeView& view, const string& name) {
-  int32_t index = 0;
-  while (view.controls->Contains(KeyOf(name, index))) ++index;
-  return index;
-}
 
 // One that joins while the window is there gets its pane at once.
 void OpenAdded(RuntimeControl* control) {
@@ -231,14 +223,14 @@ QZ_EXPORT void WindowAddControl(RuntimeObject* window, stringStorage* name, Runt
   RuntimeView* view = View(window);
   if (!view->controls) return;
   const string itsName(name);
-  if (view->hasControls) SetIndex(member, FreeIndex(*view, itsName));
+  if (view->hasControls) SetIndex(member, view->controls->FreeIndex(itsName));
   RuntimeControl* control = AsControl(member);
   if (control) {
     control->window = WeakReference(window);
     control->parentPane = view->window;
     if (!Length(control->name)) control->name = AddReference(name);
   }
-  view->controls->Add(KeyOf(itsName, IndexOf(member)), added);
+  view->controls->Add(WindowMembers::KeyOf(itsName, IndexOf(member)), added);
   if (view->hasControls && control && control->parentPane) OpenAdded(control);
 }
 
@@ -249,19 +241,13 @@ QZ_EXPORT void WindowAddMenuHandler(RuntimeObject* window, stringStorage* name, 
 }
 
 QZ_EXPORT int32_t windowControlCountGetter(RuntimeObject* window, intptr_t) {
-  int32_t count = 0;
-  Object member;
-  if (window && View(window)->controls)
-    for (auto each = View(window)->controls->NewIterator(); each.NextValue(member);) count += !!AsControl(member.get());
-  return count;
+  WindowMembers* members = window ? View(window)->controls : nullptr;
+  return members ? static_cast<int32_t>(members->Controls().size()) : 0;
 }
 
 QZ_EXPORT RuntimeObject* windowControl(RuntimeObject* window, int32_t index) {
-  Object member;
-  if (window && View(window)->controls && index >= 0)
-    for (auto each = View(window)->controls->NewIterator(); each.NextValue(member);)
-      if (AsControl(member.get()) && index-- == 0) return member.Detach();
-  return RaiseOutOfBounds();
+  if (index < 0 || index >= windowControlCountGetter(window, 0)) return RaiseOutOfBounds();
+  return RuntimeLockObject(View(window)->controls->Controls()[static_cast<size_t>(index)]);
 }
 
 QZ_EXPORT RuntimeObject* WindowControlFromPoint(RuntimeObject*, int32_t, int32_t) { return nullptr; }
@@ -313,7 +299,7 @@ QZ_EXPORT void WindowMaximize(RuntimeObject* window) {
   if (Window* shown = WindowOf(window); shown && !shown->IsZoomed()) shown->ZoomWindow();
 }
 QZ_EXPORT void WindowMinimize(RuntimeObject* window) {
-  if (Window* shown = WindowOf(window)) CollapseWindow(shown->Ref(), true);
+  if (Window* shown = WindowOf(window)) shown->MinimizeWindow();
 }
 QZ_EXPORT void WindowRestore(RuntimeObject* window) {
   Window* shown = WindowOf(window);

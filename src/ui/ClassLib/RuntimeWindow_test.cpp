@@ -8,13 +8,16 @@
 
 #include "platform/display/Display.h"
 #include "platform/wait.h"
+#include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "qzruntime/runtime/backgroundTask.h"
 #include "qzruntime/runtime/services.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/eventLayer.h"
 #include "runtime/eventPump.h"
 #include "support/Caught.h"
+#include "support/InChild.h"
 #include "support/Subclass.h"
+#include "support/Threads.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/windows.h"
 
@@ -197,6 +200,42 @@ TEST_F(Windows, AreTheSameWhenOpenedAgain) {
   RuntimeUnlockObject(window);
 }
 
+// It catches the exceptions by which it should leave, and doesn't come back.
+TEST_F(Windows, GoOnAfterAThreadWasKilledInTheirHandler) {
+  Ended ended = InChild([] {
+    static bool stays;
+    static int painted;
+    static const auto handle = [] {
+      while (stays) Caught([] { DispatchRuntimeThreads(); });
+    };
+    RuntimeClass* stubborn = Subclass(
+        "Stubborn", WindowBaseClass(),
+        {{"CancelClose", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, uint8_t) -> uint8_t {
+            handle();
+            return 0;
+          })},
+         {"Paint", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, RuntimeObject*) { ++painted, handle(); })}});
+    auto window = Object::Adopt(RuntimeNewObject(stubborn));
+    WindowMove(window.get(), 100, 100, 300, 200);
+    RuntimeShowWindow(window.get());
+    RuntimeDoEvents(nullptr, 0);
+    for (auto call : {+[](RuntimeObject* self) { formRefresh(self, 1); }, RuntimeCloseWindow}) {
+      auto thread = NewThread([&] { call(window.get()); });
+      stays = true;
+      threadRun(thread.get());
+      LetThreadsRun(3);
+      ThreadKill(thread.get());
+      stays = false;
+    }
+    painted = 0;
+    formRefresh(window.get(), 1);
+    EXPECT_EQ(painted, 1);
+    RuntimeCloseWindow(window.get());
+    EXPECT_EQ(CountWindows(), 0);
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
 TEST_F(Windows, ChangeOnceWhateverOneHandlerDoes) {
   RuntimeObject* window = Open();
   Yield();
@@ -292,10 +331,15 @@ TEST_F(Windows, AnswerTheMouse) {
   RuntimeShowAsWindow(other);
   Yield();
   Log();
+  WindowMinimize(other);
+  Yield();
+  EXPECT_FALSE(IsWindowCollapsed(View(other)->window->Ref())) << "then nothing would answer";
   for (int i = 0; i < 2; ++i) {
     EXPECT_EQ(post(Input::kDown, 5, 5).find("MouseDown"), std::string::npos);
     post(Input::kUp, 5, 5);
   }
+  View(window)->window->HandleEvent({"wind"_type, 72, {}});
+  EXPECT_EQ(CountWindows(), 2) << "nor can the user close it";
   answers = 0;
   for (RuntimeObject* each : {window, other}) RuntimeCloseWindow(each), RuntimeUnlockObject(each);
 }
@@ -397,6 +441,12 @@ TEST_F(Windows, KnowTheirMembersByName) {
   EXPECT_TRUE(Instance<RuntimeControl>(last)->pane);
   EXPECT_EQ(FindControl(window, "stamp$2"), last);
   EXPECT_EQ(Caught([&] { windowControl(window, 3); }), "OutOfBoundsException");
+  View(window)->controls->Delete("Stamp$1");
+  for (int32_t index : {1, 3}) {
+    AddStamp(window);
+    EXPECT_TRUE(FindControl(window, "Stamp$" + string(std::to_string(index).c_str())));
+    EXPECT_EQ(windowControlCountGetter(window, 0), index == 1 ? 3 : 4);
+  }
   RuntimeCloseWindow(window);
   EXPECT_EQ(Instance<RuntimeControl>(last)->pane, nullptr);
   RuntimeUnlockObject(last);

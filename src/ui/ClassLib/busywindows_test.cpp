@@ -1,5 +1,6 @@
 // Windows and controls whose handlers do at random what applications do at the worst moment: close, hide, move, refresh
-// and release any of them, show one within another, let events through. The user clicks, drags and types meanwhile.
+// and release any of them, show one within another, let events through, raise, leave it to a thread and kill that. The
+// user clicks, drags and types meanwhile.
 // QZ_SEED=<number> repeats one run.
 #include <gtest/gtest.h>
 
@@ -8,14 +9,20 @@
 #include <string>
 
 #include "platform/display/Display.h"
+#include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "qzruntime/runtime/RuntimeMain.h"
+#include "qzruntime/runtime/application.h"
 #include "qzruntime/runtime/backgroundTask.h"
 #include "qzruntime/runtime/services.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "runtime/ObjectModel/ExceptionClasses.h"
+#include "runtime/application.h"
 #include "runtime/backgroundTask.h"
 #include "runtime/eventLayer.h"
+#include "support/Caught.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
+#include "support/Threads.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/windows.h"
 
@@ -27,7 +34,7 @@ constexpr int kPasses = 1500, kDeepest = 10;
 std::mt19937 numbers;
 int Random(size_t below) { return static_cast<int>(numbers() % below); }
 
-std::vector<Object> windows, controls;  // that the application holds; many are closed
+std::vector<Object> windows, controls, threads;  // that the application holds; many are closed
 std::map<std::string, int> calls;
 int depth;
 
@@ -169,6 +176,13 @@ void Release(std::vector<Object>& objects) {
 
 // With the window whose handler this is, or any other.
 void DoAnything(RuntimeObject* own) {
+  if (Random(20) == 0) return void(RaiseOutOfBounds());
+  if (Random(20) == 0) {
+    while (threads.size() > 5) Release(threads);
+    threads.push_back(NewThread([held = Object(own)] { Caught([&] { DoAnything(held.get()); }); }));
+    return threadRun(threads.back().get());
+  }
+  if (Random(20) == 0 && !threads.empty()) return ThreadKill(Any(threads).get());
   const Object other = Any(windows), held(own && Random(2) ? own : other.get());
   RuntimeObject* window = held.get();
   if (!window) return;
@@ -235,14 +249,25 @@ void RunPasses(uint32_t seed) {
   numbers.seed(seed);
   RuntimeInit();
   SetDisplay(NewMemoryDisplay(400, 300));
+  RuntimeClass* itsClass =
+      Subclass("App", ApplicationClass(),
+               {{"UnhandledException",
+                 reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, RuntimeObject*) -> uint8_t { return 1; })}});
+  RuntimeRegisterAppObject(Object::Adopt(RuntimeNewObject(itsClass)).get());
   for (int pass = 0; pass < kPasses; ++pass) {
-    while (windows.size() < kWindows) OpenWindow();
+    if (pass % 100 == 0) FireCloseEvents();  // else a modal window that nobody knows any more keeps all input away
+    while (windows.size() < kWindows) Caught(OpenWindow);
     while (controls.size() > 50) Release(controls);
     PostAnything();
-    if (Random(3) == 0) DoAnything(nullptr);
-    RuntimeDoEvents(nullptr, -1);
+    Caught([] {
+      if (Random(3) == 0) DoAnything(nullptr);
+      RuntimeDoEvents(nullptr, -1);
+    });
   }
   depth = kDeepest;
+  for (const Object& each : std::vector(threads)) ThreadKill(each.get());
+  while (DebuggerThreadCount()) RuntimeDoEvents(nullptr, 1);
+  threads.clear();
   controls.clear();
   FireCloseEvents();
   EXPECT_EQ(CountWindows(), 0);

@@ -239,6 +239,10 @@ void Window::ApplyPlace() {
   if (resized && !IsClosing()) Resized();
 }
 
+void Window::MinimizeWindow() {
+  if (kKinds[type_].boxes.collapse) CollapseWindow(window_, true);
+}
+
 // ---- Drawing ----
 
 void Window::EstablishDrawingSurface() { SetPort(GetWindowPort(window_)); }
@@ -255,16 +259,15 @@ void Window::DrawBackground() {
 }
 
 void Window::RefreshWindow() {
-  if (refreshing_ || !NeedsUpdate(window_)) return;
+  if (!NeedsUpdate(window_) || !refresh_.Begin()) return;
   Hold hold({this});
-  refreshing_ = true;
   SelectPane();
   BeginUpdate(window_);
   DrawBackground();
   Update();
   AboutToYield();
   EndUpdate(window_);
-  refreshing_ = false;
+  refresh_.End();
 }
 
 // ---- What the user does ----
@@ -289,8 +292,8 @@ void Window::HandleEvent(const SystemEvent& event) {
       Restore();
       ShowDrawers(true);
       break;
-    case 72:
-      CloseBoxClicked();
+    case 72:  // desktops offer it behind a modal window too. A collapsed window brings its sheet forward
+      if (TakesInput() || IsWindowCollapsed(window_)) CloseBoxClicked();
       break;
     case 75:
       ZoomWindow();

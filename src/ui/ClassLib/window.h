@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "platform/toolbox/Windows.h"
+#include "runtime/ClassLib/RuntimeThread.h"
 #include "ui/SubPane.h"
 
 namespace qz {
@@ -70,7 +71,8 @@ class Window : public SubPane {
   const Rect& Place() const { return place_; }  // as it is wished or, when all is done, as it is
   void PlaceWindow(const Rect& place);          // a sheet keeps its place
 
-  void ZoomWindow();  // as large as it can be, or back
+  void MinimizeWindow();  // not of a type without that box, such as a modal one: no other would answer then
+  void ZoomWindow();      // as large as it can be, or back
   bool IsZoomed() const { return place_ == CalcZoomRect(); }
   virtual SizeLimits Limits() const { return {}; }  // for the user
 
@@ -153,7 +155,7 @@ class Window : public SubPane {
   int32_t edge_ = kRight, drawerOffset_ = kLeading;
   bool wanted_ = true;
   bool isPlaced_ = true;  // as wished
-  bool refreshing_ = false;
+  UnderWay refresh_;
 };
 
 // Calls act(window) for each, from the front to the back, until it answers false; then the answer is false too.
