@@ -17,6 +17,7 @@ void BenchDictionaries();
 void BenchVariants();
 void BenchPorts();
 void BenchStreams();
+void BenchVolumes();
 
 int main() {
   BenchObjects();
@@ -36,4 +37,5 @@ int main() {
   BenchVariants();
   BenchPorts();
   BenchStreams();
+  BenchVolumes();
 }

@@ -3,6 +3,7 @@
 #include "controls/notifiers.h"
 #include "files/FileIO/runFileAccess.h"
 #include "files/FolderItem.h"
+#include "files/VirtualVolumes/VirtualVolume.h"
 #include "graphics/RGBSurface.h"
 #include "graphics/RuntimeGraphics.h"
 #include "graphics/runPicture.h"
@@ -91,6 +92,7 @@ constexpr ClassFunction kClasses[] = {
     VariantStringClass,
     VariantUInt32Class,
     VariantUInt64Class,
+    VirtVolClass,
     WindowBaseClass,
     WriteableInterface,
 };

@@ -163,7 +163,10 @@ bool CopyContents(RandomAccessMechanism& from, RandomAccessMechanism& to) {
 }  // namespace
 bool FolderItemImp::CopyFileTo(FolderItemImp& destination) {
   if (&destination == this) return true;
-  FolderItemRef child = destination.IsDirectory() ? destination.GetChildByName(GetName(), kDeepAlias) : nullptr;
+  string name = GetName();
+  if (destination.IsDirectory() && !destination.IsVirtual() && name.Bytes().find(':') != std::string_view::npos)
+    return !(lastErrorCode = kInvalidNameError);  // there it would be a path
+  FolderItemRef child = destination.IsDirectory() ? destination.GetChildByName(name, kDeepAlias) : nullptr;
   FolderItemImp& target = child ? *child : destination;
   if (target.Exists()) return !(lastErrorCode = kInvalidNameError);
   auto from = OpenFile(true, false);

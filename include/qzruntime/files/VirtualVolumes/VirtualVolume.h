@@ -1,0 +1,8 @@
+/* A file system inside one file. FolderItem.CreateVirtualVolume and OpenAsVirtualVolume make these objects; their files
+ * are used through FolderItems, as any others.
+ */
+#pragma once
+#include "qzruntime/abi.h"
+
+QZ_EXPORT void VirtVolDestructor(RuntimeObject* object);
+QZ_EXPORT RuntimeObject* VirtVolRootGetter(RuntimeObject* object, intptr_t parameter); /* a new FolderItem */

@@ -1,0 +1,169 @@
+// A volume: numbered files inside one file of any kind. It knows neither names nor folders; VHFS.h keeps those in its
+// files.
+//
+// All numbers in it are big-endian, lengths and places of blocks are doubles. It stays below 2 GiB.
+//
+//   0  "VFSv"   4  version, 3   8  blocks, one behind the other, up to the end
+//
+// A block. Those of a file form a chain, in any order of their places:
+//
+//    0  "BlkS"
+//    4  number of the file; 0: the block is free
+//    8  its place in the chain, from 0
+//   12  length of the block, with all that is listed here
+//   20  where the next one of the chain begins; 0: this is the last
+//   28  data
+//   -4  "BlkE"
+//
+// File 1, whose first block is the first of the volume:
+//
+//   0  number of the next new file    4  length of the block map; 0: it isn't stored    8  the block map
+//
+// The block map: "BMap", the number of entries, then for each block, as they lie, where it begins, its file and its
+// place in the chain. It only makes opening faster. While it could be wrong its length is 0, and opening reads the
+// blocks themselves.
+//
+// A new volume:
+//
+//    0  56465376 00000003                              "VFSv", version 3
+//    8  426C6B53 00000001 00000000 4044000000000000    "BlkS", file 1, block 0, 40 bytes
+//   28  0000000000000000                               no other block
+//   36  00000002 00000000 426C6B45                     the next file is 2; no map; "BlkE"
+//
+// After a crash, all that was written before the last Flush is there, whatever came later.
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <set>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "files/FileIO/RandomAccessMechanism.h"
+
+namespace qz {
+class VFSVolume;
+
+struct BlockHeader {
+  uint32_t file, sequence, length, next;
+};
+
+// An open file. All who have it open share this one, so that each sees what another adds. A file ends with its last
+// block: how much of that is in use, whoever wrote it must know.
+class VFSFile {
+ public:
+  VFSFile(VFSVolume& volume, uint32_t number, uint32_t start) : volume_(volume), number_(number), next_(start) {}
+  ~VFSFile();
+
+  uint32_t number() const { return number_; }
+  bool Reaches(uint64_t position);                                   // whether there are so many bytes
+  uint32_t Read(uint64_t position, void* buffer, uint32_t count);    // answers how many it got
+  bool Write(uint64_t position, const void* bytes, uint32_t count);  // from a place that it reaches; may make it longer
+  bool WriteLong(uint64_t position, uint32_t value);
+
+ private:
+  friend VFSVolume;
+  struct Block {
+    uint32_t start, length, end;  // `end`: the position behind its data
+    uint32_t PlaceOf(uint64_t position) const { return start + length - 4 - (end - static_cast<uint32_t>(position)); }
+  };
+  uint32_t Length() const { return blocks_.empty() ? 0 : blocks_.back().end; }  // of the blocks that are known
+  void StartOver(uint32_t start);
+  bool LoadNext();
+  size_t BlockAt(uint64_t position);  // one behind the last: there is none
+  uint32_t Append(const char* bytes, uint32_t count);
+  void Add(uint32_t start, uint32_t length);
+  bool WriteBlocks(size_t from, const char* bytes, uint32_t count);
+
+  VFSVolume& volume_;
+  uint32_t number_;
+  uint32_t next_;  // the first block that isn't known yet; 0: all are
+  std::vector<Block> blocks_;
+  size_t last_ = 0;  // the block that was used last
+  bool isBroken_ = false;
+};
+
+// Which blocks there are.
+class BlockMap {
+ public:
+  struct Entry {
+    uint32_t start, file, sequence;
+    bool operator==(const Entry&) const = default;
+  };
+  void Set(Entry entry);                       // in place of what was known of that block
+  uint32_t FirstBlockOf(uint32_t file) const;  // 0: there is no such file
+  bool Has(const Entry& entry) const;
+  bool Fits(uint32_t start, uint32_t length) const;  // whether the next block begins where this one ends
+  const std::vector<Entry>& entries() const { return entries_; }
+  std::set<uint32_t>& free() { return free_; }  // where blocks begin that may be used again
+
+  std::string ToBytes() const;
+  static bool FromBytes(std::string_view bytes, BlockMap& map);  // false: it isn't a whole one
+
+ private:
+  std::vector<Entry> entries_;  // by their places
+  std::unordered_map<uint32_t, uint32_t> first_;
+  std::set<uint32_t> free_;
+};
+
+class VFSVolume {
+ public:
+  // In place of all that the file had. Null: it couldn't be written.
+  static std::unique_ptr<VFSVolume> Create(std::unique_ptr<RandomAccessMechanism> file);
+  // Null: it is no volume, or damaged.
+  static std::unique_ptr<VFSVolume> Open(std::unique_ptr<RandomAccessMechanism> file, bool canWrite);
+  ~VFSVolume() { Close(); }
+
+  bool Close();                                // whether all has arrived
+  bool Flush();                                // brings what was written to the disk
+  bool FlushToDisk();                          // the same with the block map
+  bool canWrite() const { return canWrite_; }  // never again after a failed flush: nobody knows what has arrived
+
+  std::shared_ptr<VFSFile> CreateFile(std::string_view contents);  // null: there is no room
+  std::shared_ptr<VFSFile> OpenFile(uint32_t number);              // null: there is no such file
+  bool IsOpen(uint32_t number) const { return open_.contains(number); }
+  bool DeleteFile(uint32_t number);  // unless it is open
+
+ private:
+  friend VFSFile;
+  struct Space {
+    uint32_t start, length;
+  };
+  VFSVolume(std::unique_ptr<RandomAccessMechanism> file, bool canWrite)
+      : file_(std::move(file)), canWrite_(canWrite), metadata_(*this, 1, 8) {}
+
+  bool Load();
+  bool LoadMap();
+  bool ReadAllBlocks();
+  bool FreeTheRest(uint32_t start);
+  void MendChains(const std::vector<BlockMap::Entry>& links);
+  bool StoreMap();
+  void GrowAhead();
+  bool CutOff();
+  bool BeginChange();
+  std::vector<Space> FindSpace(uint32_t bytes);
+  bool Free(uint32_t start);
+
+  bool ReadHeader(uint32_t start, BlockHeader& header);  // false: none that makes sense
+  bool ReadAt(uint32_t start, void* buffer, uint32_t count);
+  bool FillWindow(uint32_t start);
+  bool WriteAt(uint32_t start, const void* bytes, uint32_t count);
+  bool WriteNextAt(uint32_t start, uint32_t next);  // of the block there
+  bool WriteLongAt(uint32_t start, uint32_t value);
+
+  std::unique_ptr<RandomAccessMechanism> file_;
+  bool canWrite_;
+  bool isMapStored_ = false;
+  uint32_t end_ = 0;      // of the last block
+  uint32_t fileEnd_ = 0;  // it may be behind that, see GrowAhead
+  uint32_t nextNumber_ = 2;
+  BlockMap map_;
+  std::unordered_map<uint32_t, std::weak_ptr<VFSFile>> open_;
+  VFSFile metadata_;
+
+  // What was read last, with what lies behind it: neighbours are wanted next.
+  std::unique_ptr<char[]> window_;
+  uint32_t windowStart_ = 0, windowHeld_ = 0, windowSize_ = 0;
+};
+}  // namespace qz

@@ -1,0 +1,88 @@
+// The tree of files and folders in a volume. Each is a file of the volume (VFSCore.h), which begins with its record:
+//
+//     0  length of what follows the record (a double)
+//     8  type; "fold": it is a folder
+//    12  number of the folder that it is in; 0: it is the root, file 2
+//    16  creation date, in seconds since 1904, local time (a double)
+//    24  modification date
+//    32  name, 223 bytes at most, and zero bytes up to 256
+//   256  contents. Of a folder: how many numbers follow, and the numbers of the files in it
+//
+// A crash can leave a number in the list of a folder that its file has left, or never was in: the folder that a file's
+// own record names is the one.
+#pragma once
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "files/VirtualVolumes/VFSCore.h"
+#include "platform/toolbox/OSType.h"
+#include "runtime/shutdown.h"
+
+namespace qz {
+class VFile;
+
+class VHFSVolume {
+ public:
+  static constexpr uint32_t kRoot = 2, kRecordSize = 256, kLongestName = 223;
+
+  // Makes a volume in place of all that the file had, and closes it. Whether all has arrived.
+  static bool Create(std::unique_ptr<RandomAccessMechanism> file);
+  // Null: it is no volume, or damaged.
+  static std::unique_ptr<VHFSVolume> Open(std::unique_ptr<RandomAccessMechanism> file, bool canWrite);
+  ~VHFSVolume();
+
+  struct Record {
+    OSType type = 0;  // 0: there is no such file
+    uint32_t folder = 0;
+    double length = 0, creationDate = 0, modificationDate = 0;
+    std::string name;
+    bool IsFolder() const { return type == "fold"_type; }
+  };
+  Record Look(uint32_t number);
+  uint32_t Find(uint32_t folder, std::string_view name);  // without regard to case; 0: there is none
+  const std::vector<uint32_t>& ChildrenOf(uint32_t folder);
+
+  bool canWrite() const { return volume_->canWrite(); }
+
+  // These answer an error code.
+  int32_t Create(uint32_t folder, std::string_view name, OSType type);  // "fold" for a folder
+  int32_t Delete(uint32_t number);                                      // a file that isn't open, or an empty folder
+  int32_t SetTypeAndDates(uint32_t number, const Record& record);
+  // Also renames. `replaces`: a file that has the name there goes, unless it is open.
+  int32_t Move(uint32_t number, uint32_t folder, std::string_view name, bool replaces);
+
+  std::unique_ptr<VFile> OpenFile(uint32_t number);  // null: it is no file
+
+ private:
+  friend VFile;
+  struct Folder {
+    std::shared_ptr<VFSFile> file;
+    std::vector<uint32_t> children;
+    std::unordered_map<std::string, uint32_t> names;  // in small letters; of several that are equal the first
+    bool hasDoubles = false;
+    bool isStoredSo = true;  // the file may list others, which a crash left
+  };
+  class Closer;
+
+  explicit VHFSVolume(std::unique_ptr<VFSVolume> volume);
+  Folder* Open(uint32_t folder);  // null: there is none
+  void ReadChildren(uint32_t number, Folder& folder);
+  bool StoreChildren(Folder& folder);
+  bool Link(Folder& folder, uint32_t child);
+  void Unlink(Folder& folder, uint32_t child);
+  void StoreFolders();
+  void AddName(Folder& folder, std::string_view name, uint32_t child);
+  void RemoveName(uint32_t number, std::string_view name, uint32_t child);
+  bool IsInside(uint32_t folder, uint32_t outer);
+  bool StorePlace(uint32_t number, const Record& record);
+  int32_t WriteFailed();  // answers the error code
+
+  std::unique_ptr<VFSVolume> volume_;
+  std::unordered_map<uint32_t, Folder> folders_;  // that have been looked into
+  std::vector<VFile*> streams_;
+  std::unique_ptr<Closer> closer_;
+};
+}  // namespace qz

@@ -1,0 +1,222 @@
+#include "files/VirtualVolumes/VHFS.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+#include <random>
+#include <set>
+
+#include "files/VirtualVolumes/VFile.h"
+#include "support/LoggedFile.h"
+
+namespace qz {
+namespace {
+constexpr uint32_t kRoot = VHFSVolume::kRoot;
+
+std::unique_ptr<VHFSVolume> Open(FileLog& log) { return VHFSVolume::Open(std::make_unique<LoggedFile>(log), true); }
+
+bool Write(VHFSVolume& volume, uint32_t number, const std::string& bytes) {
+  auto file = volume.OpenFile(number);
+  return file && file->SetLength(0) && file->WriteData(bytes.data(), static_cast<uint32_t>(bytes.size())) &&
+         file->Close();
+}
+std::string Read(VHFSVolume& volume, uint32_t number) {
+  auto file = volume.OpenFile(number);
+  std::string bytes(file ? file->GetLength() : 0, '\0');
+  return file && file->ReadData(bytes.data(), static_cast<uint32_t>(bytes.size()), nullptr) ? bytes : "unreadable";
+}
+
+// All files by their paths, "folder/name", with their contents. Where a move was to replace a file, both can be there.
+using Tree = std::set<std::pair<std::string, std::string>>;
+void ReadTree(VHFSVolume& volume, uint32_t folder, const std::string& path, Tree& tree) {
+  for (uint32_t child : volume.ChildrenOf(folder)) {
+    VHFSVolume::Record record = volume.Look(child);
+    if (record.IsFolder())
+      ReadTree(volume, child, path + record.name + "/", tree);
+    else
+      tree.emplace(path + record.name, Read(volume, child));
+  }
+}
+void ExtendAllIn(VHFSVolume& volume, uint32_t folder) {
+  for (uint32_t child : volume.ChildrenOf(folder)) {
+    ExtendAllIn(volume, child);
+    auto file = volume.OpenFile(child);
+    if (!file || !file->SeekFromStart(file->GetLength())) continue;  // not all of it was there when it was cut
+    std::string more(2500, 'm');
+    EXPECT_TRUE(file->WriteData(more.data(), 2500) && file->FlushToDisk());
+  }
+}
+bool DeleteAllIn(VHFSVolume& volume, uint32_t folder) {
+  for (uint32_t child : std::vector(volume.ChildrenOf(folder)))
+    if (!DeleteAllIn(volume, child) || volume.Delete(child) != kNoFileError) return false;
+  return true;
+}
+
+// Works on a volume by chance, and knows what must be in it.
+class Worker {
+ public:
+  struct File {
+    int identity;  // stays when it is moved
+    std::string contents;
+  };
+  struct State {
+    size_t changes;  // of the volume's file until then
+    std::map<std::string, File> files;
+  };
+
+  explicit Worker(uint32_t seed) : random_(seed) {
+    VHFSVolume::Create(std::make_unique<LoggedFile>(log));
+    volume_ = Open(log);
+    for (const char* name : {"a", "b"}) volume_->Create(kRoot, name, "fold"_type);
+    volume_->Create(volume_->Find(kRoot, "b"), "c", "fold"_type);
+    Remember();
+  }
+  void Work() {
+    std::string path = Path();
+    auto [folder, name] = Place(path);
+    uint32_t number = volume_->Find(folder, name);
+    switch (random_() % 8) {
+      case 0:
+        EXPECT_TRUE(!number || volume_->Delete(number) == kNoFileError);
+        files_.erase(path);
+        break;
+      case 1:
+      case 2:
+        if (number) Move(path, number);
+        break;
+      case 3:
+        if (random_() % 4) break;
+        volume_.reset();
+        volume_ = Open(log);
+        break;
+      default:
+        EXPECT_TRUE(number || volume_->Create(folder, name, "TEXT"_type) == kNoFileError);
+        files_[path] = {++lastIdentity_, std::string(random_() % 4000, static_cast<char>('a' + random_() % 26))};
+        EXPECT_TRUE(Write(*volume_, volume_->Find(folder, name), files_[path].contents));
+    }
+    Remember();
+  }
+
+  FileLog log;
+  std::vector<State> states;
+
+ private:
+  std::string Path() {
+    const char* folders[] = {"", "a/", "b/", "b/c/"};
+    return folders[random_() % 4] + std::to_string(random_() % 5);
+  }
+  std::pair<uint32_t, std::string> Place(const std::string& path) {
+    uint32_t folder = kRoot;
+    size_t start = 0;
+    for (size_t end; (end = path.find('/', start)) != std::string::npos; start = end + 1)
+      folder = volume_->Find(folder, path.substr(start, end - start));
+    return {folder, path.substr(start)};
+  }
+  void Move(const std::string& from, uint32_t number) {
+    std::string to = Path();
+    auto [folder, name] = Place(to);
+    EXPECT_EQ(volume_->Move(number, folder, name, true), kNoFileError);
+    File moved = files_[from];
+    files_.erase(from);
+    files_[to] = moved;
+  }
+  void Remember() { states.push_back({log.changes.size(), files_}); }
+
+  std::mt19937 random_;
+  std::unique_ptr<VHFSVolume> volume_;
+  std::map<std::string, File> files_;
+  int lastIdentity_ = 0;
+};
+
+// A file that stayed as it is from the one state to the other must be at one of the places that it had meanwhile.
+void ExpectWhatStayed(const Tree& found, const std::vector<Worker::State>& states, size_t first, size_t last) {
+  for (const auto& [path, file] : states[first].files) {
+    bool isThere = false, hasStayed = true;
+    for (size_t i = first; i <= last; ++i) {
+      auto same = std::find_if(states[i].files.begin(), states[i].files.end(),
+                               [&](const auto& each) { return each.second.identity == file.identity; });
+      hasStayed &= same != states[i].files.end();
+      isThere |= same != states[i].files.end() && found.contains({same->first, file.contents});
+    }
+    EXPECT_TRUE(isThere || !hasStayed) << path;
+  }
+}
+}  // namespace
+
+TEST(VHFSVolume, HasTheFormat) {
+  FileLog log;
+  EXPECT_TRUE(VHFSVolume::Create(std::make_unique<LoggedFile>(log)));
+  ASSERT_EQ(log.contents.size(), 2096u);
+  EXPECT_EQ(log.contents.substr(36, 12), std::string_view("\0\0\0\3\0\0\0\x14"
+                                                          "BlkE",
+                                                          12));
+  EXPECT_EQ(log.contents.substr(76, 16), std::string_view("\x40\x10\0\0\0\0\0\0fold\0\0\0\0", 16));
+  EXPECT_EQ(log.contents.substr(1100, 20), std::string_view("BMap\0\0\0\1\0\0\0\x30\0\0\0\2\0\0\0\0", 20));
+}
+
+TEST(VHFSVolume, RefusesWhatWouldLoseFiles) {
+  FileLog log;
+  VHFSVolume::Create(std::make_unique<LoggedFile>(log));
+  auto volume = Open(log);
+  auto make = [&](uint32_t folder, const char* name, OSType type) {
+    EXPECT_EQ(volume->Create(folder, name, type), kNoFileError) << name;
+    return volume->Find(folder, name);
+  };
+  uint32_t outer = make(kRoot, "Outer", "fold"_type), inner = make(outer, "Inner", "fold"_type);
+  uint32_t one = make(inner, "one", "TEXT"_type), two = make(kRoot, "two", "TEXT"_type);
+  EXPECT_TRUE(Write(*volume, one, "1"));
+  EXPECT_EQ(volume->Create(inner, "ONE", "TEXT"_type), kNameIsTaken);
+  EXPECT_EQ(volume->Create(one, "x", "TEXT"_type), kFolderNotFound);
+  EXPECT_EQ(volume->Create(inner, "", "TEXT"_type), kBadName);
+  EXPECT_EQ(volume->Move(outer, inner, "x", true), kBadName);
+  EXPECT_EQ(volume->Move(outer, outer, "x", true), kBadName);
+  EXPECT_EQ(volume->Move(two, kRoot, "outer", true), kNameIsTaken);
+  EXPECT_EQ(volume->Delete(outer), kFileIsBusy);
+  EXPECT_EQ(volume->Delete(kRoot), kFileIsBusy);
+  {
+    auto open = volume->OpenFile(one);
+    EXPECT_EQ(volume->Delete(one), kFileIsBusy);
+    EXPECT_EQ(volume->Move(two, inner, "one", true), kFileIsBusy);
+  }
+  EXPECT_EQ(volume->Move(one, inner, "One", true), kNoFileError);  // onto itself
+  EXPECT_EQ(Read(*volume, volume->Find(inner, "one")), "1");
+  EXPECT_EQ(volume->Move(two, inner, "one", true), kNoFileError);
+  EXPECT_EQ(volume->ChildrenOf(inner), std::vector{two});
+  EXPECT_TRUE(DeleteAllIn(*volume, kRoot));
+}
+
+TEST(VHFSVolume, ACrashLosesNothingThatWasClosed) {
+  for (uint32_t seed = 0; seed < 3; ++seed) {
+    Worker worker(seed);
+    for (int i = 0; i < 60; ++i) worker.Work();
+    std::mt19937 random(seed);
+    size_t first = 0, last = 0;  // states around the cut
+    for (size_t cut = worker.states[0].changes; cut <= worker.log.changes.size(); ++cut) {
+      while (worker.states[last].changes < cut) ++last;
+      for (bool isPowerOn : {true, false}) {
+        size_t sure = isPowerOn ? cut : worker.log.FlushedBefore(cut);
+        if (sure < worker.states[0].changes) continue;
+        for (first = last; worker.states[first].changes > sure;) --first;
+        FileLog left;
+        left.contents = isPowerOn ? worker.log.After(cut) : worker.log.AfterPowerCut(cut, random);
+        SCOPED_TRACE(testing::Message() << "seed " << seed << ", " << cut << " changes, power on: " << isPowerOn);
+        auto volume = Open(left);
+        ASSERT_TRUE(volume);
+        volume->Create(kRoot, "new", "TEXT"_type);  // takes what is free
+        EXPECT_TRUE(Write(*volume, volume->Find(kRoot, "new"), std::string(20'000, 'n')));
+        for (int opening = 0; opening < 2; ++opening) {
+          Tree found;
+          ReadTree(*volume, kRoot, "", found);
+          ExpectWhatStayed(found, worker.states, first, last);
+          volume.reset();
+          volume = Open(left);
+          ASSERT_TRUE(volume);
+        }
+        ExtendAllIn(*volume, kRoot);
+        EXPECT_TRUE(DeleteAllIn(*volume, kRoot));
+        if (testing::Test::HasFailure()) return;
+      }
+    }
+  }
+}
+}  // namespace qz
