@@ -25,10 +25,12 @@ static inline RuntimeClass* Subclass(const char* name, const char* superName, si
   return made;
 }
 
-/* Event `event` ... End Event */
+/* Event `event` ... End Event. Of two with that name it is the one that was declared last. */
 static inline void Answer(RuntimeClass* itsClass, const char* event, RuntimeFunction handler) {
-  for (int32_t i = 0; i < itsClass->eventCount; ++i)
-    if (strcmp(CString(itsClass->events[i].name), event) == 0) itsClass->events[i].code = handler;
+  int32_t i = itsClass->eventCount;
+  while (i-- > 0 && strcmp(CString(itsClass->events[i].name), event) != 0) {
+  }
+  if (i >= 0) itsClass->events[i].code = handler;
 }
 
 /* How a function that has no Try ends. First of all it passes the exception on, if there is one. */

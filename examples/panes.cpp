@@ -2,32 +2,23 @@
 //
 //   panes             for the user to try
 //   panes seen.png    does by itself what the script below says, and leaves a picture
-#include <cstdio>
-#include <cstdlib>
 #include <cstring>
 #include <string>
 
 #include "compiled.h"
 #include "controls/RuntimeControl.h"
 #include "graphics/Graphics.h"
-#include "qzruntime/runtime/RunTimer.h"
 #include "qzruntime/runtime/application.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "runtime/eventLayer.h"
 #include "screenshot.h"
+#include "script.h"
 #include "ui/SubPane.h"
 
 namespace {
 using namespace qz;
 
-std::string news;  // printed since the script's last step
-
-void Print(const std::string& who, const std::string& event) {
-  const std::string line = who + ": " + event + "\n";
-  news += line;
-  fputs(line.c_str(), stdout);
-  fflush(stdout);
-}
+void Print(const std::string& who, const std::string& event) { script::Print(who + ": " + event); }
 std::string At(int x, int y) { return " " + std::to_string(x) + "," + std::to_string(y); }
 
 // ---- A pane: what its control shows, and what the user does with it ----
@@ -160,67 +151,34 @@ void AddPanes(RuntimeObject* window) {
   }
 }
 
-// ---- The script. On an X server xdotool does what it says, with real input; in memory the same is posted ----
+// ---- The script. Each step waits for what the one before has printed ----
 
 const char* picture;
 
-struct Step {
-  const char* input;  // in xdotool's words; "size": the program does it
-  const char* until;  // this has been printed
-} constexpr kScript[] = {{"mousemove 130 130", "Blue: mouse move"},
-                         {"mousemove 200 220", "Yellow: mouse move"},
-                         {"mousedown 1", "Yellow: mouse down"},
-                         {"mousemove 420 340", "Yellow: mouse drag"},
-                         {"mouseup 1", "Yellow: mouse up"},
-                         {"mousemove 210 230", "Yellow: mouse move"},
-                         {"click 4", "Yellow: mouse wheel"},
-                         {"click 5", "Yellow: mouse wheel"},
-                         {"key a", "Window: key a"},
-                         {"key Tab", "Yellow: lost focus"},
-                         {"size", "Window: resized"},
-                         {"mousemove 750 200", "Yellow: mouse exit"},
-                         {"click 1", "Other window: activate"},
-                         {"mousemove 210 230", "Yellow: mouse move"},
-                         {"click 1", "Window: activate"},
-                         {"click 1", "Yellow: mouse up"}};
-
-void Post(const char* input) {
-  static int x, y;
-  Display& display = TheDisplay();
-  int button;
-  if (sscanf(input, "mousemove %d %d", &x, &y) == 2) return display.Post({.kind = Input::kMove, .x = x, .y = y});
-  if (sscanf(input, "click %d", &button) == 1 && button > 3)
-    return display.Post({.kind = Input::kWheel, .x = x, .y = y, .wheelY = button == 4 ? 1 : -1});
-  if (!strncmp(input, "key ", 4)) {
-    const bool isTab = !strcmp(input + 4, "Tab");
-    const uint32_t key = isTab ? 0xFF09 : static_cast<uint32_t>(input[4]);
-    display.Post({.kind = Input::kKey, .key = key, .text = isTab ? "\t" : input + 4});
-    return display.Post({.kind = Input::kKeyUp, .key = key});
-  }
-  if (strncmp(input, "mouseup", 7)) display.Post({.kind = Input::kDown, .x = x, .y = y});
-  if (strncmp(input, "mousedown", 9)) display.Post({.kind = Input::kUp, .x = x, .y = y});
+void LeavePicture() {
+  Instance<RuntimeControl>(windowControl(panes, 0))->pane->Refresh();
+  const bool isSaved = SaveScreenshot(TheDisplay(), {100, 100, 420, 300}, picture);
+  MT_ApplicationQuit(isSaved ? 0 : 1);
 }
 
-void NextStep(RuntimeObject*) {
-  static size_t step;
-  if (news.find(step ? kScript[step - 1].until : "Window: activate") == news.npos) return;
-  if (step == std::size(kScript)) {
-    Instance<RuntimeControl>(windowControl(panes, 0))->pane->Refresh();
-    const bool isSaved = SaveScreenshot(TheDisplay(), {100, 100, 420, 300}, picture);
-    return MT_ApplicationQuit(isSaved ? 0 : 1);
-  }
-  news.clear();
-  const char* input = kScript[step++].input;
-  printf("-- %s\n", input);
-  fflush(stdout);
-  const char* display = getenv("QZ_DISPLAY");
-  if (!strcmp(input, "size"))
-    WindowMove(panes, 100, 100, 420, 300);
-  else if (display && !strcmp(display, "memory"))
-    Post(input);
-  else if (system((std::string("xdotool ") + input).c_str()) != 0)
-    MT_ApplicationQuit(1);
-}
+const std::vector<script::Step> kScript = {
+    {"mousemove 130 130", "Window: activate"},
+    {"mousemove 200 220", "Blue: mouse move"},
+    {"mousedown 1", "Yellow: mouse move"},
+    {"mousemove 420 340", "Yellow: mouse down"},
+    {"mouseup 1", "Yellow: mouse drag"},
+    {"mousemove 210 230", "Yellow: mouse up"},
+    {"click 4", "Yellow: mouse move"},
+    {"click 5", "Yellow: mouse wheel"},
+    {"key a", "Yellow: mouse wheel"},
+    {"key Tab", "Window: key a"},
+    {"size", "Yellow: lost focus", [] { WindowMove(panes, 100, 100, 420, 300); }},
+    {"mousemove 750 200", "Window: resized"},
+    {"click 1", "Yellow: mouse exit"},
+    {"mousemove 210 230", "Other window: activate"},
+    {"click 1", "Yellow: mouse move"},
+    {"click 1", "Window: activate"},
+    {"", "Yellow: mouse up", LeavePicture}};
 
 void AppOpen(RuntimeObject* self) {
   AppAutoCloseSetter(self, 0, 1);
@@ -228,12 +186,7 @@ void AppOpen(RuntimeObject* self) {
   other = OpenWindow(windowClass, "Other");
   panes = OpenWindow(windowClass, "Panes");
   AddPanes(panes);
-  if (!picture) return;
-  RuntimeClass* timerClass = Subclass("Steps", "Timer", 0);
-  On(timerClass, "Action", NextStep);
-  RuntimeObject* timer = RuntimeNewObject(timerClass);
-  timerPeriodSetter(timer, 0, 10);
-  timerModeSetter(timer, 0, 2);
+  if (picture) script::Play(kScript);
 }
 }  // namespace
 

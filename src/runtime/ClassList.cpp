@@ -19,7 +19,9 @@
 #include "strings/encodings.h"
 #include "strings/lineendings.h"
 #include "ui/ClassLib/CommonRunView.h"
+#include "ui/ContextualMenu.h"
 #include "ui/MDIWindow.h"
+#include "ui/menubar.h"
 #include "ui/mouseCursor.h"
 #include "values/Bitwise.h"
 #include "values/BlowFish.h"
@@ -37,12 +39,14 @@ using ClassFunction = ObjectDefinition* (*)();
 constexpr ClassFunction kClasses[] = {
     ActionNotificationReceiverClass,
     ActionSourceClass,
+    AppleMenuItemClass,
     ApplicationClass,
     BinaryStreamClass,
     BlowfishClass,
     CollectionClass,
     CollectionElementClass,
     ConsoleApplicationClass,
+    ContextualMenuClass,
     ControlClass,
     CriticalSectionClass,
     CursorsModule,
@@ -54,6 +58,9 @@ constexpr ClassFunction kClasses[] = {
     GraphicsClass,
     MDIWindowClass,
     MemoryBlockClass,
+    MenuBarClass,
+    MenuBarInstallerInterface,
+    MenuItemClass,
     MouseCursorClass,
     MutexClass,
     ObjectClass,
@@ -62,6 +69,8 @@ constexpr ClassFunction kClasses[] = {
     PermissionsClass,
     PictureClass,
     PollableInterface,
+    PrefsMenuItemClass,
+    QuitMenuItemClass,
     RGBSurfaceClass,
     RandomClass,
     ReadableInterface,

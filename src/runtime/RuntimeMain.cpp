@@ -62,7 +62,6 @@ void SetUpToolbox() {
   gTSMInstalled = !gBackgroundApp && Gestalt("tsmv"_type);
   gHasTSMTE = gTSMInstalled && Gestalt("tmTE"_type).value_or(0) & 1;
   InstallEventQueue();
-  TryInstallCMM();
   standardButtonFont = {string("System").Detach(), 0, 0, 0, 0};
 }
 }  // namespace

@@ -94,12 +94,10 @@ void HandleKeyDown(EventRecord& record) {
   TranslateFunctionKey(record);
   const auto character = static_cast<char>(record.message);
   const int key = record.message >> 8 & 0xFF, modifiers = record.modifiers;
-  if (modifiers & kCommandKey) {
-    if (OfferKey([&](SubPane* pane) { return pane->HandleCmdKeyPress(character, key, modifiers); })) return;
-    if (HandleMenuKey(record)) return;
-  } else if (!record.text.empty()) {
-    return HandleText(record.text, key, modifiers);
-  }
+  const bool isCommand = modifiers & kCommandKey;
+  if (isCommand && OfferKey([&](SubPane* pane) { return pane->HandleCmdKeyPress(character, key, modifiers); })) return;
+  if (HandleMenuKey(record)) return;
+  if (!isCommand && !record.text.empty()) return HandleText(record.text, key, modifiers);
   OfferUpwards([&](SubPane* pane) { return pane->HandleKeyPress(character, key, modifiers); });
 }
 
@@ -127,6 +125,7 @@ int32_t ModifiersChanged(SystemEvent& event) {
 void InstallEventQueue() {
   if (layer) return;
   layer = new Layer;
+  InstallMenuHandlers();
   EventTarget& application = GetApplicationEventTarget();
   application.InstallEventHandler({{"keyb"_type, 4}}, ModifiersChanged);
   for (bool inFront : {true, false}) {
@@ -157,10 +156,6 @@ bool HandleEvents() {
   }
   PumpedEvent event = layer->events.front();
   layer->events.pop_front();
-  if (event.menuChoice) {
-    HandleMenu(event.menuChoice);
-    return true;
-  }
   const PumpedEvent* outer = std::exchange(current, &event);
   HandleRecord(event.record);
   current = outer;

@@ -1,4 +1,4 @@
-// The queue of events that the runtime handles itself: keys, clicks, menu choices, requests to the application. The
+// The queue of events that the runtime handles itself: keys, clicks, requests to the application. The
 // main loop drains it in every pass. Beside it: which pane has the keyboard, and which holds the mouse.
 #pragma once
 #include <cstdint>
@@ -8,8 +8,7 @@
 
 namespace qz {
 struct PumpedEvent {
-  EventRecord record;       // when its frame dies, the event goes along
-  uint32_t menuChoice = 0;  // the menu in the upper half, its item in the lower; then there is no record
+  EventRecord record;  // when its frame dies, the event goes along
 };
 
 void InstallEventQueue();  // and the application's handlers of system events

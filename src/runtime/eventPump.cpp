@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "network/network.h"
+#include "platform/toolbox/Menus.h"
 #include "platform/toolbox/Windows.h"
 #include "platform/wait.h"
 #include "runtime/ClassLib/RuntimeThread.h"
@@ -42,8 +43,11 @@ Clock::Span ComputeWakeTime() {
 
 void EventPump(bool mayWait) {
   StaveOffBusyCursor();
-  if (EventRef event = ReceiveNextEvent(mayWait ? ComputeWakeTime() : Clock::Span(0))) {
-    HandleWindowEvent(*event);
+  const Clock::Span until = mayWait ? ComputeWakeTime() : Clock::Span(0);
+  if (until > Clock::Now() && !HasQueuedEvent()) UpdateMenuWindow(IsAnyWindowShown());
+  EventRef event = ReceiveNextEvent(until);
+  if (event) HandleWindowEvent(*event);
+  if (event && !HandleMenuEvent(*event)) {
     int32_t answer = GetEventDispatcherTarget().SendEvent(*event);
     auto record = answer == kEventNotHandled ? ConvertEventRefToEventRecord(*event) : std::nullopt;
     if (record && IsQueued(*record))

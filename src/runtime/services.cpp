@@ -5,6 +5,7 @@
 #include "plugins/plugins.h"
 #include "qzruntime/runtime/RuntimeMain.h"
 #include "qzruntime/runtime/numbers.h"
+#include "qzruntime/ui/menubar.h"
 #include "runtime/ObjectModel/ObjectDefinition.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "runtime/alert.h"
@@ -12,7 +13,6 @@
 #include "runtime/intrinsicClass.h"
 #include "runtime/mainloop.h"
 #include "strings/bytetext.h"
-#include "ui/menus.h"
 #include "ui/windows.h"
 
 namespace qz {

@@ -126,6 +126,11 @@ class SubPane : public Pane {
   virtual bool HandleKeyPress(char /*character*/, int /*key*/, int /*modifiers*/) { return false; }
   virtual bool HandleCmdKeyPress(char character, int key, int modifiers);  // with the Command key
 
+  // What can be chosen from the menus while it has the keyboard. It does its own part, and then what is here: its parent
+  // is asked.
+  virtual void EnableMenuOptions();
+  virtual bool HandleRuntimeMenuCommand(RuntimeObject* item);  // true: handled
+
   virtual SubPane* GetDefaultPane();  // inside it, what Return presses; null: nothing
   virtual SubPane* GetCancelPane();   // and Escape
   virtual void TriggerPane() {}       // as if it had been clicked

@@ -85,6 +85,14 @@ bool SubPane::HandleCmdKeyPress(char character, int key, int modifiers) {
   return parent && parent->HandleCmdKeyPress(character, key, modifiers);
 }
 
+void SubPane::EnableMenuOptions() {
+  if (SubPane* parent = GetParent()) parent->EnableMenuOptions();
+}
+bool SubPane::HandleRuntimeMenuCommand(RuntimeObject* item) {
+  SubPane* parent = GetParent();
+  return parent && parent->HandleRuntimeMenuCommand(item);
+}
+
 SubPane* SubPane::GetDefaultPane() { return FindInside(&SubPane::GetDefaultPane); }
 SubPane* SubPane::GetCancelPane() { return FindInside(&SubPane::GetCancelPane); }
 

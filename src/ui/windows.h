@@ -25,6 +25,7 @@ void WindowsAboutToYield();         // what panes and windows have put off
 void InvalidateChangedBackdrops();  // of windows whose picture has changed
 void RefreshWindows();
 void ShowFloaters(bool show);        // while the application is in front
+bool IsAnyWindowShown();             // or will be when it comes to the front
 void HandleMouseMoved(Point mouse);  // what a pane that holds the mouse hears comes from DragMouse
 void UpdateMouseCursor();
 void FireDropObject(RuntimeObject* window, RuntimeObject* control,

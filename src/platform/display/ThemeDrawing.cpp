@@ -132,19 +132,34 @@ void DrawBox(const Rect& bounds, const BoxLook& look) {
   port.Touch(bounds);
 }
 
-void DrawLabel(const Rect& bounds, std::string_view text, const TextStyle& style, TextFlush flush) {
+namespace {
+// The range of the whole text.
+TextRange SetLabel(TextLayout& layout, std::string_view text, const TextStyle& style) {
   static auto& units = *new std::u16string;
   units.resize(text.size());  // UTF-8 never has fewer bytes
   constexpr uint32_t kUTF8 = 0x08000100;
   const size_t size =
       ConvertText(text, kUTF8, kHostUTF16, reinterpret_cast<char*>(units.data()), 2 * units.size()).value_or(0);
   units.resize(size / 2);
-  if (units.empty()) return;
-  TextLayout layout;
+  const TextRange all{0, static_cast<uint32_t>(units.size())};
+  if (units.empty()) return all;
   layout.SetText(units);
-  layout.SetRunStyle({0, static_cast<uint32_t>(units.size())}, style);
+  layout.SetRunStyle(all, style);
+  return all;
+}
+}  // namespace
+
+int LabelWidth(std::string_view text, const TextStyle& style) {
+  TextLayout layout;
+  const TextRange all = SetLabel(layout, text, style);
+  return all.length ? static_cast<int>((layout.GetTypographicBounds(all).after + 0xFFFF) >> 16) : 0;
+}
+
+void DrawLabel(const Rect& bounds, std::string_view text, const TextStyle& style, TextFlush flush) {
+  TextLayout layout;
+  TextRange all = SetLabel(layout, text, style);
+  if (!all.length) return;
   const Fixed room = IntToFixed(bounds.right - bounds.left);
-  TextRange all{0, static_cast<uint32_t>(units.size())};
   TextBounds measured = layout.GetTypographicBounds(all);
   if (measured.after > room) {
     Shorten(layout, room);

@@ -28,6 +28,7 @@ void DrawBox(const Rect& bounds, const BoxLook& look);
 
 // One line in the middle of the bounds' height. What is too long ends with an ellipsis. The text is in UTF-8.
 void DrawLabel(const Rect& bounds, std::string_view text, const TextStyle& style, TextFlush flush);
+int LabelWidth(std::string_view text, const TextStyle& style);  // in whole points: in that room it isn't shortened
 
 Surface MakeProgramIcon(int scale);  // of 16 points, for programs without one of their own
 

@@ -305,6 +305,9 @@ CGImageRef CreateCGImageForWorld(GrafPtr colors, GrafPtr mask, bool whiteIsTrans
   return std::make_shared<CGImage>(pixels, mask ? GetGWorldPixMap(mask) : PixMap{}, whiteIsTransparent && !mask);
 }
 
+int CGImageGetWidth(const CGImageRef& image) { return Width(image->colors); }
+int CGImageGetHeight(const CGImageRef& image) { return Height(image->colors); }
+
 size_t CGImageGetHeldBytes(const CGImageRef& image) {
   return image->last ? image->last->cells.Count() * sizeof(uint32_t) : 0;
 }

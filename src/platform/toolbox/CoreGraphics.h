@@ -70,6 +70,9 @@ using CGImageRef = std::shared_ptr<const CGImage>;
 // are.
 CGImageRef CreateCGImageForWorld(GrafPtr colors, GrafPtr mask, bool whiteIsTransparent = false);
 
+int CGImageGetWidth(const CGImageRef& image);
+int CGImageGetHeight(const CGImageRef& image);
+
 // The memory that the image holds: what it has made of the part that was drawn last.
 size_t CGImageGetHeldBytes(const CGImageRef& image);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <iterator>
 
 #include "platform/display/Display.h"
 #include "platform/toolbox/AppleEvents.h"
@@ -158,6 +159,8 @@ EventRef ReceiveNextEvent(Clock::Span until) {
   Queue().pop_front();
   return next;
 }
+
+void ReturnEvents(std::vector<EventRef> events) { std::ranges::move(events, std::inserter(Queue(), Queue().begin())); }
 
 bool HasQueuedEvent() { return !Queue().empty(); }
 

@@ -138,8 +138,9 @@ class EventTarget {
 EventTarget& GetApplicationEventTarget();
 EventTarget& GetEventDispatcherTarget();  // sends each event where it belongs
 
-void PostEventToQueue(EventRef event);         // and ends the wait for one
-EventRef ReceiveNextEvent(Clock::Span until);  // null when none came; also when something else ended the wait
+void PostEventToQueue(EventRef event);            // and ends the wait for one
+EventRef ReceiveNextEvent(Clock::Span until);     // null when none came; also when something else ended the wait
+void ReturnEvents(std::vector<EventRef> events);  // they come next: for a loop that has taken what isn't meant for it
 bool HasQueuedEvent();
 bool CheckEventQueueForUserCancel();  // Escape, or Command and a full stop, waits there: it goes on to its window
 

@@ -228,6 +228,7 @@ void ForgetClicks(const Frame* frame) {
 }
 
 KeyMap KeysDown() { return keysDown; }
+uint8_t KeyCodeOf(char32_t character) { return FindKey(character < 0x100 ? character : 0).code; }
 bool IsFrontProcess() { return application != kInBack; }
 
 std::vector<EventRef> MakeInputEvents(const Input& input) {

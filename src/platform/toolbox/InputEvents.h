@@ -15,4 +15,5 @@ void ForgetClicks(const Frame* frame);  // before it dies: another one may get i
 
 uint32_t EventModifiers(uint32_t held);  // kCommandKey and so on, of Input::Held
 KeyMap KeysDown();
+uint8_t KeyCodeOf(char32_t character);  // the `kcod` of the key that types it; 127: there is none
 }  // namespace qz

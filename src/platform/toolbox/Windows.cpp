@@ -5,6 +5,7 @@
 #include "platform/Handles.h"
 #include "platform/display/Display.h"
 #include "platform/drawing/Port.h"
+#include "platform/toolbox/MenuStrip.h"
 
 namespace qz {
 struct WindowRecord {
@@ -12,6 +13,9 @@ struct WindowRecord {
   std::unique_ptr<Frame> frame;
   GrafPort port;
   Region invalid;  // in the port's coordinates
+  SizeLimits limits{};
+  int strip = 0;           // the height of the strip for menus; 0: there is none now
+  bool isCovered = false;  // the strip lies over the content's top, as the content fills the screen
   bool visible = false, collapsed = false;
   WindowRef parent = nullptr;
   Handle<WindowRecord> number{this};
@@ -54,11 +58,28 @@ Rect Content(WindowRef window) {
   return OffsetRect(content, -content.left, -content.top);
 }
 
+int StripAbove(WindowRef window) { return window->isCovered ? 0 : window->strip; }
+
+// What of the port may be drawn: not what lies below the strip.
+Region Uncovered(WindowRef window) {
+  Rect open = kEverywhere;
+  if (window->isCovered) open.top = ToCoordinate(window->strip);
+  return Region(open);
+}
+
 // After each change of place or size the frame may have other pixels.
 void FollowFrame(WindowRef window) {
   const Rect place = GetWindowBounds(window), content = Content(window);
-  window->port.SetSurface(window->frame->Pixels(), 0, window->spec.stripHeight, content.right, content.bottom);
+  window->port.SetSurface(window->frame->Pixels(), 0, StripAbove(window), content.right, content.bottom);
   window->port.onScreen = {place.top, place.left};
+  DrawMenuStrip(GetWindowStrip(window));
+}
+
+void PlaceStrip(WindowRef window, const Rect& content) {
+  window->strip = window->spec.showsMenus ? MenuStripHeight() : 0;
+  const bool isCovered =
+      window->strip && std::ranges::any_of(GetScreens(), [&](const ScreenArea& each) { return each.all == content; });
+  if (std::exchange(window->isCovered, isCovered) != isCovered) window->port.SetVisible(Uncovered(window));
 }
 }  // namespace
 
@@ -66,15 +87,16 @@ void FollowFrame(WindowRef window) {
 
 WindowRef CreateNewWindow(const WindowSpec& spec) {
   auto* window = new WindowRecord{.spec = spec, .frame = {}, .port = {}, .invalid = {}};
+  PlaceStrip(window, spec.bounds);
   window->frame = TheDisplay().MakeFrame({.kind = kFrames[int(spec.windowClass)],
-                                          .bounds = ToFrame(spec.bounds, spec.stripHeight),
+                                          .bounds = ToFrame(spec.bounds, StripAbove(window)),
                                           .title = spec.title,
                                           .closeBox = spec.closeBox,
                                           .zoomBox = spec.zoomBox,
                                           .collapseBox = spec.collapseBox,
                                           .sizable = spec.growBox});
   window->port.show = [window](const Region& part) {
-    window->frame->Present(ToCairo(OffsetRgn(part, 0, window->spec.stripHeight)));
+    window->frame->Present(ToCairo(OffsetRgn(part, 0, StripAbove(window))));
   };
   FollowFrame(window);
   window->invalid = Region(Content(window));
@@ -162,7 +184,7 @@ WindowRef GetWindowParent(WindowRef window) { return window->parent; }
 
 Rect GetWindowBounds(WindowRef window, WindowRegion region) {
   const Box box = window->frame->Bounds();
-  const int strip = window->spec.stripHeight;
+  const int strip = StripAbove(window);
   if (region == WindowRegion::kContent) return ToRect(box.x, box.y + strip, box.width, box.height - strip);
   const Edges border = window->frame->Border();
   return ToRect(box.x - border.left, box.y - border.top, box.width + border.left + border.right,
@@ -170,12 +192,14 @@ Rect GetWindowBounds(WindowRef window, WindowRegion region) {
 }
 
 void SetWindowBounds(WindowRef window, const Rect& content) {
-  window->frame->SetBounds(ToFrame(content, window->spec.stripHeight));
+  PlaceStrip(window, content);
+  window->frame->SetBounds(ToFrame(content, StripAbove(window)));
   FollowFrame(window);
 }
 
 void SetWindowSizeLimits(WindowRef window, const SizeLimits& limits) {
-  const int strip = window->spec.stripHeight;
+  window->limits = limits;
+  const int strip = StripAbove(window);
   window->frame->SetSizeLimits(limits.minWidth, limits.minHeight + strip, limits.maxWidth, limits.maxHeight + strip);
 }
 
@@ -186,6 +210,26 @@ std::vector<ScreenArea> GetScreens() {
   auto rect = [](const Box& box) { return ToRect(box.x, box.y, box.width, box.height); };
   for (const Screen& each : TheDisplay().Screens()) screens.push_back({rect(each.all), rect(each.usable)});
   return screens;
+}
+
+// ---- The strip for menus ----
+
+MenuStrip GetWindowStrip(WindowRef window) {
+  const Box frame = window->frame->Bounds();
+  return {window->frame.get(), ToRect(0, 0, frame.width, window->strip)};
+}
+
+void FollowMenuBar() {
+  for (WindowRef window : std::vector(Windows())) {
+    if (!window->spec.showsMenus) continue;
+    if (window->strip == MenuStripHeight()) {
+      DrawMenuStrip(GetWindowStrip(window));
+      continue;
+    }
+    SetWindowBounds(window, GetWindowBounds(window));
+    SetWindowSizeLimits(window, window->limits);
+    InvalWindowRgn(window, Region(Content(window)));
+  }
 }
 
 // ---- Drawing ----
@@ -200,9 +244,11 @@ void ValidWindowRgn(WindowRef window, const Region& region) { window->invalid = 
 bool NeedsUpdate(WindowRef window) { return window->visible && !window->collapsed && !EmptyRgn(window->invalid); }
 bool AnyWindowNeedsUpdate() { return std::ranges::any_of(Windows(), NeedsUpdate); }
 
-void BeginUpdate(WindowRef window) { window->port.SetVisible(std::exchange(window->invalid, {})); }
+void BeginUpdate(WindowRef window) {
+  window->port.SetVisible(SectRgn(std::exchange(window->invalid, {}), Uncovered(window)));
+}
 void EndUpdate(WindowRef window) {
-  window->port.SetVisible(Region(kEverywhere));
+  window->port.SetVisible(Uncovered(window));
   QDFlushPortBuffer(&window->port);
 }
 }  // namespace qz

@@ -17,6 +17,7 @@
 #include "platform/toolbox/QuickDraw.h"
 
 namespace qz {
+struct MenuStrip;     // MenuStrip.h
 struct WindowRecord;  // Windows.cpp
 using WindowRef = WindowRecord*;
 
@@ -36,8 +37,8 @@ struct WindowSpec {
   Rect bounds{};  // of the content
   std::string title{};
   bool closeBox = true, zoomBox = true, collapseBox = true, growBox = true;
-  int stripHeight = 0;    // above the content, for menus
-  void* owner = nullptr;  // whatever the window shows
+  bool showsMenus = false;  // in a strip above the content, while there is a menu bar
+  void* owner = nullptr;    // whatever the window shows
 };
 
 // ---- Life ----
@@ -88,6 +89,11 @@ struct ScreenArea {
   Rect all, available;  // available: without panels and docks
 };
 std::vector<ScreenArea> GetScreens();  // the main one first
+
+// ---- The strip for menus: Menus.h ----
+
+MenuStrip GetWindowStrip(WindowRef window);
+void FollowMenuBar();  // its titles have changed, or whether it is there. The contents of the windows keep their places
 
 // ---- Drawing ----
 

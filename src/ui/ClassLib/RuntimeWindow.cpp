@@ -17,6 +17,7 @@
 #include "runtime/mainloop.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/ClassLib/placement.h"
+#include "ui/menubar.h"
 #include "ui/menus.h"
 #include "ui/mouseCursor.h"
 #include "ui/windows.h"
@@ -166,10 +167,11 @@ void RemoveFromImplicitWindowList(RuntimeObject* window) {
 // ---- Members ----
 
 namespace {
-// Of an object that isn't a control but wants to know its window. Null: the object doesn't have it.
+// Of an object that isn't a control but wants to know its window, or its menu bar. Null: the object doesn't have it.
 template <class Function>
-Function PaneChildMethod(RuntimeObject* object, const char* method) {
-  RuntimeFunction code = interfaceMethodProc(object, PaneChildInterface(), method);
+Function PaneChildMethod(RuntimeObject* object, const char* method,
+                         ObjectDefinition* interface = PaneChildInterface()) {
+  RuntimeFunction code = interfaceMethodProc(object, interface, method);
   if (!code) FailedAssertion(kFile, 0, "fp");
   return reinterpret_cast<Function>(code);
 }
@@ -214,6 +216,10 @@ QZ_EXPORT RuntimeObject* WindowAllocateObject(RuntimeObject* window, RuntimeClas
     if (auto set = PaneChildMethod<void (*)(RuntimeObject*, RuntimeObject*)>(member, "_SetWindow")) set(member, window);
     SetIndex(member, kNoIndex);
   }
+  using Install = void (*)(RuntimeObject*, RuntimeObject*);
+  if (supportsInterface(member, MenuBarInstallerInterface()))
+    if (auto install = PaneChildMethod<Install>(member, "_Install", MenuBarInstallerInterface()))
+      install(member, View(window)->menuBar);
   return member;
 }
 

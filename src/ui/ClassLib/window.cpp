@@ -82,6 +82,7 @@ Window::Window(const string& title, const Rect& bounds, Type type, WindowBoxes w
                              .zoomBox = wished.zoom && kind.boxes.zoom,
                              .collapseBox = wished.collapse && kind.boxes.collapse,
                              .growBox = wished.grow && kind.boxes.grow,
+                             .showsMenus = type == kPlainDocument || type == kDocument || type == kMetal,
                              .owner = this});
   Windows().insert(Windows().begin(), this);
   isAnythingWished = true;
@@ -339,6 +340,12 @@ void ShowFloaters(bool show) {
   if (show) return;
   for (Window* each : Windows())
     if (each->GetType() == Window::kFloating) HideWindow(each->Ref());  // what the program wishes of it stays
+}
+
+bool IsAnyWindowShown() {
+  return std::ranges::any_of(Windows(), [](Window* each) {
+    return IsWindowVisible(each->Ref()) || (each->GetType() == Window::kFloating && each->IsWanted());
+  });
 }
 
 void DestroyFloaters() {

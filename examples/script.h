@@ -1,0 +1,107 @@
+// Lets a program use itself, so that a test can watch: on an X server xdotool does what the script says, with real
+// input; in memory the same is posted.
+#pragma once
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <functional>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "compiled.h"
+#include "platform/display/Display.h"
+#include "qzruntime/runtime/RunTimer.h"
+#include "qzruntime/runtime/application.h"
+
+namespace script {
+struct Step {
+  std::string input;             // in xdotool's words
+  std::string after;             // once this has been printed
+  std::function<void()> call{};  // instead of input
+};
+
+inline std::string news;  // printed since the last step
+
+inline void Print(const std::string& line) {
+  news += line + "\n";
+  puts(line.c_str());
+  fflush(stdout);
+}
+
+inline bool IsInMemory() {
+  const char* display = getenv("QZ_DISPLAY");
+  return display && !strcmp(display, "memory");
+}
+
+struct Key {
+  uint32_t keysym;
+  std::string text;
+  uint32_t held = 0;
+};
+inline Key ParseKey(std::string name) {  // "ctrl+o"
+  uint32_t held = 0;
+  if (name.starts_with("ctrl+")) held = qz::Input::kControl, name.erase(0, 5);
+  constexpr std::pair<const char*, uint32_t> kNames[] = {{"Tab", 0xFF09},   {"Return", 0xFF0D}, {"Down", 0xFF54},
+                                                         {"Right", 0xFF53}, {"F5", 0xFFC2},     {"F10", 0xFFC7}};
+  for (auto [known, keysym] : kNames)
+    if (name == known) return {keysym, keysym < 0xFF20 ? std::string(1, static_cast<char>(keysym)) : "", held};
+  return {static_cast<uint32_t>(name[0]), name, held};
+}
+
+inline void Post(const std::string& input) {
+  using qz::Input;
+  static int x, y;
+  qz::Display& display = qz::TheDisplay();
+  std::istringstream words(input);
+  for (std::string word; words >> word;) {
+    if (word == "search") {  // waits for a window, by its name
+      words >> word >> word >> word >> word;
+    } else if (word == "mousemove") {
+      words >> x >> y;
+      display.Post({.kind = Input::kMove, .x = x, .y = y});
+    } else if (word == "key") {
+      words >> word;
+      const Key key = ParseKey(word);
+      display.Post({.kind = Input::kKey, .held = key.held, .key = key.keysym, .text = key.text});
+      display.Post({.kind = Input::kKeyUp, .held = key.held, .key = key.keysym});
+    } else {
+      int button;
+      words >> button;
+      if (button > 3) {
+        display.Post({.kind = Input::kWheel, .x = x, .y = y, .wheelY = button == 4 ? 1 : -1});
+        continue;
+      }
+      button = button == 3 ? 2 : 1;
+      if (word != "mouseup") display.Post({.kind = Input::kDown, .x = x, .y = y, .button = button});
+      if (word != "mousedown") display.Post({.kind = Input::kUp, .x = x, .y = y, .button = button});
+    }
+  }
+}
+
+inline std::vector<Step> steps;
+
+inline void NextStep(RuntimeObject*) {
+  static size_t next;
+  if (next == steps.size() || news.find(steps[next].after) == news.npos) return;
+  news.clear();
+  const Step& step = steps[next++];
+  if (!step.input.empty()) printf("-- %s\n", step.input.c_str());
+  fflush(stdout);
+  if (step.call)
+    step.call();
+  else if (IsInMemory())
+    Post(step.input);
+  else if (system(("xdotool " + step.input + " 2>/dev/null &").c_str()) != 0)  // the program goes on meanwhile
+    MT_ApplicationQuit(1);
+}
+
+inline void Play(std::vector<Step> all) {  // from the application's Open event on
+  steps = std::move(all);
+  RuntimeClass* timerClass = Subclass("Steps", "Timer", 0);
+  Answer(timerClass, "Action", reinterpret_cast<RuntimeFunction>(NextStep));
+  RuntimeObject* timer = RuntimeNewObject(timerClass);
+  timerPeriodSetter(timer, 0, 10);
+  timerModeSetter(timer, 0, 2);
+}
+}  // namespace script

@@ -1,0 +1,9 @@
+/* ContextualMenu, a control that can't be seen: it shows a list of texts at the mouse. */
+#pragma once
+#include "qzruntime/abi.h"
+
+QZ_EXPORT void RuntimeContextualMenuDestructor(RuntimeObject* menu);
+QZ_EXPORT void contextualMenuResetContent(RuntimeObject* menu);
+QZ_EXPORT void contextualMenuAddRow(RuntimeObject* menu, stringStorage* text);
+QZ_EXPORT void contextualMenuAddSeparator(RuntimeObject* menu);
+QZ_EXPORT void contextualMenuOpen(RuntimeObject* menu);

@@ -1,0 +1,74 @@
+/* MenuItem, whose items make it a menu, and MenuBar, whose items are the menus.
+ *
+ * Accessors take a parameter, which is 0. Functions that answer text or an item give the caller a reference. Positions
+ * count from 0. */
+#pragma once
+#include "qzruntime/abi.h"
+
+QZ_EXPORT void MenuItemInitializer(RuntimeObject* item);
+QZ_EXPORT void MenuItemFinalizer(RuntimeObject* item);
+QZ_EXPORT void RuntimeMenuItemDefaultConstructor(RuntimeObject* item);
+QZ_EXPORT void MenuItemConstructor(RuntimeObject* item, stringStorage* text, RuntimeObject* tag);
+
+/* ---- Properties ---- */
+
+QZ_EXPORT stringStorage* RuntimeMenuItemNameGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void RuntimeMenuItemNameSetter(RuntimeObject* item, intptr_t parameter, stringStorage* name);
+QZ_EXPORT int32_t RuntimeMenuItemIndexGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void RuntimeMenuItemIndexSetter(RuntimeObject* item, intptr_t parameter, int32_t index);
+QZ_EXPORT RuntimeObject* RuntimeMenuItemTagGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void RuntimeMenuItemTagSetter(RuntimeObject* item, intptr_t parameter, RuntimeObject* tag);
+QZ_EXPORT stringStorage* RuntimeMenuItemBalloonHelpGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void RuntimeMenuItemBalloonHelpSetter(RuntimeObject* item, intptr_t parameter, stringStorage* text);
+QZ_EXPORT stringStorage* RuntimeMenuItemDisabledHelpGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void RuntimeMenuItemDisabledHelpSetter(RuntimeObject* item, intptr_t parameter, stringStorage* text);
+QZ_EXPORT stringStorage* RuntimeMenuItemTextGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void RuntimeMenuItemTextSetter(RuntimeObject* item, intptr_t parameter, stringStorage* text);
+QZ_EXPORT uint8_t RuntimeMenuItemCheckedGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void RuntimeMenuItemCheckedSetter(RuntimeObject* item, intptr_t parameter, uint8_t checked);
+QZ_EXPORT uint8_t RuntimeMenuItemEnabledGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void RuntimeMenuItemEnabledSetter(RuntimeObject* item, intptr_t parameter, uint8_t enabled);
+QZ_EXPORT uint8_t RuntimeMenuItemVisibleGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void RuntimeMenuItemVisibleSetter(RuntimeObject* item, intptr_t parameter, uint8_t visible);
+QZ_EXPORT stringStorage* RuntimeMenuItemCommandKeyGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void RuntimeMenuItemCommandKeySetter(RuntimeObject* item, intptr_t parameter, stringStorage* key);
+QZ_EXPORT uint8_t RuntimeMenuItemBoldGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void RuntimeMenuItemBoldSetter(RuntimeObject* item, intptr_t parameter, uint8_t bold);
+QZ_EXPORT uint8_t RuntimeMenuItemItalicsGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void RuntimeMenuItemItalicsSetter(RuntimeObject* item, intptr_t parameter, uint8_t italic);
+QZ_EXPORT uint8_t RuntimeMenuItemUnderlineGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void RuntimeMenuItemUnderlineSetter(RuntimeObject* item, intptr_t parameter, uint8_t underline);
+QZ_EXPORT uint8_t RuntimeMenuItemAutoEnableGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void RuntimeMenuItemAutoEnableSetter(RuntimeObject* item, intptr_t parameter, uint8_t automatic);
+QZ_EXPORT RuntimeObject* RuntimeMenuItemEnabledIconGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void RuntimeMenuItemEnabledIconSetter(RuntimeObject* item, intptr_t parameter, RuntimeObject* picture);
+/* Kept, but never drawn. */
+QZ_EXPORT RuntimeObject* RuntimeMenuItemDisabledIconGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT void RuntimeMenuItemDisabledIconSetter(RuntimeObject* item, intptr_t parameter, RuntimeObject* picture);
+
+/* ---- Methods ---- */
+
+QZ_EXPORT void RuntimeEnableMenu(RuntimeObject* item);
+QZ_EXPORT void RuntimeCloseMenuItem(RuntimeObject* item); /* takes it out of the menu bar in effect */
+QZ_EXPORT RuntimeObject* RuntimeMenuItemItem(RuntimeObject* menu, int32_t index);
+QZ_EXPORT int32_t RuntimeMenuItemCount(RuntimeObject* menu);
+QZ_EXPORT RuntimeObject* RuntimeMenuItemChild(RuntimeObject* menu, stringStorage* name);
+QZ_EXPORT void RuntimeMenuItemAppend(RuntimeObject* menu, RuntimeObject* item);
+QZ_EXPORT void RuntimeMenuItemInsert(RuntimeObject* menu, int32_t index, RuntimeObject* item);
+QZ_EXPORT void RuntimeMenuItemRemoveIndex(RuntimeObject* menu, int32_t index);
+QZ_EXPORT void RuntimeMenuItemRemoveItem(RuntimeObject* menu, RuntimeObject* item);
+QZ_EXPORT void RuntimeMenuItemRemoveByName(RuntimeObject* menu, stringStorage* name);
+/* Anywhere below the menu; the first form finds no member of an array. */
+QZ_EXPORT RuntimeObject* RuntimeMenuItemLookup(RuntimeObject* menu, stringStorage* name);
+QZ_EXPORT RuntimeObject* RuntimeMenuItemLookupArray(RuntimeObject* menu, stringStorage* name, int32_t index);
+QZ_EXPORT void RuntimeMenuItemSwap(RuntimeObject* menu, stringStorage* name, RuntimeObject* swapWith);
+/* Lets the user choose one of its items, at the mouse or there on the screen. Nil: none was chosen, or a menu handler
+ * has done its work already. */
+QZ_EXPORT RuntimeObject* RuntimeMenuItemPopUpByCursor(RuntimeObject* menu);
+QZ_EXPORT RuntimeObject* RuntimeMenuItemPopUp(RuntimeObject* menu, int32_t x, int32_t y);
+
+/* As the next element of the array of that name, behind the others. */
+QZ_EXPORT void MenuBarInstallClone(RuntimeObject* menuBar, RuntimeObject* installThis);
+
+QZ_EXPORT uint8_t QuitMenuAction(RuntimeObject* item);
+QZ_EXPORT uint8_t PrefsMenuAction(RuntimeObject* item);

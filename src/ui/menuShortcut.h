@@ -1,0 +1,15 @@
+// The shortcuts of menu items, as programs write them: "S", "F5", "Shift+Cmd+S", "Ctrl-Left Arrow". A single character
+// belongs to the Command key by itself.
+#pragma once
+#include "platform/toolbox/Menus.h"
+#include "strings/KOVAstring.h"
+
+namespace qz {
+MenuKey ParseShortcut(const string& text);
+
+// Of the application's own Preferences and Quit: always with the Command key, and the key is the last character.
+MenuKey ParseSimpleShortcut(const string& text);
+
+// As Windows shows it: "Ctrl+Shift+S". An empty text leaves the other one alone.
+void Win32InterpretMenuShortcut(const string& text, string& shown);
+}  // namespace qz
