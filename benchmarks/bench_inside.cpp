@@ -7,6 +7,7 @@ void BenchEncodings();
 void BenchEvents();
 void BenchFiles();
 void BenchLettering();
+void BenchNetwork();
 void BenchPictures();
 void BenchShapes();
 void BenchTexts();
@@ -19,6 +20,7 @@ int main() {
   BenchEvents();
   BenchFiles();
   BenchLettering();
+  BenchNetwork();
   BenchPictures();
   BenchShapes();
   BenchTexts();

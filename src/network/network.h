@@ -1,17 +1,25 @@
 // Sockets and serial ports, as far as the running application asks for them.
 #pragma once
+#include "platform/clock.h"
 #include "qzruntime/abi.h"
 
 namespace qz {
-void NetInit();
+int32_t NetInit();
+bool IsNetInitialized();
 void NetTerm();
 void SerialShutdown();  // closes the ports
 
-// For the main loop.
-void NetIdle(bool fromBusyCode);  // gives the sockets time
-bool SocketsHavePendingData();
-void RunFireSerial();  // the events of serial ports
+// For the main loop. Busy code gives time only to sockets without a language object, whatever the last wait has told.
+bool NetIdle(bool onlyWithoutControl);
+bool SocketsHavePendingData();  // some have work that waits for nothing
+bool SocketsTryAgain();         // some try again what found no room, a few times a second
+void RunFireSerial();           // the events of serial ports
 bool HasSerialControls();
 
 void CloseSocketObject(RuntimeObject* object);  // when it is a socket of any kind
+
+// While the application is stopped in the debugger, language objects hear nothing of their sockets.
+void DebuggerSuspendSocketDispatcher();
+void DebuggerResumeSocketDispatcher();
+bool IsSuspendedForDebugger();
 }  // namespace qz

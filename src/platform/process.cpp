@@ -1,6 +1,7 @@
 #include "platform/process.h"
 
 #include <fcntl.h>
+#include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -18,7 +19,17 @@ __attribute__((constructor)) void KeepArguments(int count, char** values) {
   argumentCount = count;
   argumentValues = values;
 }
+
+constexpr int kFailedWrites[] = {SIGPIPE, SIGXFSZ};
+void Replace(int number, sighandler_t from, sighandler_t to) {
+  struct sigaction now;
+  if (sigaction(number, nullptr, &now) == 0 && now.sa_handler == from) signal(number, to);
+}
 }  // namespace
+
+void IgnoreFailedWrites() {
+  for (int number : kFailedWrites) Replace(number, SIG_DFL, SIG_IGN);
+}
 
 char*** ArgumentValues() { return &argumentValues; }
 int32_t* ArgumentCount() { return &argumentCount; }
@@ -29,6 +40,7 @@ void OpenWithDesktop(const char* url) {
   if (starter == 0) {  // its child belongs to nobody here, and leaves nothing behind when it ends
     if (fork() == 0) {
       setsid();
+      for (int number : kFailedWrites) Replace(number, SIG_IGN, SIG_DFL);
       int nothing = open("/dev/null", O_RDWR);  // who waits for the end of our output mustn't wait for its end
       for (int standard : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) dup2(nothing, standard);
       execlp("xdg-open", "xdg-open", url, nullptr);

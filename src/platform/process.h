@@ -10,5 +10,9 @@ int32_t* ArgumentCount();
 // Opens it with the application that the user chose for it, which lives on by itself.
 void OpenWithDesktop(const char* url);
 
+// What nobody reads any more, or what has grown beyond its limit, is an error of the write and doesn't end the process,
+// unless the application has its own way with these signals. Programs that we start get the defaults back.
+void IgnoreFailedWrites();
+
 std::string ExecutablePath();  // empty when the system doesn't tell
 }  // namespace qz

@@ -1,33 +1,55 @@
 #include "platform/wait.h"
 
 #include <poll.h>
+#include <pthread.h>
+#include <sys/epoll.h>
 #include <sys/eventfd.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <iterator>
 #include <vector>
 
 #include "platform/files.h"
 
 namespace qz {
 namespace {
-std::vector<Watched*>& Watches() {
-  static auto& watches = *new std::vector<Watched*>;
-  return watches;
+int wakeUp = -1;
+int interest = -1;  // what the system watches for us
+
+struct Lists {
+  std::vector<Watched*> byDescriptor;  // null: nobody watches it
+  std::vector<Watched*> changed;       // the system hasn't heard yet what they want now
+  std::vector<Watched*> ready;         // as of the last wait
+};
+Lists& Watches() {
+  static auto& lists = *new Lists;
+  return lists;
 }
 
-const int wakeUp = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
-
-int Poll(std::vector<pollfd>& polled, Clock::Span remaining) {
-  using std::chrono::seconds;
-  ++currentFileGeneration;  // others may tell now that they have changed files
-  if (remaining == kForever) return ppoll(polled.data(), polled.size(), nullptr, nullptr);
-  auto whole = std::chrono::floor<seconds>(std::max(remaining, Clock::Span(0)));
-  timespec timeout{whole.count(), std::max(remaining, Clock::Span(0)).count() % 1'000'000'000};
-  return ppoll(polled.data(), polled.size(), &timeout, nullptr);
+void Begin() {
+  wakeUp = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
+  interest = epoll_create1(EPOLL_CLOEXEC);
+  epoll_event event = {EPOLLIN, {.fd = wakeUp}};
+  epoll_ctl(interest, EPOLL_CTL_ADD, wakeUp, &event);
 }
+
+// A limit for the system's waits; null for ever.
+class Timeout {
+ public:
+  explicit Timeout(Clock::Span span) : isForever_(span == kForever) {
+    span = std::max(span, Clock::Span(0));
+    limit_ = {std::chrono::floor<std::chrono::seconds>(span).count(), span.count() % 1'000'000'000};
+  }
+  const timespec* get() const { return isForever_ ? nullptr : &limit_; }
+
+ private:
+  bool isForever_;
+  timespec limit_;
+};
+Clock::Span Until(Clock::Span time) { return time == kForever ? kForever : time - Clock::Now(); }
 
 [[noreturn]] void FailForEver() {
   fputs("Nothing can end this wait: the test would stand still.\n", stderr);
@@ -35,49 +57,113 @@ int Poll(std::vector<pollfd>& polled, Clock::Span remaining) {
 }
 }  // namespace
 
-Watched::Watched(int descriptor) : descriptor_(descriptor) { Watches().push_back(this); }
-Watched::~Watched() { std::erase(Watches(), this); }
+Watched::Watched(int descriptor) : descriptor_(descriptor) {
+  auto& known = Watches().byDescriptor;
+  if (descriptor < 0) return;
+  if (known.size() <= static_cast<size_t>(descriptor)) known.resize(static_cast<size_t>(descriptor) + 1);
+  known[static_cast<size_t>(descriptor)] = this;
+}
+Watched::~Watched() {
+  if (descriptor_ < 0) return;
+  if (announced_) epoll_ctl(interest, EPOLL_CTL_DEL, descriptor_, nullptr);
+  if (hasChanged_) std::erase(Watches().changed, this);
+  if (ready_) std::erase(Watches().ready, this);
+  Watched*& known = Watches().byDescriptor[static_cast<size_t>(descriptor_)];
+  if (known == this) known = nullptr;
+}
 
 void Watched::Want(bool toRead, bool toWrite) {
-  wantsRead_ = toRead;
-  wantsWrite_ = toWrite;
+  wanted_ = (toRead ? uint32_t{EPOLLIN} : 0) | (toWrite ? uint32_t{EPOLLOUT} : 0);
+  if (wanted_ != announced_) Change();
 }
-bool Watched::CanRead() const { return hungUp_ || ready_ & POLLIN; }
-bool Watched::CanWrite() const { return !hungUp_ && ready_ & POLLOUT; }
+void Watched::Change() {
+  if (!hasChanged_ && descriptor_ >= 0) Watches().changed.push_back(this);
+  hasChanged_ = true;
+}
+bool Watched::CanRead() const { return hungUp_ || ready_ & EPOLLIN; }
+bool Watched::CanWrite() const { return !hungUp_ && ready_ & EPOLLOUT; }
+
+// False: the descriptor can't be watched, which counts as a hang-up.
+bool Watched::Announce() {
+  hasChanged_ = false;
+  uint32_t wanted = hungUp_ ? 0 : wanted_;
+  if (wanted == announced_) return true;
+  epoll_event event = {wanted, {.fd = descriptor_}};
+  int change = !wanted ? EPOLL_CTL_DEL : announced_ ? EPOLL_CTL_MOD : EPOLL_CTL_ADD;
+  announced_ = wanted;
+  if (epoll_ctl(interest, change, descriptor_, &event) == 0 || !wanted) return true;
+  announced_ = 0;
+  hungUp_ = true;
+  return false;
+}
+
+void Watched::Note(uint32_t events) {
+  if (!ready_) Watches().ready.push_back(this);
+  ready_ = events;
+  if (events & (EPOLLHUP | EPOLLERR)) {
+    hungUp_ = true;
+    Change();
+  }
+  BecomeReady();
+}
+
+// The system watches nothing for the child of a fork, which also has wake-ups of its own.
+void Watched::BeginInChild() {
+  close(wakeUp);
+  close(interest);
+  Begin();
+  for (Watched* each : Watches().byDescriptor) {
+    if (!each) continue;
+    each->announced_ = 0;
+    each->Change();
+  }
+}
+const bool Watched::begun_ = (Begin(), pthread_atfork(nullptr, nullptr, BeginInChild), true);
 
 bool WaitUntil(Clock::Span time) {
   SettleFiles();
-  static auto& polled = *new std::vector<pollfd>;  // keeps its room
+  Lists& watches = Watches();
   bool standsStill = Clock::StandsStill();
   for (;;) {
-    polled.assign(1, {wakeUp, POLLIN, 0});
-    for (Watched* each : Watches()) {
-      short wanted = (each->wantsRead_ ? POLLIN : 0) | (each->wantsWrite_ ? POLLOUT : 0);
-      polled.push_back({wanted && !each->hungUp_ ? each->descriptor_ : -1, wanted, 0});
-    }
-    Clock::Span remaining = time == kForever ? kForever : time - Clock::Now();
-    int ready = Poll(polled, standsStill ? Clock::Span(0) : remaining);
+    for (Watched* each : watches.ready) each->ready_ = 0;
+    watches.ready.clear();
+    bool isReady = false;
+    for (Watched* each : watches.changed) isReady |= !each->Announce();
+    watches.changed.clear();
 
-    for (size_t i = 1; i < polled.size(); ++i) {
-      Watched* each = Watches()[i - 1];
-      each->ready_ = polled[i].revents;
-      each->hungUp_ |= (polled[i].revents & (POLLHUP | POLLERR | POLLNVAL)) != 0;
+    ++currentFileGeneration;  // others may tell now that they have changed files
+    epoll_event events[64];   // what finds no room here is told by the next wait
+    Timeout timeout(standsStill || isReady ? Clock::Span(0) : Until(time));
+    int count = epoll_pwait2(interest, events, std::size(events), timeout.get(), nullptr);
+    for (int i = 0; i < count; ++i) {
+      int descriptor = events[i].data.fd;
+      uint64_t wakeUps;
+      if (descriptor == wakeUp)
+        (void)!read(wakeUp, &wakeUps, sizeof wakeUps);
+      else if (Watched* watched = watches.byDescriptor[static_cast<size_t>(descriptor)])
+        watched->Note(events[i].events);
     }
-    if (polled[0].revents) {
-      uint64_t count;
-      (void)!read(wakeUp, &count, sizeof count);
-    }
-    if (ready > 0) return true;
+    if (count > 0 || isReady) return true;
     if (standsStill && time == kForever) FailForEver();
     if (standsStill) Clock::SkipTo(time);
     if (time != kForever && Clock::Now() >= time) return false;
   }
 }
 
+bool WaitFor(int descriptor, bool toRead, bool toWrite, Clock::Span time) {
+  pollfd polled = {descriptor, static_cast<short>((toRead ? POLLIN : 0) | (toWrite ? POLLOUT : 0)), 0};
+  bool standsStill = Clock::StandsStill();
+  for (;;) {
+    ++currentFileGeneration;
+    if (ppoll(&polled, 1, Timeout(standsStill ? Clock::Span(0) : Until(time)).get(), nullptr) > 0) return true;
+    if (standsStill) Clock::SkipTo(time);
+    if (Clock::Now() >= time) return false;
+  }
+}
+
 void SleepUntil(Clock::Span time) {
   SettleFiles();
-  if (Clock::StandsStill()) return Clock::SkipTo(time);
-  for (std::vector<pollfd> nothing; Clock::Now() < time;) Poll(nothing, time - Clock::Now());
+  WaitFor(-1, false, false, time);
 }
 
 void Wake() {

@@ -8,6 +8,8 @@
 // Under a test clock nothing sleeps: when nothing is ready, the clock jumps to the end of the wait. A wait that nothing
 // could ever end fails there.
 #pragma once
+#include <cstdint>
+
 #include "platform/clock.h"
 
 namespace qz {
@@ -16,24 +18,37 @@ constexpr Clock::Span kForever = Clock::Span::max();
 // Until that time, or until a watched descriptor has what its owner wants, or Wake. Answers whether it was woken.
 bool WaitUntil(Clock::Span time);
 void SleepUntil(Clock::Span time);  // whatever happens: while no event could be answered
+// For this descriptor alone, which nobody needs to watch: what others have to say waits. False: the time has passed.
+bool WaitFor(int descriptor, bool toRead, bool toWrite, Clock::Span time);
 void Wake();  // ends the running wait, or the next one; from any thread, and from a signal handler
 
-// A descriptor that can end a wait. While its owner wants nothing, it doesn't; once it has hung up, neither.
+// A descriptor that can end a wait. While its owner wants nothing, it doesn't; once it has hung up, neither. It has one
+// owner, who lets this go before the descriptor is closed. A socket that isn't connected yet counts as hung up.
 class Watched {
  public:
   explicit Watched(int descriptor);
-  ~Watched();
+  virtual ~Watched();
   Watched(const Watched&) = delete;
   Watched& operator=(const Watched&) = delete;
 
   void Want(bool toRead, bool toWrite);
   bool CanRead() const;  // as of the last wait; a hang-up can be read
   bool CanWrite() const;
+  bool HasHungUp() const { return hungUp_; }  // and may have something left to read
+
+ protected:
+  virtual void BecomeReady() {}  // a wait has found what it wants; only for a note of that
 
  private:
   friend bool WaitUntil(Clock::Span);
+  static void BeginInChild();
+  static const bool begun_;
+  void Change();
+  bool Announce();
+  void Note(uint32_t events);
+
   int descriptor_;
-  bool wantsRead_ = false, wantsWrite_ = false, hungUp_ = false;
-  short ready_ = 0;
+  bool hungUp_ = false, hasChanged_ = false;
+  uint32_t wanted_ = 0, announced_ = 0, ready_ = 0;
 };
 }  // namespace qz

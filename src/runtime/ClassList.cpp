@@ -7,6 +7,8 @@
 #include "graphics/RGBSurface.h"
 #include "graphics/RuntimeGraphics.h"
 #include "graphics/runPicture.h"
+#include "network/RunIPCSocket.h"
+#include "network/RuntimeSocketAccessors.h"
 #include "network/serial.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ClassLib/locks.h"
@@ -50,12 +52,14 @@ constexpr ClassFunction kClasses[] = {
     ControlClass,
     CriticalSectionClass,
     CursorsModule,
+    DatagramClassLookup,
     DateClass,
     DictionaryClass,
     EncodingsClass,
     EndOfLineClass,
     FolderItemClass,
     GraphicsClass,
+    IPCSocketClass,
     MDIWindowClass,
     MemoryBlockClass,
     MenuBarClass,
@@ -65,6 +69,7 @@ constexpr ClassFunction kClasses[] = {
     MutexClass,
     ObjectClass,
     ObjectCursorClass,
+    OldSocketClass,
     PaneChildInterface,
     PermissionsClass,
     PictureClass,
@@ -80,16 +85,20 @@ constexpr ClassFunction kClasses[] = {
     SemaphoreClass,
     SerialControlClass,
     SerialPortClass,
+    ServerSocketClass,
     ServiceApplicationClass,
+    SocketCoreClass,
     SpecialFoldersClass,
     StdInputStreamClass,
     StdOutputStreamClass,
+    TCPSocketClass,
     TextConverterClass,
     TextEncodingClass,
     TextInputStreamClass,
     TextOutputStreamClass,
     ThreadClass,
     TimerClass,
+    UDPSocketClass,
     VariantBooleanClass,
     VariantClass,
     VariantColorClass,

@@ -71,6 +71,7 @@ QZ_EXPORT void RuntimeInit() {
   atexit(Shutdown);
   gArgv = *NSGetArgv();
   gArgc = *NSGetArgc();
+  IgnoreFailedWrites();
   InitGlobals();
   gInRuntime = 1;
   InitExceptions();

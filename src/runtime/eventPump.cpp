@@ -20,7 +20,7 @@ constexpr Clock::Span kOften = 1000ms / 12;
 
 bool NeedsAttentionOften() {
   return HasSerialControls() || AnyPendingEvents() || IsSpeechPending() || HasBackgroundTask() || HasPollable() ||
-         HasLoadedMovies();
+         HasLoadedMovies() || SocketsTryAgain();
 }
 
 bool IsQueued(const EventRecord& event) {  // the others are for the filters alone

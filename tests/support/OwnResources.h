@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <string>
@@ -14,8 +15,15 @@
 
 class OwnResources {
  public:
-  explicit OwnResources(std::string_view bytes) { std::ofstream(path_, std::ios::binary) << bytes; }
+  explicit OwnResources(std::string_view bytes) {
+    if (getenv(kMark)) return;  // a child that runs the same test again: it finds its parent's
+    lock_ = qz::OpenLocked(qz::ExecutablePath(), O_RDONLY, LOCK_EX, std::chrono::seconds(60));
+    std::ofstream(path_, std::ios::binary) << bytes;
+    setenv(kMark, "1", 1);
+  }
   ~OwnResources() {
+    if (lock_ < 0) return;
+    unsetenv(kMark);
     std::filesystem::remove(path_);
     close(lock_);
   }
@@ -23,6 +31,7 @@ class OwnResources {
   OwnResources& operator=(const OwnResources&) = delete;
 
  private:
-  int lock_ = qz::OpenLocked(qz::ExecutablePath(), O_RDONLY, LOCK_EX, std::chrono::seconds(60));
+  static constexpr char kMark[] = "QZ_OWN_RESOURCES";
+  int lock_ = -1;
   const std::string path_ = qz::ExecutablePath() + ".rsrc";
 };

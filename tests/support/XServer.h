@@ -19,7 +19,7 @@ class XServer {
   explicit XServer(int bitsPerColor = 24) {
     int ends[2];
     if (pipe(ends) != 0) abort();
-    process_ = Start("exec Xvfb -displayfd 9 9>&" + std::to_string(ends[1]) + " -screen 0 1280x800x" +
+    process_ = Start("exec Xvfb -displayfd 9 9>/proc/self/fd/" + std::to_string(ends[1]) + " -screen 0 1280x800x" +
                      std::to_string(bitsPerColor) + " -nolisten tcp -terminate >/dev/null 2>&1");
     close(ends[1]);
     std::string number;

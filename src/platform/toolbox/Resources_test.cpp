@@ -8,7 +8,6 @@
 
 #include "platform/process.h"
 #include "support/FailingBuffer.h"
-#include "support/InChild.h"
 #include "support/OwnResources.h"
 
 namespace qz {
@@ -147,10 +146,9 @@ TEST(Resources, OfAnUnreadableFileAreMissing) {
 TEST(Resources, OfTheApplicationLieBesideIt) {
   std::string harmless = kExample;
   OwnResources own(harmless.replace(harmless.find("SIZE"), 4, "Test"));
-  InChild([] {
-    EXPECT_EQ(GetIndString(128, 2), "No");
-    EXPECT_EQ(Get1Resource("PICT"_type, 128), std::nullopt);
-  });
+  testing::GTEST_FLAG(death_test_style) = "threadsafe";  // a new process: this one may have read them already
+  EXPECT_EXIT(exit(GetIndString(128, 2) == "No" && !Get1Resource("PICT"_type, 128) ? 0 : 1), testing::ExitedWithCode(0),
+              "");
 }
 }  // namespace
 }  // namespace qz

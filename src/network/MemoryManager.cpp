@@ -1,0 +1,86 @@
+#include "network/MemoryManager.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+#include <vector>
+
+namespace qz {
+namespace {
+constexpr size_t kMostSpares = 16;  // blocks that all buffers share: an idle socket holds none
+std::vector<std::unique_ptr<char[]>>& Spares() {
+  static auto& spares = *new std::vector<std::unique_ptr<char[]>>;
+  return spares;
+}
+}  // namespace
+
+MemoryBuffer::Block MemoryBuffer::TakeBlock() {
+  if (Spares().empty()) return std::make_unique_for_overwrite<char[]>(kBlock);
+  Block block = std::move(Spares().back());
+  Spares().pop_back();
+  return block;
+}
+void MemoryBuffer::GiveBack(Block block) {
+  if (Spares().size() < kMostSpares) Spares().push_back(std::move(block));
+}
+
+void MemoryBuffer::AppendData(std::string_view bytes) {
+  while (!bytes.empty()) {
+    if (!RoomInLast()) nodes_.push_back({TakeBlock()});
+    size_t count = std::min(bytes.size(), RoomInLast());
+    memcpy(nodes_.back().block.get() + nodes_.back().end, bytes.data(), count);
+    nodes_.back().end += count;
+    count_ += count;
+    bytes.remove_prefix(count);
+  }
+}
+
+std::string_view MemoryBuffer::GetDataPointer() const {
+  if (nodes_.empty()) return {};
+  const Node& first = nodes_.front();
+  return {first.block.get() + first.begin, first.end - first.begin};
+}
+
+void MemoryBuffer::DeleteBytes(size_t count) {
+  count = std::min(count, count_);
+  count_ -= count;
+  while (!nodes_.empty()) {
+    Node& first = nodes_.front();
+    size_t held = first.end - first.begin;
+    if (count < held) {
+      first.begin += count;
+      return;
+    }
+    count -= held;
+    GiveBack(std::move(first.block));
+    nodes_.pop_front();
+  }
+}
+
+size_t MemoryBuffer::CopyData(char* destination, size_t count) const {
+  size_t copied = 0;
+  for (const Node& node : nodes_) {
+    size_t part = std::min(node.end - node.begin, count - copied);
+    memcpy(destination + copied, node.block.get() + node.begin, part);
+    copied += part;
+    if (copied == count) break;
+  }
+  return copied;
+}
+
+void MemoryBuffer::Clear() { DeleteBytes(count_); }
+
+std::array<iovec, 2> MemoryBuffer::Room() {
+  if (Spares().empty()) Spares().push_back(TakeBlock());
+  size_t room = RoomInLast();
+  char* end = room ? nodes_.back().block.get() + nodes_.back().end : nullptr;
+  return {iovec{end, room}, iovec{Spares().back().get(), kBlock - room}};
+}
+
+void MemoryBuffer::Fill(size_t count) {
+  count_ += count;
+  size_t first = std::min(count, RoomInLast());
+  if (first) nodes_.back().end += first;
+  if (count > first) nodes_.push_back({TakeBlock(), 0, count - first});
+}
+}  // namespace qz

@@ -1,0 +1,164 @@
+#include "network/RunIPCSocket.h"
+
+#include <algorithm>
+
+#include "qzruntime/network/RunIPCSocket.h"
+#include "qzruntime/network/RuntimeSocketAccessors.h"
+#include "qzruntime/strings/RuntimeStringFoundation.h"
+#include "qzruntime/strings/encodings.h"
+#include "runtime/ObjectModel/Event.h"
+#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include "runtime/alert.h"
+#include "runtime/application.h"
+
+namespace qz {
+namespace {
+constexpr char kFile[] = "Common/RunIPCSocket";
+
+class IPCSocketEventManager;
+struct IPCSocketControl {
+  RuntimeObject object;
+  IPCSocketEventManager* manager;
+  IPCSocket* socket;
+  stringStorage* path;
+  int32_t lastError;
+};
+
+struct IPCSocketEvents {
+  Event<void()> Connected{"Connected()"};
+  Event<void()> DataAvailable{"DataAvailable()"};
+  Event<void()> Error{"Error()"};
+};
+IPCSocketEvents IPCSocketHooks;
+
+class IPCSocketEventManager : public IPCSocketDelegate {
+ public:
+  explicit IPCSocketEventManager(RuntimeObject* owner) : owner_(owner) {}
+  void IPCSocketConnected(IPCSocket*) override { IPCSocketHooks.Connected.Fire(owner_); }
+  void IPCSocketDataReceived(IPCSocket*) override { IPCSocketHooks.DataAvailable.Fire(owner_); }
+  void IPCSocketError(IPCSocket*, int32_t code) override {
+    Instance<IPCSocketControl>(owner_)->lastError = code;
+    IPCSocketHooks.Error.Fire(owner_);
+  }
+
+ private:
+  RuntimeObject* owner_;
+};
+
+IPCSocket* SocketOf(RuntimeObject* object) {
+  if (!object) FailedAssertion(kFile, 0, "ctl");
+  return object ? Instance<IPCSocketControl>(object)->socket : nullptr;
+}
+
+stringStorage* Labelled(string text, RuntimeObject* encoding) {
+  text.Label(GetEncodingFromTEObject(encoding));
+  return text.Detach();
+}
+int32_t Count(size_t bytes) { return static_cast<int32_t>(std::min(bytes, kLongestText)); }
+
+void Begin(RuntimeObject* object, void (IPCSocket::*begin)()) {
+  Object held(object);
+  IPCSocket* socket = SocketOf(object);
+  if (!socket) return;
+  auto* fields = Instance<IPCSocketControl>(object);
+  if (!Length(fields->path)) {
+    socket->SetLastError(kInvalidStateError);
+    return fields->manager->IPCSocketError(socket, kInvalidStateError);
+  }
+  fields->lastError = 0;
+  socket->SetPipeName(std::string(string(fields->path).GetUTF8String().Bytes()));
+  (socket->*begin)();
+}
+}  // namespace
+
+ObjectDefinition* IPCSocketClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "IPCSocket",
+              .objectSize = sizeof(IPCSocketControl),
+              .initializer = Code<IPCSocketInitializer>(),
+              .finalizer = Code<IPCSocketFinalizer>(),
+              .properties = {Field("Path As String", QZ_FIELD(IPCSocketControl, path)),
+                             Property<IPCSocketLastErrorGetter>("LastErrorCode As Integer"),
+                             Property<IPCSocketIsConnected>("IsConnected As Boolean"),
+                             Property<IPCSocketGetHandle>("Handle As Integer"),
+                             Property<IPCSocketBytesAvailable>("BytesAvailable As Integer"),
+                             Property<IPCSocketBytesLeftToSend>("BytesLeftToSend As Integer")},
+              .methods = {Method<IPCSocketConnect>("Connect()"), Method<IPCSocketListen>("Listen()"),
+                          Method<IPCSocketRead>("Read(byteCount As Integer, encoding As TextEncoding = nil) As String"),
+                          Method<IPCSocketReadAll>("ReadAll(encoding As TextEncoding = nil) As String"),
+                          Method<IPCSocketLookahead>("Lookahead(encoding As TextEncoding = nil) As String"),
+                          Method<IPCSocketWrite>("Write(Text As String)"), Method<IPCSocketPoll>("Poll()"),
+                          Method<IPCSocketFlush>("Flush()"), Method<IPCSocketEOF>("EOF() As Boolean"),
+                          Method<IPCSocketHadError>("ReadError() As Boolean"),
+                          Method<IPCSocketHadError>("WriteError() As Boolean"), Method<IPCSocketClose>("Close()")},
+              .events = Events(IPCSocketHooks),
+              .interfaces = {ReadableInterface(), WriteableInterface()}});
+  return definition;
+}
+
+QZ_EXPORT void IPCSocketConnect(RuntimeObject* object) { Begin(object, &IPCSocket::Connect); }
+QZ_EXPORT void IPCSocketListen(RuntimeObject* object) { Begin(object, &IPCSocket::Listen); }
+
+QZ_EXPORT stringStorage* IPCSocketRead(RuntimeObject* object, int32_t count, RuntimeObject* encoding) {
+  IPCSocket* socket = SocketOf(object);
+  return socket ? Labelled(socket->ReadData(count), encoding) : nullptr;
+}
+QZ_EXPORT stringStorage* IPCSocketReadAll(RuntimeObject* object, RuntimeObject* encoding) {
+  return IPCSocketRead(object, -1, encoding);
+}
+QZ_EXPORT stringStorage* IPCSocketLookahead(RuntimeObject* object, RuntimeObject* encoding) {
+  IPCSocket* socket = SocketOf(object);
+  return socket ? Labelled(socket->Lookahead(), encoding) : nullptr;
+}
+QZ_EXPORT void IPCSocketWrite(RuntimeObject* object, stringStorage* text) {
+  if (IPCSocket* socket = SocketOf(object)) socket->SendData(Bytes(text));
+}
+QZ_EXPORT void IPCSocketPoll(RuntimeObject* object) {
+  Object held(object);
+  if (IPCSocket* socket = SocketOf(object)) socket->Poll();
+}
+QZ_EXPORT void IPCSocketFlush(RuntimeObject* object) { IPCSocketPoll(object); }
+QZ_EXPORT uint8_t IPCSocketEOF(RuntimeObject* object) {
+  IPCSocket* socket = SocketOf(object);
+  return !socket || (!socket->IsConnected() && !socket->BytesAvailable());
+}
+QZ_EXPORT uint8_t IPCSocketHadError(RuntimeObject* object) {
+  return object && Instance<IPCSocketControl>(object)->lastError != 0;
+}
+QZ_EXPORT void IPCSocketClose(RuntimeObject* object) {
+  if (IPCSocket* socket = SocketOf(object)) socket->Close();
+}
+
+QZ_EXPORT int32_t IPCSocketLastErrorGetter(RuntimeObject* object, intptr_t) {
+  IPCSocket* socket = SocketOf(object);
+  return socket ? Instance<IPCSocketControl>(object)->lastError = socket->GetLastError() : 0;
+}
+QZ_EXPORT uint8_t IPCSocketIsConnected(RuntimeObject* object, intptr_t) {
+  IPCSocket* socket = SocketOf(object);
+  return socket && socket->IsConnected();
+}
+QZ_EXPORT int32_t IPCSocketGetHandle(RuntimeObject* object, intptr_t) {
+  IPCSocket* socket = SocketOf(object);
+  return socket ? socket->GetHandle() : 0;
+}
+QZ_EXPORT int32_t IPCSocketBytesAvailable(RuntimeObject* object, intptr_t) {
+  IPCSocket* socket = SocketOf(object);
+  return socket ? Count(socket->BytesAvailable()) : 0;
+}
+QZ_EXPORT int32_t IPCSocketBytesLeftToSend(RuntimeObject* object, intptr_t) {
+  IPCSocket* socket = SocketOf(object);
+  return socket ? Count(socket->BytesLeftToSend()) : 0;
+}
+
+QZ_EXPORT void IPCSocketInitializer(RuntimeObject* object) {
+  auto* fields = Instance<IPCSocketControl>(object);
+  fields->manager = new IPCSocketEventManager(object);
+  fields->socket = new IPCSocket(fields->manager);
+}
+QZ_EXPORT void IPCSocketFinalizer(RuntimeObject* object) {
+  auto* fields = Instance<IPCSocketControl>(object);
+  RuntimeUnlockString(fields->path);
+  delete fields->socket;
+  delete fields->manager;
+}
+}  // namespace qz

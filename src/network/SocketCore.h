@@ -1,0 +1,133 @@
+// What all sockets share: their place in the main loop, the events that wait for their turn, and their end.
+//
+// A socket is registered while it connects, listens, is connected or bound. To those where something happens, each pass
+// of the main loop gives a turn; the others cost nothing. What happened is noted first, and then told to the language
+// object (the control) or to a delegate. While the debugger holds events, only delegates are told.
+//
+// Any handler may close the socket, use it for something new, or destroy its owner. So a socket in the middle of a pass
+// outlives its owner until the pass ends; it has no descriptor, no events and nobody to tell then.
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+#include "network/network.h"
+#include "platform/wait.h"
+#include "qzruntime/abi.h"
+
+namespace qz {
+enum SocketEvent : uint32_t {
+  kSocketConnected = 1,
+  kSocketError = 2,
+  kSocketDataReceived = 4,
+  kSocketSendComplete = 8,
+  kSocketAddSocket = 16,
+  kSocketSendProgress = 32
+};
+
+class SocketCore {
+ public:
+  SocketCore(const SocketCore&) = delete;
+  SocketCore& operator=(const SocketCore&) = delete;
+
+  void Poll();               // a turn that also reads where no wait has told of anything
+  virtual void Purge() = 0;  // forgets what was received
+  void Close();              // as new; can be used again
+  void End();                // instead of a destructor: see SocketOwner
+
+  RuntimeObject* Control() const { return control_; }
+  int32_t GetLastError() const { return lastError_; }
+  void SetLastError(int32_t code) { lastError_ = code; }  // tells nobody
+  bool IsConnected() const { return connected_; }         // or bound
+  bool IsRegistered() const { return registered_; }
+  uint32_t GetEvents();  // those told since the last question
+  bool HasToldEvents() const { return told_; }
+  int32_t GetHandle() const { return descriptor_; }
+  int32_t ActualPortBoundTo() const;  // -1: none
+
+  // For the main loop.
+  virtual void TakeTurn() = 0;  // reads, writes and tells, without waiting
+  bool HasTurn() const { return HasWork() || isRestless_ || mayRead_ || mayWrite_; }
+  bool HasWork() const {  // that waits for nothing
+    return (pending_ && CanTell()) || (watched_ && watched_->HasHungUp() && !(pending_ & kSocketError));
+  }
+  bool NeedsAttention() const { return pending_ || HasTurn(); }
+  virtual bool TriesAgain() const { return false; }  // later, without anything that would wake it
+
+ protected:
+  explicit SocketCore(RuntimeObject* control);
+  virtual ~SocketCore();
+
+  // Keeps the socket alive for a scope in which handlers may run.
+  class Pass {
+   public:
+    explicit Pass(SocketCore* socket) : socket_(socket) { ++socket->passes_; }
+    ~Pass() {
+      if (--socket_->passes_ == 0 && socket_->hasEnded_) socket_->End();
+    }
+    Pass(const Pass&) = delete;
+    Pass& operator=(const Pass&) = delete;
+
+   private:
+    SocketCore* socket_;
+  };
+
+  void Register(int32_t port, bool holdsControl);
+  void Adopt(int descriptor);  // once it is connected, connecting, listening or bound
+  void CloseDescriptor();
+  virtual void Shutdown(bool final);  // not final: releases the control, if the socket held it
+  virtual void Reset(bool full);      // otherwise what was received stays
+  void CloseAfterError();             // if one was told: the last step of every pass
+
+  virtual bool HasDelegate() const = 0;
+  bool CanTell() const { return HasDelegate() || !IsSuspendedForDebugger(); }
+  void Note(SocketEvent event) {
+    pending_ |= event;
+    Attend();
+  }
+  void SetRestless(bool restless) {
+    isRestless_ = restless;
+    if (restless) Attend();
+  }
+  void Attend();                 // in the next pass
+  bool Take(SocketEvent event);  // it waits and can be told: it counts as told now
+  void SetError(int32_t code);   // the mapped code, also in the control
+
+  RuntimeObject* control_;
+  int32_t port_ = 0;
+  int32_t lastError_ = 0;
+  int descriptor_ = -1;
+  struct Descriptor : Watched {
+    Descriptor(int descriptor, SocketCore* owner) : Watched(descriptor), owner(owner) {}
+    void BecomeReady() override;
+    SocketCore* owner;
+  };
+  std::optional<Descriptor> watched_;
+  bool mayRead_ = false, mayWrite_ = false;  // the system said so, and it wasn't tried yet
+  uint32_t pending_ = 0;                     // events that wait to be told
+  uint32_t closings_ = 0;                    // tells whether a handler has closed it
+  bool connected_ = false;
+  bool hasFailed_ = false;  // an error was told since the last reset
+
+ private:
+  friend bool NetIdle(bool);
+  uint32_t told_ = 0;
+  int passes_ = 0;
+  bool isRestless_ = false;  // wants its turn in each pass
+  bool isAttended_ = false;
+  bool registered_ = false, holdsControl_ = false, hasEnded_ = false;
+};
+
+struct EndSocket {
+  void operator()(SocketCore* socket) const { socket->End(); }
+};
+template <class Socket>
+using SocketOwner = std::unique_ptr<Socket, EndSocket>;
+
+// The network interface that the control names. Its index is -1, and its address 0, where it names none.
+int32_t ChosenInterface(RuntimeObject* control);
+uint32_t ChosenAddress(RuntimeObject* control);
+
+int32_t CountSocketControls();                  // of registered sockets
+RuntimeObject* SocketControlAt(int32_t index);  // borrowed; null: there is none
+}  // namespace qz

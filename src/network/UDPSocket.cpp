@@ -1,0 +1,229 @@
+#include "network/UDPSocket.h"
+
+#include <arpa/inet.h>
+#include <sys/socket.h>
+
+#include <cerrno>
+#include <charconv>
+#include <utility>
+#include <vector>
+
+#include "network/RuntimeSocketAccessors.h"
+#include "qzruntime/network/RuntimeSocketAccessors.h"
+#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+
+namespace qz {
+namespace {
+int32_t KnownError(int32_t number) {
+  switch (number) {
+    case 1:
+    case 13:
+    case 49:
+      return kInvalidPortError;
+    case 12:
+    case 23:
+    case 55:
+      return kOutOfMemoryError;
+    case 32:
+    case 53:
+      return kLostConnection;
+    case 48:
+      return kAddressInUseError;
+    case 51:
+    case 57:
+    case 60:
+    case 61:
+      return kNameResolutionError;
+    default:
+      return number;
+  }
+}
+constexpr size_t kLongestDatagram = 65536;
+}  // namespace
+
+SocketOwner<UDPSocket> CreateUDPSocket(RuntimeObject* control, UDPSocketDelegate* delegate) {
+  return SocketOwner<UDPSocket>(new UDPSocket(control, delegate));
+}
+
+void UDPSocket::Shutdown(bool final) {
+  if (final) delegate_ = nullptr;
+  lookup_.reset();
+  SocketCore::Shutdown(final);
+}
+void UDPSocket::Reset(bool full) {
+  SocketCore::Reset(full);
+  if (full) received_.clear();
+  toSend_.clear();
+}
+
+void UDPSocket::Open(int32_t port) {
+  Pass pass(this);
+  Close();
+  Register(port, false);
+  if (port < 0 || port > 65535) return FireError(kInvalidPortError);
+  descriptor_ = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+  if (descriptor_ < 0) return FireError(kOpenDriverError);
+  sockaddr_in own = {};
+  own.sin_family = AF_INET;
+  own.sin_port = htons(static_cast<uint16_t>(port));
+  own.sin_addr.s_addr = htonl(ChosenAddress(control_));
+  int yes = 1;
+  if (bind(descriptor_, reinterpret_cast<sockaddr*>(&own), sizeof own) ||
+      setsockopt(descriptor_, SOL_SOCKET, SO_BROADCAST, &yes, sizeof yes))
+    return FireError(BSDErrorNumber(errno));
+  Adopt(descriptor_);
+  watched_->Want(true, false);
+  connected_ = true;
+}
+
+void UDPSocket::Send(Datagram datagram) {
+  Pass pass(this);
+  if (!connected_) return FireError(kInvalidStateError);
+  if (datagram.port > 65535) return FireError(kInvalidPortError);
+  toSend_.push_back(std::move(datagram));
+  if (toSend_.size() == 1) SendNext();
+}
+
+void UDPSocket::SendNext() {
+  if (!connected_ || toSend_.empty()) return;
+  const Datagram& next = toSend_.front();
+  if (!lookup_) lookup_.emplace(next.address);
+  SetRestless(!lookup_->IsDone());
+  if (!lookup_->IsDone()) return;
+  std::optional<uint32_t> address = lookup_->Address();
+  sockaddr_in to = {};
+  to.sin_family = AF_INET;
+  to.sin_port = htons(static_cast<uint16_t>(next.port));
+  to.sin_addr.s_addr = htonl(address.value_or(0));
+  std::string_view data = next.data.Bytes();
+  bool isSent = address && sendto(descriptor_, data.data(), data.size(), MSG_NOSIGNAL, reinterpret_cast<sockaddr*>(&to),
+                                  sizeof to) >= 0;
+  int error = errno;
+  bool isFull = address && !isSent && error == EAGAIN;
+  watched_->Want(true, isFull || toSend_.size() > 1);
+  if (isFull) return;
+  lookup_.reset();
+  toSend_.pop_front();
+  if (isSent) return Note(kSocketSendComplete);
+  FireError(address ? BSDErrorNumber(error) : kNameResolutionError);
+}
+
+std::optional<Datagram> UDPSocket::Read() {
+  if (received_.empty()) return {};
+  Datagram oldest = std::move(received_.front());
+  received_.pop_front();
+  return oldest;
+}
+
+void UDPSocket::TakeTurn() {
+  Pass pass(this);
+  bool mayRead = std::exchange(mayRead_, false) || (watched_ && watched_->HasHungUp());
+  mayWrite_ = false;
+  if (connected_ && mayRead) Receive();
+  SendNext();
+  FireEvents();
+}
+
+void UDPSocket::Receive() {
+  static char* const room = new char[kLongestDatagram];
+  sockaddr_in sender = {};
+  socklen_t size = sizeof sender;
+  ssize_t count = recvfrom(descriptor_, room, kLongestDatagram, 0, reinterpret_cast<sockaddr*>(&sender), &size);
+  if (count < 0 && errno != EAGAIN && errno != EINTR) return FireError(BSDErrorNumber(errno));
+  if (count <= 0) return;  // an empty one says nothing
+  received_.push_back({std::string(DottedAddress(ntohl(sender.sin_addr.s_addr)).Bytes()), ntohs(sender.sin_port),
+                       string({room, static_cast<size_t>(count)}, kUnknownEncoding)});
+  Note(kSocketDataReceived);
+}
+
+bool UDPSocket::ChangeMembership(int option, const string& group) {
+  Pass pass(this);
+  if (!connected_) {
+    FireError(kInvalidStateError);
+    return false;
+  }
+  ip_mreq request = {{inet_addr(group.CString())}, {htonl(ChosenAddress(control_))}};
+  if (setsockopt(descriptor_, IPPROTO_IP, option, &request, sizeof request) == 0) return true;
+  FireError(BSDErrorNumber(errno));
+  return false;
+}
+bool UDPSocket::JoinMulticastGroup(const string& group) { return ChangeMembership(IP_ADD_MEMBERSHIP, group); }
+void UDPSocket::LeaveMulticastGroup(const string& group) { ChangeMembership(IP_DROP_MEMBERSHIP, group); }
+
+void UDPSocket::SetOption(int option, int value) {
+  Pass pass(this);
+  if (ActualPortBoundTo() == -1) return;
+  if (!connected_) return FireError(kInvalidStateError);
+  if (setsockopt(descriptor_, IPPROTO_IP, option, &value, sizeof value) && errno != ENOPROTOOPT)
+    FireError(BSDErrorNumber(errno));
+}
+void UDPSocket::SetMulticastLoopback(bool sendToSelf) { SetOption(IP_MULTICAST_LOOP, sendToSelf); }
+void UDPSocket::SetMulticastTTL(int32_t hops, bool alsoOrdinary) {
+  if (alsoOrdinary) setsockopt(descriptor_, IPPROTO_IP, IP_TTL, &hops, sizeof hops);
+  SetOption(IP_MULTICAST_TTL, hops);
+}
+
+void UDPSocket::FireError(int32_t code) {
+  SetError(KnownError(code));
+  FireEvents();
+}
+
+// One event in each pass. An error unbinds the socket, but its port stays taken until it is closed.
+void UDPSocket::FireEvents() {
+  Pass pass(this);
+  Object held(control_);
+  if (Take(kSocketDataReceived)) {
+    delegate_ ? delegate_->UDPSocketDataReceived(this) : socketFireDataReceivedEvent(control_);
+  } else if (Take(kSocketError)) {
+    SetRestless(false);
+    watched_.reset();
+    delegate_ ? delegate_->UDPSocketError(this, lastError_) : socketFireErrorEvent(control_);
+  } else if (Take(kSocketSendComplete)) {
+    delegate_ ? delegate_->UDPSocketSendComplete(this) : socketFireSendCompleteEvent(control_, false);
+  }
+}
+
+// ---- Wake-on-LAN ----
+
+namespace {
+std::string HardwareAddress(std::string_view text) {  // six bytes, from pairs of digits with or without signs between
+  std::string digits, part;
+  bool hasParts = text.find_first_of("-:.") != text.npos;
+  auto endPart = [&] {
+    std::string padded = "00" + std::exchange(part, "");
+    digits += padded.substr(padded.size() - 2);
+  };
+  for (char each : text) {
+    if (!hasParts)
+      digits += each;
+    else if (each == '-' || each == ':' || each == '.')
+      endPart();
+    else
+      part += each;
+  }
+  if (hasParts) endPart();
+  digits.resize(12, ' ');
+
+  std::string bytes;
+  for (size_t i = 0; i < 12; i += 2) {
+    uint8_t value = 0;
+    std::from_chars(&digits[i], &digits[i] + 2, value, 16);
+    bytes += static_cast<char>(value);
+  }
+  return bytes;
+}
+}  // namespace
+
+void WakeOnLAN(const string& address, const string& macAddress) {
+  std::string packet(6, '\xFF');
+  for (int i = 0; i < 16; ++i) packet += HardwareAddress(macAddress.Bytes());
+  SocketOwner<UDPSocket> socket = CreateUDPSocket(nullptr, nullptr);
+  socket->Open(0);
+  socket->Send({std::string(address.Bytes()), 9, string(packet, kUnknownEncoding)});
+  Clock::Span end = Clock::Now() + std::chrono::seconds(10);
+  while (socket->PacketsLeftToSend() && !socket->GetLastError() && Clock::Now() < end) {
+    SleepUntil(Clock::Now() + std::chrono::milliseconds(10));
+    socket->Poll();
+  }
+}
+}  // namespace qz
