@@ -18,6 +18,8 @@ void BenchVariants();
 void BenchPorts();
 void BenchStreams();
 void BenchVolumes();
+void BenchDatabaseFiles();
+void BenchDatabases();
 
 int main() {
   BenchObjects();
@@ -38,4 +40,6 @@ int main() {
   BenchPorts();
   BenchStreams();
   BenchVolumes();
+  BenchDatabases();
+  BenchDatabaseFiles();
 }

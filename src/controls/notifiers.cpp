@@ -26,6 +26,47 @@ ObjectDefinition* ActionSourceClass() {
   return definition;
 }
 
+ObjectDefinition* StringProviderClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "StringProvider", .isAnInterface = true, .methods = {Method("getString() As String")}});
+  return definition;
+}
+ObjectDefinition* StringInterfaceClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "StringInterface", .isAnInterface = true, .methods = {Method("setString(Str As String)")}});
+  return definition;
+}
+ObjectDefinition* TupleInterfaceClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "tupleInterface",
+              .isAnInterface = true,
+              .methods = {Method("FieldCount() As Integer"), Method("getIndString(v As Integer) As String")}});
+  return definition;
+}
+ObjectDefinition* ListDataProviderClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "listDataProvider",
+              .isAnInterface = true,
+              .methods = {Method("GetCount() As Integer"), Method("GetRow(v As Integer) As tupleInterface")}});
+  return definition;
+}
+ObjectDefinition* ListDataNotifierClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "listDataNotifier",
+              .isAnInterface = true,
+              .methods = {Method("addListDataNotificationReceiver(receiver As listDataNotificationReceiver)"),
+                          Method("removeListDataNotificationReceiver(receiver As listDataNotificationReceiver)")}});
+  return definition;
+}
+ObjectDefinition* ListDataNotificationReceiverClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "listDataNotificationReceiver",
+              .isAnInterface = true,
+              .methods = {Method("listDataInsertedRow(v As Integer)"), Method("listDataRemovedRow(v As Integer)"),
+                          Method("listDataReload()")}});
+  return definition;
+}
+
 bool supportsInterface(RuntimeObject* object, ObjectDefinition* interface) { return ObjectIsa(object, interface); }
 
 RuntimeFunction interfaceMethodProc(RuntimeObject* object, ObjectDefinition* interface, std::string_view method) {

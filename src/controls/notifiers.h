@@ -6,6 +6,14 @@ namespace qz {
 ObjectDefinition* ActionSourceClass();                // the interface of what has receivers
 ObjectDefinition* ActionNotificationReceiverClass();  // the interface of a receiver: PerformAction()
 
+// The interfaces by which lists show the rows of a source, and texts those of another.
+ObjectDefinition* StringProviderClass();    // getString() As String
+ObjectDefinition* StringInterfaceClass();   // setString(Str As String)
+ObjectDefinition* TupleInterfaceClass();    // a row: FieldCount() and getIndString(v As Integer), from 1
+ObjectDefinition* ListDataProviderClass();  // GetCount() and GetRow(v As Integer) As tupleInterface, from 1
+ObjectDefinition* ListDataNotifierClass();  // has receivers of this kind:
+ObjectDefinition* ListDataNotificationReceiverClass();
+
 bool supportsInterface(RuntimeObject* object, ObjectDefinition* interface);
 // The object's code for a method of the interface, regardless of case; null: it has none.
 RuntimeFunction interfaceMethodProc(RuntimeObject* object, ObjectDefinition* interface, std::string_view method);
@@ -26,5 +34,8 @@ struct NotifierHandler {
 };
 struct ActionNotifierHandler : NotifierHandler {
   void PerformAction() { Notify(ActionNotificationReceiverClass(), "PerformAction"); }
+};
+struct ListDataNotifierHandler : NotifierHandler {
+  void DataReload() { Notify(ListDataNotificationReceiverClass(), "listDataReload"); }
 };
 }  // namespace qz

@@ -1,6 +1,10 @@
 // Every class and module of the library that compiled code can name. A new one is a line here.
 #include "controls/RuntimeControl.h"
 #include "controls/notifiers.h"
+#include "database/DatabaseQuery.h"
+#include "database/DatabaseRecord.h"
+#include "database/RecordSet.h"
+#include "database/file/KOVADatabase.h"
 #include "files/FileIO/runFileAccess.h"
 #include "files/FolderItem.h"
 #include "files/VirtualVolumes/VirtualVolume.h"
@@ -60,6 +64,9 @@ constexpr ClassFunction kClasses[] = {
     FolderItemClass,
     GraphicsClass,
     IPCSocketClass,
+    ListDataNotificationReceiverClass,
+    ListDataNotifierClass,
+    ListDataProviderClass,
     MDIWindowClass,
     MemoryBlockClass,
     MenuBarClass,
@@ -91,6 +98,8 @@ constexpr ClassFunction kClasses[] = {
     SpecialFoldersClass,
     StdInputStreamClass,
     StdOutputStreamClass,
+    StringInterfaceClass,
+    StringProviderClass,
     TCPSocketClass,
     TextConverterClass,
     TextEncodingClass,
@@ -98,6 +107,7 @@ constexpr ClassFunction kClasses[] = {
     TextOutputStreamClass,
     ThreadClass,
     TimerClass,
+    TupleInterfaceClass,
     UDPSocketClass,
     VariantBooleanClass,
     VariantClass,
@@ -113,6 +123,15 @@ constexpr ClassFunction kClasses[] = {
     VirtVolClass,
     WindowBaseClass,
     WriteableInterface,
+    database::DatabaseClass,
+    database::DatabaseCursorClass,
+    database::DatabaseCursorFieldClass,
+    database::DatabaseFieldClass,
+    database::DatabaseQueryClass,
+    database::DatabaseRecordClass,
+    database::KOVADatabaseClass,
+    database::RecordSetClass,
+    database::ScrollableCursorClass,
 };
 }  // namespace
 

@@ -10,6 +10,14 @@
 #include "values/variant.h"
 
 namespace qz {
+string CurrencyText(int64_t amount) {  // a double wouldn't hold all digits
+  uint64_t units = amount < 0 ? -static_cast<uint64_t>(amount) : amount;
+  std::string text = (amount < 0 ? "-" : "") + std::to_string(units / 10'000);
+  if (std::string decimals = std::to_string(10'000 + units % 10'000); decimals != "10000")
+    text += "." + decimals.substr(1, decimals.find_last_not_of('0'));
+  return string(text, kASCII);
+}
+
 namespace {
 // Boxes hold numbers, text, and these, which aren't the numbers that they look like.
 enum Boolean : uint8_t {};
@@ -70,14 +78,7 @@ string TextOf(double value) {  // all 17 digits that tell it from its neighbours
   }
   return string(text + (exponent == "e+0" ? "" : exponent), kASCII);
 }
-string TextOf(Currency value) {  // to the last digit, which a double wouldn't hold: "1.5", "-900000000000.0001"
-  bool negative = value.amount < 0;
-  uint64_t amount = negative ? -static_cast<uint64_t>(value.amount) : value.amount;
-  std::string text = (negative ? "-" : "") + std::to_string(amount / 10'000);
-  if (std::string decimals = std::to_string(10'000 + amount % 10'000); decimals != "10000")
-    text += "." + decimals.substr(1, decimals.find_last_not_of('0'));
-  return string(text, kASCII);
-}
+string TextOf(Currency value) { return CurrencyText(value.amount); }
 string TextOf(Boolean value) { return value ? "True" : "False"; }
 string TextOf(Color value) {  // "&h00FF00"
   string digits = string::Adopt(RuntimeHex(value));

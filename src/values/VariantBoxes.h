@@ -20,4 +20,6 @@ template <class Held>
 Held ValueIn(RuntimeObject* box) {
   return Instance<Box<Held>>(box)->mValue;
 }
+
+string CurrencyText(int64_t amount);  // to the last digit: "1.5", "-900000000000.0001"
 }  // namespace qz

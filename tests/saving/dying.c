@@ -1,6 +1,8 @@
-/* Preloaded into a program, this kills it before the n-th call that changes the disk. DYING_AT has the number. */
+/* Preloaded into a program, this kills it before the n-th call that changes the disk, or lets that call fail. DYING_AT
+ * or FAILING_AT has the number. */
 #define _GNU_SOURCE
 #include <dlfcn.h>
+#include <errno.h>
 #include <fcntl.h>
 #include <signal.h>
 #include <stdarg.h>
@@ -8,17 +10,20 @@
 #include <sys/types.h>
 #include <unistd.h>
 
-static void Count(void) {
-  static int left;
-  if (!left) left = atoi(getenv("DYING_AT"));
-  if (--left == 0) kill(getpid(), SIGKILL);
+static int Fails(void) {
+  static int count;
+  const char *dying = getenv("DYING_AT"), *failing = getenv("FAILING_AT");
+  if (++count != atoi(dying ? dying : failing)) return 0;
+  if (dying) kill(getpid(), SIGKILL);
+  errno = ENOSPC;
+  return 1;
 }
 
 #define CHANGING(type, name, parameters, arguments)                \
   type name parameters {                                           \
     static type(*real) parameters;                                 \
     if (!real) real = (type(*) parameters)dlsym(RTLD_NEXT, #name); \
-    Count();                                                       \
+    if (Fails()) return -1;                                        \
     return real arguments;                                         \
   }
 
@@ -44,6 +49,6 @@ int open(const char* path, int flags, ...) {
   va_start(rest, flags);
   mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(rest, mode_t) : 0;
   va_end(rest);
-  if ((flags & O_ACCMODE) != O_RDONLY) Count();
+  if ((flags & O_ACCMODE) != O_RDONLY && Fails()) return -1;
   return real(path, flags, mode);
 }

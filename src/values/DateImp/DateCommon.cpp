@@ -115,9 +115,13 @@ Object ConstructDate(int32_t year, int32_t month, int32_t day, int32_t hour, int
   return made;
 }
 
-Object dbDateToMTDate(const string& text) {
+Object ReadSQLDate(const string& text) {
   Object made = NewDate();
-  if (made && !SetSQLDateTime(ValueOf(made.get()), text)) return RaiseUnsupportedFormat();
+  return made && SetSQLDateTime(ValueOf(made.get()), text) ? made : Object();
+}
+Object dbDateToMTDate(const string& text) {
+  Object made = ReadSQLDate(text);
+  if (!made) return RaiseUnsupportedFormat();
   return made;
 }
 

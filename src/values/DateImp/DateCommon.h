@@ -13,5 +13,6 @@ Object ConstructDate(int32_t year, int32_t month, int32_t day, int32_t hour, int
 // "2004-03-07 09:05:00" and back; a date alone is its midnight. Other texts raise UnsupportedFormatException and make
 // none.
 Object dbDateToMTDate(const string& text);
+Object ReadSQLDate(const string& text);  // the same without an exception
 string MTDateToDBDate(RuntimeObject* date);
 }  // namespace qz

@@ -1,0 +1,55 @@
+/* The Database class: a connection to whatever engine, and SQL for every one of them.
+ *
+ * Nothing here raises: what went wrong is in Error, ErrorCode and ErrorMessage, until the next statement. Without a
+ * connection nothing happens, and what would be a RecordSet is Nil.
+ *
+ * Engines without an SQL of their own understand these statements:
+ *   SELECT [table.]column, COUNT(*), AVG(column), ... FROM table [alias], ... [WHERE condition]
+ *     [ORDER BY column or position [ASC | DESC], ... | GROUP BY column]
+ *   INSERT INTO table (column, ...) VALUES (value, ...)
+ *   UPDATE table SET column = value, ... [WHERE condition]
+ *   DELETE FROM table [WHERE condition]
+ *   CREATE TABLE table (column type [NOT NULL], ... [, PRIMARY KEY (column, ...)])
+ *   ALTER TABLE table ADD [COLUMN] column type [NOT NULL]
+ *   COMMIT, ROLLBACK
+ * A condition compares columns with values or columns: =, <, >, <=, >=, <>, [NOT] LIKE, IS [NOT] NULL. AND and OR group
+ * to the right, without parentheses: a AND b OR c is a AND (b OR c). UPPER and LOWER may stand around a column. */
+#pragma once
+#include "qzruntime/abi.h"
+
+QZ_EXPORT void DatabaseConstructor(RuntimeObject* database);
+QZ_EXPORT void databaseDestructor(RuntimeObject* database);
+
+QZ_EXPORT uint8_t databaseErrorGetter(RuntimeObject* database, intptr_t parameter);
+QZ_EXPORT int32_t databaseErrorCodeGetter(RuntimeObject* database, intptr_t parameter);
+QZ_EXPORT stringStorage* databaseErrorStringGetter(RuntimeObject* database, intptr_t parameter);
+
+QZ_EXPORT void databaseSQLExecute(RuntimeObject* database, stringStorage* statement); /* a SELECT does nothing */
+QZ_EXPORT RuntimeObject* databaseSQLSelect(RuntimeObject* database, stringStorage* statement);
+QZ_EXPORT void databaseInsertRecord(RuntimeObject* database, stringStorage* table, RuntimeObject* record);
+
+/* RecordSets whose first column is the name of a table or column. */
+QZ_EXPORT RuntimeObject* databaseTableSchema(RuntimeObject* database);
+QZ_EXPORT RuntimeObject* databaseFieldSchema(RuntimeObject* database, stringStorage* table);
+QZ_EXPORT RuntimeObject* databaseIndexSchema(RuntimeObject* database, stringStorage* table);
+
+QZ_EXPORT void databaseCommit(RuntimeObject* database);
+QZ_EXPORT void databaseRollback(RuntimeObject* database);
+QZ_EXPORT stringStorage* getDatabaseProperty(RuntimeObject* database, stringStorage* name);
+QZ_EXPORT void databaseClose(RuntimeObject* database);      /* its open RecordSets first */
+QZ_EXPORT uint8_t DatabaseConnect(RuntimeObject* database); /* 0: subclasses know how */
+
+/* The database of the application's resource 'DBAS' with that number, or Nil. */
+QZ_EXPORT RuntimeObject* RuntimeGetDatabaseFromResource(int32_t resource);
+
+/* Marks the records of a plug-in's engine. */
+struct KOVAdbEngineDefinition;
+struct KOVAdbCursorDefinition;
+QZ_EXPORT void PluginRegisterDBEngine(struct KOVAdbEngineDefinition* definition);
+QZ_EXPORT void PluginRegisterDBCursor(struct KOVAdbCursorDefinition* definition);
+
+/* Connection dialogs, which this system doesn't have. */
+QZ_EXPORT void* KOVADBConnectionDialogCreate(void);
+QZ_EXPORT void KOVADBConnectionDialogAddField(void);
+QZ_EXPORT void* KOVADBConnectionDialogShow(void);
+QZ_EXPORT void KOVADBConnectionDialogDelete(void);

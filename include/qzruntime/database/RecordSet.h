@@ -1,0 +1,68 @@
+/* The RecordSet class, which walks over rows, and DatabaseField, one column of the row on which it stands.
+ * DatabaseCursor and DatabaseCursorField are their superclasses.
+ *
+ * A RecordSet begins on its first row. To change a row: Edit, set values of its fields, Update. What was set reads back
+ * at once, and until the RecordSet moves. After Close everything answers 0, Nil or nothing. */
+#pragma once
+#include "qzruntime/abi.h"
+
+QZ_EXPORT void databaseCursorDestructor(RuntimeObject* recordSet);
+
+QZ_EXPORT uint8_t cursorBOFGetter(RuntimeObject* recordSet, intptr_t parameter); /* there were no rows at all */
+QZ_EXPORT uint8_t cursorEOFGetter(RuntimeObject* recordSet, intptr_t parameter); /* only MoveNext changes it */
+QZ_EXPORT int32_t cursorFieldCount(RuntimeObject* recordSet, intptr_t parameter);
+QZ_EXPORT void cursorMoveNext(RuntimeObject* recordSet);
+QZ_EXPORT void CursorMovePrev(RuntimeObject* recordSet);
+QZ_EXPORT void CursorMoveFirst(RuntimeObject* recordSet);
+QZ_EXPORT void CursorMoveLast(RuntimeObject* recordSet);
+QZ_EXPORT RuntimeObject* cursorGetFieldByName(RuntimeObject* recordSet, stringStorage* name); /* in any case, or Nil */
+QZ_EXPORT RuntimeObject* cursorGetFieldByIndex(RuntimeObject* recordSet, int32_t index);      /* from 1, or Nil */
+QZ_EXPORT void cursorEdit(RuntimeObject* recordSet);
+
+/* What can't be written, because the rows are sorted, grouped or joined, sets the error 208 of the Database. */
+QZ_EXPORT void cursorUpdate(RuntimeObject* recordSet);
+QZ_EXPORT void cursorDeleteRecord(RuntimeObject* recordSet);
+
+QZ_EXPORT void cursorClose(RuntimeObject* recordSet);
+QZ_EXPORT int32_t RecordSetRecordCount(RuntimeObject* recordSet);               /* -1: the engine can't tell */
+QZ_EXPORT int32_t RecordSetColumnType(RuntimeObject* recordSet, int32_t index); /* from 0; see engine.h */
+
+/* ---- DatabaseField ---- */
+
+QZ_EXPORT void databaseCursorFieldDestructor(RuntimeObject* field);
+QZ_EXPORT stringStorage* cursorFieldNameGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT stringStorage* cursorFieldNativeValueGetter(RuntimeObject* field, intptr_t parameter); /* as it is stored */
+
+/* The value as each type. A value that has no such form is 0, False, Nil or the empty text. */
+QZ_EXPORT stringStorage* cursorFieldStringValueGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void cursorFieldStringValueSetter(RuntimeObject* field, intptr_t parameter, stringStorage* value);
+QZ_EXPORT double cursorFieldDoubleValueGetter(RuntimeObject* field, intptr_t parameter); /* Currency: times 10,000 */
+QZ_EXPORT void cursorFieldDoubleValueSetter(RuntimeObject* field, intptr_t parameter, double value);
+QZ_EXPORT int32_t cursorFieldIntegerValueGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void cursorFieldIntegerValueSetter(RuntimeObject* field, intptr_t parameter, int32_t value);
+QZ_EXPORT int64_t CursorFieldInt64ValueGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void CursorFieldInt64ValueSetter(RuntimeObject* field, intptr_t parameter, int64_t value);
+QZ_EXPORT int64_t CursorFieldCurrencyValueGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void CursorFieldCurrencyValueSetter(RuntimeObject* field, intptr_t parameter, int64_t value);
+QZ_EXPORT RuntimeObject* cursorFieldDateValueGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void cursorFieldDateValueSetter(RuntimeObject* field, intptr_t parameter, RuntimeObject* value);
+QZ_EXPORT uint8_t CursorFieldBooleanValueGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void CursorFieldBooleanValueSetter(RuntimeObject* field, intptr_t parameter, uint8_t value);
+QZ_EXPORT RuntimeObject* CursorFieldValueGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void CursorFieldValueSetter(RuntimeObject* field, intptr_t parameter, RuntimeObject* value);
+
+/* Pictures can't be read or written yet: Nil. Setting one changes nothing, but Nil makes the value null. */
+QZ_EXPORT RuntimeObject* cursorFieldMactPictGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void cursorFieldMactPictSetter(RuntimeObject* field, intptr_t parameter, RuntimeObject* value);
+QZ_EXPORT RuntimeObject* cursorFieldJPEGGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void cursorFieldJPEGSetter(RuntimeObject* field, intptr_t parameter, RuntimeObject* value);
+
+/* getString and setString, and Operator_Convert to each type. */
+QZ_EXPORT stringStorage* databaseCursorFieldGetString(RuntimeObject* field);
+QZ_EXPORT void databaseCursorFieldSetString(RuntimeObject* field, stringStorage* value);
+QZ_EXPORT RuntimeObject* CursorFieldConvertToDate(RuntimeObject* field);
+QZ_EXPORT stringStorage* CursorFieldConvertToString(RuntimeObject* field);
+QZ_EXPORT int32_t CursorFieldConvertToInteger(RuntimeObject* field);
+QZ_EXPORT int64_t CursorFieldConvertToInt64(RuntimeObject* field);
+QZ_EXPORT double CursorFieldConvertToDouble(RuntimeObject* field);
+QZ_EXPORT uint8_t CursorFieldConvertToBoolean(RuntimeObject* field);

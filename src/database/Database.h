@@ -1,0 +1,41 @@
+// A connection to a database, whatever engine stands behind it. See the public headers too: Database.h for the class,
+// engine.h for engines.
+//
+// A Database knows its open RecordSets and closes them before the connection. What is still open when the process ends
+// is closed by the shutdown.
+#pragma once
+#include "qzruntime/database/Database.h"
+#include "qzruntime/database/engine.h"
+#include "runtime/ObjectModel/ObjectDefinition.h"
+
+namespace qz::database {
+struct RecordSet;
+
+struct Database {
+  RuntimeObject object;
+  dbDatabase* connection;  // it and the engine stay after Close
+  KOVAdbEngineDefinition* engine;
+  // With these a Database connects when it is first used. Whoever fills them in keeps the data.
+  stringStorage* engineName;
+  const void* connectionData;
+  int32_t connectionDataLength;
+  // What the classes report themselves, in front of the engine's own errors.
+  int32_t errorCode;
+  stringStorage* errorMessage;
+  stringStorage *databaseName, *host, *password, *userName;
+  uint8_t isConnected;
+  RecordSet* recordSets;    // open ones, newest first
+  Database *newer, *older;  // among all that are connected
+};
+ObjectDefinition* DatabaseClass();
+
+// Takes over an engine's connection: for subclasses that can connect.
+void Connect(Database& database, dbDatabase* connection, KOVAdbEngineDefinition* engine);
+bool IsUsable(RuntimeObject* database);  // it is connected, or could be connected now
+
+void SetError(Database& database, int32_t code, const string& message);
+
+// The Database of an engine by name, "kovadb" for the built-in one; Nil: it can't connect.
+RuntimeObject* connectDatabase(const string& engine, const void* data, int32_t length);
+RuntimeObject* connectKOVADatabase(const void* data, int32_t length);  // the built-in one
+}  // namespace qz::database

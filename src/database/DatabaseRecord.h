@@ -1,0 +1,12 @@
+// Rows that left their RecordSet. See the public header too.
+#pragma once
+#include "qzruntime/database/DatabaseRecord.h"
+#include "qzruntime/database/engine.h"
+#include "runtime/ObjectModel/ObjectDefinition.h"
+
+namespace qz::database {
+ObjectDefinition* DatabaseRecordClass();
+ObjectDefinition* ScrollableCursorClass();
+
+recordColumn* ColumnsOf(RuntimeObject* record);  // the newest first; null: there are none
+}  // namespace qz::database

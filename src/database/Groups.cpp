@@ -1,0 +1,116 @@
+#include "database/Groups.h"
+
+#include <algorithm>
+#include <numeric>
+#include <unordered_map>
+
+namespace qz::database {
+namespace {
+struct Result {
+  double value = 0;
+  bool isSet = false;
+};
+
+struct Group {
+  std::string first;  // of its rows
+  int32_t count = 0;
+  std::vector<Result> results;
+  size_t other;  // the next group whose key has the same hash
+};
+constexpr size_t kNone = ~size_t{0};
+
+class Groups {
+ public:
+  Groups(const std::vector<Aggregate>& columns, const SortKeys& keys) : columns_(columns), keys_(keys) {
+    for (size_t i = 0; i < columns.size(); ++i)
+      if (columns[i] == Aggregate::kNone && (keys.empty() || static_cast<int32_t>(i) != keys[0].column))
+        showsFirst_ = true;
+  }
+
+  void Add(RowView row) {
+    width_ = row.size();
+    Group& group = Find(row);
+    if (group.count++ == 0 || (showsFirst_ && CompareRows(row, FirstOf(group), keys_) < 0)) group.first = row.bytes();
+    for (size_t i = 0; i < columns_.size(); ++i)
+      if (columns_[i] != Aggregate::kNone && columns_[i] != Aggregate::kCount)
+        Include(columns_[i], row[static_cast<int32_t>(i)], group.count, group.results[i]);
+  }
+
+  std::unique_ptr<RowStore> Finish(int32_t& error) const {
+    std::vector<size_t> order(groups_.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::sort(order.begin(), order.end(),
+              [&](size_t a, size_t b) { return CompareRows(FirstOf(groups_[a]), FirstOf(groups_[b]), keys_) < 0; });
+    auto made = std::make_unique<RowStore>(static_cast<int32_t>(columns_.size()));
+    RowBuilder builder(static_cast<int32_t>(columns_.size()));
+    for (size_t each : order) {
+      const Group& group = groups_[each];
+      builder.Clear();
+      for (size_t i = 0; i < columns_.size(); ++i) builder.Add(ValueOf(group, i));
+      if (made->Add(builder.row())) continue;
+      error = made->error;
+      return nullptr;
+    }
+    return made;
+  }
+
+ private:
+  RowView FirstOf(const Group& group) const { return {group.first.data(), width_}; }
+
+  Group& Find(RowView row) {
+    size_t* place = &all_;
+    if (!keys_.empty()) {
+      Value key = row[keys_[0].column];
+      place = &byHash_.try_emplace(HashOf(key), kNone).first->second;
+      for (size_t at = *place; at != kNone; at = groups_[at].other)
+        if (CompareValues(FirstOf(groups_[at])[keys_[0].column], key) == 0) return groups_[at];
+    } else if (all_ != kNone) {
+      return groups_[all_];
+    }
+    groups_.push_back({{}, 0, std::vector<Result>(columns_.size()), *place});
+    *place = groups_.size() - 1;
+    return groups_.back();
+  }
+
+  // Values without an amount count, and change nothing else.
+  static void Include(Aggregate aggregate, const Value& value, int32_t count, Result& result) {
+    if (!IsNumber(value)) return;
+    double number = DoubleIn(value);
+    if (aggregate == Aggregate::kAverage)
+      result.value = ((count - 1) * result.value + number) / count;
+    else if (aggregate == Aggregate::kSum)
+      result.value += number;
+    else if (!result.isSet || (aggregate == Aggregate::kMinimum ? number < result.value : number > result.value))
+      result.value = number;
+    result.isSet = true;
+  }
+
+  Value ValueOf(const Group& group, size_t column) const {
+    auto bytes = [](const auto& number) {
+      return std::string_view(reinterpret_cast<const char*>(&number), sizeof number);
+    };
+    if (columns_[column] == Aggregate::kNone) return FirstOf(group)[static_cast<int32_t>(column)];
+    if (columns_[column] == Aggregate::kCount) return {kDBInteger, bytes(group.count)};
+    return {kDBDouble, bytes(group.results[column].value)};
+  }
+
+  const std::vector<Aggregate>& columns_;
+  const SortKeys& keys_;
+  bool showsFirst_ = false;
+  int32_t width_ = 0;  // columns of the rows
+  std::vector<Group> groups_;
+  std::unordered_map<uint64_t, size_t> byHash_;
+  size_t all_ = kNone;  // the group without a key
+};
+}  // namespace
+
+std::unique_ptr<RowStore> GroupRows(RecordSet& source, const std::vector<Aggregate>& columns, const SortKeys& keys,
+                                    int32_t& error) {
+  Groups groups(columns, keys);
+  bool isRead = ForEachRow(source, [&](RowView row) {
+    groups.Add(row);
+    return true;
+  });
+  return isRead ? groups.Finish(error) : nullptr;
+}
+}  // namespace qz::database

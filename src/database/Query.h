@@ -1,0 +1,69 @@
+// The rows that a statement is about: nested loops over its tables, the first one outermost.
+//
+//   Query query(database, tables, condition);
+//   if (query.Prepare())                          else the Database knows why
+//     while (query.Next()) ... query.rows(0) ...
+//
+// Engines choose the rows of each table by the part of the condition that belongs to it. What compares several tables
+// becomes a condition on the last of them, with the values on which the others stand. The rest is tested here.
+#pragma once
+#include <vector>
+
+#include "database/RecordSet.h"
+#include "database/SQLParser.h"
+
+namespace qz::database {
+class Query {
+ public:
+  Query(RuntimeObject* database, std::vector<SQLTable> tables, SQLCondition condition);  // the caller holds it
+
+  bool Prepare();                         // finds the tables and their columns
+  bool Resolve(SQLColumn& column) const;  // false: there is none of that name, or there are several
+  bool Next();                            // false: there is no further row
+  void Restart();                         // Next begins with the first row again
+
+  size_t CountTables() const { return tables_.size(); }
+  const std::vector<string>& ColumnsOf(size_t table) const { return tables_[table].columns; }
+  size_t FindTable(const string& alias) const;  // CountTables() where there is none
+  bool TestsRows() const { return testsRows_; }
+
+  RecordSet* rows(int32_t table) const;             // null while it is closed
+  int32_t FieldFor(const SQLColumn& column) const;  // its place in them, or -1
+
+ private:
+  struct Table {
+    string name, alias;
+    std::vector<string> columns;
+    std::vector<int32_t> fields;  // of the columns in the engine's cursor, once it was open
+    Object rows;
+  };
+  // Terms that stand or fall together. All parts have to be met.
+  struct Part {
+    size_t begin, end;
+    int32_t table;  // on whose rows it is decided
+    bool isPushed;  // by the engine
+  };
+  struct Pushed {  // a condition for an engine, with what it refers to
+    std::vector<KOVAcolumnConstraints> nodes;
+    std::vector<string> texts;
+  };
+
+  bool Fail(int32_t code, const string& text) const;
+  void Divide();
+  int32_t PushedTo(const SQLTerm& term) const;  // -1: to none
+  bool BuildConstraints(int32_t table, Pushed& pushed, KOVAcolumnConstraints*& root) const;
+  KOVAcolumnConstraints* BuildTerm(int32_t table, const SQLTerm& term, Pushed& pushed) const;
+  bool Open(int32_t table);
+  bool IsMet(const SQLTerm& term) const;
+  bool IsMet(const Part& part) const;
+  bool PassesTests(int32_t table) const;
+  bool ReadText(const SQLColumn& column, string& text) const;  // false: it is null
+
+  RuntimeObject* database_;
+  std::vector<Table> tables_;
+  SQLCondition condition_;
+  std::vector<Part> parts_;
+  bool testsRows_ = false;
+  bool isOnRow_ = false;
+};
+}  // namespace qz::database

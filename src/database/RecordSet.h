@@ -1,0 +1,48 @@
+// Rows of a database, for the library's own code. See the public headers RecordSet.h and engine.h too.
+//
+//   for (; !set.isEOF; MoveNext(set)) {
+//     ColumnValue name(set, 0);
+//     ... TextOf(name) ...
+#pragma once
+#include "database/Database.h"
+#include "database/values.h"
+#include "qzruntime/database/RecordSet.h"
+#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+
+namespace qz::database {
+struct RecordSet {
+  RuntimeObject object;
+  dbCursor* cursor;  // null: it is closed
+  KOVAdbCursorDefinition* definition;
+  RuntimeObject* owner;  // the Database; Nil for what the library reads itself
+  uint8_t isEOF, isBOF, isEditing;
+  fieldEdit* changes;
+  RecordSet** siblings;      // the list in which it stands while it is open
+  RecordSet *newer, *older;  // in it
+};
+ObjectDefinition* DatabaseCursorClass();
+ObjectDefinition* RecordSetClass();
+ObjectDefinition* DatabaseCursorFieldClass();
+ObjectDefinition* DatabaseFieldClass();
+
+void SetOwner(RecordSet& set, RuntimeObject* database);  // which closes it with itself
+void CloseAll(RecordSet*& sets);
+void CloseUnowned();
+
+void MoveNext(RecordSet& set);
+string NameOf(RecordSet& set, int32_t column);
+int32_t FindColumn(RecordSet& set, const string& name);                                 // -1: there is none
+void Change(RecordSet& set, int32_t column, const string& value, bool isNull = false);  // in edit mode
+
+// What the engine delivers for a column of the current row. It is released at the end of the scope.
+class ColumnValue : public Value {
+ public:
+  ColumnValue(RecordSet& set, int32_t column);
+  ~ColumnValue();
+  ColumnValue(const ColumnValue&) = delete;
+  ColumnValue& operator=(const ColumnValue&) = delete;
+
+ private:
+  RecordSet& set_;
+};
+}  // namespace qz::database

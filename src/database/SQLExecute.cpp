@@ -1,0 +1,121 @@
+// Statements that change something, for engines without an SQL of their own.
+#include "database/Query.h"
+#include "database/SQLParser.h"
+
+namespace qz::database {
+namespace {
+// Lists as the engine wants them, in the order of the elements.
+template <class Node>
+Node* Chain(std::vector<Node>& nodes) {
+  for (size_t i = 1; i < nodes.size(); ++i) nodes[i - 1].next = &nodes[i];
+  return nodes.empty() ? nullptr : nodes.data();
+}
+
+columnDefinition NodeFor(const SQLDefinition& column) {
+  return {nullptr, column.name.storage(), column.type, column.mayBeNull};
+}
+
+bool CreateTable(const Database& database, SQLParser& parser) {
+  string table;
+  std::vector<SQLDefinition> columns;
+  std::vector<uint8_t> keys;
+  if (!parser.Accept("TABLE")) return true;
+  if (!parser.ReadCreateTable(table, columns, keys)) return false;
+  if (!database.engine->createTable) return true;
+  std::vector<columnDefinition> nodes;
+  for (const SQLDefinition& each : columns) nodes.push_back(NodeFor(each));
+  database.engine->createTable(database.connection, table.storage(), Chain(nodes), keys.data(),
+                               static_cast<int32_t>(keys.size()));
+  return true;
+}
+
+bool AlterTable(const Database& database, SQLParser& parser) {
+  string table;
+  SQLDefinition added;
+  if (!parser.Accept("TABLE")) return true;
+  if (!parser.ReadAlterTable(table, added)) return false;
+  columnDefinition node = NodeFor(added);
+  if (database.engine->addColumn) database.engine->addColumn(database.connection, table.storage(), &node);
+  return true;
+}
+
+bool Insert(const Database& database, SQLParser& parser) {
+  string table;
+  std::vector<SQLValue> values;
+  if (!parser.ReadInsert(table, values)) return false;
+  std::vector<recordColumn> nodes;
+  nodes.reserve(values.size());
+  for (const SQLValue& each : values)
+    if (!each.isNull) nodes.push_back({nullptr, each.column.storage(), each.text.storage(), kDBText});
+  if (database.engine->insertRecord) database.engine->insertRecord(database.connection, table.storage(), Chain(nodes));
+  return true;
+}
+
+bool Update(RuntimeObject* database, SQLParser& parser) {
+  string table;
+  std::vector<SQLValue> changes;
+  SQLCondition condition;
+  if (!parser.ReadUpdate(table, changes, condition)) return false;
+  if (!Instance<Database>(database)->engine->tableCursor) return true;
+  Query query(database, {{table, table}}, std::move(condition));
+  if (!query.Prepare()) return true;
+  std::vector<SQLColumn> columns;
+  for (const SQLValue& each : changes) {
+    SQLColumn& column = columns.emplace_back(SQLColumn{{}, each.column});
+    if (!query.Resolve(column)) {
+      SetError(*Instance<Database>(database), kDBMismatch, "Mismatched update fields");
+      return true;
+    }
+  }
+  while (query.Next()) {
+    RecordSet& rows = *query.rows(0);
+    cursorEdit(&rows.object);
+    for (size_t i = changes.size(); i-- > 0;)  // of two values for one column the first one counts
+      Change(rows, query.FieldFor(columns[i]), changes[i].text, changes[i].isNull);
+    cursorUpdate(&rows.object);
+    if (databaseErrorGetter(database, 0)) return true;  // what has changed until now stays
+  }
+  return true;
+}
+
+bool Delete(RuntimeObject* database, SQLParser& parser) {
+  string table;
+  SQLCondition condition;
+  if (!parser.ReadDelete(table, condition)) return false;
+  if (!Instance<Database>(database)->engine->tableCursor) return true;
+  Query query(database, {{table, table}}, std::move(condition));
+  if (!query.Prepare()) return true;
+  while (query.Next()) {
+    cursorDeleteRecord(&query.rows(0)->object);
+    if (databaseErrorGetter(database, 0)) return true;
+  }
+  return true;
+}
+
+// False: the parser has an error.
+bool Execute(RuntimeObject* object, SQLParser& parser) {
+  const auto& database = *Instance<Database>(object);
+  if (parser.Accept("INSERT")) return Insert(database, parser);
+  if (parser.Accept("UPDATE")) return Update(object, parser);
+  if (parser.Accept("DELETE")) return Delete(object, parser);
+  if (parser.Accept("CREATE")) return CreateTable(database, parser);
+  if (parser.Accept("ALTER")) return AlterTable(database, parser);
+  if (parser.Accept("COMMIT") && database.engine->commit) database.engine->commit(database.connection);
+  if (parser.Accept("ROLLBACK") && database.engine->rollback) database.engine->rollback(database.connection);
+  if (!parser.Accept("DROP")) return true;
+  parser.errorCode = kDBCantDropTable;
+  parser.errorText = "Dropping tables from this database is not currently supported.";
+  return false;
+}
+}  // namespace
+
+QZ_EXPORT void databaseSQLExecute(RuntimeObject* object, stringStorage* statement) {
+  Object held(object);
+  auto& database = *Instance<Database>(object);
+  database.errorCode = 0;
+  if (!IsUsable(object)) return;
+  if (database.engine->sqlExecute) return database.engine->sqlExecute(database.connection, statement);
+  SQLParser parser(Bytes(statement));
+  if (!Execute(object, parser)) SetError(database, parser.errorCode, parser.errorText);
+}
+}  // namespace qz::database

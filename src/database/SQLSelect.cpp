@@ -1,0 +1,246 @@
+// SELECT, for engines without an SQL of their own.
+#include <algorithm>
+
+#include "database/Groups.h"
+#include "database/Query.h"
+#include "database/RowStore.h"
+#include "strings/comparison.h"
+
+namespace qz::database {
+namespace {
+// ---- The RecordSet over the rows as the tables deliver them ----
+
+struct SelectCursor {
+  Query query;
+  std::vector<SQLColumn> columns;
+  int64_t row = 0;                    // from 1, while it stands on one
+  RecordSet* read = nullptr;          // whose value is in use
+  KOVAdbCursorDefinition definition;  // its own: what can be written depends on the tables
+
+  RecordSet* RowsOf(int32_t column) const { return query.rows(columns[static_cast<size_t>(column)].from); }
+  int32_t FieldOf(int32_t column) const { return query.FieldFor(columns[static_cast<size_t>(column)]); }
+  bool Has(int32_t column) const {
+    return column >= 0 && static_cast<size_t>(column) < columns.size() && RowsOf(column) && FieldOf(column) >= 0;
+  }
+  void MoveTo(int64_t wanted);
+};
+SelectCursor& SelectOf(dbCursor* cursor) { return *reinterpret_cast<SelectCursor*>(cursor); }
+
+bool Next(SelectCursor& select) {
+  if (!select.query.Next()) return false;
+  ++select.row;
+  return true;
+}
+// The tables only lead forward.
+void SelectCursor::MoveTo(int64_t wanted) {
+  query.Restart();
+  row = 0;
+  while (row < wanted && Next(*this)) continue;
+}
+
+stringStorage* NameOfColumn(dbCursor* cursor, int32_t column) {
+  const SelectCursor& select = SelectOf(cursor);
+  if (column < 0 || static_cast<size_t>(column) >= select.columns.size()) return nullptr;
+  const SQLColumn& shown = select.columns[static_cast<size_t>(column)];
+  return (shown.table.empty() ? shown.name : shown.table + "." + shown.name).ExtractStringStorage();
+}
+
+void ReadValue(dbCursor* cursor, int32_t column, void** data, uint8_t* type, int32_t* length) {
+  SelectCursor& select = SelectOf(cursor);
+  select.read = nullptr;
+  *data = nullptr, *type = kDBNull, *length = 0;
+  if (!select.Has(column)) return;
+  RecordSet* rows = select.RowsOf(column);
+  if (!rows->cursor || !rows->definition->columnValue) return;
+  select.read = rows;
+  rows->definition->columnValue(rows->cursor, select.FieldOf(column), data, type, length);
+}
+void ReleaseValue(dbCursor* cursor) {
+  RecordSet* rows = std::exchange(SelectOf(cursor).read, nullptr);
+  if (rows && rows->cursor && rows->definition->releaseValue) rows->definition->releaseValue(rows->cursor);
+}
+
+uint8_t KeyOfField(dbCursor* cursor, int32_t column, char** reference, int32_t* referenceLength, char** condition,
+                   int32_t* conditionLength, RuntimeObject*) {
+  const SelectCursor& select = SelectOf(cursor);
+  if (!select.Has(column)) return 0;
+  RecordSet* rows = select.RowsOf(column);
+  if (!rows->cursor || !rows->definition->fieldKey) return 0;
+  return rows->definition->fieldKey(rows->cursor, select.FieldOf(column), reference, referenceLength, condition,
+                                    conditionLength, &rows->object);
+}
+
+// The same changes with the columns as the table counts them.
+void UpdateRow(dbCursor* cursor, fieldEdit* changes) {
+  const SelectCursor& select = SelectOf(cursor);
+  RecordSet* rows = select.query.rows(0);
+  if (!rows || !rows->cursor) return;
+  std::vector<fieldEdit> edits;
+  for (fieldEdit* each = changes; each; each = each->next) {
+    edits.push_back(*each);
+    edits.back().column = select.FieldOf(each->column);
+  }
+  for (size_t i = 0; i < edits.size(); ++i) edits[i].next = i + 1 < edits.size() ? &edits[i + 1] : nullptr;
+  rows->definition->update(rows->cursor, edits.data());
+}
+void DeleteRow(dbCursor* cursor) {
+  if (RecordSet* rows = SelectOf(cursor).query.rows(0)) cursorDeleteRecord(&rows->object);
+}
+void EditRow(dbCursor* cursor) {
+  if (RecordSet* rows = SelectOf(cursor).query.rows(0); rows && rows->cursor && rows->definition->edit)
+    rows->definition->edit(rows->cursor);
+}
+
+int32_t CountRows(dbCursor* cursor) {  // only an engine that chose all rows itself knows
+  const Query& query = SelectOf(cursor).query;
+  if (query.CountTables() > 1 || query.TestsRows()) return -1;
+  return query.rows(0) ? RecordSetRecordCount(&query.rows(0)->object) : 0;
+}
+int32_t TypeOfColumn(dbCursor* cursor, int32_t column) {
+  const SelectCursor& select = SelectOf(cursor);
+  return select.Has(column) ? RecordSetColumnType(&select.RowsOf(column)->object, select.FieldOf(column)) : -1;
+}
+
+void MovePrevious(dbCursor* cursor) {
+  SelectCursor& select = SelectOf(cursor);
+  select.MoveTo(std::max<int64_t>(select.row - 1, 1));
+}
+void MoveLast(dbCursor* cursor) {
+  SelectCursor& select = SelectOf(cursor);
+  while (Next(select)) continue;
+  select.MoveTo(select.row);
+}
+
+uint8_t MoveToNext(dbCursor* cursor) {
+  SelectCursor& select = SelectOf(cursor);
+  if (!Next(select)) return 0;
+  // A row of one table is changed by its engine, others by the keys of their values, if they have any.
+  const KOVAdbCursorDefinition& rows = *select.query.rows(0)->definition;
+  bool isOneTable = select.query.CountTables() == 1;
+  select.definition.update = isOneTable && rows.update ? UpdateRow : nullptr;
+  select.definition.deleteRecord = isOneTable && rows.deleteRecord ? DeleteRow : nullptr;
+  return 1;
+}
+
+constexpr KOVAdbCursorDefinition kSelectDefinition = {
+    .version = 4,
+    .flags = 0,
+    .close = [](dbCursor* cursor) { delete &SelectOf(cursor); },
+    .fieldCount = [](dbCursor* cursor) { return static_cast<int32_t>(SelectOf(cursor).columns.size()); },
+    .fieldName = NameOfColumn,
+    .recordCount = CountRows,
+    .columnValue = ReadValue,
+    .releaseValue = ReleaseValue,
+    .moveNext = MoveToNext,
+    .deleteRecord = nullptr,
+    .reserved = nullptr,
+    .fieldKey = KeyOfField,
+    .update = nullptr,
+    .edit = EditRow,
+    .movePrevious = MovePrevious,
+    .moveFirst = [](dbCursor* cursor) { SelectOf(cursor).MoveTo(1); },
+    .moveLast = MoveLast,
+    .columnType = TypeOfColumn,
+};
+
+Object ShowQuery(RuntimeObject* database, Query query, std::vector<SQLColumn> columns) {
+  auto* select = new SelectCursor{std::move(query), std::move(columns), 0, nullptr, kSelectDefinition};
+  auto made = Object::Adopt(KOVAdbCursorFromDBCursor(reinterpret_cast<dbCursor*>(select), &select->definition));
+  if (made) SetOwner(*Instance<RecordSet>(made.get()), database);
+  return made;
+}
+
+// ---- The statement ----
+
+// Puts every column in place of "*", and those of a table in place of "t.*". COUNT(*) counts the first column.
+std::vector<SQLSelected> Expand(const std::vector<SQLSelected>& selected, const Query& query) {
+  std::vector<SQLSelected> expanded;
+  for (const SQLSelected& each : selected) {
+    if (CompareNames(each.column.name, "*") != 0) {
+      expanded.push_back(each);
+      continue;
+    }
+    const string& table = each.column.table;
+    size_t only = table.empty() ? query.CountTables() : query.FindTable(table);
+    for (size_t from = 0; from < query.CountTables(); ++from) {
+      if (!table.empty() && from != only) continue;
+      const std::vector<string>& names = query.ColumnsOf(from);
+      for (size_t place = 0; place < names.size(); ++place) {
+        expanded.push_back(
+            {{table, names[place], static_cast<int32_t>(from), static_cast<int32_t>(place)}, each.aggregate});
+        if (each.aggregate != Aggregate::kNone) break;
+      }
+      if (each.aggregate != Aggregate::kNone) break;
+    }
+  }
+  return expanded;
+}
+
+bool Fail(RuntimeObject* database, int32_t code, const string& text) {
+  SetError(*Instance<Database>(database), code, text);
+  return false;
+}
+
+Object Select(RuntimeObject* database, std::string_view statement) {
+  SQLParser parser(statement);
+  SQLSelect select;
+  if (!parser.ReadSelect(select)) return Fail(database, parser.errorCode, parser.errorText), Object();
+  Query query(database, std::move(select.tables), std::move(select.condition));
+  if (!query.Prepare()) return {};
+
+  std::vector<SQLColumn> columns;
+  std::vector<Aggregate> aggregates;
+  bool isGrouped = select.isGrouped;
+  for (SQLSelected& each : Expand(select.columns, query)) {
+    if (each.column.from < 0 && !query.Resolve(each.column)) return {};
+    isGrouped |= each.aggregate != Aggregate::kNone;
+    columns.push_back(std::move(each.column));
+    aggregates.push_back(each.aggregate);
+  }
+  // A key that doesn't show anyway stands behind the columns that do.
+  size_t shown = columns.size();
+  SortKeys keys;
+  for (SQLKey& key : select.keys) {
+    if (!key.column.name.empty()) {
+      if (!query.Resolve(key.column)) return {};
+      auto same = std::find_if(columns.begin(), columns.end(), [&](const SQLColumn& each) {
+        return each.from == key.column.from && each.place == key.column.place;
+      });
+      key.place = same - columns.begin();
+      if (same == columns.end()) columns.push_back(std::move(key.column));
+    } else if (key.place < 0 || key.place >= static_cast<int64_t>(shown)) {
+      return Fail(database, kDBInvalidToken, "Invalid column index"), Object();
+    }
+    keys.push_back({static_cast<int32_t>(key.place), key.isDescending});
+  }
+
+  Object rows = ShowQuery(database, std::move(query), std::move(columns));
+  if (!rows || (!isGrouped && keys.empty())) return rows;
+
+  RecordSet& source = *Instance<RecordSet>(rows.get());
+  std::vector<string> names(shown);
+  if (!isGrouped)
+    for (size_t i = 0; i < shown; ++i) names[i] = NameOf(source, static_cast<int32_t>(i));
+  int32_t error = 0;
+  std::unique_ptr<RowStore> made =
+      isGrouped ? GroupRows(source, aggregates, keys, error) : SortRows(source, keys, error);
+  if (!made) return error ? Fail(database, error, "There is no room to sort the rows") : false, Object();
+  auto result = Object::Adopt(ShowRows(std::move(made), std::move(names)));
+  if (result) SetOwner(*Instance<RecordSet>(result.get()), database);
+  return result;
+}
+}  // namespace
+
+QZ_EXPORT RuntimeObject* databaseSQLSelect(RuntimeObject* object, stringStorage* statement) {
+  Object held(object);
+  auto& database = *Instance<Database>(object);
+  database.errorCode = 0;
+  if (!IsUsable(object)) return nullptr;
+  if (database.engine->sqlSelect) {
+    auto made = Object::Adopt(database.engine->sqlSelect(database.connection, statement));
+    if (made) SetOwner(*Instance<RecordSet>(made.get()), object);
+    return made.Detach();
+  }
+  return database.engine->tableCursor ? Select(object, Bytes(statement)).Detach() : nullptr;
+}
+}  // namespace qz::database

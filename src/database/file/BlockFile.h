@@ -1,0 +1,135 @@
+// The blocks of a database file and their transactions. A transaction is in the file as a whole or not at all, also
+// after a crash.
+//
+// Changed blocks wait in memory. Before any is written over an old one, the old blocks and the old header go into a
+// hidden file beside the database ("undo file", drawn in BlockFile.cpp); then the header is marked, then the new blocks
+// are written, each step flushed. A commit takes the mark away, and deletes that file. Whoever finds a marked database
+// when he opens it puts the old blocks back; without an intact undo file it is refused and stays as it is.
+#pragma once
+#include <functional>
+#include <memory>
+#include <set>
+#include <string>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "database/file/Sha256.h"
+#include "database/file/format.h"
+#include "platform/files.h"
+#include "runtime/memory.h"
+
+namespace qz::database {
+class BlockFile;
+
+struct Block final : purgableObject {
+  struct Entry {
+    uint32_t offset, length;  // among the records
+    std::string key;
+  };
+  Block(BlockFile& owner, uint32_t itsNumber) : file(owner), number(itsNumber) {}
+  bool purge() override;
+  BlockType type() const;
+  std::string_view records() const;  // the length was checked when the block was read
+  void SetRecords(std::string_view records);
+
+  BlockFile& file;
+  uint32_t number;
+  int users = 0;
+  bool isChanged = false;
+  bool hasEntries = false;
+  std::vector<Entry> entries;  // see RecordTree
+  char bytes[kBlockSize] = {};
+};
+
+// Holds a block in memory. None may outlive the file.
+class BlockUse {
+ public:
+  BlockUse() = default;
+  explicit BlockUse(Block* block) : block_(block) {
+    if (block_) ++block_->users;
+  }
+  BlockUse(const BlockUse& other) : BlockUse(other.block_) {}
+  BlockUse(BlockUse&& other) noexcept : block_(std::exchange(other.block_, nullptr)) {}
+  BlockUse& operator=(BlockUse other) noexcept {
+    std::swap(block_, other.block_);
+    return *this;
+  }
+  ~BlockUse() {
+    if (block_) --block_->users;
+  }
+  Block* operator->() const { return block_; }
+  Block& operator*() const { return *block_; }
+  explicit operator bool() const { return block_; }
+
+ private:
+  Block* block_ = nullptr;
+};
+
+class BlockFile {
+ public:
+  // For this process alone. Null: `error` says why.
+  static std::unique_ptr<BlockFile> Open(const std::string& path, int32_t& error);
+  // The new database takes its place when `fill` has answered true and all is on the disk; until then an old file
+  // stays.
+  static std::unique_ptr<BlockFile> Create(const std::string& path, const std::function<bool(BlockFile&)>& fill,
+                                           int32_t& error);
+  ~BlockFile();  // without a commit, what changed is given up
+  BlockFile(const BlockFile&) = delete;
+  BlockFile& operator=(const BlockFile&) = delete;
+
+  int32_t error() const { return error_; }  // of the last operation that failed
+  bool Fail(int32_t error) {                // answers false
+    error_ = error ? error : int32_t{kIOError};
+    return false;
+  }
+
+  BlockUse Use(uint32_t number);                             // none: it can't be read, or holds nonsense
+  BlockUse Add(BlockType type, uint32_t stream = kNoBlock);  // its own number where no stream is named
+  [[nodiscard]] bool Reserve(uint32_t count);                // that many Add() can't fail then
+  void Change(Block& block);  // before its bytes change, while it is in use; only after a Reserve()
+
+  uint32_t count() const { return count_; }
+  uint32_t transaction() const { return transaction_; }
+  uint32_t NewKey() { return nextKey_++; }
+  uint32_t root() const { return root_; }  // of the contents
+  void SetRoot(uint32_t root) { root_ = root, isHeaderChanged_ = true; }
+  uint64_t version() const { return version_; }  // another one: records may have moved
+  void Moved() { ++version_; }
+
+  // False: the transaction goes on, and either can be tried again.
+  [[nodiscard]] bool Commit();
+  [[nodiscard]] bool Rollback();  // while no block is in use
+
+ private:
+  friend struct Block;
+  BlockFile(int16_t fork, std::string path, Access access);
+  bool ReadHeader();
+  std::string Header(bool isMarked) const;
+  bool WriteAt(uint64_t offset, std::string_view bytes);
+  bool Flush(int descriptor);
+  bool MakeUndoFile();
+  bool SaveOld(const std::vector<Block*>& changed);
+  bool WriteChanged(bool all);
+  bool PutBack(uint64_t length, std::string_view sum);  // of the undo file
+  void EndTransaction();
+  std::string undoPath() const;
+
+  int16_t fork_;
+  int file_;
+  std::string path_;  // empty while a new database is built, which needs no undo file
+  bool canWrite_;
+  int32_t error_ = 0;
+  std::unordered_map<uint32_t, std::unique_ptr<Block>> blocks_;
+  size_t changedCount_ = 0, spillAt_;
+  uint32_t count_ = 0, oldCount_ = 0, room_ = 0;  // blocks: now, at the last commit, in the file
+  uint32_t transaction_ = 1, nextKey_ = 1, root_ = 0, lastChanged_ = kNoBlock;
+  uint64_t version_ = 0;
+  bool isHeaderChanged_ = false;
+  std::string oldHeader_;
+  int undo_ = -1;
+  uint64_t undoLength_ = 0, markedLength_ = 0;  // the second as the header in the file tells it; 0: it isn't marked
+  Sha256 undoSum_;
+  std::set<uint32_t> saved_;  // whose old bytes are in the undo file
+};
+}  // namespace qz::database

@@ -1,0 +1,160 @@
+// Databases in files as applications use them.
+#include "database/file/KOVADatabase.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include "database/Database.h"
+#include "files/FileIO/FSSpecs.h"
+#include "files/FolderItem.h"
+#include "files/FolderItemImp/colonpaths.h"
+#include "qzruntime/database/KOVADatabase.h"
+#include "qzruntime/database/RecordSet.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "support/InChild.h"
+#include "support/TestFolder.h"
+
+namespace qz::database {
+namespace {
+struct FileDatabases : testing::Test {
+  TestFolder folder;
+  std::string path = folder / "base";
+  Object database = Make();
+
+  Object Item(const std::string& at) { return Object::Adopt(NewFolderItem(at)); }
+  Object Make() { return Object::Adopt(newKOVADatabase(Item(path).get())); }
+  Object Open() { return Object::Adopt(openKOVADatabase(Item(path).get())); }
+
+  std::string Problem() {
+    int32_t code = databaseErrorCodeGetter(database.get(), 0);
+    if (!code) return "";
+    string text = string::Adopt(databaseErrorStringGetter(database.get(), 0));
+    return std::to_string(code) + " " + text.CString();
+  }
+  std::string Do(const char* statement) {
+    databaseSQLExecute(database.get(), string(statement).storage());
+    return Problem();
+  }
+  Object Select(const char* statement) {
+    return Object::Adopt(databaseSQLSelect(database.get(), string(statement).storage()));
+  }
+  std::string Show(const Object& rows) {
+    std::string text;
+    for (; rows && !cursorEOFGetter(rows.get(), 0); cursorMoveNext(rows.get()))
+      for (int32_t i = 1; i <= cursorFieldCount(rows.get(), 0); ++i) {
+        auto field = Object::Adopt(cursorGetFieldByIndex(rows.get(), i));
+        text += string::Adopt(cursorFieldStringValueGetter(field.get(), 0)).CString();
+        text += i < cursorFieldCount(rows.get(), 0) ? "," : " ";
+      }
+    return text;
+  }
+  void Fill() {
+    for (const char* each :
+         {"create table t (id integer not null, name varchar, ok boolean, day date, note long varchar, primary key "
+          "(id))",
+          "insert into t (id, name, ok, day, note) values (2, 'O''Brien', true, '2004-1-1', 'long')",
+          "insert into t (id, name, ok, day) values (1, 'Abc', false, '2003-12-31')", "insert into t (id) values (3)"})
+      EXPECT_EQ(Do(each), "") << each;
+  }
+};
+}  // namespace
+
+TEST_F(FileDatabases, AnswerStatements) {
+  Fill();
+  struct {
+    const char *condition, *ids;
+  } const cases[] = {
+      {"id > 1", "2 3 "},          {"id = 2", "2 "},       {"id = 4", ""},          {"ok = 'true'", "2 "},
+      {"ok = 'false'", "1 "},      {"name IS NULL", "3 "}, {"name = 'abc'", ""},    {"name LIKE 'A%'", "1 "},
+      {"day >= '2004-1-1'", "2 "}, {"day <> 'soon'", ""},  {"note = 'long'", "2 "}, {"id = 1 OR id = 3", "1 3 "},
+  };
+  for (auto& each : cases)
+    EXPECT_EQ(Show(Select((std::string("select id from t where ") + each.condition).c_str())), each.ids)
+        << each.condition;
+  EXPECT_EQ(Show(Select("select * from t where id = 2")), "2004-01-01,2,O'Brien,long,true ");
+  EXPECT_EQ(Do("update t set id = 9, name = 'moved' where id = 1"), "");
+  EXPECT_EQ(Do("update t set id = 2 where id = 9"), "2005 Insert failed: primary key violation");
+  EXPECT_EQ(Do("update t set day = 'soon' where id = 9"), "2003 Invalid date format");
+  EXPECT_EQ(Do("delete from t where id = 2"), "");
+  EXPECT_EQ(Do("alter table t add column age smallint"), "");
+  EXPECT_EQ(Do("update t set age = 7 where age is null"), "");
+  EXPECT_EQ(Show(Select("select id, name, age from t")), "3,,7 9,moved,7 ");
+
+  EXPECT_EQ(Show(Object::Adopt(databaseTableSchema(database.get()))), "t ");
+  EXPECT_EQ(Show(Object::Adopt(databaseFieldSchema(database.get(), string("T").storage()))),
+            "age,2,false,false,0 day,8,false,false,0 id,3,true,true,0 name,5,false,false,0 note,15,false,false,0 "
+            "ok,12,false,false,0 ");
+  EXPECT_FALSE(databaseFieldSchema(database.get(), string("nobody").storage()));
+}
+
+TEST_F(FileDatabases, KeepWhatWasCommittedOrOpenWhenClosed) {
+  EXPECT_FALSE(Open()) << "it is open";
+  EXPECT_FALSE(Make()) << "it is open";
+  databaseRollback(database.get());  // the system's own tables stay
+  Fill();
+  databaseCommit(database.get());
+  EXPECT_EQ(Do("delete from t"), "");
+  EXPECT_EQ(Do("create table gone (id integer)"), "");
+  databaseRollback(database.get());
+  EXPECT_EQ(Show(Select("select id from t")), "1 2 3 ");
+  EXPECT_EQ(Do("create table gone (id integer)"), "");
+  Object rows = Select("select id from t");
+  databaseClose(database.get());
+  databaseClose(database.get());
+  cursorMoveNext(rows.get());
+  database = Open();
+  EXPECT_EQ(Show(Object::Adopt(databaseTableSchema(database.get()))), "gone t ");
+}
+
+TEST_F(FileDatabases, TellWhatCanNotBeWritten) {
+  Fill();
+  database = {};
+  chmod(folder.path().c_str(), 0755);
+  chmod(path.c_str(), 0444);
+  InChild([&] {
+    if (geteuid() == 0 && setuid(65534) != 0) abort();  // root may write everything
+    database = Open();
+    EXPECT_EQ(Show(Select("select id from t")), "1 2 3 ");
+    EXPECT_EQ(Do("insert into t (id) values (4)"), "-45 Unable to read or write the database file");
+    EXPECT_EQ(Do("delete from t"), "-45 Unable to read or write the database file");
+    EXPECT_EQ(Do("commit"), "");
+  });
+}
+
+TEST_F(FileDatabases, ConnectAsObjects) {
+  Fill();
+  database = {};
+  auto make = [] { return Object::Adopt(CreateInstance(KOVADatabaseClass())); };
+  database = make();
+  EXPECT_FALSE(KOVADatabaseConnect(database.get()));
+  EXPECT_EQ(Problem(), "1 A Database file was not specified");
+  KOVADatabaseFolderItemSetter(database.get(), 0, Item(path).get());
+  ASSERT_TRUE(KOVADatabaseConnect(database.get()));
+  EXPECT_FALSE(KOVADatabaseConnect(database.get())) << "the file is open, and stays";
+  Object rows = Select("select id from t");
+  EXPECT_EQ(Show(rows), "1 2 3 ");
+  rows = Select("select id from t");
+  KOVADatabaseFolderItemSetter(database.get(), 0, Item(folder / "other").get());
+  ASSERT_TRUE(KOVADatabaseCreateDatabaseFile(database.get()));
+  cursorMoveNext(rows.get());
+  EXPECT_EQ(Do("create table u (id integer)"), "");
+  EXPECT_TRUE(Open()) << "the first one is closed";
+}
+
+TEST_F(FileDatabases, ConnectByStoredData) {
+  Fill();
+  database = {};
+  auto connect = [](const std::string& data) {
+    return bool(Object::Adopt(connectDatabase("KovaDB", data.data(), static_cast<int32_t>(data.size()))));
+  };
+  std::string colonPath(ColonPathOf(path).Bytes());
+  FSSpec specification = SpecificationOf(path);
+  std::string bytes(reinterpret_cast<char*>(&specification), sizeof specification);
+  EXPECT_TRUE(connect("Z" + colonPath + "\1\1"));
+  EXPECT_TRUE(connect("Z" + colonPath + "\1nobody\1"));
+  EXPECT_TRUE(connect(bytes));
+  for (const std::string& wrong : {std::string(), std::string("Z"), std::string("Z\1\1"), std::string("Znobody\1\1"),
+                                   bytes.substr(2), std::string(sizeof(FSSpec), '\xFF')})
+    EXPECT_FALSE(connect(wrong));
+}
+}  // namespace qz::database

@@ -1,0 +1,184 @@
+#include "database/file/RecordTree.h"
+
+#include <algorithm>
+
+#include "platform/ByteOrder.h"
+
+namespace qz::database {
+namespace {
+constexpr size_t kDeepest = 32, kIndexHeaderSize = 12;
+
+std::string_view At(const Block& block, const Block::Entry& entry) {
+  return block.records().substr(entry.offset, entry.length);
+}
+}  // namespace
+
+std::string_view RecordTree::Position::record() const { return At(*steps_.back().block, entry()); }
+
+// Index records count whatever their state: live rows may lie below.
+bool RecordTree::Prepare(Block& block) {
+  if (block.hasEntries) return true;
+  block.entries.clear();
+  std::string_view records = block.records();
+  bool isIndex = block.type() == BlockType::kIndex;
+  if (!isIndex && block.type() != leaves_) return file_->Fail(kIOError);
+  for (size_t at = 0; at < records.size();) {
+    auto record = FirstRecord(records.substr(at), block.type());
+    if (!record) return file_->Fail(kIOError);
+    if (isIndex || IsLive(*record))
+      block.entries.push_back({static_cast<uint32_t>(at), static_cast<uint32_t>(record->size()),
+                               isIndex ? std::string(record->substr(kIndexHeaderSize)) : keyOf_(*record)});
+    at += record->size();
+  }
+  if (isIndex && block.entries.empty()) return file_->Fail(kIOError);
+  return block.hasEntries = true;
+}
+
+bool RecordTree::Enter(uint32_t number, Position& at) {
+  if (at.steps_.size() >= kDeepest || ++at.visited_ > file_->count()) return file_->Fail(kIOError);
+  BlockUse block = file_->Use(number);
+  if (!block || !Prepare(*block)) return false;
+  at.steps_.push_back({std::move(block), 0});
+  return true;
+}
+
+// To the place in a leaf, which may be behind its last record. A key equal to a node's lies at the end of the child
+// before it.
+bool RecordTree::Descend(std::string_view key, Position& at) {
+  at = {};
+  for (uint32_t number = root_;;) {
+    if (!Enter(number, at)) return false;
+    Position::Step& step = at.steps_.back();
+    auto& entries = step.block->entries;
+    auto found =
+        std::lower_bound(entries.begin(), entries.end(), key,
+                         [](const Block::Entry& entry, std::string_view wanted) { return entry.key < wanted; });
+    step.index = static_cast<size_t>(found - entries.begin());
+    if (step.block->type() != BlockType::kIndex) return true;
+    if (step.index) --step.index;
+    number = LoadBig<uint32_t>(At(*step.block, entries[step.index]).data() + 8);
+  }
+}
+
+bool RecordTree::SkipEnds(Position& at) {
+  while (at) {
+    Position::Step& step = at.steps_.back();
+    if (step.index >= step.block->entries.size()) {
+      at.steps_.pop_back();
+      if (at) ++at.steps_.back().index;
+    } else if (step.block->type() != BlockType::kIndex) {
+      return true;
+    } else if (!Enter(LoadBig<uint32_t>(at.record().data() + 8), at)) {
+      return false;
+    }
+  }
+  return true;
+}
+
+bool RecordTree::Find(std::string_view key, Position& at) { return Descend(key, at) && SkipEnds(at); }
+bool RecordTree::Next(Position& at) {
+  ++at.steps_.back().index;
+  return SkipEnds(at);
+}
+
+char* RecordTree::Change(Position& at) {
+  Block& block = *at.steps_.back().block;
+  file_->Change(block);
+  return block.bytes + kBlockHeaderSize + at.entry().offset;
+}
+
+bool RecordTree::Delete(Position& at) {
+  if (!file_->Reserve(0)) return false;
+  char* header = Change(at);
+  StoreBig<uint32_t>(header + 2, file_->transaction());
+  header[2] = 'D';
+  auto& entries = at.steps_.back().block->entries;
+  entries.erase(entries.begin() + static_cast<std::ptrdiff_t>(at.steps_.back().index));
+  file_->Moved();
+  return SkipEnds(at);
+}
+
+bool RecordTree::Insert(std::string_view record) {
+  std::string key = keyOf_(record);
+  if (record.size() > kLongestRecord || key.size() + kIndexHeaderSize > kLongestRecord)
+    return file_->Fail(kWrongParameter);
+  Position at;
+  // Each level can need two new blocks, or three where two long index records come to it; and a new root.
+  if (!Descend(key, at) || !file_->Reserve(static_cast<uint32_t>(3 * at.steps_.size() + 4))) return false;
+  Position::Step& leaf = at.steps_.back();
+  bool isLast = leaf.index == leaf.block->entries.size();
+  size_t offset = isLast ? leaf.block->records().size() : leaf.block->entries[leaf.index].offset;
+  file_->Moved();
+  return Put(at.steps_, at.steps_.size() - 1, offset, {std::string(record)});
+}
+
+std::string RecordTree::IndexRecord(uint32_t child, std::string_view key) const {
+  std::string record(kIndexHeaderSize, '\0');
+  StoreBig<uint16_t>(record.data(), static_cast<uint16_t>(kIndexHeaderSize + key.size()));
+  StoreBig<uint32_t>(record.data() + 2, file_->transaction());
+  record[2] = 'A';
+  StoreBig<uint32_t>(record.data() + 8, child);
+  return record.append(key);
+}
+
+// What doesn't fit goes on in new blocks, cut only beside the added records, so that rows that come in order fill their
+// blocks. Nothing fails in here: the blocks are in use, and there is room for new ones.
+bool RecordTree::Put(std::vector<Position::Step>& steps, size_t level, size_t offset,
+                     const std::vector<std::string>& added) {
+  Block& block = *steps[level].block;
+  bool isLeaf = block.type() != BlockType::kIndex;
+  file_->Change(block);
+  size_t used = block.records().size();
+  if (added.size() == 1 && used + added[0].size() <= kLongestRecord) {
+    auto length = static_cast<uint32_t>(added[0].size());
+    char* place = block.bytes + kBlockHeaderSize + offset;
+    memmove(place + length, place, used - offset);
+    memcpy(place, added[0].data(), length);
+    StoreBig<uint16_t>(block.bytes + 16, static_cast<uint16_t>(used + length));
+    auto next = std::lower_bound(block.entries.begin(), block.entries.end(), offset,
+                                 [](const Block::Entry& entry, size_t at) { return entry.offset < at; });
+    for (auto i = next; i != block.entries.end(); ++i) i->offset += length;
+    block.entries.insert(
+        next, {static_cast<uint32_t>(offset), length, isLeaf ? keyOf_(added[0]) : added[0].substr(kIndexHeaderSize)});
+    return true;
+  }
+
+  // Deleted rows make room first.
+  std::vector<std::string> pieces(1);
+  for (const Block::Entry& entry : block.entries)
+    if (entry.offset < offset) pieces[0] += At(block, entry);
+  pieces.insert(pieces.end(), added.begin(), added.end());
+  pieces.emplace_back();
+  for (const Block::Entry& entry : block.entries)
+    if (entry.offset >= offset) pieces.back() += At(block, entry);
+  std::vector<std::string> filled(1);
+  for (const std::string& piece : pieces) {
+    if (filled.back().size() + piece.size() > kLongestRecord) filled.emplace_back();
+    filled.back() += piece;
+  }
+  block.SetRecords(filled[0]);
+  std::vector<std::string> children;
+  for (size_t i = 1; i < filled.size(); ++i) {
+    BlockUse made = file_->Add(block.type(), LoadBig<uint32_t>(block.bytes + 4));
+    if (!made) return false;
+    made->SetRecords(filled[i]);
+    if (!Prepare(*made)) return false;
+    children.push_back(IndexRecord(made->number, made->entries[0].key));
+  }
+  if (!Prepare(block)) return false;
+  if (children.empty()) return true;
+
+  if (!level) {
+    BlockUse root = file_->Add(BlockType::kIndex);
+    if (!root) return false;
+    root->SetRecords(IndexRecord(block.number, {}));
+    if (!Prepare(*root)) return false;
+    root_ = root->number;
+    steps.insert(steps.begin(), {root, 0});
+    level = 1;
+  }
+  const Position::Step& parent = steps[level - 1];
+  const Block::Entry& current = parent.block->entries[parent.index];
+  return Put(steps, level - 1, current.offset + current.length, children);
+}
+}  // namespace qz::database

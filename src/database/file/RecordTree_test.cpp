@@ -1,0 +1,261 @@
+#include "database/file/RecordTree.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <map>
+#include <random>
+
+#include "platform/ByteOrder.h"
+#include "support/InChild.h"
+#include "support/TestFolder.h"
+
+namespace qz::database {
+namespace {
+// Rows whose key is the text behind the row id, up to a 0.
+std::string Row(std::string_view key, uint32_t id, size_t padding) {
+  std::string row(kRowHeaderSize, '\0');
+  row.append(key).append(1, '\0').append(padding, 'x');
+  StoreBig<uint16_t>(row.data(), static_cast<uint16_t>(row.size()));
+  row[2] = 'A';
+  StoreBig<uint32_t>(row.data() + 6, id);
+  return row;
+}
+std::string KeyOf(std::string_view row) {
+  row.remove_prefix(kRowHeaderSize);
+  return std::string(row.substr(0, row.find('\0')));
+}
+uint32_t IdOf(std::string_view row) { return LoadBig<uint32_t>(row.data() + 6); }
+
+// The root of the one tree is the file's.
+std::unique_ptr<BlockFile> Make(const std::string& path) {
+  int32_t error = 0;
+  return BlockFile::Create(
+      path,
+      [](BlockFile& file) {
+        if (!file.Reserve(1)) return false;
+        file.SetRoot(file.Add(BlockType::kTable)->number);
+        return true;
+      },
+      error);
+}
+
+using Model = std::multimap<std::string, uint32_t>;
+Model Read(BlockFile& file) {
+  Model rows;
+  RecordTree tree(file, file.root(), KeyOf);
+  RecordTree::Position at;
+  bool ok = tree.Find("", at);
+  for (std::string last; ok && at; ok = tree.Next(at)) {
+    EXPECT_LE(last, at.key());
+    last = at.key();
+    rows.emplace(last, IdOf(at.record()));
+  }
+  EXPECT_TRUE(ok);
+  return rows;
+}
+bool AreSame(const Model& a, const Model& b) {  // equal keys in any order
+  std::multiset<std::pair<std::string, uint32_t>> first(a.begin(), a.end()), second(b.begin(), b.end());
+  return first == second;
+}
+}  // namespace
+
+TEST(RecordTree, HoldsWhatAMultimapHolds) {
+  for (uint32_t seed = 1; seed <= 4; ++seed) {
+    TestFolder folder;
+    auto file = Make(folder / "base");
+    ASSERT_TRUE(file);
+    std::mt19937 random(seed);
+    Model model, committed;
+    int32_t error = 0;
+    for (int step = 0; step < 6000; ++step) {
+      std::string key = std::to_string(random() % 3000);
+      if (seed % 2) key.append(random() % 40 ? 0 : random() % 4000, 'k');
+      RecordTree tree(*file, file->root(), KeyOf);
+      RecordTree::Position at;
+      uint32_t action = random() % 1000;
+      if (action < 600) {
+        ASSERT_TRUE(tree.Insert(Row(key, static_cast<uint32_t>(step), random() % (random() % 20 ? 100 : 4000))));
+        file->SetRoot(tree.root());
+        model.emplace(key, step);
+      } else if (action < 990) {
+        ASSERT_TRUE(tree.Find(key, at));
+        auto expected = model.lower_bound(key);
+        ASSERT_EQ(bool(at), expected != model.end());
+        if (!at) continue;
+        ASSERT_EQ(at.key(), expected->first);
+        while (expected->second != IdOf(at.record())) ASSERT_NE(++expected, model.end());
+        model.erase(expected);
+        ASSERT_TRUE(tree.Delete(at));
+      } else if (action < 995) {
+        ASSERT_TRUE(file->Commit());
+        committed = model;
+      } else if (action < 998) {
+        ASSERT_TRUE(file->Rollback());
+        model = committed;
+      } else {
+        file.reset();  // without a commit
+        file = BlockFile::Open(folder / "base", error);
+        ASSERT_TRUE(file) << error;
+        model = committed;
+      }
+      if (step % 500 == 0) {
+        ASSERT_TRUE(AreSame(Read(*file), model)) << "seed " << seed << " step " << step;
+      }
+    }
+    EXPECT_TRUE(AreSame(Read(*file), model));
+    EXPECT_EQ(folder.Count(), file->Commit() ? 1 : 0) << "no undo file is left";
+  }
+}
+
+// Run in a program of its own, whose n-th call that changes the disk fails, or never comes.
+TEST(RecordTree, ChangesAFileForAnotherTest) {
+  const char* path = getenv("QZ_CHANGED_BASE");
+  if (!path) return;
+  if (getenv("QZ_OTHER_USER") && setuid(65534) != 0) _exit(1);
+  int32_t error = 0;
+  auto file = BlockFile::Open(path, error);
+  if (!file) _exit(2);
+  auto insert = [&](uint32_t i) {
+    RecordTree tree(*file, file->root(), KeyOf);
+    bool ok = tree.Insert(Row("b" + std::to_string(i * 7 % 300), i, 100));
+    file->SetRoot(tree.root());
+    return ok;
+  };
+  bool givesUp = getenv("QZ_GIVES_UP");
+  auto succeeds = [&](const std::function<bool()>& work) {
+    if (work()) return true;
+    if (givesUp) _exit(file->Rollback() ? 5 : 3);
+    return work();
+  };
+  for (uint32_t i = 0; i < 300; ++i)
+    if (!succeeds([&] { return insert(i); })) _exit(3);
+  _exit(succeeds([&] { return file->Commit(); }) ? 0 : 4);
+}
+
+struct ChangedFile : testing::Test {
+  TestFolder folder;
+  std::string path = folder / "base", first = "first";
+
+  void SetUp() override {
+    auto file = Make(folder / "first");
+    ASSERT_TRUE(file);
+    RecordTree tree(*file, file->root(), KeyOf);
+    for (uint32_t i = 0; i < 200; ++i) ASSERT_TRUE(tree.Insert(Row("a" + std::to_string(i), i, 100)));
+    file->SetRoot(tree.root());
+    ASSERT_TRUE(file->Commit());
+  }
+  void Copy(const std::string& from, const std::string& to) {
+    auto copy = [&](const std::string& source, const std::string& target) {
+      if (std::filesystem::exists(source))
+        std::filesystem::copy_file(source, target, std::filesystem::copy_options::overwrite_existing);
+    };
+    copy(folder / from, folder / to);
+    copy(folder / ("." + from + "-undo"), folder / ("." + to + "-undo"));
+  }
+  // Changes a copy of that file, and answers how the program ended and how many rows are there afterwards. Half the
+  // time it is another user's program, where the tests may do that.
+  std::pair<int, size_t> Change(const char* what, int n, bool givesUp = false) {
+    Copy(first, "base");
+    chmod(folder.path().c_str(), 0777);
+    chmod(path.c_str(), 0666);
+    auto self = std::filesystem::read_symlink("/proc/self/exe");
+    int status = InChild([&] {
+                   setenv("LD_PRELOAD", (self.parent_path() / "libdying.so").c_str(), 1);
+                   setenv(what, std::to_string(n).c_str(), 1);
+                   setenv("ASAN_OPTIONS", "verify_asan_link_order=0", 1);
+                   setenv("QZ_CHANGED_BASE", path.c_str(), 1);
+                   if (givesUp) setenv("QZ_GIVES_UP", "1", 1);
+                   if (n % 4 < 2 && geteuid() == 0) setenv("QZ_OTHER_USER", "1", 1);
+                   unsetenv("GTEST_SHARD_INDEX");
+                   unsetenv("GTEST_TOTAL_SHARDS");  // that test may be in another part
+                   execl(self.c_str(), "tests", "--gtest_filter=RecordTree.ChangesAFileForAnotherTest", nullptr);
+                 }).status;
+    if (folder.Read("base")[15]) Copy("base", "marked");
+    int32_t error = 0;
+    auto file = BlockFile::Open(path, error);
+    EXPECT_TRUE(file) << what << " " << n << ": error " << error;
+    return {status, file ? Read(*file).size() : 0};
+  }
+};
+
+TEST_F(ChangedFile, HoldsAWholeTransactionAfterAKillAtEachWrite) {
+  int olds = 0, status = 128 + SIGKILL;
+  for (int n = 1; status == 128 + SIGKILL; ++n) {
+    size_t count = 0;
+    std::tie(status, count) = Change("DYING_AT", n);
+    ASSERT_TRUE(count == 200 || count == 500) << "killed at " << n << ": " << count;
+    olds += count == 200;
+  }
+  EXPECT_EQ(status, 0);
+  EXPECT_GT(olds, 10);
+
+  first = "marked";  // killed again, while the old blocks are put back
+  for (int n = 1; n < 10; ++n) EXPECT_EQ(Change("DYING_AT", n).second, 200u) << "killed again at " << n;
+}
+
+TEST_F(ChangedFile, GoesOnAfterEachWriteThatFails) {
+  int failures = 0;
+  for (int n = 2; n < 40; ++n) {  // without the first one the file is open for reading only
+    bool givesUp = n % 2;
+    auto [status, count] = Change("FAILING_AT", n, givesUp);
+    EXPECT_TRUE(status == 0 || (givesUp && status == 5)) << "failed at " << n << ": " << status;
+    EXPECT_EQ(count, status ? 200u : 500u) << "failed at " << n;
+    failures += status == 5;
+  }
+  EXPECT_GT(failures, 5);
+}
+
+// More than waits in memory: blocks are written before the commit.
+static void TakeBackAPartlyWrittenTransaction() {
+  TestFolder folder;
+  auto file = Make(folder / "base");
+  ASSERT_TRUE(file);
+  auto insert = [&](std::string_view prefix, uint32_t count, size_t padding) {
+    RecordTree tree(*file, file->root(), KeyOf);
+    for (uint32_t i = 0; i < count; ++i)
+      if (!tree.Insert(Row(std::string(prefix) + std::to_string(i), i, padding))) return false;
+    file->SetRoot(tree.root());
+    return true;
+  };
+  ASSERT_TRUE(insert("m", 500, 100) && file->Commit());
+  Model old = Read(*file);
+  ASSERT_TRUE(insert("m1", 9000, 8000));
+  std::filesystem::copy_file(folder / "base", folder / "crashed");
+  std::filesystem::copy_file(folder / ".base-undo", folder / ".crashed-undo");
+  int32_t error = 0;
+  auto crashed = BlockFile::Open(folder / "crashed", error);
+  ASSERT_TRUE(crashed) << error;
+  EXPECT_TRUE(AreSame(Read(*crashed), old));
+  EXPECT_EQ(Read(*file).size(), 9500u);
+  ASSERT_TRUE(file->Rollback());
+  EXPECT_TRUE(AreSame(Read(*file), old));
+  ASSERT_TRUE(insert("z", 9000, 8000) && file->Commit());
+  file = BlockFile::Open(folder / "crashed", error);
+  EXPECT_FALSE(file) << "it is open";
+  file = BlockFile::Open(folder / "base", error);
+  ASSERT_TRUE(file) << error;
+  EXPECT_EQ(Read(*file).size(), 9500u);
+  EXPECT_EQ(folder.Count(), 2);
+}
+
+TEST(BlockFile, TakesBackATransactionThatIsPartlyWritten) {
+  InChild(TakeBackAPartlyWrittenTransaction);  // much memory would stay with this process
+}
+
+TEST(BlockFile, RefusesAMarkedFileWithoutItsOldBlocks) {
+  TestFolder folder;
+  ASSERT_TRUE(Make(folder / "base"));
+  std::string bytes = folder.Read("base");
+  bytes[15] = 1;
+  folder.Write("base", bytes);
+  int32_t error = 0;
+  EXPECT_FALSE(BlockFile::Open(folder / "base", error));
+  folder.Write(".base-undo", "Undo");
+  EXPECT_FALSE(BlockFile::Open(folder / "base", error));
+  EXPECT_EQ(folder.Read("base"), bytes);
+}
+}  // namespace qz::database

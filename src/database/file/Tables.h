@@ -1,0 +1,110 @@
+// The tables of a database file. Each is a tree of rows; the contents tell its root. Three are the system's own:
+//   sys$tables  0 table id   1 name                                                        ordered by 1
+//   sys$fields  0 table id   1 column   2 name   3 may be null   4 type   5 place in the primary key, from 1
+//                                                                                          ordered by 0 and 2
+//   sys$blob    1 a piece of a BLOB, see Tables.cpp                                        ordered by row id
+// The tree of any other has its id as its name. It is ordered by its primary key, or else by row id.
+#pragma once
+#include <memory>
+#include <unordered_set>
+
+#include "database/file/RecordTree.h"
+#include "database/file/rows.h"
+
+namespace qz::database {
+struct Column {
+  uint8_t number;
+  FieldType type;
+  bool mayBeNull;
+  string name;
+};
+struct Table {  // never changes: another column makes another Table
+  string name;
+  int32_t id;
+  std::string stream;  // its name in the contents
+  std::vector<uint8_t> key = {};
+  std::vector<Column> columns = {};  // by name
+
+  const Column* Find(const string& column) const;  // null: there is none
+};
+const std::shared_ptr<const Table>& SystemTables();
+const std::shared_ptr<const Table>& SystemFields();
+
+struct NamedValue {
+  string column, text;
+};
+struct Change {
+  uint8_t column;
+  string text;
+  bool isNull = false;
+};
+
+struct ValueBuffer {
+  char number[8];
+  std::string blob;
+};
+
+struct RowPlace {  // by which a row is found again
+  std::string key;
+  uint32_t id = 0;
+};
+
+class TableCursor;
+
+class Tables {
+ public:
+  static std::unique_ptr<Tables> Open(const std::string& path);  // null: it can't be opened
+  static std::unique_ptr<Tables> Create(const std::string& path);
+  ~Tables();  // without a commit, what changed is given up
+  Tables(const Tables&) = delete;
+  Tables& operator=(const Tables&) = delete;
+
+  // What answers false leaves a code and a text here; that of the last success is 0.
+  int32_t errorCode = 0;
+  string errorText;
+
+  std::shared_ptr<const Table> Find(const string& name) const;
+  bool CreateTable(const string& name, std::vector<Column> columns, const std::vector<uint8_t>& key);
+  bool AddColumn(const string& table, Column column);
+  bool Insert(const string& table, const std::vector<NamedValue>& values);
+  // The changed row is another one, with a place of its own: both take the place of the old.
+  bool Update(const Table& table, std::string& row, RowPlace& place, const std::vector<Change>& changes);
+  bool Delete(const Table& table, const RowPlace& place);  // false also where it is gone
+  Value Read(const Field& field, ValueBuffer& buffer);     // of a BLOB its data, or none where it can't be read
+
+  bool Commit();
+  bool Rollback();
+
+ private:
+  friend class TableCursor;
+  // A table's place in the contents, and its rows.
+  struct Stream {
+    RecordTree contents, rows;
+    RecordTree::Position entry;
+  };
+  // A row to be, with the BLOBs that are written when all else is in order.
+  struct Draft {
+    std::string row = NewRow();
+    std::vector<std::pair<size_t, string>> blobs;  // and where in the row their ids belong
+  };
+
+  explicit Tables(std::unique_ptr<BlockFile> file) : file_(std::move(file)) {}
+  static std::unique_ptr<Tables> Load(std::unique_ptr<BlockFile> file);
+  bool Fail(int32_t code, string text);
+  bool FailFile();
+  bool LoadTables();
+  std::shared_ptr<const Table> LoadTable(int32_t id, const string& name);
+  std::optional<Stream> OpenStream(const Table& table);
+  bool FindRow(Stream& stream, const RowPlace& place, RecordTree::Position& at);
+  bool StoreColumn(int32_t table, const Column& column, size_t keyPlace);
+  bool AddValue(Draft& draft, const Column& column, const string& text);
+  bool Store(const Table& table, Draft& draft, const std::string& oldKey = {});
+  bool WriteBlob(std::string_view data, uint32_t& id);
+  bool WritePiece(uint32_t kind, std::string_view content, uint32_t& id);
+  bool VisitBlob(uint32_t id, std::string* data);  // without a place for its data it is deleted
+
+  std::unique_ptr<BlockFile> file_;
+  std::vector<std::shared_ptr<const Table>> tables_;  // newest first
+  std::unordered_set<TableCursor*> cursors_;
+};
+}  // namespace qz::database

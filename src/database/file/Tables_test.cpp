@@ -1,0 +1,210 @@
+#include "database/file/Tables.h"
+
+#include <gtest/gtest.h>
+
+#include "database/file/TableCursor.h"
+#include "platform/ByteOrder.h"
+#include "support/TestFolder.h"
+
+namespace qz::database {
+namespace {
+using enum FieldType;
+
+struct DatabaseTables : testing::Test {
+  TestFolder folder;
+  std::string path = folder / "base";
+  std::unique_ptr<Tables> tables = Tables::Create(path);
+
+  void Reopen() {
+    tables.reset();
+    tables = Tables::Open(path);
+    ASSERT_TRUE(tables);
+  }
+  std::string Error() { return std::to_string(tables->errorCode) + " " + tables->errorText.CString(); }
+
+  // The values of a column, of rows that a condition lets pass: "7 Emma|9 -|".
+  std::string Show(const char* table, Condition condition = {}) {
+    TableCursor cursor(*tables, tables->Find(table), std::move(condition));
+    std::string shown;
+    while (cursor.Next()) shown += RowText(cursor) + "|";
+    return shown;
+  }
+  std::string RowText(const TableCursor& cursor) {
+    std::string shown;
+    for (const Column& column : cursor.table().columns) {
+      ValueBuffer buffer;
+      Value value = tables->Read(FindField(cursor.row(), column.number).value(), buffer);
+      if (!shown.empty()) shown += ' ';
+      if (value.type == kDBNull)
+        shown += '-';
+      else if (IsInteger(value))
+        shown += std::to_string(IntegerOf(value));
+      else
+        shown += value.data;
+    }
+    return shown;
+  }
+  void MakePeople() {
+    ASSERT_TRUE(tables->CreateTable("People", {{0, kLong, false, "id"}, {0, kText, true, "name"}}, {0}));
+    for (const char* id : {"30", "10", "20"}) ASSERT_TRUE(tables->Insert("people", {{"ID", id}, {"name", "x"}}));
+  }
+};
+}  // namespace
+
+TEST_F(DatabaseTables, KeepsWhatWasCommitted) {
+  MakePeople();
+  ASSERT_TRUE(tables->Commit());
+  ASSERT_TRUE(tables->Insert("people", {{"id", "5"}}));
+  ASSERT_TRUE(tables->CreateTable("Gone", {{0, kLong, false, "id"}}, {}));
+  Reopen();
+  EXPECT_EQ(Show("People"), "10 x|20 x|30 x|");
+  ASSERT_TRUE(tables->CreateTable("Gone", {{0, kLong, false, "id"}}, {}));
+  ASSERT_TRUE(tables->Insert("people", {{"id", "5"}}));
+  ASSERT_TRUE(tables->Rollback());
+  EXPECT_FALSE(tables->Find("Gone"));
+  EXPECT_EQ(Show("People"), "10 x|20 x|30 x|");
+}
+
+TEST_F(DatabaseTables, RefusesWhatDoesNotFit) {
+  MakePeople();
+  ASSERT_TRUE(tables->CreateTable(
+      "Things", {{0, kShort, true, "small"}, {0, kDate, true, "day"}, {0, kTime, true, "hour"}, {0, kText, true, "t"}},
+      {}));
+  std::string tooLong(kLongestRecord, 'x');
+  string longText(tooLong, kASCII);
+  struct {
+    const char* table;
+    std::vector<NamedValue> values;
+    const char* error;
+  } const cases[] = {
+      {"nobody", {}, "2003 Unknown table nobody"},
+      {"people", {{"name", "x"}}, "2003 NotNull column violation"},
+      {"people", {{"id", "1"}, {"age", "2"}}, "2003 Unknown column age"},
+      {"people", {{"id", "10"}}, "2005 Insert failed: primary key violation"},
+      {"people", {{"id", "1"}, {"name", longText}}, "2006 Insert failed: data too long"},
+      {"things", {{"small", "32768"}}, "2003 Number out of range"},
+      {"things", {{"day", "2004/05/06"}}, "2003 Invalid date format"},
+      {"things", {{"hour", "7"}}, "2003 Invalid time format"},
+  };
+  for (auto& each : cases) {
+    EXPECT_FALSE(tables->Insert(each.table, each.values)) << each.error;
+    EXPECT_EQ(Error(), each.error);
+  }
+  EXPECT_EQ(Show("People"), "10 x|20 x|30 x|");
+  EXPECT_EQ(Show("Things"), "");
+
+  EXPECT_FALSE(tables->CreateTable("PEOPLE", {}, {}));
+  EXPECT_EQ(Error(), "2000 Unable to create PEOPLE because it already exists");
+  EXPECT_FALSE(tables->CreateTable("New", {{0, static_cast<FieldType>(11), true, "money"}}, {}));
+  EXPECT_EQ(Error(), "2002 Unable to create New because an unsupported column type was used");
+  std::vector<Column> many(257, {0, kLong, true, ""});
+  EXPECT_FALSE(tables->CreateTable("Wide", many, {}));
+  EXPECT_EQ(Error(), "2001 Unable to create Wide due to an internal error");
+  EXPECT_FALSE(tables->Find("Wide"));
+}
+
+TEST_F(DatabaseTables, ChangesRowsOnTheWay) {
+  MakePeople();
+  ASSERT_TRUE(tables->CreateTable("Notes", {{0, kText, true, "text"}}, {}));
+  for (const char* text : {"a", "b", "c"}) ASSERT_TRUE(tables->Insert("notes", {{"text", text}}));
+
+  // Behind the cursor, in front of it, and where it stands. Each row is met once.
+  TableCursor cursor(*tables, tables->Find("people"), {});
+  std::string met;
+  while (cursor.Next()) {
+    met += RowText(cursor) + "|";
+    int32_t id = NumberIn(cursor.row(), 0);
+    string moved(std::to_string(id == 10 ? 25 : id == 20 ? 5 : 30), kASCII);
+    ASSERT_TRUE(cursor.Update({{0, moved}})) << Error();
+    ASSERT_TRUE(cursor.Update({{1, "twice"}})) << Error();
+    EXPECT_EQ(NumberIn(cursor.row(), 0), uint32_t(std::stoi(moved.CString())));
+  }
+  EXPECT_EQ(met, "10 x|20 x|30 x|");
+  EXPECT_EQ(Show("People"), "5 twice|25 twice|30 twice|");
+
+  TableCursor notes(*tables, tables->Find("notes"), {});
+  ASSERT_TRUE(notes.Next());
+  ASSERT_TRUE(notes.Update({{0, "A"}}) && notes.Delete());
+  EXPECT_FALSE(notes.Update({{0, "again"}})) << "it is gone";
+  EXPECT_EQ(Error(), "208 Mismatched update fields");
+  for (const char* text : {"b", "c"}) {
+    ASSERT_TRUE(notes.Next());
+    EXPECT_EQ(RowText(notes), text);
+    ASSERT_TRUE(notes.Update({{0, "", true}}));
+  }
+  EXPECT_FALSE(notes.Next());
+  EXPECT_EQ(Show("Notes"), "-|-|");
+
+  TableCursor refused(*tables, tables->Find("people"), {});
+  ASSERT_TRUE(refused.Next());
+  EXPECT_FALSE(refused.Update({{0, "25"}}));
+  EXPECT_EQ(Error(), "2005 Insert failed: primary key violation");
+  EXPECT_FALSE(refused.Update({{0, "", true}}));
+  EXPECT_EQ(Error(), "2003 NotNull column violation");
+  EXPECT_EQ(Show("People"), "5 twice|25 twice|30 twice|");
+}
+
+TEST_F(DatabaseTables, CursorsOutliveTheirRowsTablesAndDatabase) {
+  MakePeople();
+  ASSERT_TRUE(tables->Commit());
+  ASSERT_TRUE(tables->CreateTable("Gone", {{0, kLong, false, "id"}}, {}));
+  for (const char* id : {"1", "2"}) ASSERT_TRUE(tables->Insert("gone", {{"id", id}}));
+  TableCursor people(*tables, tables->Find("people"), {}), gone(*tables, tables->Find("gone"), {}),
+      late(*tables, tables->Find("people"), {});
+  ASSERT_TRUE(people.Next() && gone.Next() && late.Next());
+  ASSERT_TRUE(tables->Rollback());
+  ASSERT_TRUE(tables->CreateTable("Other", {{0, kLong, false, "id"}}, {}));  // takes the place in the file
+  EXPECT_FALSE(gone.Next());
+  ASSERT_TRUE(people.Next());
+  EXPECT_EQ(RowText(people), "20 x");
+  tables.reset();
+  EXPECT_FALSE(people.Next());
+  EXPECT_FALSE(late.Delete());
+}
+
+TEST_F(DatabaseTables, StartsAtTheKeyThatIsAskedFor) {
+  struct {
+    FieldType type;
+    std::vector<const char*> values;
+    const char *wanted, *found;
+    bool hasPrefix;
+  } const cases[] = {
+      {kLong, {"-7", "7", "70"}, "7", "7|", true},
+      {kShort, {"-7", "7", "70"}, "-7.0", "-7|", true},
+      {kLong, {"7"}, "7.5", "", false},
+      {kText, {"Emma", "emma", "Emm", "Emmas"}, "Emma", "Emma|", true},
+  };
+  int count = 0;
+  for (auto& each : cases) {
+    string name("T" + std::to_string(count++), kASCII);
+    ASSERT_TRUE(tables->CreateTable(name, {{0, each.type, true, "key"}}, {0}));
+    for (const char* value : each.values) ASSERT_TRUE(tables->Insert(name, {{"key", value}})) << Error();
+    KOVAcolumnConstraints wanted{
+        nullptr, nullptr, kDBEqual, kDBNoFold, string("key").Detach(), string(each.wanted).Detach()};
+    Condition condition = ConditionFrom(&wanted, *tables->Find(name)).value();
+    EXPECT_EQ(!KeyPrefix(condition, *tables->Find(name)).empty(), each.hasPrefix) << each.wanted;
+    EXPECT_EQ(Show(name.CString(), condition), each.found);
+    RemoveReference(wanted.column);
+    RemoveReference(wanted.value);
+  }
+}
+
+TEST_F(DatabaseTables, HoldsBlobsOfAnyLength) {
+  ASSERT_TRUE(tables->CreateTable("Files", {{0, kLongBinary, true, "data"}}, {}));
+  auto bytes = [](size_t length) {
+    std::string made(length, '\0');
+    for (size_t i = 0; i < length; ++i) made[i] = static_cast<char>(i * 7 + i / 4000);
+    return string(made, kUnknownEncoding);
+  };
+  for (size_t length : {0, 4000, 4001, 2'004'000, 5'000'001}) {
+    ASSERT_TRUE(tables->Insert("files", {{"data", bytes(length)}})) << Error();
+    TableCursor cursor(*tables, tables->Find("files"), {});
+    ASSERT_TRUE(cursor.Next());
+    ValueBuffer buffer;
+    EXPECT_TRUE(tables->Read(FindField(cursor.row(), 0).value(), buffer).data == bytes(length).Bytes()) << length;
+    ASSERT_TRUE(cursor.Update({{0, "short"}})) << Error();
+    EXPECT_EQ(RowText(cursor), "short");
+    ASSERT_TRUE(cursor.Delete());
+  }
+}
+}  // namespace qz::database

@@ -1,0 +1,349 @@
+#include "database/file/engine.h"
+
+#include <charconv>
+
+#include "database/file/TableCursor.h"
+#include "platform/Handles.h"
+
+namespace qz::database {
+namespace {
+// ---- Cursors ----
+
+struct ShownColumn {
+  string name;
+  uint8_t number;
+};
+
+struct View {  // what a dbCursor points to
+  View(Tables& tables, std::shared_ptr<const Table> table, Condition condition, std::vector<ShownColumn> shown)
+      : rows(tables, std::move(table), std::move(condition)), columns(std::move(shown)) {}
+
+  Field At(int32_t column) const {
+    if (!rows.isOnRow() || column < 0 || static_cast<size_t>(column) >= columns.size()) return {};
+    return FindField(rows.row(), columns[static_cast<size_t>(column)].number).value_or(Field{});
+  }
+
+  TableCursor rows;
+  std::vector<ShownColumn> columns;
+  ValueBuffer buffer;
+  std::string reference, condition;
+};
+View& Of(dbCursor* cursor) { return *reinterpret_cast<View*>(cursor); }
+
+void Close(dbCursor* cursor) { delete &Of(cursor); }
+int32_t FieldCount(dbCursor* cursor) { return static_cast<int32_t>(Of(cursor).columns.size()); }
+stringStorage* FieldName(dbCursor* cursor, int32_t column) {
+  auto& columns = Of(cursor).columns;
+  return column < 0 || column >= FieldCount(cursor) ? nullptr
+                                                    : columns[static_cast<size_t>(column)].name.ExtractStringStorage();
+}
+uint8_t MoveNext(dbCursor* cursor) { return Of(cursor).rows.Next(); }
+
+void ColumnValue(dbCursor* cursor, int32_t column, void** data, uint8_t* type, int32_t* length) {
+  View& view = Of(cursor);
+  Field field = view.At(column);
+  Value value = field.type == FieldType::kNull ? Value{} : view.rows.tables()->Read(field, view.buffer);
+  *type = value.type;
+  *data = const_cast<char*>(value.data.data());
+  *length = static_cast<int32_t>(value.data.size());
+}
+void ReleaseValue(dbCursor* cursor) { Of(cursor).buffer.blob = {}; }
+int32_t ColumnType(dbCursor* cursor, int32_t column) { return static_cast<int32_t>(Of(cursor).At(column).type); }
+
+void DeleteRecord(dbCursor* cursor) { Of(cursor).rows.Delete(); }
+void Update(dbCursor* cursor, fieldEdit* edits) {
+  View& view = Of(cursor);
+  std::vector<Change> changes;
+  for (; edits; edits = edits->next)
+    if (edits->column >= 0 && edits->column < FieldCount(cursor))
+      changes.push_back(
+          {view.columns[static_cast<size_t>(edits->column)].number, string(edits->value), edits->isNull != 0});
+  if (!view.rows.table().columns.empty()) view.rows.Update(changes);
+}
+
+// As it stands in a condition; false: there is no way to write it.
+bool AddLiteral(std::string& condition, const Value& value) {
+  auto add = [&](auto number) {
+    char text[32];
+    condition.append(text, std::to_chars(text, std::end(text), number).ptr);
+    return true;
+  };
+  auto addThree = [&](char separator) {
+    int16_t parts[3];
+    memcpy(parts, value.data.data(), sizeof parts);
+    for (int i = 0; i < 3; ++i) {
+      condition += i ? separator : '\'';
+      add(parts[i]);
+    }
+    condition += '\'';
+    return true;
+  };
+  switch (value.type) {
+    case kDBNull:
+      return true;
+    case kDBSmallInt:
+    case kDBInteger:
+      return add(IntegerOf(value));
+    case kDBFloat:
+    case kDBDouble: {
+      float single = 0;
+      double number = 0;
+      memcpy(value.type == kDBFloat ? static_cast<void*>(&single) : &number, value.data.data(), value.data.size());
+      return add(number + single);  // with all digits, so that it meets the row
+    }
+    case kDBDate:
+      return addThree('-');
+    case kDBTime:
+      return addThree(':');
+    case kDBText:
+      condition += '\'';
+      for (char byte : value.data) condition.append(byte == '\'' ? 2 : 1, byte);
+      condition += '\'';
+      return true;
+    default:
+      return false;
+  }
+}
+
+uint8_t FieldKey(dbCursor* cursor, int32_t column, char** reference, int32_t* referenceLength, char** condition,
+                 int32_t* conditionLength, RuntimeObject*) {
+  View& view = Of(cursor);
+  const Table& table = view.rows.table();
+  if (column < 0 || column >= FieldCount(cursor) || !view.rows.isOnRow() || table.columns.empty()) return false;
+  auto append = [](std::string& text, const string& name) { text += name.Bytes(); };
+  view.reference.clear();
+  append(view.reference, table.name);
+  view.reference += '!';
+  append(view.reference, view.columns[static_cast<size_t>(column)].name);
+  view.condition.clear();
+  for (uint8_t number : table.key) {
+    auto key = std::find_if(table.columns.begin(), table.columns.end(),
+                            [&](const Column& each) { return each.number == number; });
+    if (key == table.columns.end()) return false;
+    if (!view.condition.empty()) view.condition += " and ";
+    append(view.condition, key->name);
+    view.condition += '=';
+    char bytes[8];
+    if (!AddLiteral(view.condition, ValueOf(FindField(view.rows.row(), number).value_or(Field{}), bytes))) return false;
+  }
+  *reference = view.reference.data();
+  *referenceLength = static_cast<int32_t>(view.reference.size());
+  *condition = view.condition.data();
+  *conditionLength = static_cast<int32_t>(view.condition.size());
+  return true;
+}
+
+KOVAdbCursorDefinition tableCursor = {
+    .version = 4,
+    .flags = 0,
+    .close = Close,
+    .fieldCount = FieldCount,
+    .fieldName = FieldName,
+    .recordCount = nullptr,
+    .columnValue = ColumnValue,
+    .releaseValue = ReleaseValue,
+    .moveNext = MoveNext,
+    .deleteRecord = DeleteRecord,
+    .reserved = nullptr,
+    .fieldKey = FieldKey,
+    .update = Update,
+    .edit = nullptr,
+    .movePrevious = nullptr,
+    .moveFirst = nullptr,
+    .moveLast = nullptr,
+    .columnType = ColumnType,
+};
+
+// ---- The schema of one table ----
+
+enum FieldSchemaColumn { kName, kType, kIsPrimary, kIsNotNull, kLength };
+
+void FieldSchemaValue(dbCursor* cursor, int32_t column, void** data, uint8_t* type, int32_t* length) {
+  View& view = Of(cursor);
+  if (column == kName || !view.rows.isOnRow()) return ColumnValue(cursor, column, data, type, length);
+  Field stored = view.At(column);
+  int32_t value = stored.type == FieldType::kNull ? 0 : IntegerOf(ValueOf(stored, view.buffer.number));
+  char* bytes = view.buffer.number;
+  *data = bytes;
+  switch (column) {
+    case kType: {
+      auto code = static_cast<int16_t>(stored.type == FieldType::kNull ? 255 : value);
+      memcpy(bytes, &code, sizeof code);
+      *type = kDBSmallInt;
+      *length = sizeof code;
+      return;
+    }
+    case kIsPrimary:
+    case kIsNotNull:
+      bytes[0] = (column == kIsPrimary) == (value != 0);  // what is stored is whether it may be null
+      *type = kDBBoolean;
+      *length = 1;
+      return;
+    case kLength:
+      memset(bytes, 0, 4);
+      *type = kDBInteger;
+      *length = 4;
+      return;
+    default:
+      return ColumnValue(cursor, column, data, type, length);
+  }
+}
+
+KOVAdbCursorDefinition fieldSchemaCursor = [] {
+  KOVAdbCursorDefinition made = tableCursor;
+  made.columnValue = FieldSchemaValue;
+  made.deleteRecord = nullptr;
+  made.fieldKey = nullptr;
+  made.update = nullptr;
+  made.columnType = nullptr;
+  return made;
+}();
+
+// ---- Connections ----
+
+// What a dbDatabase stands for: it is the connection's number, since a Database closes it more than once.
+struct Connection {
+  explicit Connection(std::unique_ptr<Tables> opened) : tables(std::move(opened)) {}
+  Handle<Connection> handle{this};
+  std::unique_ptr<Tables> tables;  // null: what was changed last couldn't be written when it was closed
+  int32_t errorCode = 0;
+  string errorText;
+};
+Connection* Find(dbDatabase* database) {
+  return Handle<Connection>::Find(static_cast<int32_t>(reinterpret_cast<intptr_t>(database)));
+}
+Tables* TablesOf(dbDatabase* database) {
+  Connection* connection = Find(database);
+  return connection ? connection->tables.get() : nullptr;
+}
+dbDatabase* Connect(std::unique_ptr<Tables> tables) {
+  if (!tables) return nullptr;
+  return reinterpret_cast<dbDatabase*>(static_cast<intptr_t>((new Connection(std::move(tables)))->handle.Number()));
+}
+
+void CloseDatabase(dbDatabase* database) {
+  Connection* connection = Find(database);
+  if (!connection) return;
+  std::unique_ptr<Tables> tables = std::move(connection->tables);
+  if (!tables || tables->Commit()) {
+    delete connection;
+    return;
+  }
+  connection->errorCode = tables->errorCode;
+  connection->errorText = tables->errorText;
+}
+
+int32_t ErrorCode(dbDatabase* database) {
+  if (!database) return -1;
+  Connection* connection = Find(database);
+  if (!connection) return 0;
+  return connection->tables ? connection->tables->errorCode : connection->errorCode;
+}
+stringStorage* ErrorMessage(dbDatabase* database) {
+  if (!database || !ErrorCode(database)) return nullptr;
+  Connection* connection = Find(database);
+  return (connection->tables ? connection->tables->errorText : connection->errorText).ExtractStringStorage();
+}
+void Commit(dbDatabase* database) {
+  if (Tables* tables = TablesOf(database)) tables->Commit();
+}
+void Rollback(dbDatabase* database) {
+  if (Tables* tables = TablesOf(database)) tables->Rollback();
+}
+
+Column ColumnFrom(const columnDefinition& definition) {
+  bool isKnown = definition.type == static_cast<uint8_t>(definition.type);
+  return {0, isKnown ? static_cast<FieldType>(definition.type) : FieldType::kNull, definition.nullAllowed != 0,
+          string(definition.name)};
+}
+uint8_t CreateTable(dbDatabase* database, stringStorage* table, columnDefinition* columns, const uint8_t* keys,
+                    int32_t keyCount) {
+  Tables* tables = TablesOf(database);
+  std::vector<Column> list;
+  for (; columns; columns = columns->next) list.push_back(ColumnFrom(*columns));
+  return tables && tables->CreateTable(string(table), std::move(list), std::vector<uint8_t>(keys, keys + keyCount));
+}
+void AddColumn(dbDatabase* database, stringStorage* table, columnDefinition* column) {
+  if (Tables* tables = TablesOf(database)) tables->AddColumn(string(table), ColumnFrom(*column));
+}
+void InsertRecord(dbDatabase* database, stringStorage* table, recordColumn* columns) {
+  Tables* tables = TablesOf(database);
+  std::vector<NamedValue> values;
+  for (; columns; columns = columns->next) values.push_back({string(columns->name), string(columns->value)});
+  if (tables) tables->Insert(string(table), values);
+}
+
+RuntimeObject* Show(View* view, KOVAdbCursorDefinition& definition) {
+  return KOVAdbCursorFromDBCursor(reinterpret_cast<dbCursor*>(view), &definition);
+}
+
+RuntimeObject* TableCursorOf(dbDatabase* database, stringStorage* name, selectColumn* columns,
+                             KOVAcolumnConstraints* constraints) {
+  Tables* tables = TablesOf(database);
+  if (!tables) return nullptr;
+  tables->errorCode = 0;
+  auto table = tables->Find(string(name));
+  if (!table) return nullptr;
+  std::vector<ShownColumn> shown;
+  for (; columns; columns = columns->next) {
+    string wanted(columns->name);
+    if (wanted.Bytes() == "*") {
+      for (const Column& column : table->columns) shown.push_back({column.name, column.number});
+      continue;
+    }
+    const Column* column = table->Find(wanted);
+    if (!column) return nullptr;
+    shown.push_back({wanted, column->number});
+  }
+  auto condition = ConditionFrom(constraints, *table);
+  if (!condition) return nullptr;
+  return Show(new View(*tables, std::move(table), std::move(*condition), std::move(shown)), tableCursor);
+}
+
+RuntimeObject* TableSchema(dbDatabase* database) {
+  Tables* tables = TablesOf(database);
+  if (!tables) return nullptr;
+  tables->errorCode = 0;
+  return Show(new View(*tables, SystemTables(), {}, {{"TableName", 1}}), tableCursor);
+}
+
+RuntimeObject* FieldSchema(dbDatabase* database, stringStorage* name) {
+  Tables* tables = TablesOf(database);
+  if (!tables) return nullptr;
+  tables->errorCode = 0;
+  auto table = tables->Find(string(name));
+  if (!table) return nullptr;
+  Condition isOfTable;
+  isOfTable.operation = kDBEqual;
+  isOfTable.type = FieldType::kLong;
+  isOfTable.value = table->stream.c_str();
+  return Show(new View(*tables, SystemFields(), std::move(isOfTable),
+                       {{"ColumnName", 2}, {"FieldType", 4}, {"IsPrimary", 5}, {"NotNull", 3}, {"Length", 6}}),
+              fieldSchemaCursor);
+}
+}  // namespace
+
+KOVAdbEngineDefinition fileEngine = {
+    .version = 4,
+    .flags = 0,
+    .close = CloseDatabase,
+    .tableSchema = TableSchema,
+    .fieldSchema = FieldSchema,
+    .sqlSelect = nullptr,
+    .sqlExecute = nullptr,
+    .createTable = CreateTable,
+    .insertRecord = InsertRecord,
+    .tableCursor = TableCursorOf,
+    .updateFields = nullptr,
+    .addColumn = AddColumn,
+    .indexSchema = nullptr,
+    .errorCode = ErrorCode,
+    .errorMessage = ErrorMessage,
+    .commit = Commit,
+    .rollback = Rollback,
+    .getProperty = nullptr,
+};
+
+dbDatabase* OpenFile(const std::string& path) { return Connect(Tables::Open(path)); }
+dbDatabase* CreateFile(const std::string& path) { return Connect(Tables::Create(path)); }
+}  // namespace qz::database

@@ -1,0 +1,365 @@
+#include "database/values.h"
+
+#include <algorithm>
+#include <bit>
+#include <charconv>
+#include <cmath>
+
+#include "qzruntime/runtime/numbers.h"
+#include "qzruntime/strings/lettercase.h"
+#include "qzruntime/strings/numbertexts.h"
+#include "strings/comparison.h"
+#include "strings/numberformat.h"
+#include "strings/numbertext.h"
+#include "values/VariantBoxes.h"
+
+namespace qz::database {
+// clang-format off
+const uint8_t macLexoMap[256] = {
+    0x00, 0x01, 0x02, 0x03, 0x04, 0x05, 0x06, 0x07, 0x08, 0x09, 0x0A, 0x0B, 0x0C, 0x0D, 0x0E, 0x0F,
+    0x10, 0x11, 0x12, 0x13, 0x14, 0x15, 0x16, 0x17, 0x18, 0x19, 0x1A, 0x1B, 0x1C, 0x1D, 0x1E, 0x1F,
+    0x20, 0x22, 0x23, 0x28, 0x29, 0x2A, 0x2B, 0x2C, 0x2F, 0x30, 0x31, 0x32, 0x33, 0x34, 0x35, 0x36,
+    0x37, 0x38, 0x39, 0x3A, 0x3B, 0x3C, 0x3D, 0x3E, 0x3F, 0x40, 0x41, 0x42, 0x43, 0x44, 0x45, 0x46,
+    0x47, 0x48, 0x58, 0x5A, 0x5E, 0x60, 0x6A, 0x6E, 0x70, 0x72, 0x7D, 0x7F, 0x81, 0x83, 0x85, 0x89,
+    0x99, 0x9B, 0x9D, 0x9F, 0xA2, 0xA4, 0xAE, 0xB0, 0xB2, 0xB4, 0xB8, 0xBA, 0xBB, 0xBC, 0xBD, 0xBE,
+    0xBF, 0x4F, 0x59, 0x5C, 0x5F, 0x65, 0x6B, 0x6F, 0x71, 0x77, 0x7E, 0x80, 0x82, 0x84, 0x87, 0x90,
+    0x9A, 0x9C, 0x9E, 0xA0, 0xA3, 0xA9, 0xAF, 0xB1, 0xB3, 0xB5, 0xB9, 0xC0, 0xC1, 0xC2, 0xC3, 0xC4,
+    0x4C, 0x4E, 0x5B, 0x61, 0x86, 0x8D, 0xA8, 0x50, 0x51, 0x52, 0x53, 0x54, 0x55, 0x5D, 0x66, 0x67,
+    0x68, 0x69, 0x79, 0x7A, 0x7B, 0x7C, 0x88, 0x91, 0x92, 0x93, 0x94, 0x95, 0xAA, 0xAB, 0xAC, 0xAD,
+    0xC5, 0xC6, 0xC7, 0xC8, 0xC9, 0xCA, 0xCB, 0xA1, 0xCC, 0xCD, 0xCE, 0xCF, 0xD0, 0xD1, 0x56, 0x8F,
+    0xD2, 0xD3, 0xD4, 0xD5, 0xD6, 0xD7, 0xD8, 0xD9, 0xDA, 0xDB, 0xDC, 0xDD, 0xDE, 0xDF, 0x57, 0x96,
+    0xE0, 0xE1, 0xE2, 0xE3, 0xE4, 0xE5, 0xE6, 0x24, 0x25, 0xE7, 0x21, 0x4A, 0x4D, 0x8E, 0x97, 0x98,
+    0xE8, 0xE9, 0x26, 0x27, 0x2D, 0x2E, 0xEA, 0xEB, 0xB6, 0xB7, 0xEC, 0xED, 0xEE, 0xEF, 0x6C, 0x6D,
+    0xF0, 0xF1, 0xF2, 0xF3, 0xF4, 0x4B, 0x63, 0x49, 0x64, 0x62, 0x73, 0x75, 0x76, 0x74, 0x8A, 0x8C,
+    0xF5, 0x8B, 0xA5, 0xA7, 0xA6, 0x78, 0xF6, 0xF7, 0xF8, 0xF9, 0xFA, 0xFB, 0xFC, 0xFD, 0xFE, 0xFF,
+};
+// clang-format on
+
+namespace {
+enum Kind { kNull, kBoolean, kNumber, kTime, kDate, kText, kBinary };
+Kind KindOf(uint8_t type) {
+  switch (type) {
+    case kDBNull:
+      return kNull;
+    case kDBBoolean:
+      return kBoolean;
+    case kDBSmallInt:
+    case kDBInteger:
+    case kDBInt64:
+    case kDBFloat:
+    case kDBDouble:
+    case kDBCurrency:
+      return kNumber;
+    case kDBTime:
+      return kTime;
+    case kDBDate:
+    case kDBTimestamp:
+      return kDate;
+    case kDBChar:
+    case kDBText:
+    case kDBLongText:
+    case kDBString:
+      return kText;
+    default:
+      return kBinary;
+  }
+}
+
+// Zeros where the data are too short.
+template <class T>
+T Load(std::string_view data, size_t at = 0) {
+  T value{};
+  if (at + sizeof value <= data.size()) memcpy(&value, data.data() + at, sizeof value);
+  return value;
+}
+
+template <class T>
+int Order(T a, T b) {
+  return (a > b) - (a < b);
+}
+
+// A long double has room for every digit of 64 bits.
+long double NumberOf(const Value& value) {
+  switch (value.type) {
+    case kDBFloat:
+      return Load<float>(value.data);
+    case kDBDouble:
+      return Load<double>(value.data);
+    case kDBCurrency:
+      return static_cast<long double>(Load<int64_t>(value.data)) / 10000;
+    default:
+      return static_cast<long double>(IntegerOf(value));
+  }
+}
+
+int CompareNumbers(const Value& a, const Value& b) {
+  if (a.type == b.type && (IsInteger(a) || a.type == kDBCurrency)) return Order(IntegerOf(a), IntegerOf(b));
+  long double x = NumberOf(a), y = NumberOf(b);
+  if (std::isnan(x) || std::isnan(y)) return std::isnan(y) - std::isnan(x);  // before all others
+  return Order(x, y);
+}
+
+int CompareParts(const Value& a, const Value& b, size_t count) {
+  for (size_t i = 0; i < count; ++i)
+    if (int order = Order(Load<int16_t>(a.data, i * 2), Load<int16_t>(b.data, i * 2))) return order;
+  return 0;
+}
+
+// The year as it is, all else with two digits: "2004-03-07 09:05:00".
+string MomentText(std::string_view data, std::string_view separators) {
+  std::string text;
+  for (size_t i = 0; i <= separators.size(); ++i) {
+    if (i > 0) text += separators[i - 1];
+    std::string digits = std::to_string(Load<int16_t>(data, i * 2));
+    if (i > 0 || separators[0] == ':') digits = ("0" + digits).substr(digits.size() - 1);
+    text += digits;
+  }
+  return string(text, kASCII);
+}
+
+std::string_view TextIn(const Value& value) {
+  return value.type == kDBString ? Bytes(Load<stringStorage*>(value.data)) : value.data;
+}
+
+bool Decide(int order, int32_t operation) {
+  switch (operation) {
+    case kDBEqual:
+      return order == 0;
+    case kDBLess:
+      return order < 0;
+    case kDBGreater:
+      return order > 0;
+    case kDBLessOrEqual:
+      return order <= 0;
+    case kDBGreaterOrEqual:
+      return order >= 0;
+    case kDBNotEqual:
+      return order != 0;
+    default:
+      return false;
+  }
+}
+
+bool MeetsText(std::string_view value, int32_t operation, std::string_view text) {
+  if (operation == kDBLike || operation == kDBNotLike) return IsLike(value, text) == (operation == kDBLike);
+  return Decide(value.compare(text), operation);
+}
+
+// The text as a value of the same kind, made of the numbers in it.
+bool MeetsMoment(const Value& value, int32_t operation, std::string_view text) {
+  std::array<int16_t, 6> parts{};
+  size_t space = std::min(text.find(' '), text.size());
+  bool hasDate = value.type != kDBTime;
+  auto first = ThreeNumbersIn(text.substr(0, space), hasDate ? '-' : ':');
+  if (!first && !hasDate && space < text.size()) first = ThreeNumbersIn(text.substr(space + 1), ':');
+  if (!first) return false;
+  std::copy(first->begin(), first->end(), parts.begin());
+  if (value.type == kDBTimestamp && space < text.size()) {
+    auto time = ThreeNumbersIn(text.substr(space + 1), ':');
+    if (!time) return false;
+    std::copy(time->begin(), time->end(), parts.begin() + 3);
+  }
+  Value other{value.type, {reinterpret_cast<const char*>(parts.data()), sizeof parts}};
+  return Decide(CompareParts(value, other, value.type == kDBTimestamp ? 6 : 3), operation);
+}
+}  // namespace
+
+bool IsInteger(const Value& value) {
+  return value.type == kDBSmallInt || value.type == kDBInteger || value.type == kDBInt64;
+}
+bool IsNumber(const Value& value) { return KindOf(value.type) == kNumber; }
+bool IsMoment(const Value& value) { return KindOf(value.type) == kTime || KindOf(value.type) == kDate; }
+bool IsText(const Value& value) { return KindOf(value.type) == kText; }
+bool IsBinary(const Value& value) { return value.type == kDBBinary || value.type == kDBLongBinary; }
+
+double DoubleIn(const Value& value) { return static_cast<double>(NumberOf(value)); }
+
+std::array<int16_t, 6> PartsOf(const Value& value) {
+  std::array<int16_t, 6> parts{};
+  memcpy(parts.data(), value.data.data(), std::min(value.data.size(), sizeof parts));
+  return parts;
+}
+
+int64_t IntegerOf(const Value& value) {
+  switch (value.type) {
+    case kDBSmallInt:
+      return Load<int16_t>(value.data);
+    case kDBInteger:
+      return Load<int32_t>(value.data);
+    case kDBBoolean:
+      return Load<uint8_t>(value.data) != 0;
+    case kDBInt64:
+    case kDBCurrency:
+      return Load<int64_t>(value.data);
+    default:
+      return 0;
+  }
+}
+
+int CompareTextValues(std::string_view a, std::string_view b) {
+  auto [x, y] = std::mismatch(a.begin(), a.begin() + std::min(a.size(), b.size()), b.begin());
+  if (x == a.end() || y == b.end()) return Order(a.size(), b.size());
+  return Order(macLexoMap[static_cast<uint8_t>(*x)], macLexoMap[static_cast<uint8_t>(*y)]);
+}
+
+int CompareValues(const Value& a, const Value& b) {
+  Kind kind = KindOf(a.type), other = KindOf(b.type);
+  if (kind != other) return Order<int>(kind, other);
+  switch (kind) {
+    case kNull:
+      return 0;
+    case kBoolean:
+      return Order(IntegerOf(a), IntegerOf(b));
+    case kNumber:
+      return CompareNumbers(a, b);
+    case kTime:
+      return CompareParts(a, b, 3);
+    case kDate:
+      return CompareParts(a, b, 6);
+    case kText:
+      return CompareTextValues(TextIn(a), TextIn(b));
+    default:
+      return Order(a.data.compare(b.data), 0);
+  }
+}
+
+// The highest 3 bits are the kind, the others as much of the value as has room.
+uint64_t MarkOf(const Value& value) {
+  Kind kind = KindOf(value.type);
+  uint64_t mark = 0;
+  if (kind == kBoolean) {
+    mark = static_cast<uint64_t>(IntegerOf(value));
+  } else if (kind == kNumber) {
+    double number = DoubleIn(value) + 0.0;  // -0 is 0
+    auto bits = std::bit_cast<uint64_t>(number);
+    if (!std::isnan(number)) mark = (number < 0 ? ~bits : bits | uint64_t{1} << 63) >> 3;
+  } else if (kind == kTime || kind == kDate) {
+    for (size_t i = 0; i < 3; ++i) mark = mark << 16 | static_cast<uint16_t>(Load<int16_t>(value.data, i * 2) ^ 0x8000);
+    mark <<= 13;
+  } else if (kind != kNull) {
+    std::string_view text = TextIn(value);
+    for (size_t i = 0; i < 7; ++i) {
+      uint8_t byte = i < text.size() ? static_cast<uint8_t>(text[i]) : 0;
+      mark = mark << 8 | (kind == kText ? macLexoMap[byte] : byte);
+    }
+    mark <<= 5;
+  }
+  return static_cast<uint64_t>(kind) << 61 | mark;
+}
+
+uint64_t HashOf(const Value& value) {
+  return KindOf(value.type) < kText ? MarkOf(value) : std::hash<std::string_view>()(TextIn(value));
+}
+
+bool Meets(const Value& value, int32_t operation, int32_t fold, const string& text) {
+  Kind kind = KindOf(value.type);
+  if (operation == kDBIsNull || operation == kDBIsNotNull) return (kind == kNull) == (operation == kDBIsNull);
+  switch (kind) {
+    case kNull:
+      return false;
+    case kBoolean:
+      return MeetsText(IntegerOf(value) ? "true" : "false", operation, Folded(text, kDBLower).Bytes());
+    case kNumber: {
+      if (value.type == kDBCurrency) return Decide(Order(IntegerOf(value), CurrencyIn(text)), operation);
+      int64_t integer = runCLong(text.storage());
+      if (IsInteger(value) && CompareNames(string::Adopt(StringStrInt64(integer)), text) == 0)
+        return Decide(Order(IntegerOf(value), integer), operation);
+      return Decide(Order<long double>(NumberOf(value), StringVal(text.storage())), operation);
+    }
+    case kTime:
+    case kDate:
+      return MeetsMoment(value, operation, text.Bytes());
+    default:
+      return fold == kDBNoFold ? MeetsText(TextIn(value), operation, text.Bytes())
+                               : MeetsText(Folded(TextOf(value), fold).Bytes(), operation, text.Bytes());
+  }
+}
+
+string TextOf(const Value& value, int digits) {
+  switch (value.type) {
+    case kDBNull:
+      return {};
+    case kDBSmallInt:
+    case kDBInteger:
+    case kDBInt64:
+      return ulltoa(IntegerOf(value));
+    case kDBFloat:
+    case kDBDouble:
+      return doubleStr(DoubleIn(value), NumberForm::kAutomatic, digits);
+    case kDBCurrency:
+      return CurrencyText(IntegerOf(value));
+    case kDBBoolean:
+      return IntegerOf(value) ? "true" : "false";
+    case kDBString:
+      return string(Load<stringStorage*>(value.data));
+    case kDBDate:
+      return MomentText(value.data, "--");
+    case kDBTime:
+      return MomentText(value.data, "::");
+    case kDBTimestamp:
+      return MomentText(value.data, "-- ::");
+    default:
+      return IsText(value) || IsBinary(value) ? string(value.data, kUnknownEncoding) : string();
+  }
+}
+
+int64_t CurrencyIn(const string& text) {
+  std::string_view bytes = text.Bytes();
+  bool isNegative = bytes.starts_with('-');
+  int64_t amount = 0;
+  int decimals = -1;  // until there is a point
+  auto add = [&](int digit) {
+    return !__builtin_mul_overflow(amount, 10, &amount) && !__builtin_add_overflow(amount, digit, &amount);
+  };
+  bool isPlain = true;  // unlike "1e3", " 5" and what is too much
+  for (char byte : bytes.substr(isNegative)) {
+    if (byte == '.' && decimals < 0)
+      decimals = 0;
+    else if (byte < '0' || byte > '9')
+      isPlain = false;
+    else if (decimals < 0 || decimals++ < 4)
+      isPlain = isPlain && add(byte - '0');
+  }
+  for (decimals = std::max(decimals, 0); decimals < 4; ++decimals) isPlain = isPlain && add(0);
+  if (!isPlain) return RuntimeCvtReal64ToCurrency(StringVal(text.storage()));
+  return isNegative ? -amount : amount;
+}
+
+string Folded(const string& text, int32_t fold) {
+  if (fold == kDBNoFold) return text;
+  return string::Adopt(fold == kDBUpper ? StringUCase(text.storage()) : StringLCase(text.storage()));
+}
+
+// What follows the last "%" is tried at each place behind it; those before it never need another look.
+bool IsLike(std::string_view text, std::string_view pattern) {
+  size_t at = 0, next = 0, restart = pattern.npos, tried = 0;
+  while (at < text.size()) {
+    if (next < pattern.size() && pattern[next] == '%') {
+      restart = ++next;
+      tried = at;
+    } else if (next < pattern.size() && (pattern[next] == '_' || pattern[next] == text[at])) {
+      ++next;
+      ++at;
+    } else if (restart != pattern.npos) {
+      next = restart;
+      at = ++tried;
+    } else {
+      return false;
+    }
+  }
+  return pattern.find_first_not_of('%', next) == pattern.npos;
+}
+
+std::optional<std::array<int16_t, 3>> ThreeNumbersIn(std::string_view text, char separator) {
+  std::array<int16_t, 3> numbers{};
+  const char *at = text.data(), *end = at + std::min(text.find(' '), text.size());
+  for (size_t i = 0; i < 3; ++i) {
+    auto [stop, error] = std::from_chars(at, end, numbers[i]);
+    if (error != std::errc()) return {};
+    if (stop == end) return i == 0 ? std::nullopt : std::optional(numbers);
+    if (i == 2 || *stop != separator) return {};
+    at = stop + 1;
+  }
+  return {};
+}
+}  // namespace qz::database

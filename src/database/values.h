@@ -1,0 +1,48 @@
+// The typed values that engines deliver (qzruntime/database/engine.h): their order, and the conditions of WHERE.
+#pragma once
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "qzruntime/database/engine.h"
+#include "strings/KOVAstring.h"
+
+namespace qz::database {
+// The place of each byte of a text in Mac OS Roman: letters in the order of the alphabet, "A", "Ä", "a", "ä", "B".
+extern const uint8_t macLexoMap[256];
+
+struct Value {
+  uint8_t type = kDBNull;
+  std::string_view data;  // as columnValue delivers them
+};
+bool IsInteger(const Value& value);  // of 16, 32 or 64 bits
+bool IsNumber(const Value& value);   // of any type, also a currency
+bool IsMoment(const Value& value);   // a date, a time or both
+bool IsText(const Value& value);
+bool IsBinary(const Value& value);
+
+// 0 for what holds none.
+int64_t IntegerOf(const Value& value);               // of an integer, a boolean, and the ten-thousandths of a currency
+double DoubleIn(const Value& value);                 // of a number; a currency is its amount
+std::array<int16_t, 6> PartsOf(const Value& value);  // of a moment; a date ends with zeros, and so does a time
+
+string TextOf(const Value& value, int digits = 10);  // the digits are those of a Single or Double
+int64_t CurrencyIn(const string& text);              // "12.34" without a detour over a double
+
+// One order of all values: nulls, booleans, numbers of any type, times, dates with and without a time, texts, binaries.
+// Values of one kind that are equal may have different types. -1, 0 or 1.
+int CompareValues(const Value& a, const Value& b);
+int CompareTextValues(std::string_view a, std::string_view b);  // by macLexoMap
+uint64_t MarkOf(const Value& value);  // values whose marks differ have the order of their marks
+uint64_t HashOf(const Value& value);  // equal values have the same
+
+// Whether a column's value meets `column operation text`; kDBAnd and kDBOr are the caller's. The text is read as what
+// the column holds, and texts are compared byte by byte. Null meets IS NULL alone.
+bool Meets(const Value& value, int32_t operation, int32_t fold, const string& text);
+string Folded(const string& text, int32_t fold);
+bool IsLike(std::string_view text, std::string_view pattern);  // "%" is any text, "_" any byte
+
+// "2004-5-6" and "7:30": three numbers between the separators, the missing ones 0. What follows a space is left.
+std::optional<std::array<int16_t, 3>> ThreeNumbersIn(std::string_view text, char separator);
+}  // namespace qz::database
