@@ -19,6 +19,7 @@ class ServerSocketPackage {
 
   const std::vector<TCPSocket*>& Connections() const { return connected_; }
   int32_t Minimum() const { return minimum_; }
+  bool IsFilled() const { return isFilled_; }  // once; until then clients wait
 
  private:
   bool AddSockets(int64_t count);

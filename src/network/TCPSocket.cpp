@@ -206,7 +206,10 @@ void TCPSocket::TakeTurn() {
     return StartConnecting(*address);
   } else if (descriptor_ < 0) {
   } else if (listening_) {
-    if (mayRead) Accept();
+    if (mayRead && server_ && !server_->IsFilled())
+      mayRead_ = true;  // first the application is asked for sockets
+    else if (mayRead)
+      Accept();
   } else if (!connected_) {
     FinishConnecting();
   } else if ((!mayRead || Receive()) && mayWrite) {

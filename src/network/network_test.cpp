@@ -358,6 +358,20 @@ TEST_F(Sockets, ServeManyClients) {
   for (const Object& each : supplied) socketClose(each.get());
 }
 
+TEST_F(Sockets, KeepAClientThatComesBeforeThem) {
+  Object server = MakeServer(1, 3);
+  std::vector<Object> supplied;
+  supply = [&] {
+    supplied.push_back(Make(TCPSocketClass()));
+    return Object(supplied.back()).Detach();
+  };
+  ServerSocketListen(server.get());
+  Peer early(ConnectTo(ServerSocketPortGetter(server.get(), 0)));
+  EXPECT_TRUE(Until([&] { return CountConnections(server) == 1; }));
+  ServerSocketClose(server.get());
+  for (const Object& each : supplied) socketClose(each.get());
+}
+
 TEST_F(Sockets, TakeEachSuppliedSocketOnce) {
   Object server = MakeServer(3, 3), only = Make(TCPSocketClass());
   int asked = 0;
