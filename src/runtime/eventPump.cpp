@@ -46,6 +46,7 @@ void EventPump(bool mayWait) {
   const Clock::Span until = mayWait ? ComputeWakeTime() : Clock::Span(0);
   if (until > Clock::Now() && !HasQueuedEvent()) UpdateMenuWindow(IsAnyWindowShown());
   EventRef event = ReceiveNextEvent(until);
+  if (event && FollowOpenMenu(*event)) event.reset();
   if (event) HandleWindowEvent(*event);
   if (event && !HandleMenuEvent(*event)) {
     int32_t answer = GetEventDispatcherTarget().SendEvent(*event);

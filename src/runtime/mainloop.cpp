@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "network/network.h"
+#include "platform/toolbox/Menus.h"
+#include "platform/wait.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
@@ -47,6 +49,16 @@ void FollowMouse() {
   DragMouse(mouse);
 }
 
+void WorkBesideEvents() {
+  TriggerBackgroundTasks();
+  DispatchRuntimeThreads();
+  PollPollableList();
+  MovieIdle();
+  RunFireTimers();
+  RunFireSerial();
+  NetIdle(false);
+}
+
 void RunEventLoopPass(bool mayWait) {
   bool wasShuttingDown = shuttingDown;
   DeliverDrops();
@@ -68,14 +80,7 @@ void RunEventLoopPass(bool mayWait) {
   UpdateMouseCursor();
   PostHandleEvents();
   HandleMacPendingSpeech();
-
-  TriggerBackgroundTasks();
-  DispatchRuntimeThreads();
-  PollPollableList();
-  MovieIdle();
-  RunFireTimers();
-  RunFireSerial();
-  NetIdle(false);
+  WorkBesideEvents();
 }
 
 void Close() {
@@ -113,6 +118,18 @@ bool ModalEvents(bool mayWait) {
     ThreadSleepCurrent(mayWait ? 10 : 0);  // the main thread does the work, and waits for events meanwhile
   }
   return !shuttingDown && !IsKilled(GetCurrentRuntimeThread());
+}
+
+Clock::Span WorkBehindMenus() {
+  if (!CurrentThreadHandlesEvents()) return kForever;
+  const bool isContextual = ExchangeContextualClick(false);
+  PostHandleEvents();
+  WorkBesideEvents();
+  WindowsAboutToYield();
+  RefreshWindows();
+  ExchangeContextualClick(isContextual);
+  if (shuttingDown) CloseOpenMenu();
+  return ComputeWakeTime();
 }
 
 void SignalShutdown() { shuttingDown = true; }

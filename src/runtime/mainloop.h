@@ -3,6 +3,7 @@
 #pragma once
 #include <cstdint>
 
+#include "platform/clock.h"
 #include "qzruntime/abi.h"
 
 namespace qz {
@@ -14,6 +15,9 @@ void mainloop();  // passes until the shutdown is signalled; then the windows' C
 //   while (IsWindowVisible(window) && ModalEvents(true)) {
 //   }
 bool ModalEvents(bool mayWait);
+
+// What goes on while the user is in a menu: everything but his events. Answers until when there is nothing to do.
+Clock::Span WorkBehindMenus();
 
 void SignalShutdown();     // the loop ends after this pass
 bool IsAppShuttingDown();  // from then on, for good

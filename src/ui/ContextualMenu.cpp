@@ -11,6 +11,7 @@
 #include "ui/Menu.h"
 #include "ui/menubar.h"
 #include "ui/menus.h"
+#include "ui/windows.h"
 
 namespace qz {
 namespace {
@@ -23,6 +24,7 @@ Point BesideMouse() {
 }
 
 Object LetChoose(RuntimeObject* menu, Point place) {  // null: nothing was chosen
+  WindowsAboutToYield();                              // a window that appears later closes the menu
   const auto choice = PopUpMenuSelect(BuildMenu(menu), place);
   return choice ? ItemOfCommand(choice->command) : Object();
 }

@@ -24,7 +24,7 @@ constexpr uint32_t kMostCommands = 32767;
 // Which item has which command. The system's own are shared, the others are numbers from 1 on.
 struct Commands {
   std::vector<RuntimeObject*> items{nullptr};  // by their numbers; null: the number is free
-  size_t lowestFree = 1;
+  size_t last = 0;                             // that was given: an open menu may still show an item that has died
   std::vector<std::pair<uint32_t, RuntimeObject*>> shared;  // the one that was registered last comes last
 };
 Commands& TheCommands() {
@@ -33,12 +33,15 @@ Commands& TheCommands() {
 }
 
 uint32_t TakeNumber(RuntimeObject* item) {
-  auto& [items, lowestFree, shared] = TheCommands();
-  while (lowestFree < items.size() && items[lowestFree]) ++lowestFree;
-  if (lowestFree == kMostCommands) return FailedAssertion(kFile, 0, "id"), 0;
-  if (lowestFree == items.size()) items.push_back(nullptr);
-  items[lowestFree] = item;
-  return static_cast<uint32_t>(lowestFree);
+  auto& [items, last, shared] = TheCommands();
+  for (size_t tried = 1; tried < kMostCommands; ++tried) {
+    last = last + 1 < kMostCommands ? last + 1 : 1;
+    if (last == items.size()) items.push_back(nullptr);
+    if (items[last]) continue;
+    items[last] = item;
+    return static_cast<uint32_t>(last);
+  }
+  return FailedAssertion(kFile, 0, "id"), 0;
 }
 
 uint32_t SharedCommandOf(const Menu& menu) {  // 0: it has none
@@ -63,12 +66,10 @@ void AssignCommand(Menu& menu) {
 }
 
 void GiveBackCommand(const Menu& menu) {
-  auto& [items, lowestFree, shared] = TheCommands();
+  auto& [items, last, shared] = TheCommands();
   const uint32_t command = menu.shown.command;
   if (command >= kMostCommands) std::erase(shared, std::pair(command, menu.item));
-  if (!command || command >= kMostCommands) return;
-  items[command] = nullptr;
-  lowestFree = std::min<size_t>(lowestFree, command);
+  if (command && command < kMostCommands) items[command] = nullptr;
 }
 
 // ---- Building ----
@@ -123,9 +124,11 @@ class Builder {
     if (const PictureContents icon = ContentsOf(menu.icon.get()); icon.pixels)
       item.icon = icon.pixels->Image(icon.whiteIsTransparent);
     if (menu.children.empty()) return;
-    item.submenu = Build({Object(menu.item), &path});
     item.checked = false;
     item.key = {};
+    const size_t place = items.size() - 1;
+    MenuRef submenu = Build({Object(menu.item), &path});  // which may add to these items
+    items[place].submenu = std::move(submenu);
   }
 
   ApplicationItems* const application_;
@@ -196,7 +199,7 @@ std::vector<MenuRef> BuildMenuBar(RuntimeObject* menuBar) {
 }
 
 Object ItemOfCommand(uint32_t command) {
-  const auto& [items, lowestFree, shared] = TheCommands();
+  const auto& [items, given, shared] = TheCommands();
   if (command < items.size()) return Object(items[command]);
   const auto last = std::find_if(shared.rbegin(), shared.rend(), [&](auto& each) { return each.first == command; });
   return last == shared.rend() ? Object() : Object(last->second);

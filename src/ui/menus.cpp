@@ -9,6 +9,7 @@
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "runtime/application.h"
 #include "runtime/eventLayer.h"
+#include "runtime/mainloop.h"
 #include "runtime/shutdown.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/Menu.h"
@@ -25,12 +26,14 @@ constexpr char kFile[] = "MacOSMenu";
 bool isDirty;
 void (*rebuildDelegate)(RuntimeObject* menuBar);
 
-// The front window, as menus see it: held, and with its language object if it has one.
+// The front window, as menus see it: held, and with its language object if it has one. One that lies behind a modal
+// window, wherever the desktop has put them, has no menus.
 struct FrontWindow {
-  Window* const window = Window::FrontNonFloating();
+  Window* const front = Window::FrontNonFloating();
+  Window* const window = front && front->TakesInput() ? front : nullptr;
   const Hold hold{window};
   const Object view{window ? window->View() : nullptr};
-  const bool isModal = window && window->IsModal();
+  const bool isModal = front && (!window || window->IsModal());
 };
 }  // namespace
 
@@ -45,8 +48,9 @@ void RebuildMacMenuBar() {
   if (isAnother) gUpdateMenus = true;
   RuntimeUnlockObject(std::exchange(sInstalledMenuBar, RuntimeLockObject(menuBar.get())));
   if (rebuildDelegate && menuBar) rebuildDelegate(menuBar.get());
-  const FrontWindow front;
-  front.view && !View(front.view.get())->menuBarVisible ? rmbHideMenuBar() : rmbShowMenuBar();
+  const Window* front = Window::FrontNonFloating();
+  const Object view(front ? front->View() : nullptr);
+  view && !View(view.get())->menuBarVisible ? rmbHideMenuBar() : rmbShowMenuBar();
   SetMenuBar(menuBar ? BuildMenuBar(menuBar.get()) : std::vector<MenuRef>());
   isDirty = false;
 }
@@ -89,8 +93,33 @@ void EnableItemsOf(RuntimeObject* menuBar, const FrontWindow& front) {
 }
 }  // namespace
 
+namespace {
+// A handler that shows a window has that one asked too, but doesn't begin again itself.
+class Asking {
+ public:
+  explicit Asking(const Window* window) : isOutermost_(underWay_.Begin()) {
+    isNew_ = isOutermost_ || asked_ != window;
+    outer_ = std::exchange(asked_, window);
+  }
+  ~Asking() {
+    asked_ = outer_;
+    if (isOutermost_) underWay_.End();
+  }
+  explicit operator bool() const { return isNew_; }
+
+ private:
+  inline static UnderWay underWay_;
+  inline static const Window* asked_;
+  const bool isOutermost_;
+  bool isNew_;
+  const Window* outer_;
+};
+}  // namespace
+
 void EnableMenus() {
   const FrontWindow front;
+  const Asking asking(front.window);
+  if (!asking) return void(gUpdateMenus = true);  // once that has come to its end
   if (const auto menuBar = Object::Adopt(CurrentMenuBar())) EnableItemsOf(menuBar.get(), front);
   if (SubPane* focus = GetFocusPane()) {
     Hold hold(focus);
@@ -161,15 +190,21 @@ bool ClickQuitItem() { return ClickItemOfClass(QuitMenuItemClass()); }
 void ClickPreferencesItem() { ClickItemOfClass(PrefsMenuItemClass()); }
 
 void InstallMenuHandlers() {
+  SetWorkBehindMenus(WorkBehindMenus);
   EventTarget& application = GetApplicationEventTarget();
   application.InstallEventHandler({{"wind"_type, 5}, {"wind"_type, 6}}, [](SystemEvent&) {
     gUpdateMenus = isDirty = true;
     return kEventNotHandled;
   });
-  application.InstallEventHandler({{"menu"_type, 1}}, [](SystemEvent&) {
+  application.InstallEventHandler({{"menu"_type, 1}}, [](SystemEvent& event) {
+    const auto isOpen = [&] {
+      WindowRef ref = WindowWith(event.Get<Frame*>("fram"_type).value_or(nullptr));
+      return !ref || !Window::Of(ref) || Window::Of(ref)->TakesInput();
+    };
+    if (!isOpen()) return kMenusClosed;
     EnableMenus();
     RebuildMacMenuBar();
-    return kEventHandled;
+    return isOpen() ? kEventHandled : kMenusClosed;
   });
   application.InstallEventHandler({{"cmds"_type, 1}}, [](SystemEvent& event) {
     const auto choice = event.Get<MenuChoice>("hcmd"_type);

@@ -6,12 +6,15 @@
 #include <string>
 
 #include "platform/display/Display.h"
+#include "platform/wait.h"
+#include "qzruntime/runtime/RunTimer.h"
 #include "qzruntime/runtime/application.h"
 #include "qzruntime/runtime/backgroundTask.h"
 #include "qzruntime/runtime/services.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/ContextualMenu.h"
 #include "qzruntime/ui/menus.h"
+#include "runtime/RunTimer.h"
 #include "runtime/application.h"
 #include "runtime/eventLayer.h"
 #include "support/Alerts.h"
@@ -23,6 +26,7 @@
 #include "ui/MenuStateManager.h"
 #include "ui/menuShortcut.h"
 #include "ui/menubar.h"
+#include "ui/windows.h"
 
 namespace qz {
 namespace {
@@ -163,11 +167,12 @@ TEST(MenuBars, GiveSpecialItemsToTheApplicationsMenu) {
   Add(file, "-");
   Add(file, "Leave", "", QuitMenuItemClass());
   Add(file, "Settings", "", PrefsMenuItemClass());
-  Add(hidden, "About", "", AppleMenuItemClass());
+  const Object about = Add(hidden, "About", "", AppleMenuItemClass());
+  Add(about, "Help", "", AppleMenuItemClass());
   Add(hidden, "Updates", "", AppleMenuItemClass());
   const std::vector<MenuRef> menus = BuildMenuBar(bar.get());
   ASSERT_EQ(menus.size(), 2u);
-  EXPECT_EQ(Describe(*menus[0]), "tests(About Updates Settings - Quit)");
+  EXPECT_EQ(Describe(*menus[0]), "tests(About() Help Updates Settings - Quit)");
   EXPECT_EQ(Describe(*menus[1]), "File(New - Close)");
 }
 
@@ -217,6 +222,10 @@ void Call(const char* event, RuntimeObject* self) {
   if (const auto handler = handlers[event]) handler(self);
 }
 
+void Pass() {
+  for (int pass = 0; pass < 12; ++pass) RuntimeDoEvents(nullptr, 0);
+}
+
 struct MenusOfApplication : testing::Test {
   Object application, bar = New(MenuBarClass(), ""), file = Add(bar, "File");
 
@@ -260,9 +269,6 @@ struct MenusOfApplication : testing::Test {
     RuntimeShowWindow(window.get());
     Pass();
     return window;
-  }
-  void Pass() {
-    for (int pass = 0; pass < 12; ++pass) RuntimeDoEvents(nullptr, 0);
   }
   void Press(uint32_t key) { TheDisplay().Post({.kind = Input::kKey, .key = key}); }
   std::string Choose(const Object& item) {
@@ -314,6 +320,21 @@ TEST_F(MenusOfApplication, ItemsAreEnabledWhenSomebodyServesThem) {
   RuntimeCloseWindow(window.get());
 }
 
+TEST_F(MenusOfApplication, HandlersThatEnableItemsDontBeginAgain) {
+  const Object window = Open(), menu = New(MenuItemClass(), "");
+  Add(menu, "A");
+  int asked = 0;
+  handlers["Window"] = [&](RuntimeObject*) {
+    ++asked;
+    enableMenuItems();
+    RuntimeMenuItemPopUp(menu.get(), 50, 50);
+  };
+  enableMenuItems();
+  EXPECT_EQ(asked, 1);
+  handlers.clear();
+  RuntimeCloseWindow(window.get());
+}
+
 TEST_F(MenusOfApplication, HandlersMayChangeTheMenusThatAreWalked) {
   static RuntimeObject* menu;
   menu = file.get();
@@ -350,7 +371,7 @@ TEST_F(MenusOfApplication, AWindowMayHaveItsOwnBarOrNone) {
   EXPECT_TRUE(IsMenuBarVisible());
 }
 
-constexpr uint32_t kReturn = 0xFF0D, kEscape = 0xFF1B, kDown = 0xFF54;
+constexpr uint32_t kReturn = 0xFF0D, kEscape = 0xFF1B, kRight = 0xFF53, kDown = 0xFF54;
 
 TEST_F(MenusOfApplication, PopUpsAnswerWhatNobodyHandled) {
   const Object menu = New(MenuItemClass(), ""), a = Add(menu, "A"), b = Add(menu, "B", "Known");
@@ -364,6 +385,75 @@ TEST_F(MenusOfApplication, PopUpsAnswerWhatNobodyHandled) {
   EXPECT_EQ(log, "application ");
   EXPECT_FALSE(popUp({kDown, kEscape}));
   EXPECT_FALSE(popUp({}));
+}
+
+// ---- While a menu is open ----
+
+std::function<void()> tick;
+
+// Calls act() once, as a timer, while the menu is open; then the keys arrive. Answers what was chosen.
+std::string PopUpBeside(const Object& menu, std::function<void()> act) {
+  static RuntimeClass* const timers =
+      Subclass("Once", TimerClass(), {{"Action", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*) { tick(); })}});
+  const auto timer = Object::Adopt(RuntimeNewObject(timers));
+  tick = std::move(act);
+  timerPeriodSetter(timer.get(), 0, 1);
+  timerModeSetter(timer.get(), 0, 1);
+  SleepUntil(Clock::Now() + std::chrono::milliseconds(40));  // timers know nothing smaller than a tick
+  for (uint32_t key : {kDown, kReturn}) TheDisplay().Post({.kind = Input::kKey, .key = key});
+  const auto chosen = Object::Adopt(RuntimeMenuItemPopUp(menu.get(), 50, 50));
+  Pass();
+  return chosen ? std::string(MenuOf(chosen.get()).text.Bytes()) : "";
+}
+
+TEST_F(MenusOfApplication, TimersGoOnBesideAnOpenMenu) {
+  const Object menu = New(MenuItemClass(), "");
+  Add(menu, "A");
+  Object window = Open();
+  struct {
+    const char* what;
+    std::function<void()> act;
+    std::string chosen;
+  } cases[] = {
+      {"nothing special", [] { log += "tick"; }, "A"},
+      {"events go on to the menu", [] { RuntimeDoEvents(nullptr, -1); }, "A"},
+      {"the menu changes", [&] { RuntimeMenuItemTextSetter(Add(menu, "B").get(), 0, string("C").storage()); }, "A"},
+      {"another menu", [&] { EXPECT_TRUE(Object::Adopt(RuntimeMenuItemPopUp(menu.get(), 9, 9))); }, ""},
+      {"a window shows", [&] { RuntimeShowWindow((window = Open()).get()); }, ""},
+      {"the window closes", [&] { RuntimeCloseWindow(window.get()); }, ""},
+      {"the item dies",
+       [&] {
+         RuntimeMenuItemRemoveIndex(menu.get(), 0);
+         BuildMenu(Add(New(MenuItemClass(), ""), "Another").get());
+       },
+       ""}};
+  for (auto& c : cases) EXPECT_EQ(PopUpBeside(menu, c.act), c.chosen) << c.what;
+  EXPECT_EQ(log, "tick");
+  while (CountWindows()) RuntimeCloseWindow(WindowAt(0));
+}
+
+TEST_F(MenusOfApplication, BehindAModalWindowServeNothing) {
+  const Object item = Add(file, "New", "New", MenuItemClass());
+  RuntimeMenuItemCommandKeySetter(item.get(), 0, string("F5").storage());
+  ApplicationAddMenuHandler(gApplicationObject, string("New").storage(), reinterpret_cast<void*>(Handle<2>));
+  const Object document = Open();
+  windowMenusVisibleSetter(document.get(), 0, 1);
+  WindowMove(document.get(), 100, 100, 300, 200);
+  constexpr uint32_t kF5 = 0xFFC2, kF10 = 0xFFC7;
+  const auto use = [&] {
+    View(document.get())->window->SelectWindow();  // as a desktop may do
+    Pass();
+    for (uint32_t key : {kF5, kF10, kRight, kReturn}) Press(key);
+    Pass();
+    return std::exchange(log, {});
+  };
+  EXPECT_EQ(use(), "application application ");
+  constexpr int32_t kModalFrame = 2;
+  const Object dialog = Open(kModalFrame);
+  EXPECT_EQ(use(), "");
+  RuntimeCloseWindow(dialog.get());
+  EXPECT_EQ(use(), "application application ");
+  RuntimeCloseWindow(document.get());
 }
 
 TEST_F(MenusOfApplication, AContextualMenuTellsTheTextOfTheRow) {

@@ -14,8 +14,6 @@ struct MenuStrip {
 
 void FollowMenuWindow();  // as FollowMenuBar of Windows.h, for the window for menus
 
-int MenuStripHeight();  // 0: no strip is to be seen
-
 // What a strip of that width shows. Menus for which there is no room are submenus of the last one.
 struct MenuTitles {
   std::vector<MenuRef> menus{};

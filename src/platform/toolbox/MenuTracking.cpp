@@ -34,8 +34,12 @@ class Tracking {
   }
   std::optional<MenuChoice> Run();
 
+  bool FollowInside(const SystemEvent& event);  // from another event loop. False: it isn't for menus
+  void Close();
+
  private:
-  bool Handle(const SystemEvent& event);  // false: it isn't for menus
+  bool Handle(const SystemEvent& event);       // false: it isn't for menus
+  std::chrono::milliseconds Patience() const;  // with a mouse that rests there; 0: nothing will happen
 
   // The mouse.
   void Follow(Point at, bool isResting = false);
@@ -75,28 +79,54 @@ class Tracking {
   std::optional<MenuChoice> choice_;
 };
 
+Tracking* open;  // the innermost one; null: no menu is open
+Clock::Span (*workBehindMenus)();
+
+std::chrono::milliseconds Tracking::Patience() const {
+  return menus_.back()->ArrowAt(mouse_) ? 40ms : isPassing_ ? 250ms : 0ms;
+}
+
 std::optional<MenuChoice> Tracking::Run() {
+  CloseOpenMenu();  // the work behind that one has come here
+  Tracking* const outer = std::exchange(open, this);
   std::vector<EventRef> others;
+  Clock::Span rest = kForever;  // when the mouse has rested for long enough
   while (!isDone_) {
-    const bool isAttended = TheDisplay().IsAttended(), scrolls = menus_.back()->ArrowAt(mouse_);
-    const Clock::Span until = !isAttended  ? Clock::Now()
-                              : scrolls    ? Clock::Now() + 40ms
-                              : isPassing_ ? Clock::Now() + 250ms
-                                           : kForever;
-    if (EventRef event = ReceiveNextEvent(until)) {
+    const Clock::Span due = workBehindMenus ? workBehindMenus() : kForever;
+    if (isDone_) break;
+    const bool isAttended = TheDisplay().IsAttended();
+    const auto patience = Patience();
+    rest = patience == 0ms ? kForever : std::min(rest, Clock::Now() + patience);
+    const Clock::Span until = std::min(due, rest);
+    if (EventRef event = ReceiveNextEvent(isAttended ? until : Clock::Now())) {
+      rest = kForever;
       if (!Handle(*event)) others.push_back(std::move(event));
     } else if (!isAttended) {
       break;
-    } else if (Clock::Now() >= until) {
+    } else if (Clock::Now() >= rest) {
+      rest = kForever;
       Rest();
-    } else {
-      SleepUntil(Clock::Now() + 5ms);  // something else is ready, and stays so until the menus are closed
+    } else if (Clock::Now() < until) {
+      SleepUntil(Clock::Now() + 5ms);  // something else is ready, and perhaps stays so until the menus are closed
     }
   }
-  menus_.clear();
-  DrawMenuStrip(strip_);
+  Close();
+  open = outer;
   ReturnEvents(std::move(others));
   return std::move(choice_);
+}
+
+bool Tracking::FollowInside(const SystemEvent& event) {
+  if (isDone_ || !Handle(event)) return false;
+  if (isDone_) Close();
+  return true;
+}
+
+void Tracking::Close() {
+  isDone_ = true;
+  if (menus_.empty()) return;
+  menus_.clear();
+  DrawMenuStrip(strip_);
 }
 
 bool Tracking::Handle(const SystemEvent& event) {
@@ -296,6 +326,14 @@ void Tracking::Choose(size_t level) {
 
 Rect At(Point where) { return {where.v, where.h, where.v, where.h}; }
 }  // namespace
+
+void SetWorkBehindMenus(Clock::Span (*work)()) { workBehindMenus = work; }
+
+bool FollowOpenMenu(const SystemEvent& event) { return open && open->FollowInside(event); }
+
+void CloseOpenMenu() {
+  if (open) open->Close();
+}
 
 std::optional<MenuChoice> TrackMenuBar(const MenuStrip& strip, size_t title, bool byKey) {
   Tracking tracking(strip);

@@ -53,7 +53,11 @@ bool IsKeyOf(const MenuKey& key, const EventRecord& event) {
 
 // ---- What the application is told ----
 
-void TellOfUse() { GetApplicationEventTarget().SendEvent(*CreateEvent("menu"_type, 1)); }
+bool TellOfUse(Frame* frame) {  // false: there are no menus now
+  EventRef event = CreateEvent("menu"_type, 1);
+  event->Set("fram"_type, frame);
+  return GetApplicationEventTarget().SendEvent(*event) != kMenusClosed;
+}
 
 void TellOfChoice(const std::optional<MenuChoice>& choice) {
   if (!choice) return;
@@ -109,8 +113,8 @@ bool HandleMenuEvent(const SystemEvent& event) {
   const WeakPointer<Frame> frame = event.Get<Frame*>("fram"_type).value_or(nullptr);
   if (!frame) return false;
   if (frame == menuWindow.get() && event.eventClass == "wind"_type && event.kind == 72) {
-    TellOfUse();
-    TellOfChoice(FindInBar([](const MenuItemRecord& item) { return item.command == kQuitCommand; }));
+    if (TellOfUse(frame))
+      TellOfChoice(FindInBar([](const MenuItemRecord& item) { return item.command == kQuitCommand; }));
     return true;
   }
   const bool isClick = event.eventClass == "mous"_type && event.kind == 1, isKey = IsMenuKey(event);
@@ -123,7 +127,7 @@ bool HandleMenuEvent(const SystemEvent& event) {
   if (isClick && !PtInRect({ToCoordinate(y), ToCoordinate(x)}, strip)) return false;
   if (isClick && event.Get<uint16_t>("mbtn"_type) != 1) return true;
 
-  TellOfUse();  // which may change the bar, and close the window
+  if (!TellOfUse(frame)) return true;  // it may change the bar, and close the window
   const MenuStrip now = StripOf(frame);
   if (EmptyRect(now.bounds)) return true;
   const std::optional<size_t> title = isKey ? 0 : TitlesOfWidth(now.bounds.right).At(x);

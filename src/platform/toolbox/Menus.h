@@ -8,7 +8,8 @@
 //
 //   class, kinds                                                       parameters
 //   "menu" 1 the user is about to use the bar: now is the time to
-//            enable its items and to call SetMenuBar with them
+//            enable its items and to call SetMenuBar with them.
+//            kMenusClosed: that window can't have them now             fram: with the strip
 //   "cmds" 1 an item of the bar was chosen, by mouse, by arrow keys
 //            or as the close box of the window for menus               hcmd: MenuChoice
 //
@@ -25,6 +26,8 @@
 namespace qz {
 struct MenuRecord;
 using MenuRef = std::shared_ptr<MenuRecord>;
+
+constexpr int32_t kMenusClosed = -128;  // an answer to "menu" 1
 
 constexpr uint32_t kQuitCommand = "quit"_type;  // of the item that the close box of the window for menus stands for
 
@@ -75,6 +78,7 @@ std::optional<MenuChoice> MenuEvent(const EventRecord& key);
 void HideMenuBar();
 void ShowMenuBar();
 bool IsMenuBarVisible();
+int MenuStripHeight();  // 0: no strip is to be seen
 
 // ---- Pop-up menus ----
 
@@ -83,6 +87,15 @@ bool IsMenuBarVisible();
 std::optional<MenuChoice> PopUpMenuSelect(const MenuRef& menu, Point where);
 // Likewise, but that item lies there, as a pop-up control has it; it is selected at first.
 std::optional<MenuChoice> PopUpMenuSelect(const MenuRef& menu, Point where, size_t item);
+
+// ---- While a menu is open ----
+
+// What goes on then besides the menu, such as timers: done again and again. Answers until when there is nothing to do.
+void SetWorkBehindMenus(Clock::Span (*work)());
+// In an event loop inside that work. True: the event was for the open menu.
+bool FollowOpenMenu(const SystemEvent& event);
+// Something else wants the user's attention: nothing is chosen.
+void CloseOpenMenu();
 
 // ---- For the event loop ----
 

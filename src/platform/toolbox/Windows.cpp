@@ -154,6 +154,7 @@ WindowRef FrontNonFloatingWindow() {
 }
 
 void SelectWindow(WindowRef window) {
+  if (!Floats(window) && window->visible && window != FrontNonFloatingWindow()) CloseOpenMenu();
   BringForward(window);
   if (window->visible) window->frame->Raise(true);
 }
@@ -162,11 +163,13 @@ void SelectWindow(WindowRef window) {
 
 void ShowWindow(WindowRef window) {
   if (std::exchange(window->visible, true)) return;
+  if (!Floats(window)) CloseOpenMenu();
   BringForward(window);
   window->frame->Show(true);
 }
 
 void HideWindow(WindowRef window) {
+  if (window == FrontNonFloatingWindow()) CloseOpenMenu();
   if (std::exchange(window->visible, false)) window->frame->Show(false);
 }
 

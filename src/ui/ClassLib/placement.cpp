@@ -2,9 +2,11 @@
 
 #include <cmath>
 
+#include "platform/toolbox/Menus.h"
+
 namespace qz {
 namespace {
-constexpr int kTitleBarHeight = 25;
+constexpr int kTitleBarHeight = 31;
 constexpr int kGap = 2;  // between a window and the edge of the screen
 
 int Width(const Rect& rect) { return rect.right - rect.left; }
@@ -67,10 +69,11 @@ Rect WindowPlacement(const Rect& bounds, Placement placement, Window::Type type)
     default:
       break;
   }
-  return ConstrainRectToAvoidDockEtc(Moved(bounds, bounds.left + h, bounds.top + v), Constraint::kMove);
+  return ConstrainRectToAvoidDockEtc(Moved(bounds, bounds.left + h, bounds.top + v), Constraint::kMove,
+                                     Window::ShowsMenus(type) ? MenuStripHeight() : 0);
 }
 
-Rect ConstrainRectToAvoidDockEtc(const Rect& bounds, Constraint constraint) {
+Rect ConstrainRectToAvoidDockEtc(const Rect& bounds, Constraint constraint, int stripHeight) {
   auto pixel = [&](int16_t v) { return Rect{v, bounds.left, ToCoordinate(v + 1), ToCoordinate(bounds.left + 1)}; };
   const Rect decides = constraint == Constraint::kCutBottom  ? pixel(bounds.top)
                        : constraint == Constraint::kMoveDown ? pixel(bounds.bottom)
@@ -96,7 +99,7 @@ Rect ConstrainRectToAvoidDockEtc(const Rect& bounds, Constraint constraint) {
   if (top + Height(bounds) > area.bottom) top = area.bottom - Height(bounds) - kGap;
   if (left + Width(bounds) > area.right) left = area.right - Width(bounds) - kGap;
   if (constraint == Constraint::kMoveAndCut) holdLeft();
-  held = Moved(bounds, left, std::max(top, area.top + kTitleBarHeight));
+  held = Moved(bounds, left, std::max(top, area.top + kTitleBarHeight + stripHeight));
   if (constraint == Constraint::kMoveAndCut) {
     cut(held.right, area.right);
     cut(held.bottom, area.bottom);

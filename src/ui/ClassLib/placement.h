@@ -15,7 +15,7 @@ enum class Constraint : int32_t {
   kCutBottom,   // at the lower end of the screen
   kMoveDown     // when it begins above the screen
 };
-Rect ConstrainRectToAvoidDockEtc(const Rect& bounds, Constraint constraint);
+Rect ConstrainRectToAvoidDockEtc(const Rect& bounds, Constraint constraint, int stripHeight = 0);  // for menus
 
 // The screen that shows most of it, or else the nearest one; 0 is the main one.
 size_t GetBestScreenNumForRect(const Rect& bounds);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/display/Display.h"
+#include "platform/toolbox/Menus.h"
 
 namespace qz {
 namespace {
@@ -39,14 +40,30 @@ TEST_F(Placing, MovesByTheDistanceOfThePlacement) {
   window->Close();
 }
 
+TEST_F(Placing, LeavesRoomForTheMenusOfDocuments) {
+  ShowMenuBar();
+  SetMenuBar({std::make_shared<MenuRecord>(MenuRecord{.title = "File"})});
+  const struct {
+    Window::Type type;
+    int top;
+  } cases[] = {{Window::kDocument, 57}, {Window::kModal, 50}};
+  for (auto& c : cases)
+    EXPECT_EQ(WindowPlacement(At(0, 0, 200, 100), Placement::kStagger, c.type).top, c.top) << int(c.type);
+  auto* window =
+      new Window("", WindowPlacement(At(0, 0, 200, 100), Placement::kStagger, Window::kDocument), Window::kDocument);
+  EXPECT_EQ(GetWindowBounds(window->Ref(), WindowRegion::kStructure).top, 0);
+  window->Close();
+  SetMenuBar({});
+}
+
 TEST_F(Placing, HoldsWindowsOnTheScreen) {
   const struct {
     Constraint constraint;
     Rect bounds, want;
-  } cases[] = {{Constraint::kMove, At(-50, 0, 200, 100), At(2, 25, 200, 100)},
+  } cases[] = {{Constraint::kMove, At(-50, 0, 200, 100), At(2, 31, 200, 100)},
                {Constraint::kMove, At(900, 750, 200, 100), At(798, 698, 200, 100)},
                {Constraint::kMove, At(32000, 32000, 200, 100), At(798, 698, 200, 100)},
-               {Constraint::kMoveAndCut, At(100, 100, 2000, 1000), {25, 2, 798, 998}},
+               {Constraint::kMoveAndCut, At(100, 100, 2000, 1000), {31, 2, 798, 998}},
                {Constraint::kCutBottom, At(100, 700, 200, 200), At(100, 700, 200, 98)},
                {Constraint::kMoveDown, At(100, -10, 200, 100), {2, 100, 90, 300}}};
   for (auto& c : cases) {

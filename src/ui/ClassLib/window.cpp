@@ -82,7 +82,7 @@ Window::Window(const string& title, const Rect& bounds, Type type, WindowBoxes w
                              .zoomBox = wished.zoom && kind.boxes.zoom,
                              .collapseBox = wished.collapse && kind.boxes.collapse,
                              .growBox = wished.grow && kind.boxes.grow,
-                             .showsMenus = type == kPlainDocument || type == kDocument || type == kMetal,
+                             .showsMenus = ShowsMenus(type),
                              .owner = this});
   Windows().insert(Windows().begin(), this);
   isAnythingWished = true;
@@ -120,6 +120,7 @@ void Window::ShowWindow() {
 
 void Window::HideWindow() {
   wanted_ = false;
+  if (IsModal()) gUpdateMenus = true;  // those behind it have theirs again
   qz::HideWindow(window_);
   ShowDrawers(false);
 }

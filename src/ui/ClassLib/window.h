@@ -48,6 +48,7 @@ class Window : public SubPane {
 
   WindowRef Ref() const { return window_; }
   Type GetType() const { return type_; }
+  static bool ShowsMenus(Type type) { return type == kPlainDocument || type == kDocument || type == kMetal; }
   bool Floats() const { return type_ == kFloating || type_ == kGlobalFloating; }
   bool IsModal() const { return type_ == kModal || type_ == kMovableModal || type_ == kShadowedBox; }
   void SetTitle(const string& title);
