@@ -237,6 +237,7 @@ static uint8_t MoveNext(dbCursor* cursor) {
     cursor->hasBegun = 1;
     return cursor->name < cursor->nameCount;
   }
+  if (cursor->hasBegun && !cursor->row) return 0;
   do {
     cursor->row = cursor->hasBegun ? cursor->row->next : cursor->table->first;
     cursor->hasBegun = 1;

@@ -193,6 +193,7 @@ bool Query::Open(int32_t at) {
 }
 
 bool Query::Next() {
+  if (isAtEnd_) return false;
   auto last = static_cast<int32_t>(tables_.size()) - 1;
   int32_t at = isOnRow_ ? last : 0;
   bool isOpen = isOnRow_;
@@ -216,12 +217,15 @@ bool Query::Next() {
       continue;
     }
     table.rows = {};
-    if (at-- == 0) return isOnRow_ = false;
+    if (at-- > 0) continue;
+    isOnRow_ = false;
+    isAtEnd_ = true;
+    return false;
   }
 }
 
 void Query::Restart() {
   for (Table& table : tables_) table.rows = {};
-  isOnRow_ = false;
+  isOnRow_ = isAtEnd_ = false;
 }
 }  // namespace qz::database

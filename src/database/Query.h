@@ -19,7 +19,7 @@ class Query {
 
   bool Prepare();                         // finds the tables and their columns
   bool Resolve(SQLColumn& column) const;  // false: there is none of that name, or there are several
-  bool Next();                            // false: there is no further row
+  bool Next();                            // false: there is no further row, and stays so until a Restart
   void Restart();                         // Next begins with the first row again
 
   size_t CountTables() const { return tables_.size(); }
@@ -64,6 +64,6 @@ class Query {
   SQLCondition condition_;
   std::vector<Part> parts_;
   bool testsRows_ = false;
-  bool isOnRow_ = false;
+  bool isOnRow_ = false, isAtEnd_ = false;
 };
 }  // namespace qz::database

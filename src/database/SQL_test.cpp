@@ -190,13 +190,15 @@ TEST_F(SQL, MoreThanFitsIntoMemoryIsSortedInFiles) {
   RowStore::mostInMemory = before;
 }
 
-TEST_F(SQL, RecordSetsMoveBack) {
-  for (const char* statement :
-       {"SELECT b, d FROM t, u", "SELECT b, d FROM t, u ORDER BY 1", "SELECT b, COUNT(*) FROM t, u GROUP BY b"}) {
+TEST_F(SQL, RecordSetsMoveBackAndStayAtTheirEnd) {
+  for (const char* statement : {"SELECT b, a FROM t", "SELECT b, d FROM t, u", "SELECT b, d FROM t, u ORDER BY 1",
+                                "SELECT b, COUNT(*) FROM t, u GROUP BY b"}) {
     Object rows = Select(statement);
     std::vector<std::string> forward;
     for (; !cursorEOFGetter(rows.get(), 0); cursorMoveNext(rows.get()))
       forward.push_back(TextOfField(rows.get(), 1) + TextOfField(rows.get(), 2));
+    cursorMoveNext(rows.get());
+    EXPECT_TRUE(cursorEOFGetter(rows.get(), 0)) << statement;
     rows = Select(statement);
     CursorMoveLast(rows.get());
     for (size_t i = forward.size(); i-- > 0; CursorMovePrev(rows.get()))

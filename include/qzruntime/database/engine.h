@@ -167,7 +167,8 @@ typedef struct KOVAdbCursorDefinition {
   void (*columnValue)(dbCursor* cursor, int32_t column, void** data, uint8_t* type, int32_t* length);
   void (*releaseValue)(dbCursor* cursor);
 
-  uint8_t (*moveNext)(dbCursor* cursor); /* a new cursor stands before its first row; 0: there is no further one */
+  /* A new cursor stands before its first row. 0: there is no further one, also when it is called again. */
+  uint8_t (*moveNext)(dbCursor* cursor);
   void (*deleteRecord)(dbCursor* cursor);
   void* reserved;
 

@@ -5,6 +5,8 @@
 // hidden file beside the database ("undo file", drawn in BlockFile.cpp); then the header is marked, then the new blocks
 // are written, each step flushed. A commit takes the mark away, and deletes that file. Whoever finds a marked database
 // when he opens it puts the old blocks back; without an intact undo file it is refused and stays as it is.
+//
+// Blocks that nobody needs any more are used again.
 #pragma once
 #include <functional>
 #include <memory>
@@ -88,6 +90,7 @@ class BlockFile {
   BlockUse Add(BlockType type, uint32_t stream = kNoBlock);  // its own number where no stream is named
   [[nodiscard]] bool Reserve(uint32_t count);                // that many Add() can't fail then
   void Change(Block& block);  // before its bytes change, while it is in use; only after a Reserve()
+  void Free(Block& block);    // the same; nothing may lead to it any more
 
   uint32_t count() const { return count_; }
   uint32_t transaction() const { return transaction_; }
@@ -108,12 +111,16 @@ class BlockFile {
   std::string Header(bool isMarked) const;
   bool WriteAt(uint64_t offset, std::string_view bytes);
   bool Flush(int descriptor);
-  bool MakeUndoFile();
-  bool SaveOld(const std::vector<Block*>& changed);
+  void FindFree();
+  bool MakeUndoFile(bool mayLieInside);
+  bool SaveOld(const std::vector<Block*>& changed, bool isLast);
+  bool MarkHeader();
   bool WriteChanged(bool all);
   bool PutBack(uint64_t length, std::string_view sum);  // of the undo file
+  void ForgetUndoFile();
   void EndTransaction();
-  std::string undoPath() const;
+  std::string UndoPath() const;
+  uint64_t UndoOffset() const;
 
   int16_t fork_;
   int file_;
@@ -125,9 +132,13 @@ class BlockFile {
   uint32_t count_ = 0, oldCount_ = 0, room_ = 0;  // blocks: now, at the last commit, in the file
   uint32_t transaction_ = 1, nextKey_ = 1, root_ = 0, lastChanged_ = kNoBlock;
   uint64_t version_ = 0;
+  std::vector<uint32_t> free_;  // the beginning of the list of free blocks, the first one last
+  uint32_t moreFree_ = 0;       // how it goes on; 0: not at all
   bool isHeaderChanged_ = false;
   std::string oldHeader_;
   int undo_ = -1;
+  std::string undoPath_;
+  uint32_t undoBlock_ = 0;                      // where it begins in the database itself; 0: it lies beside it
   uint64_t undoLength_ = 0, markedLength_ = 0;  // the second as the header in the file tells it; 0: it isn't marked
   Sha256 undoSum_;
   std::set<uint32_t> saved_;  // whose old bytes are in the undo file

@@ -87,6 +87,14 @@ TEST_F(FileDatabases, AnswerStatements) {
   EXPECT_FALSE(databaseFieldSchema(database.get(), string("nobody").storage()));
 }
 
+TEST_F(FileDatabases, StopAnUpdateAtTheFirstRowThatFails) {
+  EXPECT_EQ(Do("create table t (a integer, b integer, primary key (a, b))"), "");
+  for (const char* row : {"1, 1", "2, 1", "3, 2"})
+    EXPECT_EQ(Do((std::string("insert into t (a, b) values (") + row + ")").c_str()), "");
+  EXPECT_EQ(Do("update t set a = 5"), "2005 Insert failed: primary key violation");
+  EXPECT_EQ(Show(Select("select a, b from t")), "2,1 3,2 5,1 ");
+}
+
 TEST_F(FileDatabases, KeepWhatWasCommittedOrOpenWhenClosed) {
   EXPECT_FALSE(Open()) << "it is open";
   EXPECT_FALSE(Make()) << "it is open";
@@ -134,9 +142,11 @@ TEST_F(FileDatabases, ConnectAsObjects) {
   Object rows = Select("select id from t");
   EXPECT_EQ(Show(rows), "1 2 3 ");
   rows = Select("select id from t");
+  auto schema = Object::Adopt(databaseTableSchema(database.get()));
   KOVADatabaseFolderItemSetter(database.get(), 0, Item(folder / "other").get());
   ASSERT_TRUE(KOVADatabaseCreateDatabaseFile(database.get()));
   cursorMoveNext(rows.get());
+  EXPECT_EQ(cursorFieldCount(schema.get(), 0), 0) << "it is closed with its connection";
   EXPECT_EQ(Do("create table u (id integer)"), "");
   EXPECT_TRUE(Open()) << "the first one is closed";
 }

@@ -38,6 +38,8 @@ bool RecordTree::Enter(uint32_t number, Position& at) {
   if (at.steps_.size() >= kDeepest || ++at.visited_ > file_->count()) return file_->Fail(kIOError);
   BlockUse block = file_->Use(number);
   if (!block || !Prepare(*block)) return false;
+  for (const Position::Step& above : at.steps_)
+    if (&*above.block == &*block) return file_->Fail(kIOError);
   at.steps_.push_back({std::move(block), 0});
   return true;
 }
@@ -94,8 +96,35 @@ bool RecordTree::Delete(Position& at) {
   header[2] = 'D';
   auto& entries = at.steps_.back().block->entries;
   entries.erase(entries.begin() + static_cast<std::ptrdiff_t>(at.steps_.back().index));
+  if (entries.empty()) Prune(at);
   file_->Moved();
   return SkipEnds(at);
+}
+
+// Who walks over the rows would come by all empty leaves: they leave the tree, with the nodes that led to nothing else.
+// The last leaf stays.
+void RecordTree::Prune(Position& at) {
+  size_t top = at.steps_.size() - 1;
+  while (top > 0 && at.steps_[top - 1].block->entries.size() == 1) --top;
+  if (!top) return;
+  while (at.steps_.size() > top) {
+    file_->Free(*at.steps_.back().block);
+    at.steps_.pop_back();
+  }
+  Block& node = *at.steps_.back().block;
+  file_->Change(node);
+  char* records = node.bytes + kBlockHeaderSize;
+  size_t gone = at.steps_.back().index;
+  if (!gone) {  // the first key stays, since smaller ones than the next one's are looked for here
+    gone = 1;
+    memcpy(records + node.entries[0].offset + 8, records + node.entries[1].offset + 8, 4);
+  }
+  const Block::Entry record = node.entries[gone];
+  size_t used = node.records().size(), end = record.offset + record.length;
+  memmove(records + record.offset, records + end, used - end);
+  StoreBig<uint16_t>(node.bytes + 16, static_cast<uint16_t>(used - record.length));
+  node.entries.erase(node.entries.begin() + static_cast<std::ptrdiff_t>(gone));
+  for (size_t i = gone; i < node.entries.size(); ++i) node.entries[i].offset -= record.length;
 }
 
 bool RecordTree::Insert(std::string_view record) {
@@ -103,9 +132,11 @@ bool RecordTree::Insert(std::string_view record) {
   if (record.size() > kLongestRecord || key.size() + kIndexHeaderSize > kLongestRecord)
     return file_->Fail(kWrongParameter);
   Position at;
-  // Each level can need two new blocks, or three where two long index records come to it; and a new root.
-  if (!Descend(key, at) || !file_->Reserve(static_cast<uint32_t>(3 * at.steps_.size() + 4))) return false;
+  if (!Descend(key, at)) return false;
   Position::Step& leaf = at.steps_.back();
+  // Each level can need two new blocks, or three where two long index records come to it; and a new root.
+  bool fits = leaf.block->records().size() + record.size() <= kLongestRecord;
+  if (!file_->Reserve(fits ? 0 : static_cast<uint32_t>(3 * at.steps_.size() + 4))) return false;
   bool isLast = leaf.index == leaf.block->entries.size();
   size_t offset = isLast ? leaf.block->records().size() : leaf.block->entries[leaf.index].offset;
   file_->Moved();

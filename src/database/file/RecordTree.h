@@ -52,6 +52,7 @@ class RecordTree {
   bool Enter(uint32_t number, Position& at);
   bool Descend(std::string_view key, Position& at);
   bool SkipEnds(Position& at);
+  void Prune(Position& at);
   bool Put(std::vector<Position::Step>& steps, size_t level, size_t offset, const std::vector<std::string>& added);
   std::string IndexRecord(uint32_t child, std::string_view key) const;
 

@@ -111,6 +111,50 @@ TEST(RecordTree, HoldsWhatAMultimapHolds) {
   }
 }
 
+TEST(RecordTree, UsesEmptiedBlocksAgain) {
+  TestFolder folder;
+  auto file = Make(folder / "base");
+  ASSERT_TRUE(file);
+  std::mt19937 random(1);
+  int32_t error = 0;
+  Model model;
+  uint32_t id = 0;
+  auto key = [](uint32_t number) { return std::to_string(1'000'000 + number); };
+  for (int round = 0; round < 30; ++round) {
+    // In turn a queue, and as many rows anywhere that all go again.
+    bool isQueue = round % 2;
+    RecordTree tree(*file, file->root(), KeyOf);
+    RecordTree::Position at;
+    for (int i = 0; i < 3000; ++i) {
+      uint32_t number = isQueue ? 500'000 + id : random() % 400'000;
+      ASSERT_TRUE(tree.Insert(Row(key(number), ++id, 100)));
+      model.emplace(key(number), id);
+      if (!isQueue || i < 100) continue;
+      ASSERT_TRUE(tree.Find({}, at));
+      ASSERT_EQ(at.key(), model.begin()->first);
+      model.erase(model.begin());
+      ASSERT_TRUE(tree.Delete(at));
+    }
+    file->SetRoot(tree.root());
+    ASSERT_TRUE(AreSame(Read(*file), model)) << round;
+    while (!isQueue && !model.empty()) {
+      auto row = std::next(model.begin(), static_cast<std::ptrdiff_t>(random() % std::min<size_t>(model.size(), 50)));
+      ASSERT_TRUE(tree.Find(row->first, at));
+      while (IdOf(at.record()) != row->second) ASSERT_TRUE(tree.Next(at));
+      ASSERT_TRUE(tree.Delete(at));
+      model.erase(row);
+    }
+    if (round % 5 == 0) {
+      ASSERT_TRUE(file->Commit());
+      at = {};
+      file.reset();
+      file = BlockFile::Open(folder / "base", error);
+      ASSERT_TRUE(file) << error;
+    }
+  }
+  EXPECT_LT(file->count(), 200u);
+}
+
 // Run in a program of its own, whose n-th call that changes the disk fails, or never comes.
 TEST(RecordTree, ChangesAFileForAnotherTest) {
   const char* path = getenv("QZ_CHANGED_BASE");
@@ -139,6 +183,7 @@ TEST(RecordTree, ChangesAFileForAnotherTest) {
 struct ChangedFile : testing::Test {
   TestFolder folder;
   std::string path = folder / "base", first = "first";
+  mode_t folderMode = 0777;  // while the program runs
 
   void SetUp() override {
     auto file = Make(folder / "first");
@@ -157,11 +202,11 @@ struct ChangedFile : testing::Test {
     copy(folder / ("." + from + "-undo"), folder / ("." + to + "-undo"));
   }
   // Changes a copy of that file, and answers how the program ended and how many rows are there afterwards. Half the
-  // time it is another user's program, where the tests may do that.
+  // time it is another user's program, where the tests may do that, and always where the folder is closed.
   std::pair<int, size_t> Change(const char* what, int n, bool givesUp = false) {
     Copy(first, "base");
-    chmod(folder.path().c_str(), 0777);
     chmod(path.c_str(), 0666);
+    chmod(folder.path().c_str(), folderMode);
     auto self = std::filesystem::read_symlink("/proc/self/exe");
     int status = InChild([&] {
                    setenv("LD_PRELOAD", (self.parent_path() / "libdying.so").c_str(), 1);
@@ -169,11 +214,12 @@ struct ChangedFile : testing::Test {
                    setenv("ASAN_OPTIONS", "verify_asan_link_order=0", 1);
                    setenv("QZ_CHANGED_BASE", path.c_str(), 1);
                    if (givesUp) setenv("QZ_GIVES_UP", "1", 1);
-                   if (n % 4 < 2 && geteuid() == 0) setenv("QZ_OTHER_USER", "1", 1);
+                   if ((n % 4 < 2 || folderMode != 0777) && geteuid() == 0) setenv("QZ_OTHER_USER", "1", 1);
                    unsetenv("GTEST_SHARD_INDEX");
                    unsetenv("GTEST_TOTAL_SHARDS");  // that test may be in another part
                    execl(self.c_str(), "tests", "--gtest_filter=RecordTree.ChangesAFileForAnotherTest", nullptr);
                  }).status;
+    chmod(folder.path().c_str(), 0777);
     if (folder.Read("base")[15]) Copy("base", "marked");
     int32_t error = 0;
     auto file = BlockFile::Open(path, error);
@@ -193,8 +239,30 @@ TEST_F(ChangedFile, HoldsAWholeTransactionAfterAKillAtEachWrite) {
   EXPECT_EQ(status, 0);
   EXPECT_GT(olds, 10);
 
-  first = "marked";  // killed again, while the old blocks are put back
-  for (int n = 1; n < 10; ++n) EXPECT_EQ(Change("DYING_AT", n).second, 200u) << "killed again at " << n;
+  first = "marked";  // killed again, while the old blocks are put back; or one of these steps fails
+  for (int n = 1; n < 10; ++n) {
+    EXPECT_EQ(Change("DYING_AT", n).second, 200u) << "killed again at " << n;
+    auto [status, count] = Change("FAILING_AT", n);
+    EXPECT_EQ(count, status ? 200u : 500u) << "failed at " << n << ": " << status;
+  }
+}
+
+TEST_F(ChangedFile, NeedsNoOtherFileWhereItsFolderIsClosed) {
+  folderMode = 0555;
+  int olds = 0, status = 128 + SIGKILL;
+  for (int n = 1; status == 128 + SIGKILL; ++n) {
+    size_t count = 0;
+    std::tie(status, count) = Change("DYING_AT", n);
+    ASSERT_TRUE(count == 200 || count == 500) << "killed at " << n << ": " << count;
+    olds += count == 200;
+  }
+  EXPECT_EQ(status, 0);
+  EXPECT_GT(olds, 5);
+  for (int n = 2; n < 25; ++n) {
+    size_t count = 0;
+    std::tie(status, count) = Change("FAILING_AT", n, n % 2);
+    EXPECT_EQ(count, status ? 200u : 500u) << "failed at " << n << ": " << status;
+  }
 }
 
 TEST_F(ChangedFile, GoesOnAfterEachWriteThatFails) {

@@ -189,6 +189,28 @@ TEST_F(DatabaseTables, StartsAtTheKeyThatIsAskedFor) {
   }
 }
 
+TEST_F(DatabaseTables, ReportsThatTheFileCanGrowNoFurther) {
+  MakePeople();
+  string text(std::string(3000, 'x'), kASCII);
+  for (int i = 100; i < 110; ++i)
+    ASSERT_TRUE(tables->Insert("people", {{"id", string(std::to_string(i), kASCII)}, {"name", text}}));
+  ASSERT_TRUE(tables->Commit());
+  tables.reset();
+  std::filesystem::resize_file(path, kHeaderSize + uint64_t{kMostBlocks} * kBlockSize);  // without taking the room
+  Reopen();
+  int added = 200;
+  while (added < 210 && tables->Insert("people", {{"id", string(std::to_string(added), kASCII)}, {"name", text}}))
+    ++added;
+  EXPECT_LT(added, 204);
+  EXPECT_EQ(Error(), "-34 Unable to read or write the database file");
+  TableCursor cursor(*tables, tables->Find("people"), {});
+  for (int count = 0; count < 10; ++count) ASSERT_TRUE(cursor.Next() && cursor.Delete());
+  for (; added < 206; ++added)
+    EXPECT_TRUE(tables->Insert("people", {{"id", string(std::to_string(added), kASCII)}, {"name", "short"}}))
+        << Error();
+  EXPECT_TRUE(tables->Commit());
+}
+
 TEST_F(DatabaseTables, HoldsBlobsOfAnyLength) {
   ASSERT_TRUE(tables->CreateTable("Files", {{0, kLongBinary, true, "data"}}, {}));
   auto bytes = [](size_t length) {

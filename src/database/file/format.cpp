@@ -6,7 +6,9 @@ namespace qz::database {
 std::optional<std::string_view> RecordsOf(std::string_view block) {
   if (block.size() != kBlockSize) return {};
   auto type = static_cast<BlockType>(LoadBig<uint32_t>(block.data()));
-  if (type != BlockType::kContents && type != BlockType::kTable && type != BlockType::kIndex) return {};
+  if (type != BlockType::kContents && type != BlockType::kTable && type != BlockType::kIndex &&
+      type != BlockType::kFree)
+    return {};
   uint32_t used = LoadBig<uint16_t>(block.data() + 16);
   if (used > kLongestRecord) return {};
   return block.substr(kBlockHeaderSize, used);

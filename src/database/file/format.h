@@ -3,9 +3,11 @@
 //   file     header of 64 bytes, then blocks of 8,192: block n lies at 64 + n * 8,192
 //   header    0 u32 0xFEEDDBDB     4 u32 version, 1      8 u32 last transaction begun
 //            12 u32 1 while a transaction changes blocks 16 u32 next unique key
-//            20 u32 root block of the contents           24 40 bytes: 0, or in a marked
-//               file what its undo file must be, see BlockFile.cpp
-//   block     0 u32 BlockType      4 u32 stream          8 u32 last transaction that changed it
+//            20 u32 root block of the contents           24 u32 first free block, or 0
+//            28 36 bytes: 0                              in a marked file 20 to 63 tell what its undo
+//                                                        file must be, see BlockFile.cpp
+//   block     0 u32 BlockType      4 u32 stream; of a free block the next one, or 0
+//             8 u32 last transaction that changed it
 //            12 u32 the block that the same transaction changed before, or kNoBlock
 //            16 u16 bytes of records                     18 the records, without gaps
 //   record    0 u16 length, with these 6 bytes           2 u8 'A' live, 'D' deleted
@@ -28,7 +30,12 @@ constexpr uint32_t kLongestRecord = kBlockSize - kBlockHeaderSize;
 constexpr uint32_t kRecordHeaderSize = 6, kRowHeaderSize = 10;
 static_assert(kLongestRecord == 8174);
 
-enum class BlockType : uint32_t { kContents = 0xBEEF0002, kTable = 0xBEEF0003, kIndex = 0x0001BEEF };
+enum class BlockType : uint32_t {
+  kContents = 0xBEEF0002,
+  kTable = 0xBEEF0003,
+  kIndex = 0x0001BEEF,
+  kFree = 0xBEEF0004
+};
 enum class FieldType : uint8_t {
   kNull = 0,  // the row has no such field
   kShort = 2,
