@@ -1,6 +1,7 @@
 // What no exported function offers yet, measured from inside the library.
 #include "bench.h"
 
+void BenchAppleEvents();
 void BenchControls();
 void BenchDrawing();
 void BenchEncodings();
@@ -14,6 +15,7 @@ void BenchTexts();
 void BenchVectors();
 
 int main() {
+  BenchAppleEvents();
   BenchControls();
   BenchDrawing();
   BenchEncodings();

@@ -1,6 +1,5 @@
 #include "qzruntime/files/FileIO/ResourceForks.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
-#include "system/AppleEventObject.h"
 #include "system/sound.h"
 
 namespace qz {
@@ -14,8 +13,6 @@ __attribute__((weak)) bool IsSpeechPending() { return false; }
 __attribute__((weak)) void MovieIdle() {}
 __attribute__((weak)) bool HasLoadedMovies() { return false; }
 QZ_EXPORT __attribute__((weak)) RuntimeObject* resourceForkGetSound(RuntimeObject*, int32_t) { return nullptr; }
-
-__attribute__((weak)) RuntimeObject* NewAppleEventObject(const AppleEvent&, AppleEvent&) { return nullptr; }
 
 QZ_EXPORT __attribute__((weak)) RuntimeObject* FolderItemOpenSound(RuntimeObject*) { return nullptr; }
 QZ_EXPORT __attribute__((weak)) RuntimeObject* FolderItemOpenMovie(RuntimeObject*) { return nullptr; }

@@ -24,6 +24,8 @@
 #include "runtime/intrinsicClass.h"
 #include "strings/encodings.h"
 #include "strings/lineendings.h"
+#include "system/AppleEventObject.h"
+#include "system/AppleEventTemplate.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/ContextualMenu.h"
 #include "ui/MDIWindow.h"
@@ -45,6 +47,12 @@ using ClassFunction = ObjectDefinition* (*)();
 constexpr ClassFunction kClasses[] = {
     ActionNotificationReceiverClass,
     ActionSourceClass,
+    AppleEventClass,
+    AppleEventDescListClass,
+    AppleEventObjectSpecifierClass,
+    AppleEventRecordClass,
+    AppleEventTargetClass,
+    AppleEventTemplateClass,
     AppleMenuItemClass,
     ApplicationClass,
     BinaryStreamClass,

@@ -7,6 +7,7 @@
 #include "network/network.h"
 #include "platform/ByteOrder.h"
 #include "platform/process.h"
+#include "platform/toolbox/AEConnections.h"
 #include "platform/toolbox/Gestalt.h"
 #include "platform/toolbox/Resources.h"
 #include "plugins/plugins.h"
@@ -121,6 +122,7 @@ QZ_EXPORT void RuntimeRun() {
   static bool hasRun;
   if (std::exchange(hasRun, true)) return;
   PostLaunchEvent();
+  BeginToReceive();
   gInMainLoop = 1;
   mainloop();
   gInMainLoop = 0;

@@ -68,7 +68,7 @@ void Start() {
   new Says;
   closed = [] { puts("Close"); };
 }
-void AskToQuit() { PostAppleEvent({"aevt"_type, "quit"_type, {}}); }
+void AskToQuit() { PostAppleEvent(AECreateAppleEvent("aevt"_type, "quit"_type)); }
 
 TEST(MainLoop, LivesFromOpenToClose) {
   Ended ended = InChild([] {

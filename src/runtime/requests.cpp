@@ -1,5 +1,4 @@
 // What the application does with requests that its own HandleAppleEvent leaves: start, open documents, quit.
-#include "files/FolderItem.h"
 #include "qzruntime/runtime/application.h"
 #include "runtime/application.h"
 #include "strings/packedtext.h"
@@ -11,27 +10,27 @@ namespace {
 bool OfferToApplication(const AppleEvent& event, AppleEvent& reply) {
   if (!ApplicationHooks.HandleAppleEvent.HandlerOf(gApplicationObject)) return false;
   auto object = Object::Adopt(NewAppleEventObject(event, reply));
-  string eventClass = FourCharCodeToString(event.eventClass), eventID = FourCharCodeToString(event.eventID);
-  return ApplicationHooks.HandleAppleEvent
-      .Fire(gApplicationObject, object.get(), eventClass.storage(), eventID.storage())
-      .result;
+  string eventClass = FourCharCodeToString(EventClassOf(event)), eventID = FourCharCodeToString(EventIDOf(event));
+  auto answer =
+      ApplicationHooks.HandleAppleEvent.Fire(gApplicationObject, object.get(), eventClass.storage(), eventID.storage());
+  LoseReply(object.get());
+  return !answer.raised && answer.result;
 }
 
 int32_t OpenDocuments(const AppleEvent& event) {
-  auto documents = event.parameters.find(kDirectParameter);
-  if (documents == event.parameters.end()) return kDescriptorNotFound;
-  for (const AEDesc& each : documents->second.items) {
-    auto item = Object::Adopt(each.type == kFilePath ? NewFolderItem(each.data) : nullptr);
-    if (item) ApplicationOpenDocument(gApplicationObject, item.get());
-  }
+  const AEDesc* parameter = AEGetParam(event, kDirectParameter);
+  auto documents = parameter ? AECoerceDesc(*parameter, "list"_type) : std::nullopt;
+  if (!documents) return kAEDescNotFound;
+  for (const AEDesc& each : documents->items)
+    if (auto item = Object::Adopt(FolderItemIn(each))) ApplicationOpenDocument(gApplicationObject, item.get());
   return 0;
 }
 }  // namespace
 
 int32_t HandleAppleEventDefault(const AppleEvent& event, AppleEvent& reply) {
   if (OfferToApplication(event, reply)) return 0;
-  if (event.eventClass != "aevt"_type) return kEventNotDone;
-  switch (event.eventID) {
+  if (EventClassOf(event) != "aevt"_type) return kAEEventNotHandled;
+  switch (EventIDOf(event)) {
     case "oapp"_type:
       ApplicationNewDocument(gApplicationObject);
       return 0;
@@ -44,6 +43,6 @@ int32_t HandleAppleEventDefault(const AppleEvent& event, AppleEvent& reply) {
       ClickPreferencesItem();
       return 0;
   }
-  return kEventNotDone;
+  return kAEEventNotHandled;
 }
 }  // namespace qz

@@ -5,6 +5,7 @@
 
 #include "graphics/printing.h"
 #include "network/network.h"
+#include "platform/toolbox/AEConnections.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "runtime/tempresources.h"
 #include "system/sound.h"
@@ -36,6 +37,7 @@ void runShutdownAll() {
 void Shutdown() {
   if (stage != kRunning) return;
   stage = kShuttingDown;
+  EndReceiving();
   FinishReleases();
   NetTerm();
   DestroyFloaters();

@@ -5,7 +5,9 @@
 #include <deque>
 #include <filesystem>
 
+#include "platform/files.h"
 #include "platform/process.h"
+#include "platform/toolbox/AEConnections.h"
 #include "platform/toolbox/Events.h"
 #include "platform/wait.h"
 
@@ -22,8 +24,12 @@ std::vector<Registered>& Handlers() {
   static auto& handlers = *new std::vector<Registered>;
   return handlers;
 }
-std::deque<AppleEvent>& Posted() {
-  static auto& posted = *new std::deque<AppleEvent>;
+struct PostedEvent {
+  AppleEvent event;
+  WhenAnswered answered;
+};
+std::deque<PostedEvent>& Posted() {
+  static auto& posted = *new std::deque<PostedEvent>;
   return posted;
 }
 
@@ -53,49 +59,99 @@ void AEInstallEventHandler(OSType eventClass, OSType eventID, AppleEventHandler 
   Handlers().push_back({eventClass, eventID, handler});
 }
 
-void PostAppleEvent(AppleEvent event) {
-  Posted().push_back(std::move(event));
+// An event's attributes: class, ID, and the type and data of its address.
+constexpr size_t kAddressAt = 12;
+
+AEDesc CreateAddress(ProcessSerialNumber process) {
+  char bytes[8];
+  StoreBig<uint32_t>(bytes, process.highLong);
+  StoreBig<uint32_t>(bytes + 4, process.lowLong);
+  return AECreateDesc("psn "_type, {bytes, sizeof bytes});
+}
+AppleEvent AECreateAppleEvent(OSType eventClass, OSType eventID, const AEDesc& address) {
+  AppleEvent event = AECreateRecord(kCore);
+  char codes[kAddressAt];
+  StoreBig<uint32_t>(codes, eventClass);
+  StoreBig<uint32_t>(codes + 4, eventID);
+  StoreBig<uint32_t>(codes + 8, address.type);
+  event.data.reserve(sizeof codes + address.data.size());
+  event.data.append(codes, sizeof codes).append(address.data);
+  return event;
+}
+bool IsAppleEvent(const AEDesc& desc) {
+  return desc.type == kCore && desc.form == AEDesc::kRecord && desc.data.size() >= kAddressAt;
+}
+OSType EventClassOf(const AppleEvent& event) { return LoadBig<uint32_t>(event.data.data()); }
+OSType EventIDOf(const AppleEvent& event) { return LoadBig<uint32_t>(event.data.data() + 4); }
+AEDesc AddressOf(const AppleEvent& event) {
+  return AECreateDesc(LoadBig<uint32_t>(event.data.data() + 8), std::string_view(event.data).substr(kAddressAt));
+}
+
+void PostAppleEvent(AppleEvent event, WhenAnswered answered) {
+  Posted().push_back({std::move(event), std::move(answered)});
   PostEventToQueue(CreateEvent("eppc"_type, 1));
 }
 
-static int32_t Answer(const AppleEvent& event) {
-  AppleEvent reply{kCore, "ansr"_type, {}};
+static AppleEvent EmptyReply() { return AECreateAppleEvent(kCore, "ansr"_type); }
+
+static int32_t Answer(const AppleEvent& event, AppleEvent& reply) {
+  const OSType eventClass = EventClassOf(event), eventID = EventIDOf(event);
   for (bool exactly : {true, false})
     for (const Registered& each : std::vector(Handlers())) {
-      bool isExact = each.eventClass == event.eventClass && each.eventID == event.eventID;
-      bool fits = (each.eventClass == kAny || each.eventClass == event.eventClass) &&
-                  (each.eventID == kAny || each.eventID == event.eventID);
+      bool isExact = each.eventClass == eventClass && each.eventID == eventID;
+      bool fits = (each.eventClass == kAny || each.eventClass == eventClass) &&
+                  (each.eventID == kAny || each.eventID == eventID);
       if (isExact != exactly || !fits) continue;
       int32_t answer = each.handler(event, reply);
-      if (answer != kEventNotDone) return answer;
+      if (answer != kAEEventNotHandled) return answer;
     }
-  return kEventNotDone;
+  return kAEEventNotHandled;
 }
 
 int32_t AEProcessAppleEvent() {
-  if (Posted().empty()) return kEventNotDone;
-  AppleEvent event = std::move(Posted().front());
+  if (Posted().empty()) return kAEEventNotHandled;
+  auto [event, answered] = std::move(Posted().front());
   Posted().pop_front();
-  int32_t answer = Answer(event);
-  if (event.eventClass == kCore && event.eventID == "quit"_type) TakeTerminationSignals();  // it may have been refused
+  AppleEvent reply = EmptyReply();
+  int32_t answer = Answer(event, reply);
+  if (answered) answered(answer, reply);
+  if (EventClassOf(event) == kCore && EventIDOf(event) == "quit"_type) TakeTerminationSignals();  // it may have refused
+  return answer;
+}
+
+int32_t AESend(const AppleEvent& event, AppleEvent* reply, int32_t mode, int32_t ticks) {
+  using namespace std::chrono_literals;
+  if (!IsAppleEvent(event)) return kAEWrongParameter;
+  const Clock::Span patience = ticks < 0 ? 60s : ticks * Clock::Span(1s) / 60;
+  const Clock::Span until = ticks == kNoTimeOut ? kForever : Clock::Now() + patience;
+  SettleFiles();  // the event may name them
+  AEConnection connection(AddressOf(event), until);
+  if (connection.error()) return connection.error();
+  AppleEvent received = EmptyReply();
+  const bool waits = (mode & kAEWaitReply) != kAENoReply;
+  int32_t answer = connection.IsToItself()
+                       ? Answer(AppleEvent(event), received)  // a copy: the handler may change what it was sent
+                       : connection.Send(event, waits ? &received : nullptr, until);
+  if (reply) *reply = std::move(received);
   return answer;
 }
 
 void PostLaunchEvent() {
-  AEDesc documents{"list"_type, {}, {}};
+  AEDesc documents = AECreateList();
   char** arguments = *ArgumentValues();
   for (int32_t i = 1; i < *ArgumentCount() && arguments[i]; ++i) {
     std::error_code none;
     auto path = std::filesystem::absolute(arguments[i], none);
-    if (std::filesystem::exists(path, none)) documents.items.push_back({kFilePath, path.string(), {}});
+    if (std::filesystem::exists(path, none)) AEPutItem(documents, AECreateDesc(kFilePath, path.string()));
   }
-  if (documents.items.empty()) return PostAppleEvent({kCore, "oapp"_type, {}});
-  PostAppleEvent({kCore, "odoc"_type, {{kDirectParameter, std::move(documents)}}});
+  AppleEvent event = AECreateAppleEvent(kCore, documents.items.empty() ? "oapp"_type : "odoc"_type);
+  if (!documents.items.empty()) AEPutParam(event, kDirectParameter, std::move(documents));
+  PostAppleEvent(std::move(event));
 }
 
 void PostQuitIfTerminated() {
   if (!terminated) return;
   terminated = 0;
-  PostAppleEvent({kCore, "quit"_type, {}});
+  PostAppleEvent(AECreateAppleEvent(kCore, "quit"_type));
 }
 }  // namespace qz

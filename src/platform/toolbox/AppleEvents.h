@@ -1,36 +1,41 @@
-// Requests to the application: "aevt" "oapp" at its start, "odoc" with documents to open, "quit" when it shall end.
-// Each has parameters by name, and gets a reply.
+// Requests to applications: "aevt" "oapp" at the start, "odoc" with documents to open, "quit" when the application
+// shall end, and whatever else programs ask of each other. Each has parameters by keyword, and gets a reply.
 #pragma once
-#include <map>
-#include <string>
-#include <vector>
+#include <functional>
 
-#include "platform/toolbox/OSType.h"
+#include "platform/toolbox/AEDescriptors.h"
 
 namespace qz {
-struct AEDesc {
-  OSType type = "null"_type;
-  std::string data;
-  std::vector<AEDesc> items;  // of a list
-};
-constexpr OSType kDirectParameter = "----"_type;
-constexpr OSType kFilePath = "path"_type;  // the type of an AEDesc that holds a path of the system, in UTF-8
+using AppleEvent = AEDesc;  // a record whose attributes are its data; the reply is one too
 
-struct AppleEvent {
-  OSType eventClass = 0;
-  OSType eventID = 0;
-  std::map<OSType, AEDesc> parameters;
+// The application that an event is for: {0, 2} is this one, any other {1, its process ID}.
+struct ProcessSerialNumber {
+  uint32_t highLong = 0, lowLong = 2;
+  bool operator==(const ProcessSerialNumber&) const = default;
 };
+// The address is of type "sign", a creator code, or "psn ", a serial number.
+AEDesc CreateAddress(ProcessSerialNumber process);
+AppleEvent AECreateAppleEvent(OSType eventClass, OSType eventID,
+                              const AEDesc& address = CreateAddress(ProcessSerialNumber()));
+bool IsAppleEvent(const AEDesc& desc);
+OSType EventClassOf(const AppleEvent& event);  // this and the next two: of an event
+OSType EventIDOf(const AppleEvent& event);
+AEDesc AddressOf(const AppleEvent& event);
 
-// 0, or an error: the event then goes on to the next handler, when it is kEventNotDone.
+// 0, or an error: the event then goes on to the next handler, when it is kAEEventNotHandled.
 using AppleEventHandler = int32_t (*)(const AppleEvent& event, AppleEvent& reply);
-constexpr int32_t kEventNotDone = -1708;
-constexpr int32_t kDescriptorNotFound = -1701;
-
 void AEInstallEventHandler(OSType eventClass, OSType eventID, AppleEventHandler handler);  // "****": any
 
-void PostAppleEvent(AppleEvent event);  // to the application's own queue
-int32_t AEProcessAppleEvent();          // the oldest posted one; answers what its handler does
+// To the application's own queue. Whoever waits for the answer gets what the handler answered, and its reply.
+using WhenAnswered = std::function<void(int32_t answer, const AppleEvent& reply)>;
+void PostAppleEvent(AppleEvent event, WhenAnswered answered = nullptr);
+int32_t AEProcessAppleEvent();  // the oldest posted one; answers what its handler does
+
+// An event for this application goes straight to its handler. While another one is asked, nothing else runs here.
+// Answers what the handler there does, or an error: kAEConnectionInvalid when nobody is there, kAETimeout.
+enum AESendMode : int32_t { kAENoReply = 1, kAEWaitReply = 3, kAECanInteract = 0x20, kAECanSwitchLayer = 0x40 };
+constexpr int32_t kAEDefaultTimeout = -1, kNoTimeOut = -2;  // instead of ticks; the first is a minute
+int32_t AESend(const AppleEvent& event, AppleEvent* reply, int32_t mode, int32_t ticks);
 
 // What the system sends to an application that it starts: "oapp", or "odoc" where its arguments name files.
 void PostLaunchEvent();

@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "platform/display/Display.h"
+#include "platform/toolbox/AEConnections.h"
 #include "platform/toolbox/AppleEvents.h"
 #include "platform/toolbox/InputEvents.h"
 #include "platform/wait.h"
@@ -150,9 +151,11 @@ void PostEventToQueue(EventRef event) {
 EventRef ReceiveNextEvent(Clock::Span until) {
   asked = 0;
   PostQuitIfTerminated();
+  PostReceivedEvents();
   if (Queue().empty()) QueueInput();
   WaitUntil(Queue().empty() ? until : Clock::Span(0));  // so that many events keep no socket from being seen
   PostQuitIfTerminated();
+  PostReceivedEvents();
   if (Queue().empty()) QueueInput();
   if (Queue().empty()) return nullptr;
   EventRef next = std::move(Queue().front());

@@ -1,0 +1,270 @@
+// Applications that ask each other, each in a process of its own.
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <functional>
+
+#include "platform/clock.h"
+#include "platform/toolbox/AEConnections.h"
+#include "platform/toolbox/Resources.h"
+#include "platform/wait.h"
+#include "qzruntime/runtime/RuntimeMain.h"
+#include "qzruntime/runtime/application.h"
+#include "qzruntime/system/AppleEventObject.h"
+#include "runtime/ObjectModel/ExceptionClasses.h"
+#include "runtime/application.h"
+#include "support/Alerts.h"
+#include "support/Environment.h"
+#include "support/Subclass.h"
+#include "support/TestFolder.h"
+#include "system/AppleEventObject.h"
+
+namespace qz {
+namespace {
+using namespace std::chrono_literals;
+using Handler = std::function<bool(RuntimeObject* event, std::string_view id)>;
+Handler handle;
+int ready;
+
+// An application with the code "Test", until this goes.
+class Application {
+ public:
+  explicit Application(Handler handler) {
+    int ends[2];
+    EXPECT_EQ(pipe(ends), 0);
+    process_ = fork();
+    if (process_ == 0) {
+      handle = std::move(handler);
+      ready = ends[1];
+      alarm(60);
+      Run();
+    }
+    close(ends[1]);
+    char byte;
+    EXPECT_EQ(read(ends[0], &byte, 1), 1);
+    close(ends[0]);
+  }
+  ~Application() { End(SIGKILL); }
+  void End(int signal) {
+    if (!process_) return;
+    kill(process_, signal);
+    Wait();
+  }
+  int Wait() {
+    int status = 0;
+    waitpid(std::exchange(process_, 0), &status, 0);
+    return status;
+  }
+  int process() const { return process_; }
+
+ private:
+  [[noreturn]] static void Run() {
+    AnswerAlerts(0);
+    int nothing = open("/dev/null", O_WRONLY);
+    dup2(nothing, STDERR_FILENO);
+    ApplicationResources().Put("BNDL"_type, 128, 0, "", "Test\0\0\0\0");
+    RuntimeInit();
+    RuntimeInitExternalClasses();
+    auto answer = +[](RuntimeObject*, RuntimeObject* event, stringStorage*, stringStorage* id) -> uint8_t {
+      return handle(event, Bytes(id));
+    };
+    auto begin = +[](RuntimeObject*) { (void)!write(ready, "", 1); };
+    RuntimeClass* itsClass = Subclass("App", ApplicationClass(),
+                                      {{"HandleAppleEvent", reinterpret_cast<RuntimeFunction>(answer)},
+                                       {"NewDocument", reinterpret_cast<RuntimeFunction>(begin)}});
+    RuntimeRegisterAppObject(Object::Adopt(RuntimeNewObject(itsClass)).get());
+    RuntimeRun();
+    exit(0);
+  }
+  pid_t process_;
+};
+
+class Requests : public testing::Test {
+ protected:
+  Object NewEvent(const char* id, int32_t timeout = 20) {
+    auto event =
+        Object::Adopt(newAppleEventObject(string("Test").storage(), string(id).storage(), string("Test").storage()));
+    timeoutOf(event.get(), timeout);
+    return event;
+  }
+  static void timeoutOf(RuntimeObject* event, int32_t seconds) {
+    for (int32_t i = 0; i < event->runtimeClass->propertyCount; ++i) {
+      const RuntimePropertyEntry& each = event->runtimeClass->properties[i];
+      if (Bytes(each.key).starts_with("Timeout%"))
+        reinterpret_cast<void (*)(RuntimeObject*, intptr_t, int32_t)>(each.setter)(event, each.parameter, seconds);
+    }
+  }
+  bool Ask(const char* id, int32_t timeout = 20) { return appleEventSend(NewEvent(id, timeout).get()); }
+  std::vector<std::string> Places() const {
+    std::vector<std::string> found;
+    for (const auto& each : std::filesystem::recursive_directory_iterator(folder.path()))
+      if (each.is_socket()) found.push_back(each.path().string());
+    return found;
+  }
+  int ConnectRaw() const {
+    int made = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    sockaddr_un address{};
+    address.sun_family = AF_UNIX;
+    strncpy(address.sun_path, Places().at(0).c_str(), sizeof address.sun_path - 1);
+    EXPECT_EQ(connect(made, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+    return made;
+  }
+
+  TestFolder folder;
+  Environment runtime{"XDG_RUNTIME_DIR", folder.path().c_str()};
+};
+
+bool Echo(RuntimeObject* event, std::string_view id) {
+  if (id != "echo") return false;
+  Object value = Object::Adopt(appleEventGetDescListParam(event, string("----").storage()));
+  appleEventReplyObjSpecSetter(event, 0, value.get());
+  return true;
+}
+
+TEST_F(Requests, GetTheirReply) {
+  Application application(Echo);
+  Object event = NewEvent("echo");
+  appleEventSetStringParam(event.get(), string("----").storage(),
+                           string(std::string(3'000'000, 'x'), kASCII).storage());
+  ASSERT_TRUE(appleEventSend(event.get()));
+  EXPECT_EQ(string::Adopt(appleEventReplyStringGetter(event.get(), 0)).Length(), 3'000'000u);
+  EXPECT_GT(appleEventPtrGetter(event.get(), 1), 0);
+  EXPECT_FALSE(Ask("what")) << "nobody handled it";
+}
+
+TEST_F(Requests, FindTheOldestThatLives) {
+  auto named = [](int32_t number) {
+    return [number](RuntimeObject* event, std::string_view id) {
+      appleEventReplyIntegerSetter(event, 0, number);
+      return id == "name";
+    };
+  };
+  auto name = [&] {
+    Object event = NewEvent("name");
+    return appleEventSend(event.get()) ? appleEventReplyIntegerGetter(event.get(), 0) : 0;
+  };
+  EXPECT_EQ(name(), 0);
+  Application first(named(1)), second(named(2)), third(named(3));
+  EXPECT_EQ(name(), 1);
+  first.End(SIGKILL);
+  EXPECT_EQ(Places().size(), 3u);
+  EXPECT_EQ(name(), 2);
+  EXPECT_EQ(Places().size(), 2u) << "nothing is left of the crashed one";
+  second.End(SIGTERM);
+  EXPECT_EQ(Places().size(), 1u);
+  EXPECT_EQ(name(), 3);
+}
+
+TEST_F(Requests, EndInTime) {
+  Application application([](RuntimeObject*, std::string_view id) {
+    if (id == "slow") SleepUntil(Clock::Now() + 2s);
+    return id != "oapp";
+  });
+  Clock::Span start = Clock::Now();
+  EXPECT_FALSE(Ask("slow", 1));
+  EXPECT_LT(Clock::Now() - start, 1800ms);
+  EXPECT_TRUE(Ask("next")) << "which waits for its turn";
+  EXPECT_FALSE(Ask("slow", 0));
+}
+
+TEST_F(Requests, SurviveTheirHandler) {
+  auto handler = [](RuntimeObject* event, std::string_view id) {
+    static Object kept;
+    if (id == "keep") kept = Object(event);
+    if (id == "read") {
+      EXPECT_FALSE(ReplyOf(kept.get()));
+      appleEventReplyIntegerSetter(kept.get(), 0, 1);
+      appleEventReplyIntegerSetter(event, 0, appleEventReplyIntegerGetter(kept.get(), 0) + 2);
+    }
+    if (id == "self")
+      appleEventReplyBooleanSetter(
+          event, 0,
+          appleEventSend(Object::Adopt(newAppleEventObject(nullptr, string("keep").storage(), nullptr)).get()));
+    if (id == "quit")
+      appleEventReplyStringSetter(event, 0, string(std::string(3'000'000, 'x'), kASCII).storage()),
+          ApplicationQuit(nullptr, 0);
+    if (id == "exit") exit(0);
+    return id != "oapp";
+  };
+  Application application(handler);
+  EXPECT_TRUE(Ask("keep"));
+  Object event = NewEvent("read");
+  ASSERT_TRUE(appleEventSend(event.get()));
+  EXPECT_EQ(appleEventReplyIntegerGetter(event.get(), 0), 2);
+  event = NewEvent("self");
+  ASSERT_TRUE(appleEventSend(event.get()));
+  EXPECT_TRUE(appleEventReplyBooleanGetter(event.get(), 0));
+  event = NewEvent("quit");
+  ASSERT_TRUE(appleEventSend(event.get())) << "the whole reply arrives before the end";
+  EXPECT_EQ(string::Adopt(appleEventReplyStringGetter(event.get(), 0)).Length(), 3'000'000u);
+  EXPECT_EQ(application.Wait(), 0);
+  EXPECT_TRUE(Places().empty());
+
+  Application second(handler);
+  Clock::Span start = Clock::Now();
+  EXPECT_FALSE(Ask("exit"));
+  EXPECT_LT(Clock::Now() - start, 10s);
+}
+
+TEST_F(Requests, FailWhereTheirHandlerRaises) {
+  Application application([](RuntimeObject*, std::string_view id) {
+    if (id != "fail") return id == "good";
+    RuntimeHandler record;  // as every compiled function has one
+    RuntimeOpenHandler(&record);
+    (void)!RaiseExceptionClass(EndExceptionClass());
+    RuntimeCloseHandler(&record);
+    RuntimeReraiseException(record.caught);
+    RuntimeUnlockObject(record.caught);
+    return true;  // means nothing
+  });
+  EXPECT_TRUE(Ask("good"));
+  EXPECT_FALSE(Ask("fail"));
+}
+
+TEST_F(Requests, ArriveBesideBrokenOnes) {
+  Application application([](RuntimeObject*, std::string_view id) { return id == "good"; });
+  const std::string_view pieces[] = {"",
+                                     "QZ",
+                                     "QZAE",
+                                     {"QZAE\0\0\0\x20half", 12},
+                                     {"QZAE\xff\xff\xff\xff", 8},
+                                     "GET / HTTP/1.1\r\n",
+                                     {"QZAE\0\0\0\4\0\0\0\1", 12},
+                                     {"QZAE\0\0\0\0", 8}};
+  std::vector<int> open;
+  for (std::string_view piece : pieces) {
+    open.push_back(ConnectRaw());
+    EXPECT_EQ(send(open.back(), piece.data(), piece.size(), MSG_NOSIGNAL), static_cast<ssize_t>(piece.size()));
+    EXPECT_TRUE(Ask("good"));
+  }
+  for (size_t i = 4; i < open.size(); ++i) {
+    char byte;
+    EXPECT_EQ(recv(open[i], &byte, 1, 0), 0) << i << ": the application hangs up";
+  }
+  for (int each : open) close(each);
+  EXPECT_TRUE(Ask("good"));
+}
+
+TEST_F(Requests, AreTurnedAwayWhileNoDescriptorIsFree) {
+  Application application([](RuntimeObject*, std::string_view id) {
+    if (id == "oapp") {
+      const rlimit few = {40, 40};
+      setrlimit(RLIMIT_NOFILE, &few);
+    }
+    return id == "good";
+  });
+  EXPECT_TRUE(Ask("good"));
+  std::vector<int> silent;
+  for (int i = 0; i < 60; ++i) silent.push_back(ConnectRaw());
+  EXPECT_FALSE(Ask("good"));
+  for (int each : silent) close(each);
+  EXPECT_TRUE(Ask("good"));
+}
+}  // namespace
+}  // namespace qz
