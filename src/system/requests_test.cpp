@@ -254,7 +254,9 @@ TEST_F(Requests, ArriveBesideBrokenOnes) {
 TEST_F(Requests, AreTurnedAwayWhileNoDescriptorIsFree) {
   Application application([](RuntimeObject*, std::string_view id) {
     if (id == "oapp") {
-      const rlimit few = {40, 40};
+      const auto next = static_cast<rlim_t>(dup(STDIN_FILENO));
+      const rlimit few = {next + 20, next + 20};
+      close(static_cast<int>(next));
       setrlimit(RLIMIT_NOFILE, &few);
     }
     return id == "good";
