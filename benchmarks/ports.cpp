@@ -75,12 +75,11 @@ void BenchPorts() {
     poll(&asked, 1, -1);
   };
   std::thread device;
-  auto begin = [&](std::thread work) {
+  auto finish = [&] {  // before the next begins, or both would share the bytes
     if (device.joinable()) device.join();
-    device = std::move(work);
   };
 
-  auto send = [&] { begin(port.Send(kArriving)); };
+  auto send = [&] { finish(), device = port.Send(kArriving); };
   double ours = MeasurePrepared(send, [&] {
     for (size_t taken = 0; taken < kArriving;) {
       stringStorage* text = serialReadAll(port.serial, nullptr);
@@ -98,7 +97,7 @@ void BenchPorts() {
   });
   Report("100 MB from a serial port", ours, "read in blocks", theirs);
 
-  auto take = [&] { begin(port.Take(kSent)); };
+  auto take = [&] { finish(), device = port.Take(kSent); };
   stringStorage* text = NewText(std::string(kSent, 'x'));
   ours = MeasurePrepared(take, [&] {
     serialWrite(port.serial, text);
@@ -112,6 +111,6 @@ void BenchPorts() {
     }
   });
   Report("10 MB to a serial port", ours, "write in blocks", theirs);
-  begin({});
+  finish();
   RuntimeUnlockString(text);
 }

@@ -25,7 +25,7 @@ bool IsAbandoned(const sockaddr_un& address) {
 std::optional<sockaddr_un> LocalAddress(const std::string& path) {
   sockaddr_un address = {};
   address.sun_family = AF_UNIX;
-  if (path.empty() || path.size() >= sizeof address.sun_path) return {};
+  if (path.empty() || path.size() >= sizeof address.sun_path || path.find('\0') != path.npos) return {};
   memcpy(address.sun_path, path.c_str(), path.size());
   return address;
 }

@@ -8,7 +8,7 @@
 #include <string>
 
 namespace qz {
-std::optional<sockaddr_un> LocalAddress(const std::string& path);  // none: the path is empty or too long
+std::optional<sockaddr_un> LocalAddress(const std::string& path);  // none: no path, or too long
 
 class LocalPlace {
  public:

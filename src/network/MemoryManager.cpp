@@ -5,9 +5,12 @@
 #include <utility>
 #include <vector>
 
+#include "strings/dropping.h"
+
 namespace qz {
 namespace {
-constexpr size_t kMostSpares = 16;  // blocks that all buffers share: an idle socket holds none
+constexpr size_t kMostSpares = 16;       // blocks that all buffers share: an idle socket holds none
+constexpr size_t kShortestShown = 4096;  // below, a copy takes no longer
 std::vector<std::unique_ptr<char[]>>& Spares() {
   static auto& spares = *new std::vector<std::unique_ptr<char[]>>;
   return spares;
@@ -25,6 +28,7 @@ void MemoryBuffer::GiveBack(Block block) {
 }
 
 void MemoryBuffer::AppendData(std::string_view bytes) {
+  if (!bytes.empty()) ForgetShown();
   while (!bytes.empty()) {
     if (!RoomInLast()) nodes_.push_back({TakeBlock()});
     size_t count = std::min(bytes.size(), RoomInLast());
@@ -44,6 +48,7 @@ std::string_view MemoryBuffer::GetDataPointer() const {
 void MemoryBuffer::DeleteBytes(size_t count) {
   count = std::min(count, count_);
   count_ -= count;
+  if (count_ < kShortestShown) ForgetShown();
   while (!nodes_.empty()) {
     Node& first = nodes_.front();
     size_t held = first.end - first.begin;
@@ -70,6 +75,32 @@ size_t MemoryBuffer::CopyData(char* destination, size_t count) const {
 
 void MemoryBuffer::Clear() { DeleteBytes(count_); }
 
+string MemoryBuffer::Take(int64_t count, uint32_t encoding) {
+  size_t held = std::min(count_, kLongestText);
+  size_t taken = count < 0 ? held : std::min(held, static_cast<size_t>(count));
+  string text;
+  if (char* bytes = text.AllocateBuffer(taken)) DeleteBytes(CopyData(bytes, taken));
+  text.Label(encoding);
+  return text;
+}
+
+string MemoryBuffer::Look(uint32_t encoding) {
+  size_t held = std::min(count_, kLongestText);
+  for (string& each : shown_) {
+    if (each.empty() || held < count_) continue;
+    size_t taken = each.Length() - held;  // since then
+    if (taken == 0 && each.Encoding() == encoding) return each;
+    if (!DropFront(each.storage(), taken)) continue;
+    each.Label(encoding);
+    return each;
+  }
+  string text;
+  if (char* bytes = text.AllocateBuffer(held)) CopyData(bytes, held);
+  text.Label(encoding);
+  if (held >= kShortestShown) shown_[0] = std::exchange(shown_[1], text);
+  return text;
+}
+
 std::array<iovec, 2> MemoryBuffer::Room() {
   if (Spares().empty()) Spares().push_back(TakeBlock());
   size_t room = RoomInLast();
@@ -78,6 +109,7 @@ std::array<iovec, 2> MemoryBuffer::Room() {
 }
 
 void MemoryBuffer::Fill(size_t count) {
+  ForgetShown();
   count_ += count;
   size_t first = std::min(count, RoomInLast());
   if (first) nodes_.back().end += first;

@@ -1,5 +1,5 @@
-// The bytes that a socket has received or has yet to send: a queue of large blocks. Held bytes never move, so that one
-// call of the system can take or bring a whole block.
+// The bytes that a socket or a serial port has received or has yet to send: a queue of large blocks. Held bytes never
+// move, so that one call of the system can take or bring a whole block.
 #pragma once
 #include <sys/uio.h>
 
@@ -8,6 +8,8 @@
 #include <deque>
 #include <memory>
 #include <string_view>
+
+#include "strings/KOVAstring.h"
 
 namespace qz {
 class MemoryBuffer {
@@ -26,6 +28,10 @@ class MemoryBuffer {
   size_t CopyData(char* destination, size_t count) const;  // from the front; answers how many there were
   void Clear();
 
+  // As texts, which end at the longest possible one.
+  string Take(int64_t count, uint32_t encoding);  // as many bytes as there are; all of them for a negative count
+  string Look(uint32_t encoding);                 // all of them, and they stay
+
   // To receive without a copy: the room behind the last byte, a block long, and how much of it was filled.
   std::array<iovec, 2> Room();
   void Fill(size_t count);
@@ -38,9 +44,13 @@ class MemoryBuffer {
   };
   static Block TakeBlock();
   static void GiveBack(Block block);
+  void ForgetShown() { shown_[0] = shown_[1] = {}; }
   size_t RoomInLast() const { return nodes_.empty() ? 0 : kBlock - nodes_.back().end; }
 
   std::deque<Node> nodes_;
   size_t count_ = 0;
+  // What Look has answered. Whoever takes line after line off a full queue looks at the rest each time, while he may
+  // still hold the text before. Of the one before that only the front is dropped, so that nothing is copied.
+  string shown_[2];
 };
 }  // namespace qz

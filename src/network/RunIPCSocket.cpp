@@ -1,11 +1,9 @@
 #include "network/RunIPCSocket.h"
 
-#include <algorithm>
-
+#include "network/StreamMembers.h"
 #include "qzruntime/network/RunIPCSocket.h"
 #include "qzruntime/network/RuntimeSocketAccessors.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
-#include "qzruntime/strings/encodings.h"
 #include "runtime/ObjectModel/Event.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "runtime/alert.h"
@@ -50,11 +48,7 @@ IPCSocket* SocketOf(RuntimeObject* object) {
   return object ? Instance<IPCSocketControl>(object)->socket : nullptr;
 }
 
-stringStorage* Labelled(string text, RuntimeObject* encoding) {
-  text.Label(GetEncodingFromTEObject(encoding));
-  return text.Detach();
-}
-int32_t Count(size_t bytes) { return static_cast<int32_t>(std::min(bytes, kLongestText)); }
+using Members = StreamMembers<SocketOf>;
 
 void Begin(RuntimeObject* object, void (IPCSocket::*begin)()) {
   Object held(object);
@@ -100,28 +94,21 @@ QZ_EXPORT void IPCSocketConnect(RuntimeObject* object) { Begin(object, &IPCSocke
 QZ_EXPORT void IPCSocketListen(RuntimeObject* object) { Begin(object, &IPCSocket::Listen); }
 
 QZ_EXPORT stringStorage* IPCSocketRead(RuntimeObject* object, int32_t count, RuntimeObject* encoding) {
-  IPCSocket* socket = SocketOf(object);
-  return socket ? Labelled(socket->ReadData(count), encoding) : nullptr;
+  return Members::Read(object, count, encoding);
 }
 QZ_EXPORT stringStorage* IPCSocketReadAll(RuntimeObject* object, RuntimeObject* encoding) {
   return IPCSocketRead(object, -1, encoding);
 }
 QZ_EXPORT stringStorage* IPCSocketLookahead(RuntimeObject* object, RuntimeObject* encoding) {
-  IPCSocket* socket = SocketOf(object);
-  return socket ? Labelled(socket->Lookahead(), encoding) : nullptr;
+  return Members::Lookahead(object, encoding);
 }
-QZ_EXPORT void IPCSocketWrite(RuntimeObject* object, stringStorage* text) {
-  if (IPCSocket* socket = SocketOf(object)) socket->SendData(Bytes(text));
-}
+QZ_EXPORT void IPCSocketWrite(RuntimeObject* object, stringStorage* text) { Members::Write(object, text); }
 QZ_EXPORT void IPCSocketPoll(RuntimeObject* object) {
   Object held(object);
   if (IPCSocket* socket = SocketOf(object)) socket->Poll();
 }
 QZ_EXPORT void IPCSocketFlush(RuntimeObject* object) { IPCSocketPoll(object); }
-QZ_EXPORT uint8_t IPCSocketEOF(RuntimeObject* object) {
-  IPCSocket* socket = SocketOf(object);
-  return !socket || (!socket->IsConnected() && !socket->BytesAvailable());
-}
+QZ_EXPORT uint8_t IPCSocketEOF(RuntimeObject* object) { return Members::IsAtEnd(object); }
 QZ_EXPORT uint8_t IPCSocketHadError(RuntimeObject* object) {
   return object && Instance<IPCSocketControl>(object)->lastError != 0;
 }
@@ -133,22 +120,10 @@ QZ_EXPORT int32_t IPCSocketLastErrorGetter(RuntimeObject* object, intptr_t) {
   IPCSocket* socket = SocketOf(object);
   return socket ? Instance<IPCSocketControl>(object)->lastError = socket->GetLastError() : 0;
 }
-QZ_EXPORT uint8_t IPCSocketIsConnected(RuntimeObject* object, intptr_t) {
-  IPCSocket* socket = SocketOf(object);
-  return socket && socket->IsConnected();
-}
-QZ_EXPORT int32_t IPCSocketGetHandle(RuntimeObject* object, intptr_t) {
-  IPCSocket* socket = SocketOf(object);
-  return socket ? socket->GetHandle() : 0;
-}
-QZ_EXPORT int32_t IPCSocketBytesAvailable(RuntimeObject* object, intptr_t) {
-  IPCSocket* socket = SocketOf(object);
-  return socket ? Count(socket->BytesAvailable()) : 0;
-}
-QZ_EXPORT int32_t IPCSocketBytesLeftToSend(RuntimeObject* object, intptr_t) {
-  IPCSocket* socket = SocketOf(object);
-  return socket ? Count(socket->BytesLeftToSend()) : 0;
-}
+QZ_EXPORT uint8_t IPCSocketIsConnected(RuntimeObject* object, intptr_t) { return Members::IsConnected(object); }
+QZ_EXPORT int32_t IPCSocketGetHandle(RuntimeObject* object, intptr_t) { return Members::Handle(object); }
+QZ_EXPORT int32_t IPCSocketBytesAvailable(RuntimeObject* object, intptr_t) { return Members::BytesAvailable(object); }
+QZ_EXPORT int32_t IPCSocketBytesLeftToSend(RuntimeObject* object, intptr_t) { return Members::BytesLeftToSend(object); }
 
 QZ_EXPORT void IPCSocketInitializer(RuntimeObject* object) {
   auto* fields = Instance<IPCSocketControl>(object);

@@ -34,8 +34,8 @@ class IPCSocket : private TCPSocketDelegate {
   void Poll() { socket_->Poll(); }
 
   void SendData(std::string_view data) { socket_->SendData(data); }
-  string ReadData(int64_t count) { return socket_->ReadData(count); }  // all for a negative count
-  string Lookahead() const { return socket_->Lookahead(); }
+  string ReadData(int64_t count, uint32_t encoding = kUnknownEncoding) { return socket_->ReadData(count, encoding); }
+  string Lookahead(uint32_t encoding = kUnknownEncoding) { return socket_->Lookahead(encoding); }
   size_t BytesAvailable() const { return socket_->BytesAvailable(); }
   size_t BytesLeftToSend() const { return socket_->BytesLeftToSend(); }
   int32_t GetHandle() const { return socket_->GetHandle(); }

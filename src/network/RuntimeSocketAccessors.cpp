@@ -5,6 +5,7 @@
 
 #include "network/RunIPCSocket.h"
 #include "network/ServerSocketPackage.h"
+#include "network/StreamMembers.h"
 #include "network/TCPSocket.h"
 #include "network/UDPSocket.h"
 #include "qzruntime/network/RunIPCSocket.h"
@@ -65,6 +66,7 @@ SocketCore* SocketOf(RuntimeObject* object) {
 }
 TCPSocket* TCPSocketOf(RuntimeObject* object) { return static_cast<TCPSocket*>(SocketOf(object)); }
 UDPSocket* UDPSocketOf(RuntimeObject* object) { return static_cast<UDPSocket*>(SocketOf(object)); }
+using Members = StreamMembers<TCPSocketOf>;
 
 stringStorage* Labelled(string text, RuntimeObject* encoding) {
   text.Label(GetEncodingFromTEObject(encoding));
@@ -236,13 +238,9 @@ QZ_EXPORT int32_t socketLastErrorCode(RuntimeObject* object, intptr_t) {
   return object ? Fields(object)->lastError : 0;
 }
 QZ_EXPORT uint8_t SocketIsConnected(RuntimeObject* object, intptr_t) {
-  SocketCore* socket = SocketOf(object);
-  return socket && socket->IsConnected();
+  return StreamMembers<SocketOf>::IsConnected(object);
 }
-QZ_EXPORT int32_t SocketGetHandle(RuntimeObject* object, intptr_t) {
-  SocketCore* socket = SocketOf(object);
-  return socket ? socket->GetHandle() : 0;
-}
+QZ_EXPORT int32_t SocketGetHandle(RuntimeObject* object, intptr_t) { return StreamMembers<SocketOf>::Handle(object); }
 QZ_EXPORT void socketClose(RuntimeObject* object) {
   WhileHeld(object, [](SocketCore* socket) { socket->Close(); });
 }
@@ -280,7 +278,7 @@ QZ_EXPORT void SocketConnect(RuntimeObject* object) {
     }
     string address(Instance<SocketControl>(object)->address);
     if (address.Compare("localhost") == 0) address = "127.0.0.1";
-    Prepare(object)->Connect(std::string(address.Bytes()), Fields(object)->port);
+    Prepare(object)->Connect(std::string(address.GetUTF8String().Bytes()), Fields(object)->port);
   });
 }
 
@@ -290,19 +288,16 @@ QZ_EXPORT void SocketListen(RuntimeObject* object) {
   WhileHeld(object, [&](SocketCore*) { Prepare(object)->Listen(Fields(object)->port); });
 }
 QZ_EXPORT stringStorage* socketRead(RuntimeObject* object, int32_t count, RuntimeObject* encoding) {
-  TCPSocket* socket = TCPSocketOf(object);
-  return socket ? Labelled(socket->ReadData(count), encoding) : nullptr;
+  return Members::Read(object, count, encoding);
 }
 QZ_EXPORT stringStorage* SocketReadAll(RuntimeObject* object, RuntimeObject* encoding) {
   return socketRead(object, -1, encoding);
 }
 QZ_EXPORT stringStorage* socketLookahead(RuntimeObject* object, RuntimeObject* encoding) {
-  TCPSocket* socket = TCPSocketOf(object);
-  return socket ? Labelled(socket->Lookahead(), encoding) : nullptr;
+  return Members::Lookahead(object, encoding);
 }
 QZ_EXPORT void SocketWrite(RuntimeObject* object, stringStorage* text) {
-  if (!ObjectIsa(object, TCPSocketClass())) return;
-  if (TCPSocket* socket = TCPSocketOf(object)) socket->SendData(Bytes(text));
+  if (ObjectIsa(object, TCPSocketClass())) Members::Write(object, text);
 }
 QZ_EXPORT void TCPSocketFlush(RuntimeObject* object) {
   WhileHeld(object, [](SocketCore* socket) { static_cast<TCPSocket*>(socket)->Flush(); });
@@ -315,24 +310,15 @@ QZ_EXPORT void SocketDisconnect(RuntimeObject* object) {
     socketFireErrorEvent(object);
   });
 }
-QZ_EXPORT uint8_t TCPSocketEof(RuntimeObject* object) {
-  TCPSocket* socket = TCPSocketOf(object);
-  return !socket || (!socket->IsConnected() && !socket->BytesAvailable());
-}
+QZ_EXPORT uint8_t TCPSocketEof(RuntimeObject* object) { return Members::IsAtEnd(object); }
 QZ_EXPORT uint8_t SocketHasError(RuntimeObject* object) { return socketLastErrorCode(object, 0) != 0; }
 QZ_EXPORT stringStorage* socketRemoteAddressGetter(RuntimeObject* object, intptr_t) {
   Object held(object);
   TCPSocket* socket = TCPSocketOf(object);
   return socket ? socket->GetRemoteAddress().Detach() : nullptr;
 }
-QZ_EXPORT int32_t SocketBytesAvailable(RuntimeObject* object, intptr_t) {
-  TCPSocket* socket = TCPSocketOf(object);
-  return socket ? static_cast<int32_t>(std::min(socket->BytesAvailable(), kLongestText)) : 0;
-}
-QZ_EXPORT int32_t TCPSocketBytesLeftToSend(RuntimeObject* object, intptr_t) {
-  TCPSocket* socket = TCPSocketOf(object);
-  return socket ? static_cast<int32_t>(std::min(socket->BytesLeftToSend(), kLongestText)) : 0;
-}
+QZ_EXPORT int32_t SocketBytesAvailable(RuntimeObject* object, intptr_t) { return Members::BytesAvailable(object); }
+QZ_EXPORT int32_t TCPSocketBytesLeftToSend(RuntimeObject* object, intptr_t) { return Members::BytesLeftToSend(object); }
 QZ_EXPORT int32_t socketPPPStatus(RuntimeObject*, intptr_t) { return 0; }
 QZ_EXPORT void socketPPPConnect(RuntimeObject*) {}
 QZ_EXPORT void socketPPPDisconnect(RuntimeObject*) {}
@@ -370,7 +356,8 @@ QZ_EXPORT void SocketLeaveMulticastGroup(RuntimeObject* object, stringStorage* g
 
 namespace {
 // The port is the datagram's, or that behind a colon in its address, or the socket's own.
-void Write(RuntimeObject* object, std::string_view address, uint32_t port, stringStorage* data) {
+void Write(RuntimeObject* object, const string& to, uint32_t port, stringStorage* data) {
+  std::string_view address = to.Bytes();
   if (!port) {
     port = static_cast<uint32_t>(Fields(object)->port);
     size_t colon = address.find(':');
@@ -385,12 +372,12 @@ void Write(RuntimeObject* object, std::string_view address, uint32_t port, strin
 }  // namespace
 
 QZ_EXPORT void UDPSocketWrite(RuntimeObject* object, stringStorage* address, stringStorage* data) {
-  if (object) Write(object, Bytes(address), 0, data);
+  if (object) Write(object, string(address).GetUTF8String(), 0, data);
 }
 QZ_EXPORT void UDPSocketWriteDatagram(RuntimeObject* object, RuntimeObject* datagram) {
   if (!object || !datagram) return;
   auto* fields = Instance<DatagramObject>(datagram);
-  Write(object, Bytes(fields->address), static_cast<uint32_t>(fields->port), fields->data);
+  Write(object, string(fields->address).GetUTF8String(), static_cast<uint32_t>(fields->port), fields->data);
 }
 QZ_EXPORT RuntimeObject* UDPReadDatagram(RuntimeObject* object, RuntimeObject* encoding) {
   UDPSocket* socket = object ? UDPSocketOf(object) : nullptr;

@@ -46,8 +46,14 @@ int32_t NetInit() {
 bool IsNetInitialized() { return isInitialized; }
 void NetTerm() {}
 
-void DebuggerSuspendSocketDispatcher() { ++suspensions; }
-void DebuggerResumeSocketDispatcher() { --suspensions; }
+void FollowAllDescriptors() {
+  for (SocketCore* each : Sockets()) {
+    each->FollowDescriptor();
+    each->Attend();
+  }
+}
+void DebuggerSuspendSocketDispatcher() { ++suspensions, FollowAllDescriptors(); }
+void DebuggerResumeSocketDispatcher() { --suspensions, FollowAllDescriptors(); }
 bool IsSuspendedForDebugger() { return suspensions > 0; }
 
 bool NetIdle(bool onlyWithoutControl) {

@@ -49,7 +49,7 @@ class SocketCore {
   virtual void TakeTurn() = 0;  // reads, writes and tells, without waiting
   bool HasTurn() const { return HasWork() || isRestless_ || mayRead_ || mayWrite_; }
   bool HasWork() const {  // that waits for nothing
-    return (pending_ && CanTell()) || (watched_ && watched_->HasHungUp() && !(pending_ & kSocketError));
+    return CanTell() && (pending_ || (watched_ && watched_->HasHungUp()));
   }
   bool NeedsAttention() const { return pending_ || HasTurn(); }
   virtual bool TriesAgain() const { return false; }  // later, without anything that would wake it
@@ -78,6 +78,10 @@ class SocketCore {
   virtual void Shutdown(bool final);  // not final: releases the control, if the socket held it
   virtual void Reset(bool full);      // otherwise what was received stays
   void CloseAfterError();             // if one was told: the last step of every pass
+
+  // Tells the system what the socket waits for now: nothing while the debugger holds its events, or what arrives would
+  // keep the stopped application awake.
+  virtual void FollowDescriptor() = 0;
 
   virtual bool HasDelegate() const = 0;
   bool CanTell() const { return HasDelegate() || !IsSuspendedForDebugger(); }
@@ -108,9 +112,12 @@ class SocketCore {
   uint32_t closings_ = 0;                    // tells whether a handler has closed it
   bool connected_ = false;
   bool hasFailed_ = false;  // an error was told since the last reset
+  // Its handler runs. What fails there, such as another Connect, is told in the next pass: it would nest without end.
+  bool tellsError_ = false;
 
  private:
   friend bool NetIdle(bool);
+  friend void FollowAllDescriptors();
   uint32_t told_ = 0;
   int passes_ = 0;
   bool isRestless_ = false;  // wants its turn in each pass

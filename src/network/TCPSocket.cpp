@@ -182,8 +182,8 @@ void TCPSocket::BecomeConnected() {
 void TCPSocket::FollowDescriptor() {
   if (!watched_) return;
   bool isConnecting = !connected_ && !listening_;
-  bool waits = tryAgain_ != Clock::Span(0);
-  watched_->Want(!isConnecting && !waits && !(pending_ & kSocketError), isConnecting || toSend_.Count());
+  bool waits = TriesAgain() || pending_ & kSocketError;
+  watched_->Want(CanTell() && !isConnecting && !waits, CanTell() && (isConnecting || toSend_.Count()));
 }
 
 void TCPSocket::TakeTurn() {
@@ -289,21 +289,6 @@ void TCPSocket::SendData(std::string_view data) {
   FollowDescriptor();
 }
 
-string TCPSocket::ReadData(int64_t count) {
-  size_t held = std::min(received_.Count(), kLongestText);
-  size_t taken = count < 0 ? held : std::min(held, static_cast<size_t>(count));
-  string text;
-  if (char* bytes = text.AllocateBuffer(taken)) received_.DeleteBytes(received_.CopyData(bytes, taken));
-  return text;
-}
-string TCPSocket::Lookahead() const {
-  string text;
-  size_t held = std::min(received_.Count(), kLongestText);
-  if (char* bytes = text.AllocateBuffer(held)) received_.CopyData(bytes, held);
-  return text;
-}
-void TCPSocket::Purge() { received_.Clear(); }
-
 string TCPSocket::GetRemoteAddress() {
   if (descriptor_ < 0) return {};
   if (IsLocal()) return string(pipeName_, kUTF8);
@@ -340,7 +325,7 @@ bool TCPSocket::SocketError(int32_t code) {
   SetRestless(false);
   SetError(code);
   FollowDescriptor();
-  FireEvents();
+  if (!tellsError_) FireEvents();
   return true;
 }
 
@@ -364,12 +349,14 @@ void TCPSocket::TellEvents() {
   if (server_ && Take(kSocketAddSocket)) FillServer();
   if (Take(kSocketSendProgress)) TellProgress();
   if (!Take(kSocketError)) return;
+  bool isNested = std::exchange(tellsError_, true);
   if (delegate_)
     delegate_->SocketError(this, lastError_);
   else if (server_)
     ServerSocketFireErrorEvent(control_, lastError_);
   else
     socketFireErrorEvent(control_);
+  tellsError_ = isNested;
 }
 
 void TCPSocket::FillServer() {

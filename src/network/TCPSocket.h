@@ -40,15 +40,18 @@ class TCPSocket final : public SocketCore {
   void SetPipeName(const std::string& path) { pipeName_ = path; }  // from now on it is a local socket
 
   void SendData(std::string_view data);  // leaves in later polls
-  string ReadData(int64_t count);        // as many bytes as there are; all of them for a negative count
-  string Lookahead() const;              // all bytes received, which stay
+  // As many bytes as there are, and all of them for a negative count.
+  string ReadData(int64_t count, uint32_t encoding = kUnknownEncoding) { return received_.Take(count, encoding); }
+  string Lookahead(uint32_t encoding = kUnknownEncoding) {
+    return received_.Look(encoding);
+  }  // all of them, which stay
   size_t BytesAvailable() const { return received_.Count(); }
   size_t BytesLeftToSend() const { return toSend_.Count(); }
   string GetRemoteAddress();  // of a local socket its path
   void Flush();               // until all is sent, the connection ends, or ten seconds pass in which nothing moves
 
   void TakeTurn() override;
-  void Purge() override;
+  void Purge() override { received_.Clear(); }
   bool TriesAgain() const override { return tryAgain_ != Clock::Span(0); }
   bool IsListening() const { return listening_; }
   ServerSocketPackage* Server() const { return server_.get(); }  // null: it is no server
@@ -61,6 +64,7 @@ class TCPSocket final : public SocketCore {
 
   void Shutdown(bool final) override;
   void Reset(bool full) override;
+  void FollowDescriptor() override;
   bool HasDelegate() const override { return delegate_; }
   bool IsLocal() const { return !pipeName_.empty(); }
 
@@ -78,7 +82,6 @@ class TCPSocket final : public SocketCore {
   void FillServer();
   void TryLater();
   bool SocketError(int32_t code);  // false: 0, which is none
-  void FollowDescriptor();         // what it waits for now
 
   TCPSocketDelegate* delegate_;
   std::string pipeName_;

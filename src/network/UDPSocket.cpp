@@ -72,8 +72,12 @@ void UDPSocket::Open(int32_t port) {
       setsockopt(descriptor_, SOL_SOCKET, SO_BROADCAST, &yes, sizeof yes))
     return FireError(BSDErrorNumber(errno));
   Adopt(descriptor_);
-  watched_->Want(true, false);
   connected_ = true;
+  FollowDescriptor();
+}
+
+void UDPSocket::FollowDescriptor() {
+  if (watched_) watched_->Want(CanTell(), CanTell() && !toSend_.empty() && (!lookup_ || lookup_->IsDone()));
 }
 
 void UDPSocket::Send(Datagram datagram) {
@@ -99,11 +103,10 @@ void UDPSocket::SendNext() {
   bool isSent = address && sendto(descriptor_, data.data(), data.size(), MSG_NOSIGNAL, reinterpret_cast<sockaddr*>(&to),
                                   sizeof to) >= 0;
   int error = errno;
-  bool isFull = address && !isSent && error == EAGAIN;
-  watched_->Want(true, isFull || toSend_.size() > 1);
-  if (isFull) return;
+  if (address && !isSent && error == EAGAIN) return FollowDescriptor();  // there is no room now
   lookup_.reset();
   toSend_.pop_front();
+  FollowDescriptor();
   if (isSent) return Note(kSocketSendComplete);
   FireError(address ? BSDErrorNumber(error) : kNameResolutionError);
 }
@@ -165,7 +168,7 @@ void UDPSocket::SetMulticastTTL(int32_t hops, bool alsoOrdinary) {
 
 void UDPSocket::FireError(int32_t code) {
   SetError(KnownError(code));
-  FireEvents();
+  if (!tellsError_) FireEvents();
 }
 
 // One event in each pass. An error unbinds the socket, but its port stays taken until it is closed.
@@ -177,7 +180,9 @@ void UDPSocket::FireEvents() {
   } else if (Take(kSocketError)) {
     SetRestless(false);
     watched_.reset();
+    bool isNested = std::exchange(tellsError_, true);
     delegate_ ? delegate_->UDPSocketError(this, lastError_) : socketFireErrorEvent(control_);
+    tellsError_ = isNested;
   } else if (Take(kSocketSendComplete)) {
     delegate_ ? delegate_->UDPSocketSendComplete(this) : socketFireSendCompleteEvent(control_, false);
   }

@@ -46,6 +46,7 @@ class UDPSocket final : public SocketCore {
 
   void Shutdown(bool final) override;
   void Reset(bool full) override;
+  void FollowDescriptor() override;
   bool HasDelegate() const override { return delegate_; }
   bool ChangeMembership(int option, const string& group);
   void SetOption(int option, int value);

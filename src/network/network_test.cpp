@@ -10,7 +10,10 @@
 #include <filesystem>
 #include <functional>
 #include <map>
+#include <random>
+#include <set>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "network/MemoryManager.h"
@@ -27,6 +30,7 @@
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/eventPump.h"
 #include "support/Caught.h"
+#include "support/InChild.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
 #include "values/RuntimeArrayFoundation.h"
@@ -52,11 +56,13 @@ void PassFor(Clock::Span span) {
 // What the application's objects were told, and what they do about it.
 std::map<RuntimeObject*, std::string> logs;
 std::map<RuntimeObject*, std::function<void()>> reactions;
+std::function<void()> always;  // whatever is told, to whomever
 std::function<RuntimeObject*()> supply;
 bool aborts;
 
 void Log(RuntimeObject* object, const std::string& entry) {
   logs[object] += entry + " ";
+  if (always) always();
   if (std::function<void()> react = reactions[object]) react();
 }
 template <class Handler>
@@ -67,7 +73,10 @@ const std::map<std::string, RuntimeFunction> kHandlers = {
     {"Connected", Plain(+[](RuntimeObject* self) { Log(self, "connected"); })},
     {"DataAvailable", Plain(+[](RuntimeObject* self) { Log(self, "data"); })},
     {"SendComplete", Plain(+[](RuntimeObject* self, uint8_t aborted) { Log(self, aborted ? "aborted" : "complete"); })},
-    {"SendProgress", Plain(+[](RuntimeObject*, int32_t, int32_t) -> uint8_t { return aborts; })},
+    {"SendProgress", Plain(+[](RuntimeObject*, int32_t, int32_t) -> uint8_t {
+       if (always) always();
+       return aborts;
+     })},
     {"Error", Plain(+[](RuntimeObject* self) {
        Log(self, "error" + std::to_string(self->runtimeClass->name && ObjectIsa(self, IPCSocketClass())
                                               ? IPCSocketLastErrorGetter(self, 0)
@@ -111,6 +120,7 @@ class Sockets : public testing::Test {
     logs.clear();
     reactions.clear();
     supply = nullptr;
+    always = nullptr;
     aborts = false;
   }
 };
@@ -159,6 +169,40 @@ TEST(MemoryBuffer, KeepsBytesInOrderAcrossBlocks) {
   EXPECT_EQ(copy, all.substr(MemoryBuffer::kBlock + 5) + std::string(MemoryBuffer::kBlock + 10, 'x'));
   buffer.DeleteBytes(~size_t{0});
   EXPECT_EQ(buffer.Count(), 0u);
+}
+
+TEST(MemoryBuffer, ShowsTheRestWithoutCopyingIt) {
+  MemoryBuffer buffer;
+  std::string all;
+  for (int i = 0; i < 3000; ++i) all += "line " + std::to_string(i) + "\n";
+  buffer.AppendData(all);
+  string last;  // a loop holds the text before while it asks for the next
+  std::set<const stringStorage*> texts;
+  for (size_t taken = 0; taken < all.size(); taken = all.size() - buffer.Count()) {
+    string rest = buffer.Look(kUTF8);
+    ASSERT_EQ(rest.Bytes(), std::string_view(all).substr(taken));
+    ASSERT_EQ(rest.PString()[0], std::min<size_t>(rest.Length(), 255));
+    ASSERT_TRUE(last.empty() || last.Bytes().ends_with(rest.Bytes())) << "nobody else's text changes";
+    if (rest.Length() > 4096) texts.insert(rest.storage());
+    last = rest;
+    EXPECT_EQ(buffer.Take(static_cast<int64_t>(rest.Bytes().find('\n') + 1), kUTF8).Bytes(),
+              rest.Bytes().substr(0, rest.Bytes().find('\n') + 1));
+  }
+  EXPECT_EQ(texts.size(), 2u);
+
+  buffer.AppendData(all);
+  buffer.Look(kUTF8);
+  buffer.DeleteBytes(5);
+  string shortened = buffer.Look(kUTF8);
+  buffer.Clear();
+  std::string expected = all.substr(5);
+  string joined = shortened + shortened;  // such a text is one like any other
+  joined = joined + shortened;
+  EXPECT_EQ(joined.Bytes(), expected + expected + expected);
+  shortened.Shorten(10'000);
+  shortened += "end";
+  shortened.MutableChar(0) = 'X';
+  EXPECT_EQ(shortened.Bytes(), "X" + expected.substr(1, 9'999) + "end");
 }
 
 TEST(NetworkNames, AreToldFromAddresses) {
@@ -257,6 +301,108 @@ TEST_F(Sockets, StartAnewInTheirErrorHandler) {
   socketClose(listener.get());
 }
 
+TEST_F(Sockets, TryAgainInTheirErrorHandlerWithoutNesting) {
+  Object other = Make(TCPSocketClass()), listener = Make(TCPSocketClass()), datagrams = Make(UDPSocketClass());
+  Listen(other);
+  int32_t port = SocketPortGetter(other.get(), 0);
+  int depth = 0, deepest = 0, rounds = 0;
+  auto trying = [&](auto again) {
+    return [&, again] {
+      deepest = std::max(deepest, ++depth);
+      if (++rounds < 20) again();
+      --depth;
+    };
+  };
+  reactions[listener.get()] = trying([&] { Listen(listener, port); });
+  reactions[datagrams.get()] = trying([&] { UDPSocketWrite(datagrams.get(), nullptr, nullptr); });
+  for (const Object& socket : {listener, datagrams}) {
+    rounds = 0;
+    reactions[socket.get()]();
+    EXPECT_TRUE(Until([&] { return rounds == 20; }));
+    EXPECT_LE(deepest, 2);  // the first wasn't called by an event
+  }
+  socketClose(other.get());
+}
+
+// As the debugger talks to its user: without an object of the language, also while the application stands still.
+TEST_F(Sockets, ServeADelegateWhileTheApplicationStandsStill) {
+  struct Talk : TCPSocketDelegate {
+    void SocketConnected(TCPSocket*) override { log += "connected "; }
+    void SocketDataReceived(TCPSocket* from) override {
+      std::string text(from->ReadData(-1).Bytes());
+      log += text + " ";
+      if (text == "again") return from->Connect("127.0.0.1", port);
+      if (text == "end") return socket.reset();
+      from->SendData("got " + text);
+    }
+    void SocketError(TCPSocket* from, int32_t code) override {
+      log += "error" + std::to_string(code) + " ";
+      from->Connect("127.0.0.1", port);
+    }
+    SocketOwner<TCPSocket> socket = CreateTCPSocket(nullptr, this);
+    std::string log;
+    int32_t port = 0;
+  } talk;
+  Peer user(::socket(AF_INET, SOCK_STREAM, 0));
+  ASSERT_EQ(listen(user.descriptor, 5), 0);
+  sockaddr_in address;
+  socklen_t size = sizeof address;
+  getsockname(user.descriptor, reinterpret_cast<sockaddr*>(&address), &size);
+  talk.port = ntohs(address.sin_port);
+
+  Object application = Make(TCPSocketClass()), gone = Make(TCPSocketClass()), datagrams = Make(UDPSocketClass());
+  Listen(application), Listen(gone), SocketConnect(datagrams.get());
+  Peer peer(ConnectTo(SocketPortGetter(application.get(), 0))), leaving(ConnectTo(SocketPortGetter(gone.get(), 0)));
+  ASSERT_TRUE(Until([&] { return SocketIsConnected(application.get(), 0) && SocketIsConnected(gone.get(), 0); }));
+  UDPSocketWrite(datagrams.get(), string("127.0.0.1").storage(), string("x").storage());
+
+  DebuggerSuspendSocketDispatcher();
+  int passes = 0;
+  auto until = [&](const std::string& log) {
+    for (Clock::Span end = Clock::Now() + 10s; talk.log != log && Clock::Now() < end; ++passes) {
+      WaitUntil(SocketsHavePendingData() ? Clock::Now() : end);
+      NetIdle(true);
+    }
+    EXPECT_EQ(talk.log, log);
+    talk.log.clear();
+  };
+  EXPECT_EQ(write(peer.descriptor, "unread", 6), 6);
+  Write(application, "unsent");
+  leaving.Close();
+  talk.socket->Connect("127.0.0.1", talk.port);
+  until("connected ");
+  Peer first(accept(user.descriptor, nullptr, nullptr));
+  EXPECT_EQ(write(first.descriptor, "hello", 5), 5);
+  until("hello ");
+  char answer[10] = "";
+  for (Clock::Span end = Clock::Now() + 10s; recv(first.descriptor, answer, 9, MSG_DONTWAIT) < 0 && Clock::Now() < end;)
+    WaitUntil(Clock::Now() + 1ms), NetIdle(true);
+  EXPECT_STREQ(answer, "got hello");
+  EXPECT_EQ(write(first.descriptor, "again", 5), 5);
+  until("again connected ");
+  Peer second(accept(user.descriptor, nullptr, nullptr));
+  linger atOnce = {1, 0};
+  setsockopt(second.descriptor, SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
+  second.Close();
+  until("error102 connected ");
+  Peer third(accept(user.descriptor, nullptr, nullptr));
+  std::thread slow([&] {
+    usleep(100'000);
+    EXPECT_EQ(write(third.descriptor, "end", 3), 3);
+  });
+  until("end ");
+  slow.join();
+  EXPECT_FALSE(talk.socket);
+  EXPECT_LT(passes, 50) << "what the application's own sockets get keeps nobody awake";
+  EXPECT_EQ(logs[application.get()], "connected ");
+
+  DebuggerResumeSocketDispatcher();
+  EXPECT_TRUE(Until([&] { return SocketBytesAvailable(application.get(), 0) == 6; }));
+  EXPECT_TRUE(Until([&] { return logs[gone.get()] == "connected error102 "; }));
+  EXPECT_TRUE(Until([&] { return recv(peer.descriptor, answer, 9, MSG_DONTWAIT) == 6; }));
+  socketClose(application.get()), socketClose(datagrams.get());
+}
+
 TEST_F(Sockets, AbortOnlyTheirOwnSending) {
   Object listeners[2], clients[2];
   for (int i : {0, 1}) {
@@ -317,7 +463,8 @@ TEST_F(Sockets, WaitWhileTheDebuggerHoldsEvents) {
   EXPECT_EQ(logs[socket.get()], "connected ");
   EXPECT_FALSE(SocketsHavePendingData()) << "nothing that could be told now";
   DebuggerResumeSocketDispatcher();
-  EXPECT_TRUE(Until([&] { return logs[socket.get()] == "connected data error102 "; })) << logs[socket.get()];
+  EXPECT_TRUE(Until([&] { return logs[socket.get()] == "connected data complete error102 "; }))
+      << logs[socket.get()];
   EXPECT_EQ(ReadAll(socket), "hello");
 }
 
@@ -370,6 +517,25 @@ TEST_F(Sockets, KeepAClientThatComesBeforeThem) {
   EXPECT_TRUE(Until([&] { return CountConnections(server) == 1; }));
   ServerSocketClose(server.get());
   for (const Object& each : supplied) socketClose(each.get());
+}
+
+TEST_F(Sockets, ServeOnAfterAClientThatIsGoneBeforeItsTurn) {
+  Object server = MakeServer(1, 3);
+  supply = [&] { return Make(TCPSocketClass()).Detach(); };
+  ServerSocketListen(server.get());
+  int32_t port = ServerSocketPortGetter(server.get(), 0);
+  linger atOnce = {1, 0};
+  for (bool resets : {true, false}) {
+    Peer client(ConnectTo(port));
+    if (resets) setsockopt(client.descriptor, SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
+  }
+  PassFor(20ms);
+  EXPECT_EQ(CountConnections(server), 0);
+  Peer next(ConnectTo(port));
+  EXPECT_TRUE(Until([&] { return CountConnections(server) == 1; }));
+  EXPECT_EQ(logs[server.get()], "");
+  next.Close();
+  EXPECT_TRUE(Until([&] { return CountConnections(server) == 0; }));
 }
 
 TEST_F(Sockets, TakeEachSuppliedSocketOnce) {
@@ -481,6 +647,37 @@ TEST_F(Sockets, ExchangeDatagrams) {
   socketClose(receiver.get());
 }
 
+// To the group of all computers, which needs no report to the network; without hops nothing leaves this one.
+TEST_F(Sockets, SendToGroups) {
+  if (!GetNetworkInterfaceCount()) GTEST_SKIP() << "no network";
+  Object member = Make(UDPSocketClass()), sender = Make(UDPSocketClass());
+  EXPECT_FALSE(SocketJoinMulticastGroup(member.get(), string("224.0.0.1").storage()));
+  EXPECT_EQ(logs[member.get()], "error106 ");
+  Bind(member), Bind(sender);
+  int no = 0;  // else a socket hears what any other on this computer has joined
+  setsockopt(SocketGetHandle(member.get(), 0), IPPROTO_IP, IP_MULTICAST_ALL, &no, sizeof no);
+  UDPSocketRouterHops(sender.get(), 0, 0);
+  std::string group = "224.0.0.1:" + std::to_string(SocketPortGetter(member.get(), 0));
+
+  SendTo(sender, group, "before");
+  ASSERT_TRUE(SocketJoinMulticastGroup(member.get(), string("224.0.0.1").storage()));
+  SendTo(sender, group, "joined");
+  UDPSocketSetLoopback(sender.get(), 0, false);
+  SendTo(sender, group, "not to myself");
+  UDPSocketSetLoopback(sender.get(), 0, true);
+  SendTo(sender, group, "again");
+  ASSERT_TRUE(Until([&] { return PacketsAvailableGetter(member.get(), 0) == 2; }));
+  EXPECT_TRUE(ReadDatagram(member).ends_with(" joined"));
+  EXPECT_TRUE(ReadDatagram(member).ends_with(" again"));
+  SocketLeaveMulticastGroup(member.get(), string("224.0.0.1").storage());
+  SendTo(sender, group, "after");
+  PassFor(10ms);
+  EXPECT_EQ(PacketsAvailableGetter(member.get(), 0), 0);
+  EXPECT_FALSE(SocketJoinMulticastGroup(member.get(), string("no group").storage()));
+  EXPECT_TRUE(logs[member.get()].ends_with("error22 ")) << logs[member.get()];
+  socketClose(member.get()), socketClose(sender.get());
+}
+
 TEST_F(Sockets, WakeComputers) {
   Object receiver = Make(UDPSocketClass());
   SocketPortSetter(receiver.get(), 0, 9);
@@ -530,12 +727,25 @@ TEST_F(LocalSockets, MeetAtAPath) {
   EXPECT_TRUE(IPCSocketEOF(client.get()));
   EXPECT_TRUE(IPCSocketHadError(client.get()));
 
-  for (const std::string& wrong : {std::string(), std::string(200, 'x')}) {
+  for (const std::string& wrong : {std::string(), std::string(200, 'x'), std::string("\0meeting", 8)}) {
     Object socket = MakeAt(wrong);
     IPCSocketConnect(socket.get());
     EXPECT_EQ(logs[socket.get()], "error106 ") << wrong;
     EXPECT_TRUE(IPCSocketHadError(socket.get()));
   }
+}
+
+TEST_F(LocalSockets, TryAgainInTheirErrorHandlerWithoutNesting) {
+  Object socket = MakeAt(path);
+  int depth = 0, deepest = 0;
+  reactions[socket.get()] = [&] {
+    deepest = std::max(deepest, ++depth);
+    if (logs[socket.get()].size() < 100) IPCSocketConnect(socket.get());  // nobody listens there
+    --depth;
+  };
+  IPCSocketConnect(socket.get());
+  EXPECT_TRUE(Until([&] { return logs[socket.get()].size() >= 100; }));
+  EXPECT_EQ(deepest, 1);
 }
 
 TEST_F(LocalSockets, DeleteOnlyWhatIsTheirs) {
@@ -581,6 +791,154 @@ TEST_F(LocalSockets, WaitUntilTheQueueHasRoom) {
   EXPECT_GT(ComputeWakeTime(), Clock::Now() + 10ms);
   Peer accepted(accept(listener.descriptor, nullptr, nullptr));
   EXPECT_TRUE(Until([&] { return IPCSocketIsConnected(second.get(), 0); }));
+}
+
+// Handlers that close, release, begin anew, write, poll and go on with events, in sockets of all kinds at once.
+TEST_F(LocalSockets, SurviveWhateverHandlersDo) {
+  RunSeeds([&](uint32_t seed) {
+    Clock::Test clock(Clock::Now());  // nothing waits in earnest
+    std::mt19937 random(seed);
+    auto below = [&](size_t count) { return static_cast<size_t>(random() % count); };
+    ObjectDefinition* const kinds[] = {TCPSocketClass(), UDPSocketClass(), IPCSocketClass(), ServerSocketClass()};
+    std::vector<Object> all;
+    std::vector<int32_t> ports = {1, 70000};
+    std::vector<std::unique_ptr<Peer>> peers;
+    int depth = 0;
+
+    auto tcp = [&](const Object& socket) {
+      switch (below(12)) {
+        case 0:
+          return Listen(socket), ports.push_back(SocketPortGetter(socket.get(), 0));
+        case 1:
+          return Connect(socket, ports[below(ports.size())]);
+        case 2:
+          return Write(socket, std::string(below(300'000), 'x'));
+        case 3:
+          return Write(socket, "word");
+        case 4:
+          return void(ReadAll(socket));
+        case 5:
+          return void(string::Adopt(socketRead(socket.get(), static_cast<int32_t>(below(5000)), nullptr)));
+        case 6:
+          return void(string::Adopt(socketLookahead(socket.get(), nullptr)));
+        case 7:
+          return SocketDisconnect(socket.get());
+        case 8:
+          return TCPSocketFlush(socket.get());
+        case 9:
+          return void(string::Adopt(socketRemoteAddressGetter(socket.get(), 0)));
+        case 10:
+          return socketPoll(socket.get());
+        default:
+          return socketClose(socket.get());
+      }
+    };
+    auto udp = [&](const Object& socket) {
+      switch (below(5)) {
+        case 0:
+          return Bind(socket), ports.push_back(SocketPortGetter(socket.get(), 0));
+        case 1:
+          return void(ReadDatagram(socket));
+        case 2:
+          return socketPoll(socket.get());
+        case 3:
+          return socketClose(socket.get());
+        default:
+          return SendTo(socket, "127.0.0.1:" + std::to_string(ports[below(ports.size())]),
+                        std::string(below(70'000), 'x'));
+      }
+    };
+    auto ipc = [&](const Object& socket) {
+      switch (below(6)) {
+        case 0:
+          return IPCSocketListen(socket.get());
+        case 1:
+          return IPCSocketConnect(socket.get());
+        case 2:
+          return IPCSocketWrite(socket.get(), string(std::string(below(300'000), 'x'), kUTF8).storage());
+        case 3:
+          return void(string::Adopt(IPCSocketReadAll(socket.get(), nullptr)));
+        case 4:
+          return IPCSocketPoll(socket.get());
+        default:
+          return IPCSocketClose(socket.get());
+      }
+    };
+    auto serve = [&](const Object& server) {
+      switch (below(3)) {
+        case 0:
+          return ServerSocketListen(server.get()), ports.push_back(ServerSocketPortGetter(server.get(), 0));
+        case 1:
+          return void(CountConnections(server));
+        default:
+          return ServerSocketClose(server.get());
+      }
+    };
+    auto meet = [&] {  // a peer outside of the library
+      if (peers.size() > 10 || below(3) == 0) return peers.clear();
+      int made = ::socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0);
+      sockaddr_in to = {};
+      to.sin_family = AF_INET;
+      to.sin_port = htons(static_cast<uint16_t>(ports[below(ports.size())]));
+      to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+      (void)!connect(made, reinterpret_cast<sockaddr*>(&to), sizeof to);
+      linger atOnce = {1, 0};
+      if (below(2)) setsockopt(made, SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
+      (void)!send(made, "half a wo", 9, MSG_NOSIGNAL);
+      if (below(2)) shutdown(made, SHUT_WR);
+      peers.push_back(std::make_unique<Peer>(made));
+    };
+    auto act = [&] {
+      if (depth > 3) return;
+      ++depth;
+      if (ports.size() > 20) ports.erase(ports.begin() + 2);
+      size_t choice = below(20);
+      if (choice == 0 || all.empty()) {
+        size_t kind = below(std::size(kinds));
+        Object made = kind == 3 ? MakeServer(1 + below(3), 1 + below(5)) : Make(kinds[kind]);
+        if (kind == 2) made = MakeAt(path + std::to_string(below(3)));
+        all.push_back(made);
+      } else if (choice == 1) {
+        std::swap(all[below(all.size())], all.back());
+        Object last = std::move(all.back());
+        all.pop_back();
+      } else if (choice == 2) {
+        meet();
+      } else if (choice < 6) {
+        NetIdle(below(4) == 0);
+      } else if (choice == 6) {
+        below(2)                   ? DebuggerSuspendSocketDispatcher()
+        : IsSuspendedForDebugger() ? DebuggerResumeSocketDispatcher()
+                                   : void();
+      } else {
+        Object socket = all[below(all.size())];
+        ObjectIsa(socket.get(), TCPSocketClass())      ? tcp(socket)
+        : ObjectIsa(socket.get(), UDPSocketClass())    ? udp(socket)
+        : ObjectIsa(socket.get(), ServerSocketClass()) ? serve(socket)
+                                                       : ipc(socket);
+      }
+      aborts = below(10) == 0;
+      --depth;
+    };
+    always = act;
+    supply = [&] {
+      act();
+      for (const Object& each : all)
+        if (below(4) == 0 && ObjectIsa(each.get(), TCPSocketClass())) return Object(each).Detach();
+      return Make(TCPSocketClass()).Detach();
+    };
+    for (int i = 0; i < 3000; ++i) {
+      act();
+      if (i % 4 == 0) WaitUntil(Clock::Now()), NetIdle(false);
+    }
+    always = nullptr;
+    while (IsSuspendedForDebugger()) DebuggerResumeSocketDispatcher();
+    for (const Object& each : all) CloseSocketObject(each.get());
+    all.clear(), peers.clear();
+    for (int i = 0; i < 20; ++i) WaitUntil(Clock::Now()), NetIdle(false);
+    while (RuntimeObject* left = SocketControlAt(0)) socketClose(left);  // the application's, which it let go of
+    EXPECT_FALSE(SocketsHavePendingData());
+  });
 }
 }  // namespace
 }  // namespace qz

@@ -215,6 +215,20 @@ TEST_F(Serial, LetsHandlersDoAnything) {
   EXPECT_EQ(rounds, 50);
 }
 
+TEST_F(Serial, TriesAgainInItsErrorHandlerWithoutNesting) {
+  ASSERT_TRUE(serialOpen(serial.get()));
+  int rounds = 0;
+  whenFired = [&](const char*, RuntimeObject* self) {
+    ++rounds;
+    EXPECT_FALSE(serialOpen(self));
+  };
+  close(std::exchange(device, -1));
+  for (int i = 0; i < 3; ++i) RunFireSerial();
+  EXPECT_EQ(rounds, 1);
+  EXPECT_FALSE(serialOpen(serial.get()));
+  EXPECT_EQ(rounds, 2);
+}
+
 TEST_F(Serial, WatchesLines) {
   ArrayReference lines = NewArray(kElementInt32);
   RuntimeIntArrayAppend(lines.get(), kLineCTS);

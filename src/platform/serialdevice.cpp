@@ -130,11 +130,11 @@ long SerialDevice::Write(const char* bytes, size_t count) {
 bool SerialDevice::WaitUntilSent(Clock::Span patience, const std::function<size_t()>& writeMore) {
   size_t least = SIZE_MAX;
   Clock::Span end{}, step{};
-  for (;; SleepUntil(Clock::Now() + step)) {
+  for (;;) {
     int queued = 0;
-    size_t left = writeMore();
+    size_t kept = writeMore();
     if (ioctl(descriptor_, TIOCOUTQ, &queued) != 0) return false;
-    left += static_cast<size_t>(queued);
+    size_t left = kept + static_cast<size_t>(queued);
     if (left == 0) return ioctl(descriptor_, TCSBRK, 1) == 0;  // waits for the last few, which the hardware has
     if (left < least)
       least = left, end = Clock::Now() + patience, step = 50us;
@@ -142,6 +142,10 @@ bool SerialDevice::WaitUntilSent(Clock::Span patience, const std::function<size_
       step = std::min<Clock::Span>(2 * step, 10ms);
     else
       return false;
+    if (kept)
+      WaitFor(descriptor_, false, true, end);
+    else
+      SleepUntil(Clock::Now() + step);  // the system doesn't tell when the last bytes leave
   }
 }
 

@@ -11,6 +11,7 @@
 #include "strings/TextKind.h"
 #include "strings/bytetext.h"
 #include "strings/collecting.h"
+#include "strings/dropping.h"
 #include "strings/remembered.h"
 
 const uint32_t kEncodingMacRoman = qz::kMacRoman;
@@ -28,8 +29,8 @@ constexpr char kFile[] = "KOVAstring";
 
 void SetLength(stringStorage* storage, size_t length) {
   storage->length = static_cast<uint32_t>(length);
-  Text(storage)[-1] = static_cast<char>(std::min<size_t>(length, 255));
-  Text(storage)[length] = 0;
+  storage->text[0] = static_cast<unsigned char>(std::min<size_t>(length, 255));
+  storage->text[1 + length] = 0;
 }
 
 inline stringStorage* Format(void* block, size_t length) {
@@ -67,8 +68,8 @@ inline stringStorage* Join(stringStorage* first, stringStorage* second, uint32_t
   stringStorage* joined = Allocate(length);
   if (!joined) return nullptr;
   joined->encoding = encoding;
-  Copy(Text(joined), Text(first), first->length);
-  Copy(Text(joined) + first->length, Text(second), second->length);
+  Copy(Text(joined), CString(first), first->length);
+  Copy(Text(joined) + first->length, CString(second), second->length);
   return joined;
 }
 
@@ -122,7 +123,17 @@ stringStorage* MakeStorage(void* block, size_t length) { return Format(block, le
 void DeleteStorage(stringStorage* storage) {
   if (storage->refCount & kRemembered) ForgetText(storage);
   if (storage->refCount & kCollected && KeepsBlock(storage)) return;
-  OSfreelen(storage, sizeof(stringStorage) + storage->bufferSize);
+  OSfreelen(storage, static_cast<size_t>(storage->text + storage->bufferSize - reinterpret_cast<uint8_t*>(storage)));
+}
+
+bool DropFront(stringStorage* text, size_t count) {
+  if ((text->refCount & ~kRemembered) != 1) return false;
+  if (text->refCount & kRemembered) ForgetText(text);
+  text->refCount = 1;
+  text->text += count;
+  text->bufferSize -= static_cast<uint32_t>(count);
+  SetLength(text, text->length - count);
+  return true;
 }
 
 stringStorage* AddTexts(stringStorage* first, stringStorage* second) {
@@ -252,14 +263,14 @@ void string::Append(std::string_view bytes) {
     Label(old.Encoding());
     SetLength(storage_, old.Length());
   }
-  memcpy(Text(storage_) + Length(), bytes.data(), bytes.size());
+  memcpy(storage_->text + 1 + Length(), bytes.data(), bytes.size());
   SetLength(storage_, length);
 }
 
 void string::Shorten(size_t length) {
   if (length == Length()) return;
   size_t size = StorageSize(length);
-  if (size <= heap::kLargestSmall) {
+  if (size <= heap::kLargestSmall || HasLostFront(storage_)) {
     *this = string(Bytes().substr(0, length), Encoding());
     return;
   }
@@ -279,7 +290,7 @@ char& string::MutableChar(int position) {
     return scratch;
   }
   if (storage_->refCount > 1) *this = string(Bytes(), Encoding());
-  return storage_ ? Text(storage_)[position] : scratch;
+  return storage_ ? reinterpret_cast<char&>(storage_->text[1 + position]) : scratch;
 }
 
 int string::Compare(const string& other) const { return CompareTogether(*this, other, CompareLetters); }

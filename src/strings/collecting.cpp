@@ -4,6 +4,7 @@
 
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "strings/characters.h"
+#include "strings/dropping.h"
 
 namespace qz {
 namespace {
@@ -63,7 +64,7 @@ class Families : public purgableObject {
     Family* family = Of(going);
     if (!family) return false;
     Member member = std::exchange(*family->Find(going), {});
-    member.room = going->bufferSize < kShortestCollected ? 0 : OSblocksize(going);
+    member.room = going->bufferSize < kShortestCollected || HasLostFront(going) ? 0 : OSblocksize(going);
     size_t free = 0;
     bool goesOn = false;
     for (const Member& each : family->members) {
@@ -154,8 +155,8 @@ stringStorage* JoinCollected(stringStorage* first, stringStorage* second, uint32
   stringStorage* joined = length <= kLongestText ? AllFamilies().Make(first, length, written) : nullptr;
   if (!joined) return RaiseOutOfMemory();
   joined->encoding = encoding;
-  memcpy(Text(joined) + written, Text(first) + written, first->length - written);
-  memcpy(Text(joined) + first->length, Text(second), second->length);
+  memcpy(Text(joined) + written, CString(first) + written, first->length - written);
+  memcpy(Text(joined) + first->length, CString(second), second->length);
   AllFamilies().Add(first, joined);
   InheritCharacters(first, joined);
   return joined;
