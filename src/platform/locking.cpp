@@ -18,8 +18,9 @@ bool Lock(int descriptor, int lock, Clock::Span& patience) {  // false: others h
     if (errno == EINTR) continue;
     if (errno != EWOULDBLOCK) return true;
     if (patience <= 0us) return false;
-    patience -= kStep;
-    SleepUntil(Clock::Now() + kStep);
+    Clock::Span before = Clock::Now();
+    SleepUntil(before + kStep);
+    patience -= Clock::Now() - before;  // it sleeps longer than that
   }
   return true;
 }

@@ -13,6 +13,15 @@ string NameFrom(const std::string& stored) {
   bool isASCII = std::all_of(stored.begin(), stored.end(), [](char c) { return static_cast<unsigned char>(c) < 0x80; });
   return string(stored, isASCII ? kASCII : kUTF8);
 }
+
+string Cut(const string& name) {  // to what a record has room for, without half a letter
+  string text = name.GetUTF8String();
+  std::string_view bytes = text.Bytes();
+  size_t end = VHFSVolume::kLongestName;
+  if (bytes.size() <= end) return text;
+  while (end && (bytes[end] & 0xC0) == 0x80) --end;
+  return left(text, static_cast<int>(end));
+}
 }  // namespace
 
 FolderItemImpVirtual::FolderItemImpVirtual(Object volume)
@@ -27,7 +36,7 @@ uint32_t FolderItemImpVirtual::Number() const {
 // ---- What it is ----
 
 bool FolderItemImpVirtual::SetName(const string& name) {
-  string stored = left(name.GetUTF8String(), VHFSVolume::kLongestName);
+  string stored = Cut(name);
   if (!Note(volume_.Move(Number(), folder_, stored.Bytes(), false))) return false;
   name_ = stored;
   return true;
@@ -94,7 +103,7 @@ FolderItemRef FolderItemImpVirtual::GetChildByIndex(int32_t index, int32_t) {
 }
 FolderItemRef FolderItemImpVirtual::GetChildByName(const string& name, int32_t) {
   if (!Note(IsDirectory() ? kNoFileError : kFileNotFound)) return nullptr;
-  return FolderItemRef(new FolderItemImpVirtual(*this, Number(), left(name.GetUTF8String(), VHFSVolume::kLongestName)));
+  return FolderItemRef(new FolderItemImpVirtual(*this, Number(), Cut(name)));
 }
 
 // ---- Work ----

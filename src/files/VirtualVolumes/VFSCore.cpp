@@ -119,6 +119,13 @@ bool VFSFile::WriteLong(uint64_t position, uint32_t value) {
   StoreBig<uint32_t>(number, value);
   return Write(position, number, sizeof number);
 }
+bool VFSFile::Extend(uint64_t length) {
+  static constexpr char kNothing[65536] = {};
+  while (!Reaches(length))
+    if (!Write(Length(), kNothing, static_cast<uint32_t>(std::min<uint64_t>(length - Length(), sizeof kNothing))))
+      return false;
+  return true;
+}
 
 // Whole blocks, those that lie together at once. The rest of the last one is zero.
 bool VFSFile::WriteBlocks(size_t from, const char* bytes, uint32_t count) {
@@ -151,17 +158,19 @@ uint32_t VFSFile::Append(const char* bytes, uint32_t count) {
   for (const VFSVolume::Space& space : volume_.FindSpace(count)) Add(space.start, space.length);
   if (blocks_.size() == first) return 0;
   uint32_t taken = std::min(count, Length() - before);
-  if (!WriteBlocks(first, bytes, taken) ||
+  uint32_t end = volume_.end_;
+  for (size_t i = first; i < blocks_.size(); ++i) end = std::max(end, blocks_[i].start + blocks_[i].length);
+  if (!volume_.MakeRoom(end) || !WriteBlocks(first, bytes, taken) ||
       (first && !volume_.WriteNextAt(blocks_[first - 1].start, blocks_[first].start))) {
+    for (size_t i = first; i < blocks_.size(); ++i)  // those that were free are so again
+      if (blocks_[i].start < volume_.end_) volume_.Free(blocks_[i].start);
     blocks_.resize(first);
     volume_.CutOff();
     return 0;
   }
-  for (size_t i = first; i < blocks_.size(); ++i) {
+  for (size_t i = first; i < blocks_.size(); ++i)
     volume_.map_.Set({blocks_[i].start, number_, static_cast<uint32_t>(i)});
-    volume_.end_ = std::max(volume_.end_, blocks_[i].start + blocks_[i].length);
-  }
-  if (taken < kAhead) volume_.GrowAhead();
+  volume_.end_ = end;
   return taken;
 }
 
@@ -236,7 +245,7 @@ std::unique_ptr<VFSVolume> VFSVolume::Create(std::unique_ptr<RandomAccessMechani
                    file->WriteData(bytes.data(), static_cast<uint32_t>(bytes.size()));
   if (!isWritten) return nullptr;
   std::unique_ptr<VFSVolume> volume(new VFSVolume(std::move(file), true));
-  volume->end_ = static_cast<uint32_t>(bytes.size());
+  volume->end_ = volume->fileEnd_ = static_cast<uint32_t>(bytes.size());
   return volume;
 }
 
@@ -283,7 +292,14 @@ bool VFSVolume::LoadMap() {
   for (const VFSFile::Block& block : metadata_.blocks_)
     if (!map.Fits(block.start, block.length)) return false;
   map_ = std::move(map);
-  return true;
+  return isMapTrusted_ = true;
+}
+bool VFSVolume::ReadMapAgain() {
+  if (!std::exchange(isMapTrusted_, false)) return false;
+  BlockMap stored = map_;
+  if (ReadAllBlocks()) return true;
+  map_ = std::move(stored);
+  return false;
 }
 
 bool VFSVolume::ReadAllBlocks() {
@@ -362,12 +378,18 @@ bool VFSVolume::StoreMap() {
   return isMapStored_ = metadata_.Write(8, bytes.data(), length) && CutOff() && Flush() &&
                         metadata_.WriteLong(4, length) && Flush();
 }
-// While small files are written, the volume's own is longer than its blocks: to bring one to the disk whose length has
-// changed takes it twice as long.
-void VFSVolume::GrowAhead() {
+// New blocks need room before they are written: then a full disk is noticed while the volume is as it was. While small
+// files are written it is more than that: to bring a file to the disk whose length has changed takes twice as long.
+bool VFSVolume::MakeRoom(uint32_t end) {
   static constexpr char kNothing[kAhead] = {};
-  if (end_ <= fileEnd_ || end_ > kLongestVolume - kAhead) return;
-  fileEnd_ = WriteAt(end_, kNothing, kAhead) ? end_ + kAhead : end_;
+  if (end <= fileEnd_) return true;
+  bool isAtOnce = end - end_ > kAhead;  // so many are written without a buffer, which tells as well
+  if (!isAtOnce && end_ <= kLongestVolume - kAhead && WriteAt(end_, kNothing, kAhead)) {
+    fileEnd_ = end_ + kAhead;
+    return true;
+  }
+  fileEnd_ = end;
+  return isAtOnce || file_->SetLength(end);
 }
 bool VFSVolume::CutOff() {
   fileEnd_ = end_;

@@ -61,6 +61,7 @@ class VFSFile {
   uint32_t Read(uint64_t position, void* buffer, uint32_t count);    // answers how many it got
   bool Write(uint64_t position, const void* bytes, uint32_t count);  // from a place that it reaches; may make it longer
   bool WriteLong(uint64_t position, uint32_t value);
+  bool Extend(uint64_t length);  // until it has so many bytes; new ones are 0
 
  private:
   friend VFSVolume;
@@ -125,6 +126,10 @@ class VFSVolume {
   bool IsOpen(uint32_t number) const { return open_.contains(number); }
   bool DeleteFile(uint32_t number);  // unless it is open
 
+  // Older versions kept the stored map while they worked: after a crash it lacks files. Reads the blocks themselves
+  // where it was trusted until now, and answers whether it did.
+  bool ReadMapAgain();
+
  private:
   friend VFSFile;
   struct Space {
@@ -139,7 +144,7 @@ class VFSVolume {
   bool FreeTheRest(uint32_t start);
   void MendChains(const std::vector<BlockMap::Entry>& links);
   bool StoreMap();
-  void GrowAhead();
+  bool MakeRoom(uint32_t end);
   bool CutOff();
   bool BeginChange();
   std::vector<Space> FindSpace(uint32_t bytes);
@@ -155,8 +160,9 @@ class VFSVolume {
   std::unique_ptr<RandomAccessMechanism> file_;
   bool canWrite_;
   bool isMapStored_ = false;
+  bool isMapTrusted_ = false;
   uint32_t end_ = 0;      // of the last block
-  uint32_t fileEnd_ = 0;  // it may be behind that, see GrowAhead
+  uint32_t fileEnd_ = 0;  // it may be behind that, see MakeRoom
   uint32_t nextNumber_ = 2;
   BlockMap map_;
   std::unordered_map<uint32_t, std::weak_ptr<VFSFile>> open_;

@@ -46,7 +46,7 @@ bool VFile::SeekFromStart(uint64_t position) {
 bool VFile::SetLength(uint64_t length) {
   if (!file_) return Fail(kFileNotOpen);
   if (!volume_.canWrite()) return Fail(kVolumeIsReadOnly);
-  if (length > kLongest) return Fail(kDiskFull);
+  if (length > kLongest || !file_->Extend(VHFSVolume::kRecordSize + length)) return Fail(kDiskFull);
   length_ = static_cast<uint32_t>(length);
   hasNewLength_ = hasChanged_ = true;
   return true;
@@ -61,12 +61,13 @@ bool VFile::StoreLength() {
   return true;
 }
 bool VFile::FlushToDisk() {
-  return file_ && (!volume_.canWrite() || (StoreLength() && volume_.volume_->FlushToDisk()));
+  if (!file_) return false;
+  return !(hasChanged_ || volume_.canWrite()) || (StoreLength() && volume_.volume_->Flush()) || Fail(kIOError);
 }
 
 bool VFile::Close() {
   if (!file_) return false;
-  bool hasArrived = !hasChanged_ || (StoreLength() && volume_.volume_->Flush());
+  bool hasArrived = !hasChanged_ || (StoreLength() && volume_.volume_->Flush()) || Fail(kIOError);
   std::erase(volume_.streams_, this);
   file_.reset();
   owner_ = {};  // may close the volume

@@ -22,7 +22,7 @@ class VFile final : public RandomAccessMechanism {
   bool IsEOF() override { return position_ >= length_; }
   bool SeekFromStart(uint64_t position) override;  // as far as the file has room, which may be behind its end
   uint64_t GetLength() override { return length_; }
-  bool SetLength(uint64_t length) override;  // neither takes room nor gives it back
+  bool SetLength(uint64_t length) override;  // takes room, but gives none back
   uint64_t GetPosition() override { return position_; }
   bool FlushToDisk() override;
 

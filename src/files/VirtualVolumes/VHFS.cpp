@@ -11,6 +11,8 @@
 namespace qz {
 namespace {
 constexpr uint32_t kCountPlace = VHFSVolume::kRecordSize, kListPlace = kCountPlace + 4;  // of a folder's children
+constexpr uint32_t kNamePlace = 32, kReplacedPlace = 252;                                // in a record
+bool HasRoomForReplaced(size_t nameLength) { return kNamePlace + nameLength < kReplacedPlace; }
 
 std::string BytesOf(const VHFSVolume::Record& record) {
   std::string bytes(VHFSVolume::kRecordSize, '\0');
@@ -19,19 +21,22 @@ std::string BytesOf(const VHFSVolume::Record& record) {
   StoreBig<uint32_t>(&bytes[12], record.folder);
   StoreBig<double>(&bytes[16], record.creationDate);
   StoreBig<double>(&bytes[24], record.modificationDate);
-  record.name.copy(&bytes[32], VHFSVolume::kLongestName);
+  record.name.copy(&bytes[kNamePlace], VHFSVolume::kLongestName);
+  if (HasRoomForReplaced(record.name.size())) StoreBig<uint32_t>(&bytes[kReplacedPlace], record.replaced);
   return bytes;
 }
 VHFSVolume::Record ReadRecord(VFSFile& file) {
   char bytes[VHFSVolume::kRecordSize];
   if (file.Read(0, bytes, sizeof bytes) != sizeof bytes) return {};
-  const char* name = bytes + 32;
+  const char* name = bytes + kNamePlace;
+  size_t length = strnlen(name, VHFSVolume::kLongestName);
   return {.type = LoadBig<uint32_t>(bytes + 8),
           .folder = LoadBig<uint32_t>(bytes + 12),
           .length = LoadBig<double>(bytes),
           .creationDate = LoadBig<double>(bytes + 16),
           .modificationDate = LoadBig<double>(bytes + 24),
-          .name = std::string(name, strnlen(name, VHFSVolume::kLongestName))};
+          .name = std::string(name, length),
+          .replaced = HasRoomForReplaced(length) ? LoadBig<uint32_t>(bytes + kReplacedPlace) : 0};
 }
 
 VHFSVolume::Record NewRecord(uint32_t folder, std::string_view name, OSType type) {
@@ -51,6 +56,8 @@ void RemoveAt(std::vector<uint32_t>& children, size_t index) {  // the last one 
   children[index] = children.back();
   children.pop_back();
 }
+
+bool IsName(std::string_view name) { return !name.empty() && name.find('\0') == std::string_view::npos; }
 
 std::string KeyOf(std::string_view name) {  // the same for names that differ in case only, as CompareNames has it
   std::string key(name.substr(0, VHFSVolume::kLongestName));
@@ -137,14 +144,32 @@ void VHFSVolume::ReadChildren(uint32_t number, Folder& folder) {
   std::vector<uint32_t>& children = folder.children;
   for (uint32_t i = 0; i < count; ++i) children.push_back(LoadBig<uint32_t>(&list[size_t{i} * 4]));
   std::unordered_set<uint32_t> seen;
+  std::vector<uint32_t> replacing;
   for (size_t i = 0; i < children.size();) {
-    Record record = children[i] != kRoot && seen.insert(children[i]).second ? Look(children[i]) : Record();
-    if (record.type && record.folder == number)
+    bool isNew = children[i] != kRoot && seen.insert(children[i]).second;
+    Record record = isNew ? Look(children[i]) : Record();
+    if (isNew && !record.type && volume_->ReadMapAgain()) record = Look(children[i]);
+    if (record.type && record.folder == number) {
+      if (record.replaced) replacing.push_back(children[i]);
       AddName(folder, record.name, children[i++]);
-    else
+    } else {
       RemoveAt(children, i);
+    }
   }
+  for (uint32_t child : replacing) EndMove(number, folder, child);
   folder.isStoredSo = children.size() == count;
+}
+
+// A crash came before the file that it replaced was deleted.
+void VHFSVolume::EndMove(uint32_t number, Folder& folder, uint32_t child) {
+  Record record = Look(child), old = Look(record.replaced);
+  std::string key = KeyOf(record.name);
+  bool isLeft =
+      record.replaced != child && old.type && !old.IsFolder() && old.folder == number && KeyOf(old.name) == key;
+  if (!isLeft) return;
+  volume_->DeleteFile(record.replaced);
+  Unlink(folder, record.replaced);
+  folder.names[key] = child;
 }
 
 uint32_t VHFSVolume::Find(uint32_t number, std::string_view name) {
@@ -205,7 +230,7 @@ void VHFSVolume::Unlink(Folder& folder, uint32_t child) {
 int32_t VHFSVolume::Create(uint32_t number, std::string_view name, OSType type) {
   Folder* folder = Open(number);
   if (!folder) return kFolderNotFound;
-  if (name.empty() || !type) return kBadName;
+  if (!IsName(name) || !type) return kBadName;
   if (Find(number, name)) return kNameIsTaken;
   Record record = NewRecord(number, name, type);
   auto file = volume_->CreateFile(ContentsOf(record));
@@ -253,12 +278,13 @@ bool VHFSVolume::StorePlace(uint32_t number, const Record& record) {  // its fol
   return file && file->Write(12, &bytes[12], kRecordSize - 12);
 }
 
-// The new folder lists the file before the record names it, and the old one until then. What it replaces goes last.
+// The new folder lists the file before the record names it, and the old one until then. What it replaces is gone as
+// soon as the record is written, and deleted last.
 int32_t VHFSVolume::Move(uint32_t number, uint32_t target, std::string_view name, bool replaces) {
   Record record = Look(number);
   if (!record.type) return kFileNotFound;
   if (!canWrite()) return kVolumeIsReadOnly;
-  if (name.empty()) return kBadName;
+  if (!IsName(name)) return kBadName;
   Record moved = record;
   moved.folder = target;
   moved.name = name.substr(0, kLongestName);
@@ -271,10 +297,10 @@ int32_t VHFSVolume::Move(uint32_t number, uint32_t target, std::string_view name
   if (old && (!replaces || Look(old).IsFolder())) return kNameIsTaken;
   if (old && volume_->IsOpen(old)) return kFileIsBusy;
 
+  moved.replaced = old;
   bool isMoving = target != record.folder;
   if (isMoving && !(Link(*to, number) && volume_->Flush())) return WriteFailed();
-  if (!StorePlace(number, moved)) return WriteFailed();
-  if (isMoving && !volume_->Flush()) return WriteFailed();
+  if (!StorePlace(number, moved) || !volume_->Flush()) return WriteFailed();
   if (isMoving) Unlink(*from, number);
   RemoveName(record.folder, record.name, number);
   int32_t error = old ? Delete(old) : int32_t{kNoFileError};

@@ -6,10 +6,11 @@
 //    16  creation date, in seconds since 1904, local time (a double)
 //    24  modification date
 //    32  name, 223 bytes at most, and zero bytes up to 256
+//   252  number of the file that this one replaced when it got its name; 0, or a part of a long name
 //   256  contents. Of a folder: how many numbers follow, and the numbers of the files in it
 //
 // A crash can leave a number in the list of a folder that its file has left, or never was in: the folder that a file's
-// own record names is the one.
+// own record names is the one. It can also leave a file that was replaced: the other one's record tells that it's gone.
 #pragma once
 #include <memory>
 #include <string>
@@ -39,6 +40,7 @@ class VHFSVolume {
     uint32_t folder = 0;
     double length = 0, creationDate = 0, modificationDate = 0;
     std::string name;
+    uint32_t replaced = 0;
     bool IsFolder() const { return type == "fold"_type; }
   };
   Record Look(uint32_t number);
@@ -70,6 +72,7 @@ class VHFSVolume {
   explicit VHFSVolume(std::unique_ptr<VFSVolume> volume);
   Folder* Open(uint32_t folder);  // null: there is none
   void ReadChildren(uint32_t number, Folder& folder);
+  void EndMove(uint32_t number, Folder& folder, uint32_t child);
   bool StoreChildren(Folder& folder);
   bool Link(Folder& folder, uint32_t child);
   void Unlink(Folder& folder, uint32_t child);

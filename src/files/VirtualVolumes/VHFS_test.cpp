@@ -4,7 +4,6 @@
 
 #include <map>
 #include <random>
-#include <set>
 
 #include "files/VirtualVolumes/VFile.h"
 #include "support/LoggedFile.h"
@@ -26,15 +25,15 @@ std::string Read(VHFSVolume& volume, uint32_t number) {
   return file && file->ReadData(bytes.data(), static_cast<uint32_t>(bytes.size()), nullptr) ? bytes : "unreadable";
 }
 
-// All files by their paths, "folder/name", with their contents. Where a move was to replace a file, both can be there.
-using Tree = std::set<std::pair<std::string, std::string>>;
+// All files by their paths, "folder/name", with their contents.
+using Tree = std::map<std::string, std::string>;
 void ReadTree(VHFSVolume& volume, uint32_t folder, const std::string& path, Tree& tree) {
   for (uint32_t child : volume.ChildrenOf(folder)) {
     VHFSVolume::Record record = volume.Look(child);
     if (record.IsFolder())
       ReadTree(volume, child, path + record.name + "/", tree);
     else
-      tree.emplace(path + record.name, Read(volume, child));
+      EXPECT_TRUE(tree.emplace(path + record.name, Read(volume, child)).second) << "two have the name " << record.name;
   }
 }
 void ExtendAllIn(VHFSVolume& volume, uint32_t folder) {
@@ -128,17 +127,22 @@ class Worker {
   int lastIdentity_ = 0;
 };
 
-// A file that stayed as it is from the one state to the other must be at one of the places that it had meanwhile.
+// A file that stayed as it is from the one state to the other must be at one of the places that it had meanwhile. A
+// name that all of them have must be there, whoever has it.
 void ExpectWhatStayed(const Tree& found, const std::vector<Worker::State>& states, size_t first, size_t last) {
   for (const auto& [path, file] : states[first].files) {
-    bool isThere = false, hasStayed = true;
+    bool isThere = false, hasStayed = true, isTaken = true;
     for (size_t i = first; i <= last; ++i) {
+      isTaken &= states[i].files.contains(path);
       auto same = std::find_if(states[i].files.begin(), states[i].files.end(),
                                [&](const auto& each) { return each.second.identity == file.identity; });
       hasStayed &= same != states[i].files.end();
-      isThere |= same != states[i].files.end() && found.contains({same->first, file.contents});
+      if (same == states[i].files.end()) continue;
+      auto there = found.find(same->first);
+      isThere |= there != found.end() && there->second == file.contents;
     }
     EXPECT_TRUE(isThere || !hasStayed) << path;
+    EXPECT_TRUE(found.contains(path) || !isTaken) << path;
   }
 }
 }  // namespace
@@ -183,6 +187,28 @@ TEST(VHFSVolume, RefusesWhatWouldLoseFiles) {
   EXPECT_EQ(volume->Move(two, inner, "one", true), kNoFileError);
   EXPECT_EQ(volume->ChildrenOf(inner), std::vector{two});
   EXPECT_TRUE(DeleteAllIn(*volume, kRoot));
+}
+
+// Older versions kept the stored map while they worked. After a crash it calls blocks free that a new file has.
+TEST(VHFSVolume, AMapThatLacksFilesHidesNone) {
+  FileLog log;
+  VHFSVolume::Create(std::make_unique<LoggedFile>(log));
+  auto volume = Open(log);
+  for (const char* name : {"a", "b"}) volume->Create(kRoot, name, "TEXT"_type);
+  volume->Delete(volume->Find(kRoot, "a"));
+  volume.reset();
+  size_t map = log.contents.find("BMap"), length = 8 + 12 * 4;  // file 1, the root, the free block, "b"
+  std::string old = log.contents.substr(map, length);
+  volume = Open(log);
+  volume->Create(kRoot, "c", "TEXT"_type);
+  EXPECT_TRUE(Write(*volume, volume->Find(kRoot, "c"), "new"));
+  volume.reset();
+  ASSERT_EQ(log.contents.find("BMap"), map);
+  ASSERT_NE(log.contents.substr(map, length), old);
+  log.contents.replace(map, length, old);
+  volume = Open(log);
+  EXPECT_EQ(Read(*volume, volume->Find(kRoot, "c")), "new");
+  EXPECT_EQ(volume->ChildrenOf(kRoot).size(), 2u);
 }
 
 TEST(VHFSVolume, ACrashLosesNothingThatWasClosed) {

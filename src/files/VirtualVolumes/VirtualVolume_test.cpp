@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 
 #include "files/FolderItem.h"
 #include "qzruntime/files/FileIO/BinaryStream.h"
@@ -79,6 +80,64 @@ TEST_F(VirtualVolume, ItemsArePlacesInFolders) {
 
   EXPECT_EQ(Object::Adopt(folderVirtVolGetter(text.get(), 0)).get(), volume.get());
   EXPECT_FALSE(folderVirtVolGetter(file.get(), 0));
+}
+
+TEST_F(VirtualVolume, KeepsTheNamesThatItTakes) {
+  std::string a222(222, 'a');
+  struct {
+    std::string name, stored;  // empty: refused
+  } cases[] = {{a222 + "b", a222 + "b"},     {a222 + "bc", a222 + "b"},  {a222 + "ü", a222},
+               {std::string("a\0b", 3), ""}, {std::string("\0", 1), ""}, {"", ""}};
+  for (const auto& [name, stored] : cases) {
+    Object item = Child(root, name);
+    bool isMade = Object::Adopt(FolderItemCreateBinaryFile(item.get(), nullptr)).get();
+    EXPECT_EQ(isMade, !stored.empty()) << name;
+    EXPECT_EQ(ErrorOf(item), isMade ? 0 : kInvalidNameError);
+    root = volume = item = {};
+    root = Root(volume = Open(file));
+    EXPECT_EQ(Take(fileNameGetter(Object::Adopt(FolderItemItem(root.get(), 1)).get(), 0)), stored);  // or Nil's
+    FolderItemDelete(Child(root, name).get());
+    EXPECT_EQ(fileCountGetter(root.get(), 0), 0);
+  }
+}
+
+TEST_F(VirtualVolume, ALongerFileHasItsRoom) {
+  Object a = Child(root, "a");
+  Write(a, "abc");
+  auto stream = Object::Adopt(FolderItemOpenBinaryFile(a.get(), true));
+  BinaryStreamSetLength(stream.get(), 0, 100'000);
+  BinaryStreamSetPosition(stream.get(), 0, 99'999);
+  BinaryStreamWrite(stream.get(), string("z").storage());
+  EXPECT_FALSE(BinaryStreamHasError(stream.get()));
+  stream = {};
+  EXPECT_EQ(Read(a), "abc" + std::string(99'996, '\0') + "z");
+}
+
+TEST_F(VirtualVolume, GoesOnAfterTheDiskWasFull) {
+  root = volume = {};
+  InChild([&] {
+    rlimit limit{200'000, 200'000};
+    setrlimit(RLIMIT_FSIZE, &limit);
+    root = Root(Open(file));
+    auto write = [&](const std::string& name) {
+      Object stream = Write(Child(root, name), name);
+      BinaryStreamClose(stream.get());
+      return stream && !BinaryStreamHasError(stream.get());
+    };
+    int count = 0;
+    while (count < 1000 && write(std::to_string(count))) ++count;
+    EXPECT_GT(count, 150);
+    EXPECT_LT(count, 200);
+    Object first = Child(root, "0");
+    FolderItemDelete(first.get());
+    EXPECT_EQ(ErrorOf(first), 0);
+    EXPECT_TRUE(write("new"));
+    root = {};
+    root = Root(Open(file));
+    EXPECT_EQ(fileCountGetter(root.get(), 0), count);
+    for (int i = 1; i < count; ++i) EXPECT_EQ(Read(Child(root, std::to_string(i))), std::to_string(i));
+    root = first = {};
+  });
 }
 
 TEST_F(VirtualVolume, IsOpenOnce) {
