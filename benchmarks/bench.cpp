@@ -16,6 +16,7 @@ void BenchValues();
 void BenchDictionaries();
 void BenchVariants();
 void BenchPorts();
+void BenchDebugging();
 void BenchStreams();
 void BenchVolumes();
 void BenchDatabaseFiles();
@@ -38,6 +39,7 @@ int main() {
   BenchDictionaries();
   BenchVariants();
   BenchPorts();
+  BenchDebugging();
   BenchStreams();
   BenchVolumes();
   BenchDatabases();

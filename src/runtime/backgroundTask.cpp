@@ -8,6 +8,7 @@
 #include "network/network.h"
 #include "platform/clock.h"
 #include "platform/toolbox/Events.h"
+#include "qzruntime/debugger/DebuggerSupport.h"
 #include "qzruntime/runtime/RuntimeMain.h"
 #include "qzruntime/runtime/backgroundTask.h"
 #include "runtime/ClassLib/RuntimeThread.h"
@@ -107,8 +108,9 @@ QZ_EXPORT void RuntimeBackgroundTask() {
     lastStopCheck = now;
   }
   if (gDebugBuild) {
-    NetIdle(true);
     PollPollableList();
+    NetIdle(true);  // the debugger may ask for a stop: the next line has the first chance
+    if (TakeBreakKey()) DebugBreakASAP();
   }
   end();  // the work may have taken longer
 }

@@ -492,6 +492,7 @@ struct Tables {
   const RuntimeArrayTable* For(int32_t dimensions) const {
     return dimensions == 1 ? one : dimensions == 2 ? two : others;
   }
+  bool Has(const RuntimeArrayTable* table) const { return table == one || table == two || table == others; }
 };
 template <class E>
 constexpr Tables kTables = {&kTable<E, int32_t>, &kTable<E, int32_t, int32_t>, &kTable<E>};
@@ -618,6 +619,13 @@ void AppendObject(RuntimeArray* array, RuntimeObject* object) {
 
 RuntimeArray* Underlying(RuntimeArray* array) {
   return array && array->table->Destroy == Destroy<Viewed> ? Viewed::Record(array) : array;
+}
+
+ArrayRecord RecordWithTable(const RuntimeArrayTable* table) {
+  if (kTables<Viewed>.Has(table)) return ArrayRecord::kView;
+  if (kTables<Structure>.Has(table)) return ArrayRecord::kOfStructures;
+  bool isPlain = std::any_of(std::begin(kTypes), std::end(kTypes), [&](const Tables& each) { return each.Has(table); });
+  return isPlain ? ArrayRecord::kPlain : ArrayRecord::kNone;
 }
 
 int64_t CountElements(RuntimeArray* array) {

@@ -22,6 +22,10 @@ void AppendObject(RuntimeArray* array, RuntimeObject* object);
 // The array behind a view that takes only objects of one class; any other is answered as it is.
 RuntimeArray* Underlying(RuntimeArray* array);
 
+// The debugger reads arrays that may be gone, so it can't ask them anything. This tells what lies behind such a table.
+enum class ArrayRecord { kNone, kPlain, kOfStructures, kView };
+ArrayRecord RecordWithTable(const RuntimeArrayTable* table);
+
 int64_t CountElements(RuntimeArray* array);  // in all dimensions; 0 for null
 
 // In buffer order, first index fastest. Valid until the array changes. T must be the element type: an Object array has

@@ -173,6 +173,19 @@ bool CheckEventQueueForUserCancel() {
   return OpenedDisplay() && OpenedDisplay()->HasWaiting([](const Input& input) { return IsUserCancel(input); });
 }
 
+bool TakeBreakKey() {
+  Display* display = OpenedDisplay();
+  auto isBreakKey = [](const Input& input) {
+    return input.kind == Input::kKey && input.key == 'c' && input.held & Input::kSuper;
+  };
+  while (display && display->HasWaiting(isBreakKey)) QueueInput();
+  return std::erase_if(Queue(), [](const EventRef& event) {
+    char character = event->Get<char>("kchr"_type).value_or(0);
+    return event->eventClass == kKeyboard && event->kind == 1 && (character == 'c' || character == 3) &&
+           event->Get<uint32_t>("kmod"_type).value_or(0) & kControlKey;
+  });
+}
+
 bool Button() {
   if (++asked > kAsksOfOnePass) FollowInput();
   return OpenedDisplay() && OpenedDisplay()->Mouse().buttons;

@@ -143,6 +143,7 @@ EventRef ReceiveNextEvent(Clock::Span until);     // null when none came; also w
 void ReturnEvents(std::vector<EventRef> events);  // they come next: for a loop that has taken what isn't meant for it
 bool HasQueuedEvent();
 bool CheckEventQueueForUserCancel();  // Escape, or Command and a full stop, waits there: it goes on to its window
+bool TakeBreakKey();  // the old Control and c, which call the debugger, waited there
 
 // Nothing for an event that has no classic form.
 std::optional<EventRecord> ConvertEventRefToEventRecord(const SystemEvent& event);

@@ -260,9 +260,14 @@ void WaitForLock() {
 }
 void WakeFromLock(RuntimeThreadImp* waiting) { waiting->waits = false; }
 
-bool UnderWay::Begin() {
+bool IsThreadAlive(int32_t number) {
   for (RuntimeThreadImp* each = Threads().newest; each; each = each->next)
-    if (each->id == thread_ - 1) return false;
+    if (each->id == number) return true;
+  return false;
+}
+
+bool UnderWay::Begin() {
+  if (IsThreadAlive(thread_ - 1)) return false;
   thread_ = Threads().current->id + 1;
   return true;
 }

@@ -1,0 +1,19 @@
+// This process's memory, at addresses that somebody else remembers: what they stand for may be gone.
+#pragma once
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+
+namespace qz {
+// False, and no harm is done, where not all of it is there or may be written.
+bool ReadMemory(uintptr_t address, void* bytes, size_t count);
+bool WriteMemory(uintptr_t address, const void* bytes, size_t count);
+
+struct MemoryRegion {
+  uintptr_t begin, end;
+};
+std::optional<MemoryRegion> RegionAround(uintptr_t address);  // what is in use without a gap; none: nothing is there
+
+// Where the executable is loaded: a variable lies there plus the value of its symbol.
+uintptr_t ExecutableBase();
+}  // namespace qz
