@@ -14,6 +14,7 @@ void BenchArrays();
 void BenchSorting();
 void BenchValues();
 void BenchDictionaries();
+void BenchPlugins();
 void BenchVariants();
 void BenchPorts();
 void BenchDebugging();
@@ -37,6 +38,7 @@ int main() {
   BenchSorting();
   BenchValues();
   BenchDictionaries();
+  BenchPlugins();
   BenchVariants();
   BenchPorts();
   BenchDebugging();

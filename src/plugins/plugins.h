@@ -6,7 +6,7 @@
 namespace qz {
 struct ObjectDefinition;
 
-void LoadPlugins();  // and registers their classes
+void LoadPlugins();  // those that lie beside the application, and their classes
 // The global method of that name, or its assigning form; null: no plug-in has it.
 RuntimeFunction FindPluginMethod(std::string_view name, bool assigns);
 ObjectDefinition* FindPluginClass(const string& name);  // or control; null: no plug-in has it

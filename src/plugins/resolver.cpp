@@ -13,6 +13,10 @@ QZ_EXPORT RuntimeFunction ResolverPPC(const char* name) {
   const RelocEntry* entry = resolveRelocEntry(name);
   return entry ? entry->function : nullptr;
 }
+QZ_EXPORT RuntimeFunction MachOGlueResolver(const char* name) { return ResolverPPC(name); }
 
 QZ_EXPORT void PluginSetDelegateResolver(PluginDelegateResolver delegate) { delegateResolver = delegate; }
+
+QZ_EXPORT void Win32InstallPlugins(void*) {}
+QZ_EXPORT void LoadWin32Plugins() {}
 }  // namespace qz

@@ -394,6 +394,7 @@ void InitStackChecker(int32_t size, const void* top) {
   self->stackLimit = std::max(self->stackLimit, static_cast<const char*>(top) - size + kRaiseReserve);
 }
 void InitStackChecker() { Threads().current->stackLimit = StackLimit(Threads().current->coroutine); }
+const void* CurrentStackLimit() { return Threads().current->stackLimit; }
 
 QZ_EXPORT void RuntimeStackCheck() {
   if (static_cast<const char*>(__builtin_frame_address(0)) < Threads().current->stackLimit)

@@ -48,4 +48,5 @@ void DebuggerResumeThreadDispatcher();
 // Bounds the running thread's stack, for RuntimeStackCheck: `size` bytes below `top`; null: below here.
 void InitStackChecker(int32_t size, const void* top);
 void InitStackChecker();  // by the room that there really is
+const void* CurrentStackLimit();
 }  // namespace qz

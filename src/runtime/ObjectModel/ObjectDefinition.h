@@ -61,7 +61,6 @@ struct InstanceVariable {
   uint32_t userFlags = 0;
   MethodImplementation getter, setter;  // without a setter it is read-only
   intptr_t parameter = 0;               // for the accessors
-  bool hasSlot = true;                  // in the property table; those of plug-ins have none
 };
 
 struct ObjectSignature {  // of a method or an event

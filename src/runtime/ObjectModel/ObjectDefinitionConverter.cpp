@@ -35,7 +35,7 @@ ClassTables CountEntries(const ObjectDefinition& definition, RuntimeClass* super
   tables.eventCount += static_cast<int32_t>(definition.hooks.size());
   for (const ObjectMethod& each : definition.methods)
     tables.memberFunctionCount += (each.implementation.code != nullptr) + (each.assignment.code != nullptr);
-  for (const InstanceVariable& each : definition.properties) tables.propertyCount += each.hasSlot;
+  tables.propertyCount += static_cast<int32_t>(definition.properties.size());
   return tables;
 }
 
@@ -87,7 +87,6 @@ void AddMemberFunctions(const ObjectDefinition& definition, RuntimeClass* made, 
 void AddProperties(const ObjectDefinition& definition, RuntimeClass* made, int32_t inherited) {
   RuntimePropertyEntry* entry = made->properties + inherited;
   for (const InstanceVariable& each : definition.properties) {
-    if (!each.hasSlot) continue;
     string key = string(each.name, kASCII) + "%" + BuildLinkNameTypeCode(each.type) + "%";
     *entry++ = {key.Detach(), each.parameter, each.getter.code, each.setter.code};
   }

@@ -1,0 +1,86 @@
+#include "plugins/loading.h"
+
+#include <cstring>
+#include <set>
+#include <string>
+
+#include "platform/libraries.h"
+#include "platform/process.h"
+#include "platform/toolbox/DebugStr.h"
+#include "platform/toolbox/Resources.h"
+#include "plugins/host.h"
+#include "plugins/plugins.h"
+#include "runtime/alert.h"
+#include "runtime/relocentry.h"
+
+namespace qz {
+namespace {
+constexpr char kFile[] = "loading";
+
+RuntimeFunction PluginNameResolver(const char* name) {
+  const RelocEntry* entry = name ? resolveRelocEntry(name) : nullptr;
+  return entry ? entry->function : nullptr;
+}
+
+bool IsRuntimeItself(const string& name) {  // which applications may bring along
+  return strcasestr(name.CString(), "mtframework.dylib");
+}
+
+void LoadPluginFile(FolderItemImp& file) {
+  static auto& seen = *new std::set<Library>;  // one library can have several names
+  const std::string* path = file.SystemPath();
+  Library library = path ? OpenLibrary(*path) : nullptr;
+  if (!library || !seen.insert(library).second) return;
+  RuntimeFunction entry = FindOwn(library, "KOVAPluginMain");
+  if (!entry) entry = FindOwn(library, "_KOVAPluginMain");
+  if (!entry) return;
+  currentPlugin = &Registered().plugins.emplace_front();
+  currentPlugin->fileName = file.GetName();
+  reinterpret_cast<void (*)(KOVAResolver)>(entry)(PluginNameResolver);
+  currentPlugin = nullptr;
+}
+
+FolderItemRef FindPluginFolder() {  // null: there is none
+  auto application = FolderItemImp::NewFromSystemPath(ExecutablePath());
+  auto folder = application ? application->GetParent() : nullptr;
+  if (!folder) {
+    FailedAssertion(kFile, 0, application ? "f" : "fio");
+    return nullptr;
+  }
+  auto found = folder->GetChildByName("Lib", kDeepAlias);
+  if (found && found->IsDirectory()) return found;
+  auto contents = folder->GetParent();  // the application may lie in the topmost folder
+  found = contents ? contents->GetChildByName("Frameworks", kDeepAlias) : nullptr;
+  if (!found || !found->Exists()) return nullptr;
+  if (found->IsDirectory()) return found;
+  FailedAssertion(kFile, 0, "plugins->IsDirectory()");
+  return nullptr;
+}
+
+// Plug-ins of the old kind lie in the application's resources. Their code is for another processor.
+void RefuseResourcePlugins() {
+  constexpr int kNoSuchCode = -2806;
+  const size_t count = ApplicationResources().OfType("PLCN"_type).size();
+  for (size_t i = 1; i <= count; ++i)
+    DebugStr("Error " + std::to_string(kNoSuchCode) + " loading plugin #" + std::to_string(i));
+}
+}  // namespace
+
+void LoadPluginFiles(FolderItemImp& folder) {
+  for (int32_t i = 0; i < folder.GetChildCount(); ++i) {
+    auto file = folder.GetChildByIndex(i, kDeepAlias);
+    if (!file)
+      FailedAssertion(kFile, 0, "pluginFile");
+    else if (!IsRuntimeItself(file->GetName()))
+      LoadPluginFile(*file);
+  }
+}
+
+void LoadPlugins() {
+  if (FolderItemRef folder = FindPluginFolder()) LoadPluginFiles(*folder);
+  RefuseResourcePlugins();
+  if (Registered().classes.empty()) return;
+  BuildRegisteredPluginClasses();
+  RebuildAllVTables();
+}
+}  // namespace qz

@@ -1,0 +1,269 @@
+#include "plugins/members.h"
+
+#include <algorithm>
+#include <optional>
+#include <span>
+#include <utility>
+
+#include "plugins/declarations.h"
+#include "qzruntime/plugins/plugin.h"
+#include "qzruntime/runtime/accessors.h"
+#include "qzruntime/strings/RuntimeStringFoundation.h"
+#include "runtime/IntrinsicFunctions.h"
+#include "runtime/alert.h"
+#include "strings/bytetext.h"
+#include "strings/numbertext.h"
+
+namespace qz {
+namespace {
+constexpr char kFile[] = "plugin";
+
+// Instead of an accessor, in the tables of compiled classes: the property is a field.
+const auto kPlainField = reinterpret_cast<RuntimeFunction>(1);
+
+struct Accessors {
+  RuntimeFunction getter, setter;
+};
+template <class Getter, class Setter>
+Accessors Plain(Getter* getter, Setter* setter) {
+  return {reinterpret_cast<RuntimeFunction>(getter), reinterpret_cast<RuntimeFunction>(setter)};
+}
+
+Accessors FieldAccessorsOf(std::string_view code) {
+  const char letter = code.empty() ? '\0' : code[0], size = code.size() > 1 ? code[1] : '4';
+  switch (letter) {
+    case 'A':
+    case 'a':
+      return Plain(arrayGetter, arraySetter);
+    case 'b':
+      return Plain(boolGetter, boolSetter);
+    case 'f':
+      return size == '4' ? Plain(singleGetter, singleSetter) : Plain(doubleGetter, doubleSetter);
+    case 'o':
+    case 't':
+    case 'v':
+      return Plain(objGetter, objSetter);
+    case 's':
+      return Plain(stringGetter, stringSetter);
+    case 'e':
+      return Plain(int64Getter, int64Setter);
+    case 'c':
+      return Plain(intGetter, intSetter);
+    case 'i':
+    case 'u':
+      if (size == '1') return Plain(byteGetter, byteSetter);
+      if (size == '2') return Plain(shortGetter, shortSetter);
+      return size == '8' ? Plain(int64Getter, int64Setter) : Plain(intGetter, intSetter);
+  }
+  return {};
+}
+
+std::string ArrayMarks(const CodedType& type) {  // "(,)"
+  return type.dimensions ? "(" + std::string(static_cast<size_t>(type.dimensions - 1), ',') + ")" : "";
+}
+
+struct LinkName {  // "Timer.=Value%i4%o<Timer>&s"
+  std::string_view name, result, parameters;
+  char mark = 0;  // of the last parameter: "=" it is assigned, "*" it takes all further values
+};
+LinkName Split(std::string_view text) {
+  auto take = [&text] {
+    std::string_view part = text.substr(0, text.find('%'));
+    text.remove_prefix(std::min(part.size() + 1, text.size()));
+    return part;
+  };
+  LinkName link{.name = take(), .result = take(), .parameters = text};
+  link.name.remove_prefix(link.name.rfind('.') + 1);  // without a full stop npos wraps to 0
+  if (link.name.starts_with('=') || link.name.starts_with('*')) {
+    link.mark = link.name[0];
+    link.name.remove_prefix(1);
+  }
+  return link;
+}
+
+std::string DeclarationOf(const LinkName& link, bool skipFirst) {
+  std::string text = link.result.empty() ? "Sub " : "Function ";
+  text.append(link.name) += "(";
+  size_t last = text.npos;
+  std::string_view codes = link.parameters;
+  for (int i = 0; !codes.empty(); ++i) {
+    last = text.size();
+    const bool byReference = codes.starts_with('&');
+    if (byReference) codes.remove_prefix(1);
+    const CodedType type = TakeType(codes);
+    if (i == 0 && skipFirst) continue;
+    text += (byReference ? "ByRef param" : "param") + std::to_string(i) + ArrayMarks(type) + " As ";
+    text.append(type.name);
+    if (!codes.empty()) text += ", ";
+  }
+  if (link.mark && last == text.npos) FailedAssertion(kFile, 0, "-1 != lastParamDeclStart");
+  if (link.mark && last != text.npos) text.insert(last, link.mark == '=' ? "Assigns " : "ParamArray ");
+  text += ")";
+  if (std::string_view code = link.result; !code.empty()) {
+    const CodedType type = TakeType(code);
+    (text += " As ").append(type.name) += ArrayMarks(type);
+  }
+  return text;
+}
+
+void Store(stringStorage** variable, std::string_view text) {
+  if (variable) RuntimeUnlockString(std::exchange(*variable, string(text, kASCII).Detach()));
+}
+
+int32_t CountMethods(const RuntimeClass& itsClass) { return itsClass.methodCount + itsClass.memberFunctionCount; }
+const RuntimeEntry& MethodAt(const RuntimeClass& itsClass, int32_t index) {
+  return index < itsClass.methodCount ? itsClass.methods[index]
+                                      : itsClass.memberFunctions[index - itsClass.methodCount];
+}
+
+bool IsSameResult(const PropertyType* wanted, const PropertyType* found) {
+  if (wanted == found) return true;
+  if (!wanted || !found || wanted->kind != 3 || found->kind != 3) return false;
+  return wanted == ObjectClass() ||  // from which every class inherits
+         static_cast<const ObjectDefinition*>(found)->IsA(static_cast<const ObjectDefinition*>(wanted));
+}
+bool Matches(const ObjectSignature& wanted, const ObjectSignature& found) {
+  return ustrcmpi(wanted.name, found.name) == 0 && IsSameResult(wanted.result, found.result) &&
+         std::equal(wanted.parameters.begin(), wanted.parameters.end(), found.parameters.begin(),
+                    found.parameters.end(), [](const MethodParameter& a, const MethodParameter& b) {
+                      return a.type == b.type && a.byReference == b.byReference;
+                    });
+}
+}  // namespace
+
+CodedType TakeType(std::string_view& codes) {
+  auto take = [&codes](size_t count) {
+    std::string_view taken = codes.substr(0, count);
+    codes.remove_prefix(taken.size());
+    return taken;
+  };
+  constexpr std::pair<std::string_view, std::string_view> kNumbers[] = {
+      {"f4", "Single"}, {"f8", "Double"}, {"i1", "Int8"},   {"i2", "Int16"},  {"i4", "Int32"},
+      {"i8", "Int64"},  {"u1", "UInt8"},  {"u2", "UInt16"}, {"u4", "UInt32"}, {"u8", "UInt64"}};
+  const char letter = codes.empty() ? '\0' : codes[0];
+  switch (letter) {
+    case 'b':
+      return take(1), CodedType{"Boolean"};
+    case 'c':
+      return take(1), CodedType{"Color"};
+    case 'e':
+      return take(1), CodedType{"Currency"};
+    case 'p':
+      return take(1), CodedType{"Ptr"};
+    case 's':
+      return take(1), CodedType{"String"};
+    case 'v':
+      return take(1), CodedType{"Variant"};
+    case 'f':
+    case 'i':
+    case 'u': {
+      std::string_view code = take(2);
+      for (auto [known, name] : kNumbers)
+        if (code == known) return {name};
+      return {};
+    }
+    case 'o':
+    case 't': {
+      std::string_view name = take(codes.find('>') + 1);  // without one, npos wraps to 0
+      if (name.size() < 3) return take(1), CodedType{};
+      return {name.substr(2, name.size() - 3)};
+    }
+    case 'A':
+    case 'a': {
+      take(1);
+      size_t digits = std::min(codes.find_first_not_of("0123456789"), codes.size());
+      int32_t dimensions = uatol(take(digits));
+      if (dimensions <= 0) FailedAssertion(kFile, 0, "dimensions > 0");
+      return {TakeType(codes).name, std::clamp(dimensions, 1, 255)};
+    }
+  }
+  take(1);
+  return {};
+}
+
+ClassProperty ReadProperty(const RuntimePropertyEntry& entry) {
+  std::string_view key = Bytes(entry.key);  // "Width%i4%"
+  const std::string_view name = key.substr(0, key.find('%'));
+  key.remove_prefix(std::min(name.size() + 1, key.size()));
+  const Accessors field = FieldAccessorsOf(key);
+  return {name, TakeType(key), entry.getter == kPlainField ? field.getter : entry.getter,
+          entry.setter == kPlainField ? field.setter : entry.setter, entry.parameter};
+}
+
+QZ_EXPORT uint8_t GetMethodInfo(const RuntimeEntry* entry, RuntimeFunction* function, stringStorage** declaration,
+                                stringStorage** name, uint8_t skipFirst) {
+  if (!entry || !entry->code || !entry->name) return 0;
+  if (function) *function = entry->code;
+  if (!declaration && !name) return 1;
+  const LinkName link = Split(Bytes(entry->name));
+  Store(name, link.name);
+  if (declaration) Store(declaration, DeclarationOf(link, skipFirst));
+  return 1;
+}
+
+QZ_EXPORT int32_t KOVACountClassMethods(RuntimeClass* itsClass) {
+  if (itsClass) return CountMethods(*itsClass);
+  FailedAssertion(kFile, 0, "classDef");
+  return 0;
+}
+QZ_EXPORT uint8_t KOVAGetClassMethod(RuntimeClass* itsClass, int32_t index, RuntimeFunction* function,
+                                     stringStorage** declaration) {
+  if (itsClass)
+    return index >= 0 && index < CountMethods(*itsClass) &&
+           GetMethodInfo(&MethodAt(*itsClass, index), function, declaration, nullptr, 0);
+  FailedAssertion(kFile, 0, "classDef");
+  return 0;
+}
+
+QZ_EXPORT int32_t KOVACountClassProperties(RuntimeClass* itsClass) { return itsClass ? itsClass->propertyCount : 0; }
+QZ_EXPORT uint8_t KOVAGetClassProperty(RuntimeClass* itsClass, int32_t index, RuntimeFunction* getter,
+                                       RuntimeFunction* setter, intptr_t* parameter, stringStorage** declaration) {
+  if (!itsClass || index < 0 || index >= itsClass->propertyCount) return 0;
+  const ClassProperty property = ReadProperty(itsClass->properties[index]);
+  if (getter) *getter = property.getter;
+  if (setter) *setter = property.setter;
+  if (parameter) *parameter = property.parameter;
+  if (declaration) {
+    std::string text(property.name);
+    Store(declaration, (text += ArrayMarks(property.type) + " As ").append(property.type.name));
+  }
+  return 1;
+}
+
+QZ_EXPORT RuntimeFunction KOVALoadObjectMethod(RuntimeObject* object, const char* declaration) {
+  const auto wanted = object ? ParsePluginMemberDeclaration(declaration) : std::nullopt;
+  if (!wanted) return nullptr;
+  auto matches = [&](const RuntimeEntry& entry) {
+    const LinkName link = Split(Bytes(entry.name));
+    if (!entry.code || ustrcmpi(link.name, wanted->signature.name) != 0) return false;
+    const std::string text = DeclarationOf(link, true);
+    const auto found = ParsePluginMemberDeclaration(text.c_str());
+    return found && Matches(wanted->signature, found->signature);
+  };
+  const RuntimeClass& itsClass = *object->runtimeClass;
+  for (int32_t i = 0; i < itsClass.methodCount; ++i)
+    if (matches(itsClass.methods[i])) return itsClass.methods[i].code;
+  // Here a class doesn't replace its superclass's method: its own one comes later.
+  for (int32_t i = itsClass.memberFunctionCount; i-- > 0;)
+    if (matches(itsClass.memberFunctions[i])) return itsClass.memberFunctions[i].code;
+  return nullptr;
+}
+
+QZ_EXPORT RuntimeFunction KOVALoadGlobalMethod(void*, const char* declaration) {
+  const auto wanted = ParsePluginMemberDeclaration(declaration);
+  if (!wanted) return nullptr;
+  for (int32_t i = 0; i < CountIntrinsicFunctions(); ++i) {
+    const IntrinsicFunction& function = *GetIntrinsicFunction(i);
+    const MemberDeclaration member = ParseDeclaration(function.declaration);
+    if (ustrcmpi(member.name, wanted->signature.name) != 0) continue;
+    ObjectSignature found{member.name, TypeNamed(member.result), {}, {}, {}};
+    for (const DeclaredParameter& each : member) {
+      MethodParameter& parameter = found.parameters.emplace_back();
+      parameter.type = TypeNamed(each.type);
+      parameter.byReference = each.byReference;
+    }
+    if (Matches(wanted->signature, found)) return function.code;
+  }
+  return nullptr;
+}
+}  // namespace qz

@@ -1,0 +1,23 @@
+// What the records of a class tell of its members.
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "qzruntime/abi.h"
+
+namespace qz {
+// A type as link names have it: "i4", "o<Timer>", "a2s". The name is what declarations call it.
+struct CodedType {
+  std::string_view name;   // of an array: its elements'; empty: declarations have no word for it
+  int32_t dimensions = 0;  // 0: no array
+};
+CodedType TakeType(std::string_view& codes);  // the first one, which it takes away
+
+struct ClassProperty {
+  std::string_view name;
+  CodedType type;
+  RuntimeFunction getter, setter;  // null: none
+  intptr_t parameter;
+};
+ClassProperty ReadProperty(const RuntimePropertyEntry& entry);
+}  // namespace qz

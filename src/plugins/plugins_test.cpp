@@ -1,0 +1,392 @@
+#include "plugins/plugins.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <functional>
+#include <string>
+
+#include "plugins/ShutDownTask.h"
+#include "plugins/host.h"
+#include "plugins/loading.h"
+#include "qzruntime/plugins/entrypoints.h"
+#include "qzruntime/plugins/libraries.h"
+#include "qzruntime/runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "qzruntime/runtime/RuntimeMain.h"
+#include "qzruntime/runtime/services.h"
+#include "qzruntime/values/variant.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/backgroundTask.h"
+#include "runtime/eventLayer.h"
+#include "runtime/relocentry.h"
+#include "strings/KOVAstring.h"
+#include "support/InChild.h"
+#include "support/Subclass.h"
+#include "support/TestFolder.h"
+
+namespace qz {
+namespace {
+template <class Function>
+RuntimeFunction Plain(Function* function) {
+  return reinterpret_cast<RuntimeFunction>(function);
+}
+
+// In the place of an entry function.
+void Load(int32_t version, const std::function<void()>& registerRecords) {
+  currentPlugin = &Registered().plugins.emplace_front();
+  currentPlugin->version = version;
+  registerRecords();
+  currentPlugin = nullptr;
+}
+void InApplication(const std::function<void()>& run) {
+  Ended ended = InChild([&] {
+    RuntimeInit();
+    RuntimeInitExternalClasses();
+    run();
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+  EXPECT_EQ(ended.errors, "");
+}
+
+std::string TextOf(stringStorage* owned) { return std::string(string::Adopt(owned).Bytes()); }
+RuntimeFunction Entry(const char* name) { return RuntimeLookupPluginEntrypoint(string(name).storage()); }
+
+struct Animal {
+  int32_t legs;
+  float weight;
+  double speed;
+  uint8_t tame;
+  stringStorage* name;
+  RuntimeObject* friendOfIt;
+};
+KOVAclassDefinition animalClass, dogClass;
+std::string calls;
+
+int32_t Bark(RuntimeObject*, int32_t times) { return times * 2; }
+void SetMood(RuntimeObject*, int32_t mood) { calls += "mood" + std::to_string(mood); }
+int32_t Age(RuntimeObject*, intptr_t years) { return static_cast<int32_t>(years); }
+
+KOVAproperty Field(const char* name, const char* type, size_t offset) {
+  return {nullptr, name, type, 0, KOVA_FIELD, KOVA_FIELD, static_cast<intptr_t>(offset), nullptr, {}};
+}
+
+KOVAclassDefinition Class(const char* name, const char* superclass = nullptr, int32_t dataSize = 0) {
+  KOVAclassDefinition made{};
+  made.version = 9, made.name = name, made.superclass = superclass, made.dataSize = dataSize;
+  return made;
+}
+
+// The subclass comes first, and its records are of the old form.
+void LoadAnimals() {
+  static KOVAproperty fields[] = {
+      Field("Legs", "Integer", offsetof(Animal, legs)),  Field("Weight", "single", offsetof(Animal, weight)),
+      Field("Speed", "Double", offsetof(Animal, speed)), Field("Tame", "Boolean", offsetof(Animal, tame)),
+      Field("Name", "String", offsetof(Animal, name)),   Field("Friend", "Animal", offsetof(Animal, friendOfIt)),
+      Field("Outside", "Integer", sizeof(Animal)),       Field("Strange", "NoSuchType", 0)};
+  static KOVAproperty age = {nullptr, "Age", "Integer", kPropertyReadOnly, Plain(Age), nullptr, 7, nullptr, {}};
+  static KOVAmethodDefinition6 methods[] = {{Plain(Bark), nullptr, "Bark(times As Integer) As Integer"},
+                                            {Plain(SetMood), KOVAnoImplementation, "Mood(Assigns mood As Integer)"},
+                                            {Plain(Bark), nullptr, "Wrong(times As"}};
+  static KOVAevent events[] = {{"Fed(food As String) As Boolean", nullptr}, {"Wrong(", nullptr}};
+  animalClass = Class("Animal", nullptr, sizeof(Animal));
+  animalClass.properties = fields, animalClass.propertyCount = 8;
+  animalClass.events = events, animalClass.eventCount = 2;
+  animalClass.destructor = [](RuntimeObject* self) {
+    auto* animal = KOVA_DATA(Animal, self, &animalClass);
+    RuntimeUnlockObject(animal->friendOfIt);
+    KOVAUnlockString(animal->name);
+  };
+  dogClass = Class("Dog", "ANIMAL", 5);
+  dogClass.version = 6;
+  dogClass.properties = &age, dogClass.propertyCount = 1;
+  dogClass.methods = reinterpret_cast<KOVAmethodDefinition*>(methods), dogClass.methodCount = 3;
+  Load(3, [] { PluginRegisterClass(&dogClass); });
+  Load(3, [] { PluginRegisterClass(&animalClass); });
+  BuildRegisteredPluginClasses();
+}
+
+TEST(Plugins, BuildClassesAcrossEachOther) {
+  InApplication([] {
+    LoadAnimals();
+    EXPECT_EQ(animalClass.dataOffset, static_cast<int32_t>(sizeof(RuntimeObject)));
+    EXPECT_EQ(dogClass.dataOffset, static_cast<int32_t>(sizeof(RuntimeObject) + sizeof(Animal)));
+    RuntimeClass* dog = RuntimeLookupClass(string("dog").storage());
+    ASSERT_TRUE(dog);
+    EXPECT_EQ(dog->instanceSize, dogClass.dataOffset + 8);
+    EXPECT_EQ(dog->propertyCount, 7);
+    EXPECT_FALSE(animalClass.events[1].event);
+
+    auto feed = +[](RuntimeObject*, stringStorage* food) { return static_cast<uint8_t>(Bytes(food) == "meat"); };
+    auto pet = Object::Adopt(RuntimeNewObject(Subclass("Pet", FindPluginClass("Dog"), {{"Fed", Plain(feed)}})));
+    auto handler = reinterpret_cast<uint8_t (*)(RuntimeObject*, stringStorage*)>(
+        GetEventInstance(pet.get(), animalClass.events[0].event));
+    ASSERT_TRUE(handler);
+    EXPECT_TRUE(handler(pet.get(), string("meat").storage()));
+    EXPECT_FALSE(GetEventInstance(Object::Adopt(PluginNewInstance("Dog")).get(), animalClass.events[0].event));
+    EXPECT_FALSE(GetEventInstance(nullptr, animalClass.events[0].event));
+  });
+}
+
+TEST(Plugins, ReadAndWritePropertiesByName) {
+  InApplication([] {
+    LoadAnimals();
+    auto dog = Object::Adopt(PluginNewInstance("Dog"));
+    RuntimeObject* self = dog.get();
+    int32_t number = 0;
+    double real = 0;
+    uint8_t byte = 0;
+    int8_t small = 0;
+    uint64_t large = 0;
+    EXPECT_TRUE(KOVASetPropValueDouble(self, "legs", -2.9));
+    EXPECT_TRUE(KOVAGetPropValueInt(self, "Legs", &number));
+    EXPECT_EQ(number, -2);
+    EXPECT_TRUE(KOVAGetPropValueUInt64(self, "Legs", &large));
+    EXPECT_EQ(large, static_cast<uint64_t>(-2));
+    EXPECT_TRUE(KOVASetPropValueSingle(self, "Weight", 1.5F) && KOVASetPropValueInt(self, "Speed", 30));
+    EXPECT_TRUE(KOVAGetPropValueDouble(self, "Weight", &real));
+    EXPECT_EQ(real, 1.5);
+    EXPECT_EQ(KOVA_DATA(Animal, self, &animalClass)->speed, 30);
+    EXPECT_TRUE(KOVASetPropValueUInt8(self, "Tame", 1) && KOVAGetPropValueUInt8(self, "Tame", &byte));
+    EXPECT_EQ(byte, 1);
+    EXPECT_FALSE(KOVAGetPropValueInt8(self, "Tame", &small) || KOVASetPropValueInt(self, "Tame", 1));
+    EXPECT_TRUE(KOVAGetPropValueInt(self, "Age", &number));
+    EXPECT_EQ(number, 7);
+    EXPECT_FALSE(KOVASetPropValueInt(self, "Age", 1) || KOVAGetPropValueInt(self, "Outside", &number) ||
+                 KOVAGetPropValueInt(self, "Strange", &number) || KOVAGetPropValueInt(self, "Name", &number) ||
+                 KOVAGetPropValueInt(self, nullptr, &number) || KOVAGetPropValueInt(self, "Age", nullptr));
+    EXPECT_TRUE(KOVASetPropValueInt(self, "Mood", 3));  // a method
+    EXPECT_EQ(calls, "mood3");
+
+    stringStorage* text = nullptr;
+    EXPECT_TRUE(KOVASetPropValueString(self, "Name", string("Rex").storage()));
+    EXPECT_TRUE(KOVAGetPropValueString(self, "Name", &text));
+    EXPECT_EQ(TextOf(text), "Rex");
+
+    RuntimeObject* object = nullptr;
+    auto variant = Object::Adopt(Int32ToVariant(5)), other = Object::Adopt(PluginNewOfSameClass(self));
+    EXPECT_FALSE(KOVASetPropValueObject(self, "Friend", variant.get()));
+    EXPECT_TRUE(KOVASetPropValueObject(self, "Friend", other.get()));
+    EXPECT_TRUE(KOVAGetPropValueObject(self, "friend", &object));
+    EXPECT_EQ(Object::Adopt(object).get(), other.get());
+    EXPECT_TRUE(KOVASetPropValueObject(self, "Friend", nullptr));
+
+    EXPECT_TRUE(KOVAGetPropValueInt(variant.get(), "Value", &number));
+    EXPECT_EQ(number, 5);
+    EXPECT_TRUE(KOVAGetPropValueInt(nullptr, "Type", &number));
+    EXPECT_EQ(number, kVariantNil);
+  });
+}
+
+TEST(Plugins, TellOfTheMembersOfAClass) {
+  InApplication([] {
+    LoadAnimals();
+    RuntimeClass* dog = PluginGetClassRef("Dog");
+    ASSERT_TRUE(dog);
+    std::string members;
+    stringStorage* text = nullptr;
+    for (int32_t i = -1; i <= KOVACountClassMethods(dog); ++i)
+      if (KOVAGetClassMethod(dog, i, nullptr, &text)) members += std::string(Bytes(text)) + "\n";
+    EXPECT_EQ(members,
+              "Sub Mood(param0 As Dog, param1 As Int32)\nFunction Bark(param0 As Dog, param1 As Int32) As Int32\n");
+    EXPECT_TRUE(KOVAGetClassProperty(dog, dog->propertyCount - 1, nullptr, nullptr, nullptr, &text));
+    EXPECT_EQ(TextOf(text), "Age As Int32");
+    EXPECT_FALSE(KOVAGetClassProperty(dog, -1, nullptr, nullptr, nullptr, nullptr));
+    EXPECT_FALSE(KOVAGetClassProperty(dog, dog->propertyCount, nullptr, nullptr, nullptr, nullptr));
+
+    string link("Foo.=Cell%%o<Foo>&sA2i4");
+    RuntimeEntry entry{Plain(Bark), link.storage()};
+    text = nullptr;
+    EXPECT_TRUE(GetMethodInfo(&entry, nullptr, &text, nullptr, 1));
+    EXPECT_EQ(TextOf(text), "Sub Cell(ByRef param1 As String, Assigns param2(,) As Int32)");
+
+    auto object = Object::Adopt(RuntimeNewObject(dog));
+    EXPECT_EQ(KOVALoadObjectMethod(object.get(), "bark(n As Int32) As Integer"), Plain(Bark));
+    EXPECT_FALSE(KOVALoadObjectMethod(object.get(), "bark(ByRef n As Int32) As Integer"));
+    EXPECT_FALSE(KOVALoadObjectMethod(object.get(), "bark("));
+    EXPECT_FALSE(KOVALoadObjectMethod(nullptr, "bark(n As Int32) As Integer"));
+    EXPECT_EQ(KOVALoadGlobalMethod(nullptr, "LeftB(a As String, b As Integer) As String"),
+              resolveRelocEntry("StringLeft")->function);
+    EXPECT_FALSE(KOVALoadGlobalMethod(nullptr, "LeftB(a As Integer) As String"));
+  });
+}
+
+TEST(Plugins, RefuseWhatCantBeUsed) {
+  InApplication([] {
+    static KOVAclassDefinition early = Class("Early"), taken = Class("date"), unnamed = Class(nullptr),
+                               first = Class("Twice", "", 8), second = Class("TWICE", "", 800),
+                               itself = Class("Itself", "Itself"), hen = Class("Hen", "Egg"), egg = Class("Egg", "Hen"),
+                               huge = Class("Huge", "Egg", INT32_MAX), late = Class("Late"),
+                               empty = Class("Empty", "", -5);
+    static KOVAproperty odd[] = {Field("Below", "Integer", static_cast<size_t>(-8)), Field(nullptr, nullptr, 0)};
+    static KOVAmethodDefinition none[] = {{}};
+    static KOVAevent silent[] = {{}};
+    static KOVAeventInstance unbound[] = {{}, {"NoSuchEvent", nullptr}};
+    empty.properties = odd, empty.propertyCount = 2, empty.methods = none, empty.methodCount = 1;
+    empty.events = silent, empty.eventCount = 1, empty.eventInstances = unbound, empty.eventInstanceCount = 2;
+    empty.interfaces = ",,Date, Nothing,";
+    Load(1, [] { PluginRegisterClass(&early); });
+    Load(4, [] {
+      for (auto* each : {static_cast<KOVAclassDefinition*>(nullptr), &taken, &unnamed, &first, &second, &itself, &hen,
+                         &egg, &huge, &empty})
+        PluginRegisterClass(each);
+      EXPECT_FALSE(PluginNewInstance("Hen")) << "not built yet";
+      PluginRegisterInterface(nullptr);
+      PluginRegisterModule(nullptr);
+      PluginRegisterMethod(nullptr);
+      PluginRegisterClassExtension(nullptr);
+    });
+    PluginRegisterClass(&late);
+    BuildRegisteredPluginClasses();
+    for (const char* name : {"Early", "Late"}) EXPECT_FALSE(PluginNewInstance(name)) << name;
+    for (const char* name : {"Twice", "Itself", "Hen", "Egg", "Empty"})
+      EXPECT_TRUE(Object::Adopt(PluginNewInstance(name))) << name;
+    EXPECT_EQ(PluginGetClassRef("Twice")->instanceSize, static_cast<int32_t>(sizeof(RuntimeObject)) + 8);
+    EXPECT_EQ(PluginGetClassRef("Empty")->propertyCount, 0);
+  });
+}
+
+TEST(Plugins, AnswerCompiledCodeByEntryNames) {
+  auto run = [] {
+    LoadAnimals();
+    static KOVAmethodDefinition global{Plain(Bark), nullptr, "Howl(n As Integer) As Integer", nullptr},
+        again{Plain(SetMood), nullptr, "HOWL(n As Integer) As Integer", nullptr};
+    static KOVAmethodDefinition abstracts[] = {{KOVAnoImplementation, nullptr, "Eat()", nullptr}};
+    static KOVAinterfaceDefinition eater{9, "Eater", abstracts, 1};
+    Load(4, [] { PluginRegisterMethod(&global), PluginRegisterMethod(&again), PluginRegisterInterface(&eater); });
+    BuildRegisteredPluginClasses();
+    EXPECT_EQ(Entry("dog.bark(times As Integer) As Integer"), Plain(Bark));
+    EXPECT_EQ(Entry("Dog.Age.Get"), Plain(Age));
+    EXPECT_EQ(resolveRelocEntry("Dog.Age.Get")->function, Plain(Age));
+    EXPECT_FALSE(resolveRelocEntry("Dog.Bark(times As Integer) As Integer"));
+    EXPECT_TRUE(Entry("Animal.__exit"));
+    EXPECT_EQ(Entry("Howl(n As Integer) As Integer"), Plain(Bark)) << "the older one";
+    EXPECT_EQ(getPluginRoutineToc("MHowl"), Plain(SetMood)) << "the newer one";
+    EXPECT_FALSE(Entry("Eater.Eat()"));
+    EXPECT_FALSE(Entry("_"));
+    RuntimeAddPluginEntrypoint(string("Own").storage(), Plain(Age));
+    EXPECT_EQ(Entry("own"), Plain(Age));
+    EXPECT_FALSE(RuntimeAllocatePluginEntrypointsTable(0));
+  };
+  InApplication(run);
+  Ended ended = InChild([] { EXPECT_FALSE(Entry("Dog.Bark")); });
+  EXPECT_NE(ended.errors.find("can't find plugin method Dog.Bark"), std::string::npos) << ended.errors;
+}
+
+int32_t numbers[3];
+TEST(Plugins, RunTasks) {
+  InApplication([] {
+    auto note = +[](void* name) { calls += static_cast<const char*>(name); };
+    auto leave = +[](void*) {
+      calls += "b";
+      KOVAYieldToMT();  // it doesn't begin again
+      PluginUnregisterBackgroundTask(numbers[1]);
+      PluginUnregisterBackgroundTask(numbers[0]);
+    };
+    numbers[0] = PluginRegisterBackgroundTask(note, 0, const_cast<char*>("a"));
+    numbers[1] = PluginRegisterBackgroundTask(leave, 0, nullptr);
+    numbers[2] = PluginRegisterBackgroundTask(nullptr, 0, nullptr);
+    EXPECT_EQ(numbers[2], 3);
+    TriggerBackgroundTasks();
+    TriggerBackgroundTasks();
+    EXPECT_EQ(calls, "ba");
+    PluginUnregisterBackgroundTask(99);
+  });
+}
+
+TEST(Plugins, FilterEvents) {
+  InApplication([] {
+    PluginRegisterEventFilter(
+        [](::EventRecord* event, intptr_t mask) {
+          calls += std::to_string(event->what) + " " + std::to_string(event->where.h) + " " + std::to_string(mask);
+          event->message = 'b';
+        },
+        5);
+    EventRecord key{.what = kKeyDown, .message = 'a', .where = {10, 20}, .text = u"a"};
+    FilterNonpostedEvent(key);
+    EXPECT_EQ(calls, "3 20 5");
+    EXPECT_EQ(key.message, static_cast<uint32_t>('b'));
+    EXPECT_TRUE(key.text.empty()) << "it was the old key's";
+  });
+}
+
+TEST(Plugins, AreLoadedFromFilesThatAreWhole) {
+  InApplication([] {
+    TestFolder folder;
+    const std::string example = std::string(QZ_EXAMPLE_PLUGINS) + "/shapes.so";
+    std::filesystem::copy_file(example, folder / "a.so");
+    std::string bytes = folder.Read("a.so");
+    folder.Write("cut.so", std::string_view(bytes).substr(0, bytes.size() / 3));
+    folder.Write("head.so", std::string_view(bytes).substr(0, 64));
+    folder.Write("text.so", "INPUT(libc.so.6)");
+    folder.Write("empty.so", "");
+    std::filesystem::copy_file(example, folder / "My MTFramework.dylib");
+    std::filesystem::create_directory(folder / "folder.so");
+    std::filesystem::create_symlink("a.so", folder / "b.so");
+    std::filesystem::create_symlink("nothing", folder / "broken.so");
+    ASSERT_EQ(mkfifo((folder / "pipe.so").c_str(), 0600), 0);
+    LoadPluginFiles(*FolderItemImp::NewFromSystemPath(folder.path()));
+    BuildRegisteredPluginClasses();
+    EXPECT_EQ(Registered().plugins.size(), 1u);
+    EXPECT_TRUE(Object::Adopt(PluginNewInstance("Shape")));
+  });
+}
+
+TEST(Plugins, DeclaredFunctionsComeFromAnyLibrary) {
+  auto find = [](std::string_view function, std::string_view library) {
+    return LoadFunctionPointerFromLibrary(string(function, kASCII).storage(), string(library, kASCII).storage());
+  };
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_TRUE(find("strtol", "libc.so.6"));
+    EXPECT_FALSE(find("no_such_function", "libc.so.6"));
+    EXPECT_FALSE(find("", "libc.so.6"));
+    EXPECT_FALSE(find("strtol", ""));
+    EXPECT_FALSE(find("strtol", "no_such_library.so"));
+    EXPECT_FALSE(find("strtol", std::string_view("libc.so.6\0x", 11)));
+    EXPECT_TRUE(find("KOVAPluginMain", std::string(QZ_EXAMPLE_PLUGINS) + "/shapes.so"));
+  }
+  EXPECT_TRUE(IsFunctionAvailable(nullptr, string("cos").storage(), string("libm.so.6").storage()));
+}
+
+TEST(Plugins, ConnectDatabases) {
+  InApplication([] {
+    Load(9, [] {
+      RegisterDataSource("Stores", [](const void*, int32_t) { return Int32ToVariant(1); });
+      RegisterDataSource("STORES", [](const void*, int32_t length) { return Int32ToVariant(length); });
+    });
+    auto made = Object::Adopt(pluginConnectDatabase("stores", "abc", 3));
+    EXPECT_EQ(VariantToInt32(made.get()), 3);
+    EXPECT_FALSE(pluginConnectDatabase("other", "", 0));
+  });
+}
+
+TEST(Plugins, WorkWithTexts) {
+  EXPECT_STREQ(StringGetCString(nullptr), "");
+  EXPECT_EQ(*StringGetPString(nullptr), 0);
+  EXPECT_FALSE(KOVABuildString("a", 0));
+  EXPECT_FALSE(KOVABuildString("a", -1));
+  EXPECT_EQ(KOVAGetStringEncoding(nullptr), kASCII);
+  stringStorage* text = KOVABuildString("caf\x8E && &Co", 11);
+  EXPECT_EQ(KOVAGetStringEncoding(text), kUnknownEncoding);
+  KOVASetStringEncoding(text, kMacRoman);
+  EXPECT_EQ(TextOf(KOVAConvertString(text, kUTF8)), "café && &Co");
+  unsigned char buffer[256];
+  KOVAGetStringSystemStr(text, 1, buffer);
+  EXPECT_EQ(std::string(buffer + 1, buffer + 1 + *buffer), "caf\x8E & Co");
+  KOVAStripAmpersands(&text);
+  EXPECT_EQ(TextOf(text), "caf\x8E & Co");
+  KOVAStripAmpersands(nullptr);
+}
+
+TEST(Plugins, LeaveNoFilesBehind) {
+  TestFolder folder;
+  std::filesystem::create_directory(folder / "sub");
+  folder.Write("sub/file", "x");
+  folder.Write("file", "x");
+  {
+    IDEPluginShutDownTask task;
+    for (const char* name : {"sub", "file", "missing"}) task.Add(*FolderItemImp::NewFromSystemPath(folder / name));
+  }
+  EXPECT_EQ(folder.Count(), 0);
+}
+}  // namespace
+}  // namespace qz
