@@ -380,6 +380,8 @@ void BenchLiveResize() {
 }
 }  // namespace
 
+void BenchButtons(double (*measureWork)(void (*work)(), int repetitions));  // buttons.cpp
+
 int main(int count, char** arguments) {
   gtk_init(&count, &arguments);
   RuntimeInit();
@@ -388,4 +390,5 @@ int main(int count, char** arguments) {
   BenchManyWindows();
   BenchManyPanes();
   BenchLiveResize();
+  BenchButtons([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
 }

@@ -43,7 +43,8 @@ inline Key ParseKey(std::string name) {  // "ctrl+o"
   uint32_t held = 0;
   if (name.starts_with("ctrl+")) held = qz::Input::kControl, name.erase(0, 5);
   constexpr std::pair<const char*, uint32_t> kNames[] = {{"Tab", 0xFF09},   {"Return", 0xFF0D}, {"Down", 0xFF54},
-                                                         {"Right", 0xFF53}, {"F5", 0xFFC2},     {"F10", 0xFFC7}};
+                                                         {"Right", 0xFF53}, {"F5", 0xFFC2},     {"F10", 0xFFC7},
+                                                         {"Escape", 0xFF1B}};
   for (auto [known, keysym] : kNames)
     if (name == known) return {keysym, keysym < 0xFF20 ? std::string(1, static_cast<char>(keysym)) : "", held};
   return {static_cast<uint32_t>(name[0]), name, held};

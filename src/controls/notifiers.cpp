@@ -67,6 +67,64 @@ ObjectDefinition* ListDataNotificationReceiverClass() {
   return definition;
 }
 
+ObjectDefinition* ListInterfaceClass() {
+  static ObjectDefinition* const definition = Define(
+      {.name = "ListInterface", .isAnInterface = true, .methods = {Method("BindList(data As listDataProvider)")}});
+  return definition;
+}
+ObjectDefinition* BooleanProviderClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "BooleanProvider",
+              .isAnInterface = true,
+              .methods = {Method("getBoolean() As Boolean"), Method("setBoolean(value As Boolean)")}});
+  return definition;
+}
+ObjectDefinition* DataAvailableProviderClass() {
+  static ObjectDefinition* const definition = Define(
+      {.name = "DataAvailableProvider", .isAnInterface = true, .methods = {Method("dataAvailable() As Boolean")}});
+  return definition;
+}
+ObjectDefinition* DataNotifierClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "dataNotifier",
+              .isAnInterface = true,
+              .methods = {Method("addDataNotificationReceiver(receiver As dataNotificationReceiver)"),
+                          Method("removeDataNotificationReceiver(receiver As dataNotificationReceiver)")}});
+  return definition;
+}
+ObjectDefinition* DataNotificationReceiverClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "dataNotificationReceiver", .isAnInterface = true, .methods = {Method("dataChanged()")}});
+  return definition;
+}
+ObjectDefinition* ListSelectionNotifierClass() {
+  static ObjectDefinition* const definition = Define(
+      {.name = "listSelectionNotifier",
+       .isAnInterface = true,
+       .methods = {Method("addListSelectionNotificationReceiver(receiver As listSelectionNotificationReceiver)"),
+                   Method("removeListSelectionNotificationReceiver(receiver As listSelectionNotificationReceiver)")}});
+  return definition;
+}
+ObjectDefinition* ListSelectionNotificationReceiverClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "listSelectionNotificationReceiver",
+              .isAnInterface = true,
+              .methods = {Method("selectionChanging()"), Method("selectionChanged()")}});
+  return definition;
+}
+ObjectDefinition* BindingInterfaceClass() {
+  static ObjectDefinition* const definition = Define({.name = "bindingInterface",
+                                                      .isAnInterface = true,
+                                                      .methods = {Method("bind(source As Object, dest As Object)")}});
+  return definition;
+}
+ObjectDefinition* BindingPartInterfaceClass() {
+  static ObjectDefinition* const definition = Define({.name = "bindingPartInterface",
+                                                      .isAnInterface = true,
+                                                      .methods = {Method("getBoundPart(v As String) As Object")}});
+  return definition;
+}
+
 bool supportsInterface(RuntimeObject* object, ObjectDefinition* interface) { return ObjectIsa(object, interface); }
 
 RuntimeFunction interfaceMethodProc(RuntimeObject* object, ObjectDefinition* interface, std::string_view method) {

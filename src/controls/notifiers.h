@@ -13,6 +13,16 @@ ObjectDefinition* TupleInterfaceClass();    // a row: FieldCount() and getIndStr
 ObjectDefinition* ListDataProviderClass();  // GetCount() and GetRow(v As Integer) As tupleInterface, from 1
 ObjectDefinition* ListDataNotifierClass();  // has receivers of this kind:
 ObjectDefinition* ListDataNotificationReceiverClass();
+ObjectDefinition* ListInterfaceClass();  // shows the rows of a source: BindList(data As listDataProvider)
+
+ObjectDefinition* BooleanProviderClass();           // getBoolean() and setBoolean(value As Boolean)
+ObjectDefinition* DataAvailableProviderClass();     // dataAvailable() As Boolean
+ObjectDefinition* DataNotifierClass();              // has receivers of this kind:
+ObjectDefinition* DataNotificationReceiverClass();  // dataChanged()
+ObjectDefinition* ListSelectionNotifierClass();     // likewise:
+ObjectDefinition* ListSelectionNotificationReceiverClass();
+ObjectDefinition* BindingInterfaceClass();      // connects two objects: bind(source As Object, dest As Object)
+ObjectDefinition* BindingPartInterfaceClass();  // has parts to bind to: getBoundPart(v As String) As Object
 
 bool supportsInterface(RuntimeObject* object, ObjectDefinition* interface);
 // The object's code for a method of the interface, regardless of case; null: it has none.
@@ -34,6 +44,9 @@ struct NotifierHandler {
 };
 struct ActionNotifierHandler : NotifierHandler {
   void PerformAction() { Notify(ActionNotificationReceiverClass(), "PerformAction"); }
+};
+struct DataNotifierHandler : NotifierHandler {
+  void DataChanged() { Notify(DataNotificationReceiverClass(), "DataChanged"); }
 };
 struct ListDataNotifierHandler : NotifierHandler {
   void DataReload() { Notify(ListDataNotificationReceiverClass(), "listDataReload"); }

@@ -82,4 +82,5 @@ class Drawable : purgableObject {
 
 // One that can be drawn into; white at first. Null when a side is below 1 or above 32767, and without memory.
 DrawableRef NewDrawablePane(int32_t width, int32_t height, int32_t depth);
+DrawableRef GetDrawablePicture(int16_t id);  // the application's 'PICT' resource; null: it has none
 }  // namespace qz

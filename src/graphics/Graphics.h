@@ -110,9 +110,10 @@ class Graphics {
 
   // For whoever draws with QuickDraw.h into the same port. False: there is no pane any more.
   bool SelectGraphics();
-  void SelectFont();                                      // the same, and the port gets the text settings too
-  static void DeselectGraphics();                         // whichever is selected
-  void Flush();                                           // shows at once what has been drawn
+  bool BeginDrawing();             // the same before the port changes. False: also where the pane doesn't show
+  void SelectFont();               // the same, and the port gets the text settings too
+  static void DeselectGraphics();  // whichever is selected
+  void Flush();                    // shows at once what has been drawn
   int32_t GetNativeHandle() { return handle_.Number(); }  // where the language has only an Integer for the port
 
   // ---- Shapes: GraphicsShapes.cpp ----
@@ -173,9 +174,7 @@ class Graphics {
   void StretchFromOffscreen(const Rect& target, Drawable& picture, const Rect& part, bool transparent);
 
  private:
-  // Call one of them before the port is used: they select. False: the pane doesn't show.
-  bool BeginReading();
-  bool BeginDrawing();  // tells the pane too that it will change
+  bool BeginReading();  // selects, as BeginDrawing does: one of them comes before each use of the port
   // For one call of the smooth renderer, in the fore colour, the alpha and the pen's width. y grows upwards from the
   // port's lower edge. Null: the port has no pixels.
   CGContext OpenContext();

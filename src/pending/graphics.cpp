@@ -1,4 +1,5 @@
 #include "files/FolderItemImp/FolderItemImp.h"
+#include "graphics/Drawable.h"
 #include "graphics/Group2D.h"
 #include "graphics/printing.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
@@ -7,6 +8,7 @@
 
 namespace qz {
 __attribute__((weak)) void ShutdownPrinter() {}
+__attribute__((weak)) DrawableRef GetDrawablePicture(int16_t) { return {}; }
 __attribute__((weak)) RuntimeObject* NewGroup2D() { return nullptr; }
 
 QZ_EXPORT __attribute__((weak)) void RuntimeGraphicsDrawObject(RuntimeObject*, RuntimeObject*) {}

@@ -1,5 +1,7 @@
 // Every class and module of the library that compiled code can name. A new one is a line here.
 #include "controls/RuntimeControl.h"
+#include "controls/RuntimePushButton.h"
+#include "controls/binders.h"
 #include "controls/notifiers.h"
 #include "database/DatabaseQuery.h"
 #include "database/DatabaseRecord.h"
@@ -45,6 +47,7 @@ namespace {
 using ClassFunction = ObjectDefinition* (*)();
 
 constexpr ClassFunction kClasses[] = {
+    ActionBinderClass,
     ActionNotificationReceiverClass,
     ActionSourceClass,
     AppleEventClass,
@@ -56,7 +59,10 @@ constexpr ClassFunction kClasses[] = {
     AppleMenuItemClass,
     ApplicationClass,
     BinaryStreamClass,
+    BindingInterfaceClass,
+    BindingPartInterfaceClass,
     BlowfishClass,
+    BooleanProviderClass,
     CollectionClass,
     CollectionElementClass,
     ConsoleApplicationClass,
@@ -64,17 +70,25 @@ constexpr ClassFunction kClasses[] = {
     ControlClass,
     CriticalSectionClass,
     CursorsModule,
+    DataAvailableProviderClass,
+    DataNotificationReceiverClass,
+    DataNotifierClass,
     DatagramClassLookup,
     DateClass,
     DictionaryClass,
+    EnablingBinderClass,
     EncodingsClass,
     EndOfLineClass,
     FolderItemClass,
     GraphicsClass,
     IPCSocketClass,
+    ListBinderClass,
     ListDataNotificationReceiverClass,
     ListDataNotifierClass,
     ListDataProviderClass,
+    ListInterfaceClass,
+    ListSelectionNotificationReceiverClass,
+    ListSelectionNotifierClass,
     MDIWindowClass,
     MemoryBlockClass,
     MenuBarClass,
@@ -90,6 +104,7 @@ constexpr ClassFunction kClasses[] = {
     PictureClass,
     PollableInterface,
     PrefsMenuItemClass,
+    PushButtonClass,
     QuitMenuItemClass,
     RGBSurfaceClass,
     RandomClass,
@@ -106,6 +121,7 @@ constexpr ClassFunction kClasses[] = {
     SpecialFoldersClass,
     StdInputStreamClass,
     StdOutputStreamClass,
+    StringBinderClass,
     StringInterfaceClass,
     StringProviderClass,
     TCPSocketClass,

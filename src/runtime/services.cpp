@@ -1,10 +1,11 @@
-#include "qzruntime/runtime/services.h"
+#include "runtime/services.h"
 
 #include <string_view>
 
 #include "plugins/plugins.h"
 #include "qzruntime/runtime/RuntimeMain.h"
 #include "qzruntime/runtime/numbers.h"
+#include "qzruntime/runtime/services.h"
 #include "qzruntime/ui/menubar.h"
 #include "runtime/ObjectModel/ObjectDefinition.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
@@ -74,7 +75,7 @@ QZ_EXPORT RuntimeObject* RuntimeCloneMenu() {
   FailedAssertion(kFile, 2768, "0");
   return nullptr;
 }
-QZ_EXPORT uint8_t RuntimeThreed() { return 0; }
+QZ_EXPORT uint8_t RuntimeThreed() { return drawsControlsItself; }
 
 QZ_EXPORT RuntimeFunction getPluginRoutineToc(const char* member) {
   std::string_view text = member ? member : "";

@@ -70,7 +70,10 @@ void SubPane::Detach() {
 }
 
 Hold::Hold(SubPane* pane) {
-  for (; pane; pane = pane->GetParent()) held_.push_back(pane);
+  for (; pane; pane = pane->GetParent()) {
+    held_.push_back(pane);
+    if (pane->GetOwner() != pane) held_.push_back(pane->GetOwner());
+  }
   for (SubPane* each : held_) ++each->holds_;
 }
 Hold::Hold(std::vector<SubPane*> panes) : held_(std::move(panes)) {
@@ -150,7 +153,7 @@ void SubPane::SetRunControl(RuntimeControl* control) {
 // ---- Showing and enabling ----
 
 void SubPane::ShowPane(bool show) {
-  if (show == visible_) return;
+  if (show == visible_ || (show && control_ && !control_->visible)) return;
   if (!tabVisible_) {
     if (tabPanelIndex_ > 0) {  // shown when its page is
       visible_ = show;
@@ -168,6 +171,7 @@ void SubPane::ShowPane(bool show) {
 void SubPane::EnablePane(bool enable) {
   SubPane* parent = GetParent();
   if (enable == enabled_ || (enable && parent && !parent->enabled_)) return;
+  if (enable && control_ && !control_->enabled) return;
   Hold hold({this});
   enabled_ = enable;
   ForEachChild([&](SubPane* child) { child->EnablePane(enable); });
@@ -183,6 +187,13 @@ void SubPane::SetTabPanelVisible(bool visible) {
   if (std::exchange(tabVisible_, visible) != visible && visible_) VisibilityChanged(visible);
 }
 
+void SubPane::FollowPage() {
+  bool isShown = true;
+  for (const SubPane *each = owner_, *panel; (panel = each->GetParent()); each = panel)
+    isShown &= panel->ShownPage() < 0 || panel->ShownPage() == each->tabPanelIndex_;
+  SetTabPanelVisible(isShown);
+}
+
 void SubPane::VisibilityChanged(bool visible) {
   InvalidatePane();
   if (!visible && GetFocusPane() == this) InvalidateFocus();
@@ -190,7 +201,10 @@ void SubPane::VisibilityChanged(bool visible) {
 
 void SubPane::SetTabPanelIndex(int32_t index) {
   Hold hold({this});
-  if (std::exchange(tabPanelIndex_, index) != index) FindNewEmbedder(false, true);
+  const bool changes = tabPanelIndex_ != index;
+  StoreTabPanelIndex(index);
+  if (control_) control_->tabPanelIndex = index;
+  if (changes) FindNewEmbedder(false, true);
   if (ShownPage() < 0) {
     ForEachChild([&](SubPane* child) {
       if (child->GetParent() == this) child->GetOwner()->SetTabPanelIndex(index);
@@ -231,6 +245,7 @@ void SubPane::MovePane(const Rect& bounds) {
   InvalidatePane();
   SetBounds(bounds);
   if (control_) control_->bounds = bounds;
+  if (worker_ != this) worker_->MovePane(bounds);
   InvalidatePane();
   ForEachChild([&](SubPane* child) {
     if (child->GetParent() == this)

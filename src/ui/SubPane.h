@@ -11,6 +11,7 @@
 
 #include "platform/toolbox/Cursors.h"
 #include "platform/toolbox/Events.h"
+#include "runtime/stringmap.h"
 #include "ui/ClassLib/pane.h"
 
 namespace qz {
@@ -44,7 +45,8 @@ class SubPane : public Pane {
   virtual Window* AsWindow() { return nullptr; }
   Window* GetWindow() const;  // that it lies in; null: in none
 
-  // A control can be two panes: one that lies in the window, and inside it the worker, which draws and is clicked.
+  // A control can be two panes: one that lies in the window, and inside it the worker, which draws and is clicked. It
+  // has the same bounds, and takes part in what happens to the other one.
   SubPane* GetOwner() const { return owner_; }
   SubPane* GetWorkerPane() const { return worker_; }
 
@@ -55,18 +57,23 @@ class SubPane : public Pane {
   // ---- Showing and enabling ----
 
   bool IsShown() const override { return visible_ && tabVisible_; }
+  bool IsVisible() const { return visible_; }  // also while its page isn't shown
   bool IsEnabled() const { return enabled_; }
   bool IsActive() const { return active_; }
-  virtual void ShowPane(bool show);      // with all its children
-  virtual void EnablePane(bool enable);  // likewise; in a disabled parent it stays disabled
-  virtual void Activate();               // its window has become active
+  // With its children. In a hidden or disabled parent it stays so, and where its control itself wants to be.
+  virtual void ShowPane(bool show);
+  virtual void EnablePane(bool enable);
+  virtual void Activate();  // its window has become active
   virtual void Deactivate();
-  void SetNotifyDeactivate(bool notify) { notifyDeactivate_ = notify; }  // false: it is drawn as before
+  void SetNotifyDeactivate(bool notify) {
+    notifyDeactivate_ = worker_->notifyDeactivate_ = notify;
+  }  // false: it is drawn as before
 
   int32_t TabPanelIndex() const { return tabPanelIndex_; }  // the page of a panel, from 1; 0: on none
-  void StoreTabPanelIndex(int32_t index) { tabPanelIndex_ = index; }
+  void StoreTabPanelIndex(int32_t index) { tabPanelIndex_ = worker_->tabPanelIndex_ = index; }
   virtual void SetTabPanelIndex(int32_t index);  // brings it there, with its children
   virtual void SetTabPanelVisible(bool visible);
+  void FollowPage();                                // shown when the pages that it lies on are
   virtual int32_t ShownPage() const { return -1; }  // of a tab or page panel; -1: it is none
 
   enum Action : int32_t {
@@ -126,8 +133,8 @@ class SubPane : public Pane {
   virtual bool HandleKeyPress(char /*character*/, int /*key*/, int /*modifiers*/) { return false; }
   virtual bool HandleCmdKeyPress(char character, int key, int modifiers);  // with the Command key
 
-  // What can be chosen from the menus while it has the keyboard. It does its own part, and then what is here: its parent
-  // is asked.
+  // What can be chosen from the menus while it has the keyboard. It does its own part, and then what is here: its
+  // parent is asked.
   virtual void EnableMenuOptions();
   virtual bool HandleRuntimeMenuCommand(RuntimeObject* item);  // true: handled
 
@@ -136,8 +143,8 @@ class SubPane : public Pane {
   virtual void TriggerPane() {}       // as if it had been clicked
 
   virtual void ResetRadio() {}  // a radio button turns itself off
-  void AcceptDrop(const string& type) { acceptedDrops_.push_back(type); }
-  void AcceptFileDrop(const string& type) { acceptedFiles_.push_back(type); }
+  void AcceptDrop(const string& type) { acceptedDrops_.Add(type); }
+  void AcceptFileDrop(const string& type) { acceptedFiles_.Add(type); }
   void SetHelpTag(const string& text);
   const string& HelpTag() const { return helpTag_; }
   void setMouseCursor(const MouseCursor& cursor);  // null: that of what it lies in
@@ -174,7 +181,7 @@ class SubPane : public Pane {
   std::vector<SubPane*> children_;
   RuntimeControl* control_ = nullptr;
   Rect laidOut_;  // its bounds when the locked children followed last
-  std::vector<string> acceptedDrops_, acceptedFiles_;
+  StringSet acceptedDrops_, acceptedFiles_;
   string helpTag_;
   MouseCursor cursor_;
   int32_t tabPanelIndex_;

@@ -1,10 +1,86 @@
-/* The functions behind the Control class, the root of all controls. */
+/* The functions behind the Control class, the root of all controls, and RectControl, that of all which are seen.
+ *
+ * A control gets its pane when its window is built, and loses it when either closes. Properties are stored meanwhile.
+ * Accessors take a parameter, which is 0 where nothing else is said. */
 #pragma once
 #include "qzruntime/abi.h"
 
+/* ---- Life ---- */
+
 QZ_EXPORT void RuntimeControlInitializer(RuntimeObject* control);
 QZ_EXPORT void RuntimeControlFinalizer(RuntimeObject* control);
-QZ_EXPORT RuntimeObject* controlWindowGetter(RuntimeObject* control, intptr_t parameter); /* that it was added to */
+QZ_EXPORT void RectControlDefaultConstructor(RuntimeObject* control); /* does nothing */
+QZ_EXPORT void NilCreatePane(RuntimeObject* control);                 /* the CreatePane of controls that aren't seen */
+/* Closes what lies in it, then itself, each with its Close event, and takes them out of their window. Of a control
+ * array the members above move down. */
+QZ_EXPORT void ControlClose(RuntimeObject* control);
 
-/* The functions behind the RectControl class. */
+/* ---- What it belongs to ---- */
+
+QZ_EXPORT RuntimeObject* controlWindowGetter(RuntimeObject* control, intptr_t parameter); /* that it was added to */
+QZ_EXPORT RuntimeObject* ControlParentGetter(RuntimeObject* control, intptr_t parameter); /* that it lies in, or Nil */
+/* Raises InvalidParentException for a control of another window, itself, and those that lie in it. */
+QZ_EXPORT void ControlParentSetter(RuntimeObject* control, intptr_t parameter, RuntimeObject* parent);
+QZ_EXPORT void ControlInitialParentSetter(RuntimeObject* control, intptr_t parameter, stringStorage* name);
+/* The page that it lies on: TabPanelIndex counts from 1 and has 0 for none, PanelIndex is one less. */
+QZ_EXPORT void ControlTabPanelIndexSetter(RuntimeObject* control, intptr_t parameter, int32_t index);
+QZ_EXPORT int32_t ControlPanelIndexGetter(RuntimeObject* control, intptr_t parameter);
+QZ_EXPORT void ControlPanelIndexSetter(RuntimeObject* control, intptr_t parameter, int32_t index);
+QZ_EXPORT int32_t controlMacControlHandleGetter(RuntimeObject* control, intptr_t parameter); /* 0: none */
+
+/* ---- Showing and enabling: its own wish, which what it lies in can overrule ---- */
+
+QZ_EXPORT uint8_t controlVisibleGetter(RuntimeObject* control, intptr_t parameter);
+QZ_EXPORT void ControlVisibleSetter(RuntimeObject* control, intptr_t parameter, uint8_t visible);
+QZ_EXPORT uint8_t controlEnabledGetter(RuntimeObject* control, intptr_t parameter);
+QZ_EXPORT void controlEnabledSetter(RuntimeObject* control, intptr_t parameter, uint8_t enabled);
+QZ_EXPORT uint8_t controlActiveGetter(RuntimeObject* control, intptr_t parameter); /* its window is */
+QZ_EXPORT uint8_t controlAutoDeactivateGetter(RuntimeObject* control, intptr_t parameter);
+QZ_EXPORT void controlAutoDeactivateSetter(RuntimeObject* control, intptr_t parameter, uint8_t follows);
+
+/* ---- Place: in its window, or in the ContainerControl that holds it ---- */
+
+/* The parameter: 0 left, 1 top, 2 width, 3 height. */
+QZ_EXPORT int32_t ctlPosGetter(RuntimeObject* control, intptr_t parameter);
+QZ_EXPORT void ctlPosSetter(RuntimeObject* control, intptr_t parameter, int32_t value);
+QZ_EXPORT void RuntimeControlMove(RuntimeObject* control, int32_t left, int32_t top, int32_t width, int32_t height);
+QZ_EXPORT int32_t RuntimeControlDefaultHeight(RuntimeObject* control);
+/* The edges that it follows when what it lies in changes its size. */
+QZ_EXPORT uint8_t controlLockLeftGetter(RuntimeObject* control, intptr_t parameter);
+QZ_EXPORT void controlLockLeftSetter(RuntimeObject* control, intptr_t parameter, uint8_t locked);
+QZ_EXPORT uint8_t controlLockTopGetter(RuntimeObject* control, intptr_t parameter);
+QZ_EXPORT void controlLockTopSetter(RuntimeObject* control, intptr_t parameter, uint8_t locked);
+QZ_EXPORT uint8_t controlLockRightGetter(RuntimeObject* control, intptr_t parameter);
+QZ_EXPORT void controlLockRightSetter(RuntimeObject* control, intptr_t parameter, uint8_t locked);
+QZ_EXPORT uint8_t controlLockBottomGetter(RuntimeObject* control, intptr_t parameter);
+QZ_EXPORT void controlLockBottomSetter(RuntimeObject* control, intptr_t parameter, uint8_t locked);
+
+/* ---- Drawing. Rectangles are counted from the control's corner ---- */
+
+QZ_EXPORT void RuntimeControlDrawInto(RuntimeObject* control, RuntimeObject* graphics, int32_t left, int32_t top);
+QZ_EXPORT void RuntimeControlRefresh(RuntimeObject* control, uint8_t eraseBackground); /* now */
+QZ_EXPORT void RuntimeControlRefreshRect(RuntimeObject* control, int32_t x, int32_t y, int32_t width, int32_t height,
+                                         uint8_t eraseBackground);
+QZ_EXPORT void RuntimeControlInvalidate(RuntimeObject* control, uint8_t eraseBackground); /* when control is back */
+QZ_EXPORT void RuntimeControlInvalidateRect(RuntimeObject* control, int32_t x, int32_t y, int32_t width, int32_t height,
+                                            uint8_t eraseBackground);
+
+/* ---- Mouse, keys, help, menus, drops ---- */
+
+QZ_EXPORT int32_t controlMouseXGetter(RuntimeObject* control, intptr_t parameter); /* from the window's corner */
+QZ_EXPORT int32_t controlMouseYGetter(RuntimeObject* control, intptr_t parameter);
 QZ_EXPORT void controlMouseCursorSetter(RuntimeObject* control, intptr_t parameter, RuntimeObject* cursor);
+QZ_EXPORT void RuntimeSetFocus(RuntimeObject* control); /* where it takes the keys */
+QZ_EXPORT void controlHelpTagSetter(RuntimeObject* control, intptr_t parameter, stringStorage* text);
+QZ_EXPORT void controlBalloonHelpSetter(RuntimeObject* control, intptr_t parameter, stringStorage* text); /* nothing */
+QZ_EXPORT void controlDisabledBalloonHelpSetter(RuntimeObject* control, intptr_t parameter, stringStorage* text);
+/* What it does when the user chooses the menu item of that name, as a window's handlers; the last one for a name holds.
+ */
+QZ_EXPORT void ControlAddMenuHandler(RuntimeObject* control, stringStorage* name, void* handler);
+
+QZ_EXPORT void controlAcceptTextDrop(RuntimeObject* control);
+QZ_EXPORT void controlAcceptPictureDrop(RuntimeObject* control);
+QZ_EXPORT void controlAcceptFileDrop(RuntimeObject* control, stringStorage* type);
+QZ_EXPORT void controlAcceptMacDataDrop(RuntimeObject* control, stringStorage* type);
+QZ_EXPORT RuntimeObject* controlNewDragItem(RuntimeObject* control, int32_t x, int32_t y, int32_t width,
+                                            int32_t height);

@@ -49,9 +49,10 @@ RGBColor GetThemeTextColor(int color) { return Find(kTexts, color, theme::kText)
 void DrawThemeButton(const Rect& bounds, std::string_view label, const ThemeState& state, const TextStyle& style) {
   const ButtonColors colors = ColorsOf(state);
   theme::DrawBox(bounds, {.face = colors.face, .line = colors.line, .isFocused = state.focused && state.active});
-  constexpr int16_t kMargin = 4;
+  const bool isNarrow = bounds.right - bounds.left < 24;  // for a single sign, which needs the room
+  const int16_t margin = isNarrow ? 1 : 4;
   Rect inside = bounds;
-  inside.left += kMargin, inside.right -= kMargin;
+  inside.left += margin, inside.right -= margin;
   TextStyle colored = style;
   colored.color = ToRGBColor(colors.text);
   theme::DrawLabel(inside, label, colored, TextFlush::kCenter);

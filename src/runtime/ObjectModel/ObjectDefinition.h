@@ -59,7 +59,7 @@ struct InstanceVariable {
   std::string_view name;
   const PropertyType* type = nullptr;
   uint32_t userFlags = 0;
-  MethodImplementation getter, setter;  // without a setter it is read-only
+  MethodImplementation getter, setter;  // either may be missing
   intptr_t parameter = 0;               // for the accessors
 };
 
@@ -278,7 +278,7 @@ template <auto getter, auto setter>
 struct OfProperty {
   consteval OfProperty(const char* declaration) : text(declaration) {
     DeclaredType type = ParseDeclaration(text).result;
-    Signature<getter>::CheckGetter(type);
+    if constexpr (kIsThere<getter>) Signature<getter>::CheckGetter(type);
     if constexpr (kIsThere<setter>) Signature<setter>::CheckSetter(type);
   }
   const char* text;
@@ -320,7 +320,8 @@ PropertyMethod Function(std::type_identity_t<declaration::OfMethod<0, function, 
   return {declaration.text, Code<function>(), Code<assignment>(), userFlags};
 }
 
-// getter(object, parameter), setter(object, parameter, value); without a setter the property is read-only.
+// getter(object, parameter), setter(object, parameter, value); without a setter the property is read-only, with nullptr
+// as getter it can only be set.
 template <auto getter, auto setter = nullptr>
 ObjectInstanceTemplate Property(std::type_identity_t<declaration::OfProperty<getter, setter>> declaration,
                                 intptr_t parameter = 0, uint32_t userFlags = 0) {

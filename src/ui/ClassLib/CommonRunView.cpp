@@ -38,6 +38,13 @@ const KindOfWindow& KindOf(const RuntimeView& view) {
   return kKinds[frame < std::size(kKinds) ? frame : 0];
 }
 
+std::vector<Object> Members(const RuntimeView& view) {
+  std::vector<Object> members;
+  Object member;
+  for (auto each = view.controls->NewIterator(); each.NextValue(member);) members.push_back(member);
+  return members;
+}
+
 // Tells the application what happens to a control's pane.
 class RuntimePaneDelegate : public PaneDelegate {
  public:
@@ -105,12 +112,12 @@ void RuntimeViewWindow::Build() {
   if (!view->hasControls) WindowHooks.CreateControls.Fire(object);
   view->hasControls = 1;
   if (!IsClosing()) WindowHooks.AddMenuHandlers.Fire(object, object);
-  Object member;
-  for (auto each = view->controls->NewIterator(); !IsClosing() && each.NextValue(member);)
-    if (RuntimeControl* control = AsControl(member.get()); control && !control->pane) {
-      control->parentPane = this;
-      CreateNewControlPane(control);
-    }
+  for (const Object& member : Members(*view)) {
+    RuntimeControl* control = AsControl(member.get());
+    if (!control || control->pane || control->window.get() != object || IsClosing()) continue;
+    control->parentPane = this;
+    CreateNewControlPane(control);
+  }
   if (!IsClosing() && std::exchange(view->wantsFullScreen, 0)) windowFullScreenSetter(object, 0, 1);
   if (!IsClosing()) WindowHooks.SetupBindings.Fire(object);
 }
@@ -123,6 +130,10 @@ void CreateNewControlPane(RuntimeControl* control) {
   if (!pane) return;
   pane->SetRunControl(control);
   pane->StoreTabPanelIndex(control->tabPanelIndex);
+  if (RuntimeObject* parent = control->initialParent.get(); parent && PaneOf(parent)) {
+    pane->ReassignParent(PaneOf(parent));
+    pane->FollowPage();
+  }
   if (!control->visible) pane->HandleAction(SubPane::kHide);
   if (!control->enabled) pane->HandleAction(SubPane::kDisable);
   FollowContainers(pane, *control);
@@ -150,13 +161,6 @@ bool BringSheetForward(Window* window) {
 bool RefusesToClose(RuntimeObject* view, bool appQuitting) {
   auto cancel = WindowHooks.CancelClose.Fire(view, appQuitting);
   return cancel.result || cancel.raised;
-}
-
-std::vector<Object> Members(const RuntimeView& view) {
-  std::vector<Object> members;
-  Object member;
-  for (auto each = view.controls->NewIterator(); each.NextValue(member);) members.push_back(member);
-  return members;
 }
 }  // namespace
 
@@ -186,7 +190,7 @@ void RuntimeViewWindow::Close() {
   const std::vector<Object> members = Members(*view);
   for (const Object& member : members) {
     RuntimeControl* control = AsControl(member.get());
-    if (!control) continue;
+    if (!control || member->marks & kClosed) continue;  // closed alone, perhaps by one of the others
     if (control->pane && GetFocusPane() == control->pane) InvalidateFocus();
     SetClosed(member.get());
     ControlHooks.Close.Fire(member.get());
@@ -269,7 +273,7 @@ void RuntimeViewWindow::DrawBackdrop(Graphics& graphics) {
 void FireWindowOpenEvents(RuntimeObject* object) {
   Object held(object);
   for (const Object& member : Members(*View(object)))
-    if (AsControl(member.get())) ControlHooks.Open.Fire(member.get());
+    if (AsControl(member.get()) && !(member->marks & kClosed)) ControlHooks.Open.Fire(member.get());
   WindowHooks.Open.Fire(object);
 }
 

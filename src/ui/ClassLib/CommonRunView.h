@@ -32,6 +32,7 @@ struct RuntimeView {
   uint8_t isPlaced;                     // it has had a window, and keeps that place
   WindowMembers* controls;              // and what else it holds
   MenuHandlers* menuHandlers;           // by the names of menu items
+  WeakReference shownBy;                // of a ContainerControl: the control that is it in the window around it
 };
 
 struct WindowEvents {

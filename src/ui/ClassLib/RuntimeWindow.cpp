@@ -151,6 +151,7 @@ QZ_EXPORT void RuntimeViewDestructor(RuntimeObject* window) {
     RemoveReference(std::exchange(*text, nullptr));
   for (RuntimeObject** held : {&view->graphics, &view->backdrop, &view->mouseCursor, &view->menuBar})
     RuntimeUnlockObject(std::exchange(*held, nullptr));
+  view->shownBy = {};
 }
 
 QZ_EXPORT RuntimeObject* RuntimeGetImplicitWindow(stringStorage* className) {

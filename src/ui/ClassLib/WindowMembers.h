@@ -1,6 +1,7 @@
 // What an application has put into a window, by name: controls, and other objects that want to know their window. Those
 // of an array are called Name$0, Name$1 ...
 #pragma once
+#include <cstdlib>
 #include <string>
 #include <vector>
 
@@ -41,6 +42,30 @@ class WindowMembers : public StringMap<Object> {
     while (Contains(KeyOf(name, index))) ++index;
     taken_.Add(name, index);
     return index;
+  }
+
+  // One that closes. Those above it in its array move down, and each keeps its turn.
+  void Remove(const RuntimeControl& control) {
+    string key = KeyOf(string(control.name), control.index);
+    Object member;
+    if (!Lookup(key, member) || member.get() != &control.object) {  // its Name or Index has changed since it came
+      auto each = NewIterator();
+      while (each.NextValue(member) && member.get() != &control.object) {
+      }
+      key = each.Key();
+    }
+    known_ = kUnknown;
+    const std::string_view text = Bytes(key.storage());
+    if (const size_t mark = text.rfind('$'); mark != text.npos) {
+      const string array(text.substr(0, mark), EncodingOf(key.storage()));
+      int32_t index = std::atoi(text.data() + mark + 1);
+      for (; Lookup(KeyOf(array, index + 1), member); ++index) {
+        StringMap::Add(KeyOf(array, index), member);
+        if (RuntimeControl* moved = AsControl(member.get())) moved->index = index;
+      }
+      key = KeyOf(array, index);
+    }
+    Delete(key);
   }
 
  private:

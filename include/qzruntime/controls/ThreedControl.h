@@ -1,0 +1,6 @@
+/* Controls that the library draws itself. */
+#pragma once
+#include "qzruntime/abi.h"
+
+/* Gives the picture of their parts back, for an application that ends; when one is drawn later, it is made again. */
+QZ_EXPORT void ThreedShutdown(void);

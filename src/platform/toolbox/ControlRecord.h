@@ -1,0 +1,36 @@
+// What a control is made of, for its kinds. To add one: derive a class here that draws itself, in ControlKinds.cpp, and
+// enter it with its definition IDs in the table there.
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "platform/WeakPointer.h"
+#include "platform/toolbox/Controls.h"
+
+namespace qz {
+struct ControlRecord : WeakTarget {
+  explicit ControlRecord(const ControlSpec& made) : spec(made) {}
+  virtual ~ControlRecord() = default;
+
+  virtual void Draw() const = 0;                           // into the current port
+  virtual int PartAt(Point) const { return kButtonPart; }  // within the bounds
+  virtual int Track(int part,
+                    const ControlAction& action);  // as TrackControl; others than buttons have ways of their own
+  virtual bool SetData(int /*part*/, OSType /*name*/, const std::any&) { return false; }
+
+  ThemeState State() const {
+    return {.pressed = hilite != kNoPart && hilite != kDimmed, .enabled = hilite != kDimmed, .active = isActive};
+  }
+  void Changed() const {
+    if (spec.owner) spec.owner->ControlChanged();
+  }
+
+  ControlSpec spec;  // as it is now
+  int hilite = kNoPart;
+  bool isActive = true;
+  ControlRecord* container = nullptr;
+  std::vector<ControlRecord*> embedded;
+};
+
+std::unique_ptr<ControlRecord> MakeControl(const ControlSpec& spec);  // null: there is no such kind
+}  // namespace qz
