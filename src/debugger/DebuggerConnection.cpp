@@ -1,6 +1,6 @@
 #include "debugger/DebuggerConnection.h"
 
-#include "network/LocalAddress.h"
+#include "platform/process.h"
 #include "platform/wait.h"
 
 namespace qz {

@@ -30,12 +30,6 @@ std::optional<sockaddr_un> LocalAddress(const std::string& path) {
   return address;
 }
 
-bool IsOfThisUser(int descriptor) {
-  ucred peer;
-  socklen_t size = sizeof peer;
-  return getsockopt(descriptor, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
-}
-
 bool LocalPlace::Take(int descriptor, const sockaddr_un& address) {
   const char* path = address.sun_path;
   struct stat found, now;

@@ -8,12 +8,7 @@
 #include <string>
 
 namespace qz {
-<<<<<<< HEAD
 std::optional<sockaddr_un> LocalAddress(const std::string& path);  // none: no path, or too long
-=======
-std::optional<sockaddr_un> LocalAddress(const std::string& path);  // none: the path is empty or too long
-bool IsOfThisUser(int descriptor);  // the process at the other end of a local connection, as the system knows it
->>>>>>> f87ffe9 (A debugger stub: stops, steps and shows a debug build)
 
 class LocalPlace {
  public:

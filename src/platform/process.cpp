@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <signal.h>
+#include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -48,6 +49,12 @@ void OpenWithDesktop(const char* url) {
     _exit(0);
   }
   if (starter > 0) waitpid(starter, nullptr, 0);
+}
+
+bool IsOfThisUser(int descriptor) {
+  ucred peer;
+  socklen_t size = sizeof peer;
+  return getsockopt(descriptor, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
 }
 
 std::string ExecutablePath() {

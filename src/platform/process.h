@@ -14,5 +14,7 @@ void OpenWithDesktop(const char* url);
 // unless the application has its own way with these signals. Programs that we start get the defaults back.
 void IgnoreFailedWrites();
 
+bool IsOfThisUser(int descriptor);  // the process at the other end of a local connection
+
 std::string ExecutablePath();  // empty when the system doesn't tell
 }  // namespace qz

@@ -53,12 +53,6 @@ sockaddr_un AddressIn(const Descriptor& folder, const std::string& name) {
 }
 const sockaddr* Plain(const sockaddr_un& address) { return reinterpret_cast<const sockaddr*>(&address); }
 
-bool IsSameUser(int descriptor) {
-  ucred peer;
-  socklen_t size = sizeof peer;
-  return getsockopt(descriptor, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
-}
-
 struct Place {
   std::string name;
   int32_t process;
@@ -245,7 +239,7 @@ class Receiver {
     for (;;) {
       Descriptor client(accept4(listener_.get(), nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK));
       if (client) {
-        if (IsSameUser(client.get())) senders_.push_back(std::make_shared<Sender>(std::move(client)));
+        if (IsOfThisUser(client.get())) senders_.push_back(std::make_shared<Sender>(std::move(client)));
         continue;
       }
       if (errno == EINTR || errno == ECONNABORTED) continue;
@@ -329,7 +323,7 @@ int32_t AEConnection::ConnectTo(const Descriptor& folder, const std::string& nam
     if (Clock::Now() >= until) return kAETimeout;  // others wait there, too
     WaitFor(-1, false, false, std::min(until, Clock::Now() + 10ms));
   }
-  if (!IsSameUser(made.get())) return kAEConnectionInvalid;
+  if (!IsOfThisUser(made.get())) return kAEConnectionInvalid;
   descriptor_ = std::move(made);
   return 0;
 }
