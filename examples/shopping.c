@@ -88,7 +88,7 @@ static void Main(void) {
   total = Sum();
   RuntimeDebuggerEntry(7);
   printf("%s pays %d.\n", CString(customer), total);
-  fflush(stdout);
+
   RuntimeDebuggerEntry(8);
   Leave(&record);
 }
