@@ -28,6 +28,7 @@
 #include "strings/lineendings.h"
 #include "system/AppleEventObject.h"
 #include "system/AppleEventTemplate.h"
+#include "text/MTStyledText.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/ContextualMenu.h"
 #include "ui/MDIWindow.h"
@@ -100,6 +101,7 @@ constexpr ClassFunction kClasses[] = {
     ObjectCursorClass,
     OldSocketClass,
     PaneChildInterface,
+    ParagraphClass,
     PermissionsClass,
     PictureClass,
     PollableInterface,
@@ -124,11 +126,14 @@ constexpr ClassFunction kClasses[] = {
     StringBinderClass,
     StringInterfaceClass,
     StringProviderClass,
+    StyledTextClass,
+    StyleRunClass,
     TCPSocketClass,
     TextConverterClass,
     TextEncodingClass,
     TextInputStreamClass,
     TextOutputStreamClass,
+    TextRangeClass,
     ThreadClass,
     TimerClass,
     TupleInterfaceClass,

@@ -75,7 +75,16 @@ struct Family {
   std::string name;
   std::string substitute;          // empty: it is installed
   std::optional<uint32_t> script;  // none: to be found out
+  int16_t stored = 0;              // its number in files
 };
+
+// Made from the name, so that texts saved with it find their font again everywhere.
+int16_t NumberOfName(std::string_view name) {
+  uint32_t hash = 0;
+  for (char letter : name) hash = hash * 31 + static_cast<uint8_t>(letter);
+  constexpr int kFirst = 1024, kCount = 0x7FFF - kFirst;
+  return static_cast<int16_t>(kFirst + hash % kCount);
+}
 
 struct DestroyPattern {
   void operator()(FcPattern* pattern) const { FcPatternDestroy(pattern); }
@@ -126,6 +135,19 @@ class Families {
     return found == families_.end() ? nullptr : &found->second;
   }
 
+  int16_t Stored(int16_t number) {
+    if (number == kSystemFont || number == kApplicationFont) return number;  // roles, in files too
+    const Family* family = At(number);
+    return family ? family->stored : number;
+  }
+  int16_t FindStored(int16_t stored) {
+    if (stored == kSystemFont || stored == kApplicationFont) return stored;
+    Installed();
+    auto found = storedNumbers_.find(stored);
+    if (found != storedNumbers_.end()) return found->second;
+    return families_.contains(stored) ? int16_t{kApplicationFont} : stored;
+  }
+
   int16_t System() {
     const Display* display = OpenedDisplay();
     if (system_ && display == asked_) return system_;
@@ -154,21 +176,24 @@ class Families {
   }
 
  private:
+  static bool ComesBefore(const Family& a, const Family& b) {
+    if (a.substitute.empty() != b.substitute.empty()) return a.substitute.empty();
+    return IgnoreCase()(a.name, b.name);
+  }
+
   void Add(Family family, int16_t number) {
-    if (!number) {
-      // Made from the name, so that texts saved with it find their font again after the next start.
-      uint32_t hash = 0;
-      for (char letter : family.name) hash = hash * 31 + static_cast<uint8_t>(letter);
-      constexpr int kFirst = 1024, kCount = 0x7FFF - kFirst;
-      do number = static_cast<int16_t>(kFirst + hash++ % kCount);
-      while (families_.contains(number));
-    }
+    family.stored = number ? number : NumberOfName(family.name);
+    if (!number) number = family.stored;
+    for (int16_t next = INT16_MIN; families_.contains(number); ++next) number = next;  // names never make those
+    auto [shared, isFirst] = storedNumbers_.emplace(family.stored, number);
+    if (!isFirst && ComesBefore(family, families_.at(shared->second))) shared->second = number;
     numbers_.emplace(family.name, number);
     families_.emplace(number, std::move(family));
   }
 
   std::map<int16_t, Family> families_;
   std::map<std::string, int16_t, IgnoreCase> numbers_;
+  std::map<int16_t, int16_t> storedNumbers_;  // from those in files
   std::vector<std::string> installed_;
   bool isRead_ = false;
   int16_t system_ = 0;  // to be found out
@@ -214,6 +239,9 @@ std::string GetFontName(int16_t font) {
   Family* family = AllFamilies().At(font);
   return family ? family->name : std::string();
 }
+
+int16_t StoredFontNumber(int16_t font) { return AllFamilies().Stored(font); }
+int16_t FontOfStoredNumber(int16_t number) { return AllFamilies().FindStored(number); }
 
 uint32_t FontToScript(int16_t font) {
   // Texts without a label are read in this font's script, also in applications that never show a font.

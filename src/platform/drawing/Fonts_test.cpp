@@ -41,6 +41,57 @@ TEST(Fonts, GoByNumberAndName) {
   EXPECT_EQ(FontScript(), kRoman);
 }
 
+// "Aa" and "BB" make the same number.
+TEST(Fonts, KeepTheirNumbersInFiles) {
+  for (int16_t role : {kSystemFont, kApplicationFont}) EXPECT_EQ(StoredFontNumber(role), role);
+  EXPECT_EQ(StoredFontNumber(GetFNum("Geneva")), 3);
+  EXPECT_EQ(StoredFontNumber(GetFNum("DejaVu Sans")), 18245);
+  EXPECT_EQ(FontOfStoredNumber(18245), GetFNum("DejaVu Sans"));
+  for (int16_t missing : {999, -7}) EXPECT_EQ(StoredFontNumber(FontOfStoredNumber(missing)), missing);
+
+  TestFolder folder;
+  const Ended ended = InChild([&] {
+    FcPattern* wanted = FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, "DejaVu Sans Mono", nullptr);
+    FcResult result;
+    FcPattern* found = FcFontMatch(nullptr, wanted, &result);
+    FcChar8* file;
+    FcPatternGetString(found, FC_FILE, 0, &file);
+    std::ifstream original(reinterpret_cast<const char*>(file), std::ios::binary);
+    const std::string font{std::istreambuf_iterator<char>(original), {}};
+    for (const std::string last : {"BB", "Aa"}) {
+      std::string renamed = font;
+      for (const std::string& gap : {std::string(), std::string(1, '\0')}) {
+        const std::string from = "M" + gap + "o" + gap + "n" + gap + "o",
+                          to = "M" + gap + "o" + gap + last[0] + gap + last[1];
+        for (size_t at = 0; (at = renamed.find(from, at)) != renamed.npos;) renamed.replace(at, from.size(), to);
+      }
+      const std::string path = folder.Write(last + ".ttf", renamed);
+      FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(path.c_str()));
+    }
+    // The installed fonts may have been read; that of the system is looked up again when the display changes.
+    auto systemFont = [](const std::string& family) {
+      const std::string role =
+          "<fontconfig><match><test name='family'><string>system-ui</string></test>"
+          "<edit name='family' mode='prepend_first'><string>" +
+          family + "</string></edit></match></fontconfig>";
+      FcConfigParseAndLoadFromMemory(FcConfigGetCurrent(), reinterpret_cast<const FcChar8*>(role.c_str()), true);
+      SetDisplay(NewMemoryDisplay(100, 100));
+      EXPECT_EQ(GetThemeFont(ThemeFont::kSystem).name, "DejaVu Sans");
+      SetDisplay(nullptr);
+      EXPECT_EQ(GetThemeFont(ThemeFont::kSystem).name, family);
+      return GetFNum(family);
+    };
+    unsetenv("QZ_DISPLAY");
+    const int16_t second = systemFont("DejaVu Sans MoBB"), first = systemFont("DejaVu Sans MoAa");
+    EXPECT_NE(first, 0);
+    EXPECT_NE(second, 0);
+    EXPECT_NE(first, second);
+    EXPECT_EQ(StoredFontNumber(first), StoredFontNumber(second));
+    EXPECT_EQ(FontOfStoredNumber(StoredFontNumber(second)), first);
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
 TEST(Fonts, FollowTheDisplay) {
   const Ended ended = InChild([] {
     constexpr char kRole[] =

@@ -16,6 +16,12 @@ int16_t GetFNum(std::string_view name);  // 0: there is no such font
 std::string GetFontName(int16_t font);   // empty: there is no such number
 uint32_t FontToScript(int16_t font);     // the encoding of plain text in it
 
+// Files keep another number, made from the family's name alone: the same on every machine, whatever is installed. A few
+// families share one; then the first in the order of a font menu is found again. A number of a font that isn't installed
+// is kept: it is written as it was read.
+int16_t StoredFontNumber(int16_t font);
+int16_t FontOfStoredNumber(int16_t number);
+
 const std::vector<std::string>& GetFontFamilies();  // in the order of a font menu; read once, on the first call
 
 // Writes the beginning of a table of the font's file, and answers the size of the whole; 0 when there is none.

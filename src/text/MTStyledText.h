@@ -1,0 +1,20 @@
+// The language's classes for text in many styles: StyledText, its StyleRuns, and Range and Paragraph, which are places
+// in it. include/qzruntime/text/MTStyledText.h has the functions behind their members.
+#pragma once
+#include "runtime/ObjectModel/ObjectDefinition.h"
+#include "text/StyledTextImp.h"
+
+namespace qz {
+ObjectDefinition* StyledTextClass();
+ObjectDefinition* StyleRunClass();
+ObjectDefinition* TextRangeClass();  // the class named Range
+ObjectDefinition* ParagraphClass();
+
+// Lets a StyledText show somebody else's runs in place of its own. The other one stays its owner, and passes null
+// before it goes: from then on the object answers with defaults.
+void ShowStyledText(RuntimeObject* styledText, StyledTextImp* other);
+
+// New objects, for whoever implements StyledTextImp; null, and a report, where they can't be made.
+Object NewStyleRun();  // plain, without a font, a size or a text
+Object NewTextRange(int32_t start, int32_t length);
+}  // namespace qz

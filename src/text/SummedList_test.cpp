@@ -1,0 +1,57 @@
+#include "text/SummedList.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace qz {
+namespace {
+struct Item {
+  int length;
+  int Sums() const { return length; }
+};
+
+TEST(SummedList, AgreesWithAPlainList) {
+  std::mt19937 random(27);
+  auto below = [&](size_t count) { return random() % count; };
+  SummedList<Item> list;
+  std::vector<int> plain;
+  for (int round = 0; round < 60000; ++round) {
+    const size_t index = below(plain.size() + 1);
+    const int length = static_cast<int>(below(4));
+    const auto place = plain.begin() + static_cast<ptrdiff_t>(index);
+    const size_t action = below(10);
+    if (action < 6) {
+      list.Insert(index, {length});
+      plain.insert(place, length);
+    } else if (index == plain.size()) {
+      list.Append({length});
+      plain.push_back(length);
+    } else if (action < 8) {
+      list.Update(index, [&](Item& item) { item.length = length; });
+      *place = length;
+    } else {
+      const size_t count = std::min(below(round % 1000 ? 3 : 3000), plain.size() - index);
+      list.Remove(index, count);
+      plain.erase(place, place + static_cast<ptrdiff_t>(count));
+    }
+    ASSERT_EQ(list.size(), plain.size());
+    if (round % 50 || plain.empty()) continue;
+    const size_t asked = below(plain.size());
+    int before = 0;
+    for (size_t i = 0; i < asked; ++i) before += plain[i];
+    ASSERT_EQ(list[asked].length, plain[asked]);
+    ASSERT_EQ(list.Before(asked), before);
+    const auto found = list.Find([&](int upTo) { return upTo > before; });
+    size_t wanted = asked;
+    while (wanted < plain.size() && !plain[wanted]) ++wanted;
+    ASSERT_EQ(found.index, wanted);
+    ASSERT_EQ(found.before, before);
+  }
+  list.Clear();
+  EXPECT_EQ(list.total(), 0);
+  list.Append({3});
+  EXPECT_EQ(list[0].length, 3);
+}
+}  // namespace
+}  // namespace qz
