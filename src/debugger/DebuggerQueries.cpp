@@ -117,8 +117,12 @@ void SetString(const std::string& argument) {
 bool IsLive(RuntimeObject* object) {
   auto record = ReadAt(object);
   if (!record) return false;
-  auto before = record->previous ? ReadAt(&record->previous->next) : GetActiveObjectListHead();
-  auto behind = record->next ? ReadAt(&record->next->previous) : object;
+  // Of what isn't an object these may be anything.
+  auto link = [](RuntimeObject* neighbour, size_t offset) {
+    return ReadAt<RuntimeObject*>(reinterpret_cast<uintptr_t>(neighbour) + offset);
+  };
+  auto before = record->previous ? link(record->previous, offsetof(RuntimeObject, next)) : GetActiveObjectListHead();
+  auto behind = record->next ? link(record->next, offsetof(RuntimeObject, previous)) : object;
   return before == object && behind == object;
 }
 std::optional<RuntimeObject*> ObjectIn(const std::string& field) {  // null is fine too
