@@ -228,20 +228,27 @@ void AnswerNumberProperty(const char* word, const std::string& argument) {
   AnswerProperty<T>(word, argument, [](T value) { return Connection::Digits<T>(value); });
 }
 
+// The debugger may take a getter of another type for one of these: then what it gives is no object, and no text.
+using Answer = std::optional<std::string>;
 void AnswerObjectProperty(const std::string& argument) {
-  AnswerProperty<RuntimeObject*>("VALPVO", argument, [](RuntimeObject* value) -> std::optional<std::string> {
+  AnswerProperty<RuntimeObject*>("VALPVO", argument, [](RuntimeObject* value) -> Answer {
+    if (value && !IsLive(value)) return {};
     Object owned = Object::Adopt(value);
     if (value && value->referenceCount <= 1) return {};  // it ends here
     return Describe(value);
   });
 }
 void AnswerVariantProperty(const std::string& argument) {
-  AnswerProperty<RuntimeObject*>(
-      "VALPVV", argument, [](RuntimeObject* value) { return DebuggerEncodeVariant(Object::Adopt(value).get()); });
+  AnswerProperty<RuntimeObject*>("VALPVV", argument, [](RuntimeObject* value) -> Answer {
+    if (value && !IsLive(value)) return {};
+    return DebuggerEncodeVariant(Object::Adopt(value).get());
+  });
 }
 void AnswerStringProperty(const std::string& argument) {
-  AnswerProperty<stringStorage*>(
-      "VALPVS", argument, [](stringStorage* value) { return Connection::TransferEncodeString(string::Adopt(value)); });
+  AnswerProperty<stringStorage*>("VALPVS", argument, [](stringStorage* value) -> Answer {
+    if (value && !ReadHead(value)) return {};
+    return Connection::TransferEncodeString(string::Adopt(value));
+  });
 }
 
 // ---- Arrays ----
@@ -258,7 +265,8 @@ std::optional<ArrayContents> ReadRecord(const Record* array) {
   if (!record || record->dimensions < 0 || record->dimensions > kMostDimensions) return {};
   ArrayContents contents = {record->data, std::vector<int32_t>(static_cast<size_t>(record->dimensions))};
   size_t size = contents.upperBounds.size() * sizeof(int32_t);
-  if (size && !ReadMemory(reinterpret_cast<uintptr_t>(array->upperBounds), contents.upperBounds.data(), size))
+  if (size && !ReadMemory(reinterpret_cast<uintptr_t>(array) + offsetof(Record, upperBounds),
+                          contents.upperBounds.data(), size))
     return {};
   return contents;
 }

@@ -483,7 +483,7 @@ TEST(Debugger, AsksGettersWithoutHarm) {
     EXPECT_EQ(ask("DPVI", "Unknown.Get%i4%"), "");
     EXPECT_EQ(debugger.Ask("DPVI", "00000000 RuntimeTicks 00000000").substr(0, 7), "VALPVI ") << "an entry point";
     EXPECT_EQ(debugger.Ask("DPVI", "00000001 RuntimeTicks 00000000"), "") << "no object";
-    EXPECT_EQ(ask("DPVO", "Next%i4%"), "");
+    for (const char* word : {"DPVO", "DPVV", "DPVS"}) EXPECT_EQ(ask(word, "Next.Get%i4%", "00000029"), "") << word;
     debugger.SendRun();
     EXPECT_EQ(debugger.Next(), "closed");
   });
