@@ -307,7 +307,7 @@ void TCPSocket::Flush() {
   Clock::Span end = Clock::Now() + kFlushPatience;
   for (;;) {
     Poll();
-    if (!toSend_.Count() || closings != closings_ || !IsRegistered() || pending_ & kSocketError) return;
+    if (!toSend_.Count() || closings != closings_ || !IsRegistered() || hasFailed_ || pending_ & kSocketError) return;
     Clock::Span now = Clock::Now();
     if (std::exchange(left, toSend_.Count()) != left) end = now + kFlushPatience;
     if (now >= end) return;

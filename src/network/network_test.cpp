@@ -246,6 +246,25 @@ TEST_F(Sockets, TalkBothWays) {
   EXPECT_TRUE(TCPSocketEof(client.get()));
 }
 
+TEST_F(Sockets, FlushNothingOnceTheConnectionIsLost) {
+  Object listener = Make(TCPSocketClass()), client = Make(TCPSocketClass());
+  Listen(listener);
+  Connect(client, SocketPortGetter(listener.get(), 0));
+  ASSERT_TRUE(Until([&] { return SocketIsConnected(listener.get(), 0) && SocketIsConnected(client.get(), 0); }));
+  Clock::Span taken = 1min;
+  reactions[client.get()] = [&] {
+    if (!logs[client.get()].ends_with("error102 ")) return;
+    EXPECT_GT(TCPSocketBytesLeftToSend(client.get(), 0), 0);
+    Clock::Span begin = Clock::Now();
+    TCPSocketFlush(client.get());
+    taken = Clock::Now() - begin;
+  };
+  Write(client, std::string(30 << 20, 'x'));
+  socketClose(listener.get());
+  EXPECT_TRUE(Until([&] { return taken < 1min; }));
+  EXPECT_LT(taken, 5s);
+}
+
 TEST_F(Sockets, TellWhatWentWrong) {
   Object other = Make(TCPSocketClass());
   SocketListen(other.get());
@@ -463,8 +482,7 @@ TEST_F(Sockets, WaitWhileTheDebuggerHoldsEvents) {
   EXPECT_EQ(logs[socket.get()], "connected ");
   EXPECT_FALSE(SocketsHavePendingData()) << "nothing that could be told now";
   DebuggerResumeSocketDispatcher();
-  EXPECT_TRUE(Until([&] { return logs[socket.get()] == "connected data complete error102 "; }))
-      << logs[socket.get()];
+  EXPECT_TRUE(Until([&] { return logs[socket.get()] == "connected data complete error102 "; })) << logs[socket.get()];
   EXPECT_EQ(ReadAll(socket), "hello");
 }
 
