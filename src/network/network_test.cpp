@@ -812,6 +812,23 @@ TEST_F(LocalSockets, WaitUntilTheQueueHasRoom) {
 }
 
 // Handlers that close, release, begin anew, write, poll and go on with events, in sockets of all kinds at once.
+// At which this process can be reached, and two at which nobody can. Others run beside it: a port that it has given up
+// may be theirs now.
+std::vector<int32_t> OwnPorts() {
+  std::vector<int32_t> ports = {1, 70000};
+  for (int descriptor = 3; descriptor < 200; ++descriptor) {
+    sockaddr_in address;
+    int type = 0, listens = 0;
+    socklen_t size = sizeof address, length = sizeof type;
+    if (getsockname(descriptor, reinterpret_cast<sockaddr*>(&address), &size) != 0 || address.sin_family != AF_INET)
+      continue;
+    getsockopt(descriptor, SOL_SOCKET, SO_TYPE, &type, &length);
+    getsockopt(descriptor, SOL_SOCKET, SO_ACCEPTCONN, &listens, &length);
+    if (address.sin_port && (listens || type == SOCK_DGRAM)) ports.push_back(ntohs(address.sin_port));
+  }
+  return ports;
+}
+
 TEST_F(LocalSockets, SurviveWhateverHandlersDo) {
   RunSeeds([&](uint32_t seed) {
     Clock::Test clock(Clock::Now());  // nothing waits in earnest
@@ -819,16 +836,19 @@ TEST_F(LocalSockets, SurviveWhateverHandlersDo) {
     auto below = [&](size_t count) { return static_cast<size_t>(random() % count); };
     ObjectDefinition* const kinds[] = {TCPSocketClass(), UDPSocketClass(), IPCSocketClass(), ServerSocketClass()};
     std::vector<Object> all;
-    std::vector<int32_t> ports = {1, 70000};
+    auto port = [&] {
+      const std::vector<int32_t> ports = OwnPorts();
+      return ports[below(ports.size())];
+    };
     std::vector<std::unique_ptr<Peer>> peers;
     int depth = 0;
 
     auto tcp = [&](const Object& socket) {
       switch (below(12)) {
         case 0:
-          return Listen(socket), ports.push_back(SocketPortGetter(socket.get(), 0));
+          return Listen(socket);
         case 1:
-          return Connect(socket, ports[below(ports.size())]);
+          return Connect(socket, port());
         case 2:
           return Write(socket, std::string(below(300'000), 'x'));
         case 3:
@@ -854,7 +874,7 @@ TEST_F(LocalSockets, SurviveWhateverHandlersDo) {
     auto udp = [&](const Object& socket) {
       switch (below(5)) {
         case 0:
-          return Bind(socket), ports.push_back(SocketPortGetter(socket.get(), 0));
+          return Bind(socket);
         case 1:
           return void(ReadDatagram(socket));
         case 2:
@@ -862,8 +882,7 @@ TEST_F(LocalSockets, SurviveWhateverHandlersDo) {
         case 3:
           return socketClose(socket.get());
         default:
-          return SendTo(socket, "127.0.0.1:" + std::to_string(ports[below(ports.size())]),
-                        std::string(below(70'000), 'x'));
+          return SendTo(socket, "127.0.0.1:" + std::to_string(port()), std::string(below(70'000), 'x'));
       }
     };
     auto ipc = [&](const Object& socket) {
@@ -885,7 +904,7 @@ TEST_F(LocalSockets, SurviveWhateverHandlersDo) {
     auto serve = [&](const Object& server) {
       switch (below(3)) {
         case 0:
-          return ServerSocketListen(server.get()), ports.push_back(ServerSocketPortGetter(server.get(), 0));
+          return ServerSocketListen(server.get());
         case 1:
           return void(CountConnections(server));
         default:
@@ -897,7 +916,7 @@ TEST_F(LocalSockets, SurviveWhateverHandlersDo) {
       int made = ::socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0);
       sockaddr_in to = {};
       to.sin_family = AF_INET;
-      to.sin_port = htons(static_cast<uint16_t>(ports[below(ports.size())]));
+      to.sin_port = htons(static_cast<uint16_t>(port()));
       to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
       (void)!connect(made, reinterpret_cast<sockaddr*>(&to), sizeof to);
       linger atOnce = {1, 0};
@@ -909,7 +928,6 @@ TEST_F(LocalSockets, SurviveWhateverHandlersDo) {
     auto act = [&] {
       if (depth > 3) return;
       ++depth;
-      if (ports.size() > 20) ports.erase(ports.begin() + 2);
       size_t choice = below(20);
       if (choice == 0 || all.empty()) {
         size_t kind = below(std::size(kinds));

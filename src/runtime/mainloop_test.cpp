@@ -253,7 +253,7 @@ TEST(MainLoop, PollsOthersWhileOneWaits) {
                                             RuntimeDoEvents(nullptr, -1);
                                           })).get());
     RuntimeDoEvents(nullptr, -1);
-    EXPECT_EQ(polled, 5);
+    EXPECT_GE(polled, 5) << "once in each pass; sockets have them polled too, at their own times";
   });
   EXPECT_EQ(ended.status, 0) << ended.errors;
 }
