@@ -6,6 +6,7 @@
 #include "../examples/compiled.h"
 #include "bench.h"
 #include "controls/RuntimeControl.h"
+#include "ownwindow.h"
 #include "platform/toolbox/Windows.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimePushButton.h"
@@ -20,11 +21,6 @@ constexpr int kButtons = 1000, kColumns = 25;
 constexpr Rect kAll{0, 0, 1040, 1880};
 Rect PlaceOf(int button) { return RectAt(5 + button % kColumns * 75, 5 + button / kColumns * 26, 70, 22); }
 std::string CaptionOf(int button) { return "Button " + std::to_string(button); }
-
-template <class Handler>
-void On(RuntimeClass* itsClass, const char* event, Handler handler) {
-  Answer(itsClass, event, reinterpret_cast<RuntimeFunction>(+handler));
-}
 
 // ---- Ours ----
 
@@ -66,22 +62,11 @@ RuntimeClass* WindowClass() {
   return made;
 }
 
-void UntilDrawn() {
-  do {
-    RuntimeDoEvents(nullptr, -1);
-  } while (AnyWindowNeedsUpdate());
-}
 RuntimeObject* Open() {
   static RuntimeClass* const windows = WindowClass();
-  RuntimeObject* window = RuntimeNewObject(windows);
-  WindowDefaultConstructor(window);
-  for (intptr_t edge : {0, 1}) windowPosSetter(window, edge, 0);  // now that it has been placed by itself
+  RuntimeObject* window = OpenOwn(windows);
   UntilDrawn();
   return window;
-}
-void Close(RuntimeObject* window) {
-  RuntimeCloseWindow(window);
-  RuntimeUnlockObject(window);
 }
 
 // ---- GTK's ----

@@ -9,6 +9,7 @@
 #include "../examples/compiled.h"
 #include "bench.h"
 #include "graphics/Graphics.h"
+#include "ownwindow.h"
 #include "qzruntime/runtime/RuntimeMain.h"
 #include "qzruntime/runtime/backgroundTask.h"
 #include "qzruntime/runtime/services.h"
@@ -53,11 +54,6 @@ class ColoredPane : public SubPane {
   const size_t part_;
 };
 
-template <class Handler>
-void On(RuntimeClass* itsClass, const char* event, Handler handler) {
-  Answer(itsClass, event, reinterpret_cast<RuntimeFunction>(+handler));
-}
-
 RuntimeClass* PartClass() {
   RuntimeClass* made = Subclass("Part", "RectControl", 0);
   On(made, "CreatePane", [](RuntimeObject* self) {
@@ -96,21 +92,9 @@ RuntimeClass* WindowClass() {
   return made;
 }
 
-void UntilDrawn() {
-  do {
-    RuntimeDoEvents(nullptr, -1);
-  } while (AnyWindowNeedsUpdate());
-}
 RuntimeObject* Open() {
   static RuntimeClass* const windows = WindowClass();
-  RuntimeObject* window = RuntimeNewObject(windows);
-  WindowDefaultConstructor(window);
-  for (intptr_t edge : {0, 1}) windowPosSetter(window, edge, 0);  // now that it has been placed by itself
-  return window;
-}
-void Close(RuntimeObject* window) {
-  RuntimeCloseWindow(window);
-  RuntimeUnlockObject(window);
+  return OpenOwn(windows);
 }
 
 // ---- GTK's ----

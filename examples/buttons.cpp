@@ -19,11 +19,6 @@
 namespace {
 using namespace qz;
 
-template <class Handler>
-void On(RuntimeClass* itsClass, const char* event, Handler handler) {
-  Answer(itsClass, event, reinterpret_cast<RuntimeFunction>(+handler));
-}
-
 RuntimeClass* ClassNamed(const char* name) {
   stringStorage* text = Literal(name);
   RuntimeClass* found = RuntimeLookupClass(text);
@@ -143,14 +138,7 @@ void AppOpen(RuntimeObject* self) {
 
 int main(int count, char** arguments) {
   if (count > 1) picture = arguments[1];
-  RuntimeInit();
-  RuntimeInitExternalClasses();
-  RuntimeClass* appClass = Subclass("App", "Application", 0);
-  On(appClass, "Open", AppOpen);
-  RuntimeObject* app = RuntimeNewObject(appClass);
-  RuntimeRegisterAppObject(app);
-  RuntimeUnlockObject(app);
-  RuntimeRun();
+  script::Run(AppOpen);
   RuntimeUnlockObject(window);
   return RuntimeExit();
 }

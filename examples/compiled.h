@@ -40,3 +40,10 @@ static inline void Leave(RuntimeHandler* record) {
   RuntimeReraiseException(record->caught);
   RuntimeUnlockObject(record->caught);
 }
+
+#ifdef __cplusplus
+template <class Handler>
+void On(RuntimeClass* itsClass, const char* event, Handler handler) {  // as Answer, with a lambda
+  Answer(itsClass, event, reinterpret_cast<RuntimeFunction>(+handler));
+}
+#endif

@@ -29,10 +29,6 @@ RuntimeObject* New(const char* itsClass) {
   RuntimeUnlockString(name);
   return made;
 }
-template <class Handler>
-void On(RuntimeClass* itsClass, const char* event, Handler handler) {
-  Answer(itsClass, event, reinterpret_cast<RuntimeFunction>(+handler));
-}
 template <auto set, class... Arguments>
 void SetText(const char* text, Arguments... arguments) {
   stringStorage* made = Literal(text);
@@ -241,13 +237,6 @@ void AppOpen(RuntimeObject* self) {
 
 int main(int count, char** arguments) {
   if (count > 1) argument = arguments[1];
-  RuntimeInit();
-  RuntimeInitExternalClasses();
-  RuntimeClass* appClass = Subclass("App", "Application", 0);
-  On(appClass, "Open", AppOpen);
-  RuntimeObject* app = RuntimeNewObject(appClass);
-  RuntimeRegisterAppObject(app);
-  RuntimeUnlockObject(app);
-  RuntimeRun();
+  script::Run(AppOpen);
   return RuntimeExit();
 }

@@ -79,11 +79,6 @@ class ColoredPane : public SubPane {
 
 // ---- Their control, and the windows, as compiled code has them ----
 
-template <class Handler>
-void On(RuntimeClass* itsClass, const char* event, Handler handler) {
-  Answer(itsClass, event, reinterpret_cast<RuntimeFunction>(+handler));
-}
-
 ColoredPane& PaneOf(RuntimeObject* control) {
   return static_cast<ColoredPane&>(*Instance<RuntimeControl>(control)->pane);
 }
@@ -192,14 +187,7 @@ void AppOpen(RuntimeObject* self) {
 
 int main(int count, char** arguments) {
   if (count > 1) picture = arguments[1];
-  RuntimeInit();
-  RuntimeInitExternalClasses();
-  RuntimeClass* appClass = Subclass("App", "Application", 0);
-  On(appClass, "Open", AppOpen);
-  RuntimeObject* app = RuntimeNewObject(appClass);
-  RuntimeRegisterAppObject(app);
-  RuntimeUnlockObject(app);
-  RuntimeRun();
+  script::Run(AppOpen);
   for (RuntimeObject* window : {panes, other}) RuntimeUnlockObject(window);
   return RuntimeExit();
 }

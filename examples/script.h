@@ -105,4 +105,16 @@ inline void Play(std::vector<Step> all) {  // from the application's Open event 
   timerPeriodSetter(timer, 0, 10);
   timerModeSetter(timer, 0, 2);
 }
+
+// An application with that Open event, until it quits.
+inline void Run(void (*open)(RuntimeObject* self)) {
+  RuntimeInit();
+  RuntimeInitExternalClasses();
+  RuntimeClass* appClass = Subclass("App", "Application", 0);
+  On(appClass, "Open", open);
+  RuntimeObject* app = RuntimeNewObject(appClass);
+  RuntimeRegisterAppObject(app);
+  RuntimeUnlockObject(app);
+  RuntimeRun();
+}
 }  // namespace script

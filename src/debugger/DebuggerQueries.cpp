@@ -352,45 +352,48 @@ void WatchDestruction() {
   SetArrayDestructionMonitor(DebugNotifyArrayDestroyed);
 }
 
+namespace {
+const StringMap<DebuggerQuery>* MakeQueries() {
+  auto* made = new StringMap<DebuggerQuery>;
+  made->Add(command::kByte, [](auto& argument) { AnswerNumber<uint8_t>("VAL8", argument); });
+  made->Add(command::kHalf, [](auto& argument) { AnswerNumber<uint16_t>("VAL16", argument); });
+  made->Add(command::kWord, [](auto& argument) { AnswerNumber<uint32_t>("VAL32", argument); });
+  made->Add(command::kLong, [](auto& argument) { AnswerNumber<uint64_t>("VAL64", argument); });
+  made->Add(command::kString, AnswerString);
+  made->Add(command::kObject, AnswerObject);
+  made->Add(command::kVariant, AnswerVariant);
+  made->Add(command::kObjectClass, AnswerClass);
+  made->Add(command::kBytes, AnswerBytes);
+  made->Add(command::kSetByte, SetNumber<uint8_t>);
+  made->Add(command::kSetHalf, SetNumber<uint16_t>);
+  made->Add(command::kSetWord, SetNumber<uint32_t>);
+  made->Add(command::kSetLong, SetNumber<uint64_t>);
+  made->Add(command::kSetString, SetString);
+  made->Add(command::kProcess,
+            [](auto&) { DebuggerSend("PID", Connection::Digits<uint64_t>(static_cast<uint32_t>(getpid()))); });
+  made->Add(command::kGlobalBase,
+            [](auto&) { DebuggerSend("TOC", NumberOf(reinterpret_cast<const void*>(ExecutableBase()))); });
+  made->Add(command::kStackCrawl, AnswerStack);
+  made->Add(command::kWatchObject, [](auto& argument) { Watch(watched.objects, argument); });
+  made->Add(command::kForgetObject, [](auto& argument) { Forget(watched.objects, argument); });
+  made->Add(command::kBufferAndBounds, AnswerArray);
+  made->Add(command::kWatchArray, [](auto& argument) { Watch(watched.arrays, argument); });
+  made->Add(command::kForgetArray, [](auto& argument) { Forget(watched.arrays, argument); });
+  made->Add(command::kGetByte, [](auto& argument) { AnswerNumberProperty<uint8_t>("VALPVB", argument); });
+  made->Add(command::kGetHalf, [](auto& argument) { AnswerNumberProperty<int16_t>("VALPVH", argument); });
+  made->Add(command::kGetInteger, [](auto& argument) { AnswerNumberProperty<int32_t>("VALPVI", argument); });
+  made->Add(command::kGetLong, [](auto& argument) { AnswerNumberProperty<int64_t>("VALPVL", argument); });
+  made->Add(command::kGetSingle, [](auto& argument) { AnswerNumberProperty<float>("VALPVF", argument); });
+  made->Add(command::kGetDouble, [](auto& argument) { AnswerNumberProperty<double>("VALPVD", argument); });
+  made->Add(command::kGetObject, AnswerObjectProperty);
+  made->Add(command::kGetVariant, AnswerVariantProperty);
+  made->Add(command::kGetString, AnswerStringProperty);
+  return made;
+}
+}  // namespace
+
 DebuggerQuery FindDebuggerQuery(const std::string& word) {
-  static const auto& queries = []() -> auto& {
-    auto& made = *new StringMap<DebuggerQuery>;
-    made.Add(command::kByte, [](auto& argument) { AnswerNumber<uint8_t>("VAL8", argument); });
-    made.Add(command::kHalf, [](auto& argument) { AnswerNumber<uint16_t>("VAL16", argument); });
-    made.Add(command::kWord, [](auto& argument) { AnswerNumber<uint32_t>("VAL32", argument); });
-    made.Add(command::kLong, [](auto& argument) { AnswerNumber<uint64_t>("VAL64", argument); });
-    made.Add(command::kString, AnswerString);
-    made.Add(command::kObject, AnswerObject);
-    made.Add(command::kVariant, AnswerVariant);
-    made.Add(command::kObjectClass, AnswerClass);
-    made.Add(command::kBytes, AnswerBytes);
-    made.Add(command::kSetByte, SetNumber<uint8_t>);
-    made.Add(command::kSetHalf, SetNumber<uint16_t>);
-    made.Add(command::kSetWord, SetNumber<uint32_t>);
-    made.Add(command::kSetLong, SetNumber<uint64_t>);
-    made.Add(command::kSetString, SetString);
-    made.Add(command::kProcess,
-             [](auto&) { DebuggerSend("PID", Connection::Digits<uint64_t>(static_cast<uint32_t>(getpid()))); });
-    made.Add(command::kGlobalBase,
-             [](auto&) { DebuggerSend("TOC", NumberOf(reinterpret_cast<const void*>(ExecutableBase()))); });
-    made.Add(command::kStackCrawl, AnswerStack);
-    made.Add(command::kWatchObject, [](auto& argument) { Watch(watched.objects, argument); });
-    made.Add(command::kForgetObject, [](auto& argument) { Forget(watched.objects, argument); });
-    made.Add(command::kBufferAndBounds, AnswerArray);
-    made.Add(command::kWatchArray, [](auto& argument) { Watch(watched.arrays, argument); });
-    made.Add(command::kForgetArray, [](auto& argument) { Forget(watched.arrays, argument); });
-    made.Add(command::kGetByte, [](auto& argument) { AnswerNumberProperty<uint8_t>("VALPVB", argument); });
-    made.Add(command::kGetHalf, [](auto& argument) { AnswerNumberProperty<int16_t>("VALPVH", argument); });
-    made.Add(command::kGetInteger, [](auto& argument) { AnswerNumberProperty<int32_t>("VALPVI", argument); });
-    made.Add(command::kGetLong, [](auto& argument) { AnswerNumberProperty<int64_t>("VALPVL", argument); });
-    made.Add(command::kGetSingle, [](auto& argument) { AnswerNumberProperty<float>("VALPVF", argument); });
-    made.Add(command::kGetDouble, [](auto& argument) { AnswerNumberProperty<double>("VALPVD", argument); });
-    made.Add(command::kGetObject, AnswerObjectProperty);
-    made.Add(command::kGetVariant, AnswerVariantProperty);
-    made.Add(command::kGetString, AnswerStringProperty);
-    return made;
-  }
-  ();
+  static const auto& queries = *MakeQueries();
   DebuggerQuery found = nullptr;
   queries.Lookup(std::string_view(word), found);
   return found;

@@ -210,28 +210,29 @@ struct Command {
   bool resumes;
 };
 
+const StringMap<Command>* MakeCommands() {
+  auto* made = new StringMap<Command>;
+  made->Add(command::kRun, {[](auto&) { SetStep({}), ForgetBreak(); }, true});
+  made->Add(command::kQuit, {[](auto&) { DebuggerQuitApplication(); }, false});
+  made->Add(command::kBreakpoint, {[](auto& argument) { SetBreakpoint(argument, true); }, false});
+  made->Add(command::kClearBreakpoint, {[](auto& argument) { SetBreakpoint(argument, false); }, false});
+  made->Add(command::kAllocateLines, {[](auto& argument) {
+                                        auto count = Connection::NumberIn<int32_t>(argument);
+                                        if (count >= 0 && count <= kMostLines)
+                                          breakpoints.assign(static_cast<size_t>(count), 0);
+                                      },
+                                      false});
+  made->Add(command::kStepInto, {[](auto&) { StartStep(kInto); }, true});
+  made->Add(command::kStepOver, {[](auto&) { StartStep(kOver); }, true});
+  made->Add(command::kStepOut, {[](auto&) { StartStep(kOut); }, true});
+  made->Add(command::kPause, {[](auto&) { DebugBreakASAP(); }, true});
+  made->Add(command::kTrap,
+            {[](auto& argument) { stub.breaksOnExceptions = Connection::NumberIn<uint8_t>(argument); }, false});
+  return made;
+}
+
 const StringMap<Command>& Commands() {
-  static const auto& commands = []() -> auto& {
-    auto& made = *new StringMap<Command>;
-    made.Add(command::kRun, {[](auto&) { SetStep({}), ForgetBreak(); }, true});
-    made.Add(command::kQuit, {[](auto&) { DebuggerQuitApplication(); }, false});
-    made.Add(command::kBreakpoint, {[](auto& argument) { SetBreakpoint(argument, true); }, false});
-    made.Add(command::kClearBreakpoint, {[](auto& argument) { SetBreakpoint(argument, false); }, false});
-    made.Add(command::kAllocateLines, {[](auto& argument) {
-                                         auto count = Connection::NumberIn<int32_t>(argument);
-                                         if (count >= 0 && count <= kMostLines)
-                                           breakpoints.assign(static_cast<size_t>(count), 0);
-                                       },
-                                       false});
-    made.Add(command::kStepInto, {[](auto&) { StartStep(kInto); }, true});
-    made.Add(command::kStepOver, {[](auto&) { StartStep(kOver); }, true});
-    made.Add(command::kStepOut, {[](auto&) { StartStep(kOut); }, true});
-    made.Add(command::kPause, {[](auto&) { DebugBreakASAP(); }, true});
-    made.Add(command::kTrap,
-             {[](auto& argument) { stub.breaksOnExceptions = Connection::NumberIn<uint8_t>(argument); }, false});
-    return made;
-  }
-  ();
+  static const auto& commands = *MakeCommands();
   return commands;
 }
 
@@ -299,7 +300,7 @@ QZ_EXPORT void RuntimeDebuggerBreak() {
 
 QZ_EXPORT void DebugBreakASAP() {
   SetStep({kInto, 0, kAnyThread});
-  if (!std::exchange(stub.breaksAsap, true)) AddToPollableList(&stub.breakPoller);
+  if (stub.connection && !std::exchange(stub.breaksAsap, true)) AddToPollableList(&stub.breakPoller);
   Wake();
 }
 

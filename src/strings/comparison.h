@@ -2,12 +2,10 @@
 // choose by what is compared.
 //
 //   CompareTexts   what people read and write: the language's `=` and `<`, sorting, keys of a Dictionary, cells of
-//   lists,
-//                  fields of a database. Every letter equals its capital.
+//                  lists, fields of a database. Every letter equals its capital.
 //   CompareNames   what programs call things: menu items, controls, fonts, types of files, properties, methods. Only
-//   the
-//                  letters of ASCII equal their capitals, so a name means the same thing in every encoding. IndexOf and
-//                  the keys of a Collection go by it too.
+//                  the letters of ASCII equal their capitals, so a name means the same thing in every encoding.
+//                  IndexOf and the keys of a Collection go by it too.
 #pragma once
 #include "qzruntime/strings/comparison.h"
 #include "strings/KOVAstring.h"

@@ -1,11 +1,10 @@
 // The Control Manager: buttons and whatever else the user works with, each made by the definition ID of its kind.
 //
-//   ControlRef button = NewControl({.procID = kPushButtonProc, .bounds = {10, 10, 30, 90}, .title = "OK", .owner =
-//   pane});
+//   ControlRef ok = NewControl({.procID = kPushButtonProc, .bounds = {10, 10, 30, 90}, .title = "OK", .owner = pane});
 //   ...
-//   if (TestControl(button, mouse) && TrackControl(button, mouse)) ...  the user has pressed it
+//   if (TestControl(ok, mouse) && TrackControl(ok, mouse)) ...  the user has pressed it
 //   ...
-//   DisposeControl(button);
+//   DisposeControl(ok);
 //
 // A control never draws by itself. When it is to look otherwise it tells its owner, who has it drawn in the next
 // update. Places are those of the port in which it is drawn. ControlRecord.h tells how to add a kind.
