@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <optional>
 
 #include "platform/files.h"
 
@@ -51,10 +52,18 @@ void OpenWithDesktop(const char* url) {
   if (starter > 0) waitpid(starter, nullptr, 0);
 }
 
-bool IsOfThisUser(int descriptor) {
+static std::optional<ucred> PeerOf(int descriptor) {
   ucred peer;
   socklen_t size = sizeof peer;
-  return getsockopt(descriptor, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
+  return getsockopt(descriptor, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 ? std::optional(peer) : std::nullopt;
+}
+bool IsOfThisUser(int descriptor) {
+  auto peer = PeerOf(descriptor);
+  return peer && peer->uid == geteuid();
+}
+int32_t ProcessAtEnd(int descriptor) {
+  auto peer = PeerOf(descriptor);
+  return peer ? peer->pid : 0;
 }
 
 std::string ExecutablePath() {

@@ -14,7 +14,8 @@ void OpenWithDesktop(const char* url);
 // unless the application has its own way with these signals. Programs that we start get the defaults back.
 void IgnoreFailedWrites();
 
-bool IsOfThisUser(int descriptor);  // the process at the other end of a local connection
+bool IsOfThisUser(int descriptor);     // the process at the other end of a local connection
+int32_t ProcessAtEnd(int descriptor);  // its ID; 0: the system doesn't tell
 
 std::string ExecutablePath();  // empty when the system doesn't tell
 }  // namespace qz

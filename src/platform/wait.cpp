@@ -152,10 +152,14 @@ bool WaitUntil(Clock::Span time) {
 
 bool WaitFor(int descriptor, bool toRead, bool toWrite, Clock::Span time) {
   pollfd polled = {descriptor, static_cast<short>((toRead ? POLLIN : 0) | (toWrite ? POLLOUT : 0)), 0};
+  return WaitFor({&polled, 1}, time);
+}
+bool WaitFor(std::span<pollfd> any, Clock::Span time) {
   bool standsStill = Clock::StandsStill();
   for (;;) {
     ++currentFileGeneration;
-    if (ppoll(&polled, 1, Timeout(standsStill ? Clock::Span(0) : Until(time)).get(), nullptr) > 0) return true;
+    Timeout timeout(standsStill ? Clock::Span(0) : Until(time));
+    if (ppoll(any.data(), any.size(), timeout.get(), nullptr) > 0) return true;
     if (standsStill) Clock::SkipTo(time);
     if (Clock::Now() >= time) return false;
   }

@@ -9,8 +9,11 @@
 // could ever end fails there.
 #pragma once
 #include <cstdint>
+#include <span>
 
 #include "platform/clock.h"
+
+struct pollfd;
 
 namespace qz {
 constexpr Clock::Span kForever = Clock::Span::max();
@@ -20,6 +23,7 @@ bool WaitUntil(Clock::Span time);
 void SleepUntil(Clock::Span time);  // whatever happens: while no event could be answered
 // For this descriptor alone, which nobody needs to watch: what others have to say waits. False: the time has passed.
 bool WaitFor(int descriptor, bool toRead, bool toWrite, Clock::Span time);
+bool WaitFor(std::span<pollfd> any, Clock::Span time);  // for one of these
 void Wake();  // ends the running wait, or the next one; from any thread, and from a signal handler
 
 // A descriptor that can end a wait. While its owner wants nothing, it doesn't; once it has hung up, neither. It has one

@@ -47,6 +47,14 @@ AEDesc NumberDescriptor(OSType type, int32_t value) {
                              : AECreateNumber<int32_t>(type, value);
 }
 
+// A text keeps its characters where the type is one of text; otherwise, and where it has no label, its bytes.
+AEDesc TextAs(OSType type, const string& text) {
+  const bool hasLabel = text.Encoding() != kUnknownEncoding;
+  if (hasLabel && type == "TEXT"_type) return TextDescriptor(text);
+  if (hasLabel && type == "utxt"_type) return AECreateDesc(type, text.GetUTF16String().Bytes());
+  return AECreateDesc(type, text.Bytes());
+}
+
 class Parser {
  public:
   Parser(const AppleEventTemplate& source, LineReader& lines) : source_(source), lines_(lines) {}
@@ -93,7 +101,7 @@ class Parser {
     if (IsMarker(text, "$BINARY")) return AECreateDesc(type, ReadBinary());
     if (text.starts_with('$')) return Find(type, text.substr(1));
     if (auto letters = Between(text, '\'', '\'')) return AECreateNumber<uint32_t>(type, CodeFrom(*letters));
-    if (auto bytes = Between(text, '"', '"')) return AECreateDesc(type, *bytes);
+    if (auto bytes = Between(text, '"', '"')) return TextAs(type, {*bytes, source_.text->encoding});
     if (auto numbers = Between(text, '<', '>')) {
       size_t comma = std::min(numbers->find(','), numbers->size());
       std::string_view second = numbers->substr(std::min(comma + 1, numbers->size()));
@@ -126,7 +134,7 @@ class Parser {
     Placeholder found;
     string key(name, source_.text->encoding);
     if (!source_.placeholders || !source_.placeholders->Lookup(key, found)) return {};
-    if (auto* text = std::get_if<string>(&found)) return AECreateDesc(type, text->Bytes());
+    if (auto* text = std::get_if<string>(&found)) return TextAs(type, *text);
     if (auto* number = std::get_if<int32_t>(&found)) return NumberDescriptor(type, *number);
     return FileDescriptor(std::get<Object>(found).get());
   }

@@ -9,9 +9,9 @@
 
 namespace qz {
 namespace {
-Object Template(std::string_view text) {
+Object Template(std::string_view text, uint32_t encoding = kUnknownEncoding) {
   auto made = Object::Adopt(CreateInstance(AppleEventTemplateClass()));
-  *reinterpret_cast<stringStorage**>(made.get() + 1) = string(text, kUnknownEncoding).Detach();
+  *reinterpret_cast<stringStorage**>(made.get() + 1) = string(text, encoding).Detach();
   return made;
 }
 AEDesc Load(RuntimeObject* source) {
@@ -84,10 +84,33 @@ TEST(AppleEventTemplate, FillsPlaces) {
   aeTemplateSetFolderItemParam(source.get(), nil.storage(), nullptr);
   AEDesc read = Load(source.get());
   EXPECT_EQ(read.items.size(), 3u);
-  EXPECT_EQ(AEGetParam(read, "key "_type)->data, value.Bytes()) << "as it is stored";
+  EXPECT_EQ(AEGetParam(read, "key "_type)->data, "Caf\x8E");
   EXPECT_EQ(AEGetParam(read, "numb"_type)->data, "\x11\x70");
   EXPECT_EQ(AEGetParam(read, "file"_type)->type, "fss "_type) << "whatever the line says";
   EXPECT_EQ(AEGetParam(read, "file"_type)->data, "/tmp");
+}
+
+TEST(AppleEventTemplate, KeepsCharacters) {
+  using namespace std::string_view_literals;
+  struct {
+    const char *type, *text;
+    uint32_t encoding;
+    OSType wantedType;
+    std::string_view data;
+  } cases[] = {{"TEXT", "\xC3\xA9", kUTF8, "TEXT"_type, "\x8E"},
+               {"TEXT", "\xE6\x97\xA5", kUTF8, "utxt"_type, "\x65\xE5"},  // which the system's encoding doesn't have
+               {"utxt", "\xC3\xA9", kUTF8, "utxt"_type, "\0\xE9"sv},
+               {"tdta", "\xC3\xA9", kUTF8, "tdta"_type, "\xC3\xA9"},
+               {"TEXT", "\xC3\xA9", kUnknownEncoding, "TEXT"_type, "\xC3\xA9"}};
+  for (auto& c : cases) {
+    const std::string type(c.type), text(c.text);
+    Object source = Template("ours " + type + " \"" + text + "\"\nname " + type + " $name", c.encoding);
+    aeTemplateSetStringParam(source.get(), string("name").storage(), string(text, c.encoding).storage());
+    for (const AEDesc& each : Load(source.get()).items) {
+      EXPECT_EQ(each.type, c.wantedType) << type << " " << c.encoding;
+      EXPECT_EQ(each.data, c.data) << type << " " << c.encoding;
+    }
+  }
 }
 }  // namespace
 }  // namespace qz

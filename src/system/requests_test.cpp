@@ -32,10 +32,10 @@ using Handler = std::function<bool(RuntimeObject* event, std::string_view id)>;
 Handler handle;
 int ready;
 
-// An application with the code "Test", until this goes.
+// An application with a code, until this goes.
 class Application {
  public:
-  explicit Application(Handler handler) {
+  explicit Application(Handler handler, std::string_view code = "Test") {
     int ends[2];
     EXPECT_EQ(pipe(ends), 0);
     process_ = fork();
@@ -43,7 +43,7 @@ class Application {
       handle = std::move(handler);
       ready = ends[1];
       alarm(60);
-      Run();
+      Run(code);
     }
     close(ends[1]);
     char byte;
@@ -64,11 +64,11 @@ class Application {
   int process() const { return process_; }
 
  private:
-  [[noreturn]] static void Run() {
+  [[noreturn]] static void Run(std::string_view code) {
     AnswerAlerts(0);
     int nothing = open("/dev/null", O_WRONLY);
     dup2(nothing, STDERR_FILENO);
-    ApplicationResources().Put("BNDL"_type, 128, 0, "", "Test\0\0\0\0");
+    ApplicationResources().Put("BNDL"_type, 128, 0, "", code);
     RuntimeInit();
     RuntimeInitExternalClasses();
     auto answer = +[](RuntimeObject*, RuntimeObject* event, stringStorage*, stringStorage* id) -> uint8_t {
@@ -87,9 +87,9 @@ class Application {
 
 class Requests : public testing::Test {
  protected:
-  Object NewEvent(const char* id, int32_t timeout = 20) {
+  static Object NewEvent(const char* id, int32_t timeout = 20, const char* code = "Test") {
     auto event =
-        Object::Adopt(newAppleEventObject(string("Test").storage(), string(id).storage(), string("Test").storage()));
+        Object::Adopt(newAppleEventObject(string("Test").storage(), string(id).storage(), string(code).storage()));
     timeoutOf(event.get(), timeout);
     return event;
   }
@@ -210,6 +210,20 @@ TEST_F(Requests, SurviveTheirHandler) {
   Clock::Span start = Clock::Now();
   EXPECT_FALSE(Ask("exit"));
   EXPECT_LT(Clock::Now() - start, 10s);
+}
+
+TEST_F(Requests, AreAnsweredByWhoWaitsForTheirSender) {
+  auto asks = [](const char* other) {
+    return [other](RuntimeObject*, std::string_view id) {
+      if (id == "ask ") return appleEventSend(NewEvent("back", 20, other).get()) != 0;
+      if (id == "back") return appleEventSend(NewEvent("name", 20, other).get()) != 0;
+      return id == "name";
+    };
+  };
+  Application one(asks("Two "), "One "), two(asks("One "), "Two ");
+  Clock::Span start = Clock::Now();
+  EXPECT_TRUE(appleEventSend(NewEvent("ask ", 20, "One ").get()));
+  EXPECT_LT(Clock::Now() - start, 10s) << "neither waits until its time is up";
 }
 
 TEST_F(Requests, FailWhereTheirHandlerRaises) {

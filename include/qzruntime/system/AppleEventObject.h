@@ -15,7 +15,8 @@
 QZ_EXPORT RuntimeObject* newAppleEventObject(stringStorage* eventClass, stringStorage* eventID, stringStorage* target);
 
 /* Waits for the reply, for as long as Timeout says: seconds, or -1 for a minute, or -2 for ever. Nothing else of the
- * program runs meanwhile. 0: nobody is there, nobody handled the event, or the time is up. */
+ * program runs meanwhile, except HandleAppleEvent for what the other one asks back: it couldn't answer before. 0:
+ * nobody is there, nobody handled the event, the time is up, or the event or its reply is longer than 64 MB. */
 QZ_EXPORT uint8_t appleEventSend(RuntimeObject* event);
 
 /* ---- Parameters of an AppleEvent, items of an AppleEventRecord ---- */

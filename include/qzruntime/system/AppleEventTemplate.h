@@ -7,7 +7,7 @@
  *
  * Each line has a keyword, a type and a value:
  *
- *   ---- TEXT "Hello"             text, as its bytes are
+ *   ---- TEXT "Hello"             text; under other types than "TEXT" and "utxt" just its bytes
  *   size QDpt <20,40>             two numbers of 16 bits
  *   kind type 'TEXT'              a code
  *   numb long #3                  a number; "shor" has 16 bits

@@ -2,6 +2,7 @@
 
 #include <dirent.h>
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
@@ -30,12 +31,22 @@ constexpr uint32_t kMark = "QZAE"_type;
 
 // ---- Where they meet ----
 
-Descriptor OpenMeetingFolder() {
-  const char* runtime = getenv("XDG_RUNTIME_DIR");
+bool IsUsable(const char* folder) { return folder && *folder == '/' && access(folder, W_OK | X_OK) == 0; }
+
+// The user's run-time folder. Who was started by a timer isn't told of it, and who has changed the user is told of
+// another one's.
+std::string FolderOfSession() {
+  const std::string usual = "/run/user/" + std::to_string(geteuid());
+  for (const char* each : {static_cast<const char*>(getenv("XDG_RUNTIME_DIR")), usual.c_str()}) {
+    struct stat found;
+    if (IsUsable(each) && stat(each, &found) == 0 && found.st_uid == geteuid()) return each;
+  }
   const char* temporary = getenv("TMPDIR");
-  bool hasRuntime = runtime && *runtime == '/' && access(runtime, W_OK | X_OK) == 0;
-  std::string path = hasRuntime ? runtime : temporary && *temporary == '/' ? temporary : "/tmp";
-  path += "/qzruntime-" + std::to_string(geteuid());
+  return IsUsable(temporary) ? temporary : "/tmp";
+}
+
+Descriptor OpenMeetingFolder() {
+  const std::string path = FolderOfSession() + "/qzruntime-" + std::to_string(geteuid());
   mkdir(path.c_str(), 0700);
   Descriptor folder(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
   struct stat found;
@@ -141,9 +152,13 @@ class Sender : public std::enable_shared_from_this<Sender> {
   }
 
   bool Continue() {  // false: there is nothing left to do
-    if (stage_ == kAsking && (std::exchange(isNew_, false) || watched_.CanRead())) Receive();
+    if (stage_ == kAsking) Receive();
     if (stage_ == kAnswered) Write();
     return stage_ != kDone;
+  }
+  pollfd Polled() const {  // for what it can continue
+    if (stage_ == kWaiting) return {-1, 0, 0};
+    return {descriptor_.get(), static_cast<short>(stage_ == kAsking ? POLLIN : POLLOUT), 0};
   }
   void Finish(Clock::Span until) {  // what is left of the answer
     while (stage_ == kAnswered && WaitFor(descriptor_.get(), false, true, until)) Write();
@@ -160,9 +175,10 @@ class Sender : public std::enable_shared_from_this<Sender> {
     if (!message->number) return PostAppleEvent(std::move(message->content));
     stage_ = kWaiting;
     watched_.Want(false, false);
-    PostAppleEvent(std::move(message->content), [sender = weak_from_this()](int32_t answer, const AppleEvent& reply) {
+    auto answered = [sender = weak_from_this()](int32_t answer, const AppleEvent& reply) {
       if (auto waiting = sender.lock()) waiting->Answer(answer, reply);
-    });
+    };
+    PostAppleEvent(std::move(message->content), answered, ProcessAtEnd(descriptor_.get()));
   }
   void Answer(int32_t answer, const AppleEvent& reply) {
     toSend_ = WriteMessage(static_cast<uint32_t>(answer), reply);
@@ -182,7 +198,6 @@ class Sender : public std::enable_shared_from_this<Sender> {
   Descriptor descriptor_;
   Watched watched_;
   enum { kAsking, kWaiting, kAnswered, kDone } stage_ = kAsking;
-  bool isNew_ = true;
   Incoming event_;
   std::string toSend_;
   size_t sent_ = 0;
@@ -201,13 +216,17 @@ class Receiver {
     for (auto& each : senders_) each->Finish(until);
   }
 
-  void Continue() {
+  void Continue(bool mayHaveSenders) {
     if (tryAgain_ != Clock::Span() && Clock::Now() >= tryAgain_) {
       tryAgain_ = {};
       watched_->Want(true, false);
     }
-    if (watched_->CanRead()) Accept();
+    if (mayHaveSenders || watched_->CanRead()) Accept();
     std::erase_if(senders_, [](auto& each) { return !each->Continue(); });
+  }
+  void AddPolled(std::vector<pollfd>& polled) const {
+    if (tryAgain_ == Clock::Span()) polled.push_back({listener_.get(), POLLIN, 0});
+    for (auto& each : senders_) polled.push_back(each->Polled());
   }
 
  private:
@@ -289,7 +308,7 @@ void BeginToReceive() {
 }
 void EndReceiving() { OwnReceiver().reset(); }
 void PostReceivedEvents() {
-  if (OwnReceiver()) OwnReceiver()->Continue();
+  if (OwnReceiver()) OwnReceiver()->Continue(false);
 }
 
 AEConnection::AEConnection(const AEDesc& address, Clock::Span until) : error_(Open(address, until)) {}
@@ -321,11 +340,25 @@ int32_t AEConnection::ConnectTo(const Descriptor& folder, const std::string& nam
     if (errno == ECONNREFUSED) unlinkat(folder.get(), name.c_str(), 0);  // a crashed one's
     if (errno != EAGAIN) return kAEConnectionInvalid;
     if (Clock::Now() >= until) return kAETimeout;  // others wait there, too
-    WaitFor(-1, false, false, std::min(until, Clock::Now() + 10ms));
+    qz::WaitFor(-1, false, false, std::min(until, Clock::Now() + 10ms));
   }
   if (!IsOfThisUser(made.get())) return kAEConnectionInvalid;
   descriptor_ = std::move(made);
   return 0;
+}
+
+// What the other one asks meanwhile is answered here: it can't go on without.
+bool AEConnection::WaitFor(short events, Clock::Span until) {
+  for (;;) {
+    while (AEProcessEventOf(static_cast<int32_t>(process_.lowLong))) {
+    }
+    std::vector<pollfd> polled = {{descriptor_.get(), events, 0}};
+    if (OwnReceiver()) OwnReceiver()->AddPolled(polled);
+    if (!qz::WaitFor(polled, until)) return false;
+    if (polled[0].revents) return true;
+    if (Clock::Now() >= until) return false;  // however much the others send
+    OwnReceiver()->Continue(true);
+  }
 }
 
 int32_t AEConnection::Send(const AppleEvent& event, AppleEvent* reply, Clock::Span until) {
@@ -336,14 +369,14 @@ int32_t AEConnection::Send(const AppleEvent& event, AppleEvent* reply, Clock::Sp
     if (count > 0) sent += static_cast<size_t>(count);
     if (count >= 0 || errno == EINTR) continue;
     if (errno != EAGAIN) return kAEConnectionInvalid;
-    if (!WaitFor(descriptor_.get(), false, true, until)) return kAETimeout;
+    if (!WaitFor(POLLOUT, until)) return kAETimeout;
   }
   if (!reply) return 0;
 
   Incoming answer;
   Incoming::State state;
   do {
-    if (!WaitFor(descriptor_.get(), true, false, until)) return kAETimeout;
+    if (!WaitFor(POLLIN, until)) return kAETimeout;
     state = answer.Receive(descriptor_.get());
   } while (state == Incoming::kPart);
   auto read = state == Incoming::kWhole ? ReadAEMessage(answer.Content()) : std::nullopt;

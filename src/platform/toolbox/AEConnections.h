@@ -56,6 +56,7 @@ class AEConnection {
  private:
   int32_t Open(const AEDesc& address, Clock::Span until);
   int32_t ConnectTo(const Descriptor& folder, const std::string& name, Clock::Span until);
+  bool WaitFor(short events, Clock::Span until);
 
   Descriptor descriptor_;
   ProcessSerialNumber process_;

@@ -27,6 +27,7 @@ std::vector<Registered>& Handlers() {
 struct PostedEvent {
   AppleEvent event;
   WhenAnswered answered;
+  int32_t waiting;
 };
 std::deque<PostedEvent>& Posted() {
   static auto& posted = *new std::deque<PostedEvent>;
@@ -87,8 +88,8 @@ AEDesc AddressOf(const AppleEvent& event) {
   return AECreateDesc(LoadBig<uint32_t>(event.data.data() + 8), std::string_view(event.data).substr(kAddressAt));
 }
 
-void PostAppleEvent(AppleEvent event, WhenAnswered answered) {
-  Posted().push_back({std::move(event), std::move(answered)});
+void PostAppleEvent(AppleEvent event, WhenAnswered answered, int32_t waiting) {
+  Posted().push_back({std::move(event), std::move(answered), waiting});
   PostEventToQueue(CreateEvent("eppc"_type, 1));
 }
 
@@ -108,15 +109,21 @@ static int32_t Answer(const AppleEvent& event, AppleEvent& reply) {
   return kAEEventNotHandled;
 }
 
-int32_t AEProcessAppleEvent() {
-  if (Posted().empty()) return kAEEventNotHandled;
-  auto [event, answered] = std::move(Posted().front());
-  Posted().pop_front();
+static int32_t Process(std::deque<PostedEvent>::iterator posted) {
+  auto [event, answered, waiting] = std::move(*posted);
+  Posted().erase(posted);
   AppleEvent reply = EmptyReply();
   int32_t answer = Answer(event, reply);
   if (answered) answered(answer, reply);
   if (EventClassOf(event) == kCore && EventIDOf(event) == "quit"_type) TakeTerminationSignals();  // it may have refused
   return answer;
+}
+int32_t AEProcessAppleEvent() { return Posted().empty() ? kAEEventNotHandled : Process(Posted().begin()); }
+bool AEProcessEventOf(int32_t waiting) {
+  auto posted = std::ranges::find(Posted(), waiting, &PostedEvent::waiting);
+  if (posted == Posted().end()) return false;
+  Process(posted);
+  return true;
 }
 
 int32_t AESend(const AppleEvent& event, AppleEvent* reply, int32_t mode, int32_t ticks) {

@@ -26,13 +26,16 @@ AEDesc AddressOf(const AppleEvent& event);
 using AppleEventHandler = int32_t (*)(const AppleEvent& event, AppleEvent& reply);
 void AEInstallEventHandler(OSType eventClass, OSType eventID, AppleEventHandler handler);  // "****": any
 
-// To the application's own queue. Whoever waits for the answer gets what the handler answered, and its reply.
+// To the application's own queue. Whoever waits for the answer gets what the handler answered, and its reply. `waiting`
+// is the process that does nothing else until then, if there is one.
 using WhenAnswered = std::function<void(int32_t answer, const AppleEvent& reply)>;
-void PostAppleEvent(AppleEvent event, WhenAnswered answered = nullptr);
-int32_t AEProcessAppleEvent();  // the oldest posted one; answers what its handler does
+void PostAppleEvent(AppleEvent event, WhenAnswered answered = nullptr, int32_t waiting = 0);
+int32_t AEProcessAppleEvent();           // the oldest posted one; answers what its handler does
+bool AEProcessEventOf(int32_t waiting);  // the oldest of that process; false: there is none
 
-// An event for this application goes straight to its handler. While another one is asked, nothing else runs here.
-// Answers what the handler there does, or an error: kAEConnectionInvalid when nobody is there, kAETimeout.
+// An event for this application goes straight to its handler. While another one is asked, nothing else runs here but
+// the handler of what that one asks in its turn, as it can't answer before. Answers what the handler there does, or an
+// error: kAEConnectionInvalid when nobody is there, kAETimeout.
 enum AESendMode : int32_t { kAENoReply = 1, kAEWaitReply = 3, kAECanInteract = 0x20, kAECanSwitchLayer = 0x40 };
 constexpr int32_t kAEDefaultTimeout = -1, kNoTimeOut = -2;  // instead of ticks; the first is a minute
 int32_t AESend(const AppleEvent& event, AppleEvent* reply, int32_t mode, int32_t ticks);
