@@ -144,6 +144,8 @@ void SetError(Database& database, int32_t code, const string& message) {
 RuntimeObject* connectDatabase(const string& engine, const void* data, int32_t length) {
   RuntimeObject* made = CompareNames(engine, "kovadb") == 0 ? connectKOVADatabase(data, length)
                                                             : pluginConnectDatabase(engine, data, length);
+  if (made && !ObjectIsa(made, DatabaseClass()))
+    RuntimeUnlockObject(std::exchange(made, nullptr));  // a plug-in's mistake
   if (made) DatabaseOf(made).isConnected = 1;
   return made;
 }
@@ -159,7 +161,7 @@ QZ_EXPORT RuntimeObject* KOVAdbDatabaseFromDBDatabase(dbDatabase* connection, KO
 }
 
 QZ_EXPORT void KOVADatabaseSetError(RuntimeObject* database, int32_t code, const char* message) {
-  SetError(DatabaseOf(database), code, message ? message : "");
+  if (ObjectIsa(database, DatabaseClass())) SetError(DatabaseOf(database), code, message ? message : "");
 }
 
 QZ_EXPORT void DatabaseConstructor(RuntimeObject*) {}  // a new object begins as zeros, which are empty texts

@@ -63,7 +63,7 @@ std::string_view Keep(const std::string& text) {
 
 class Parser {
  public:
-  explicit Parser(const char* text) : text_(text) { start_parse(text); }
+  explicit Parser(const char* text) : text_(text) { tokens_.Start(text); }
 
   std::optional<PluginMember> Parse() {
     Next();
@@ -73,22 +73,22 @@ class Parser {
     Next();
     if (token_ == '(' && !ParseParameters()) return {};
     if (token_ == kAs && !ParseResult()) return {};
-    if (WasAnyTokenCut()) return {};
+    if (tokens_.WasAnyTokenCut()) return {};
     return std::move(member_);
   }
 
  private:
-  void Next() { token_ = yylex(); }
+  void Next() { token_ = tokens_.Next(); }
 
   std::string_view TokenInText() const {
-    int32_t start, end;
-    last_token_span(&start, &end);
-    std::string_view written(text_ + start, static_cast<size_t>(end - start));
-    return written == tokenbuf ? written : Keep(tokenbuf);  // the tokenizer has put another name in its place
+    const int32_t start = tokens_.TokenStart();
+    std::string_view written(text_ + start, static_cast<size_t>(tokens_.TokenEnd() - start));
+    return written == tokens_.Text() ? written
+                                     : Keep(tokens_.Text());  // the tokenizer has put another name in its place
   }
 
   bool ParseParameters() {
-    const int32_t start = get_token_pos();
+    const int32_t start = tokens_.Position();
     int32_t end = start, assigns = -1;
     auto& parameters = member_.signature.parameters;
     for (Next(); token_ != ')'; Next()) {
@@ -121,16 +121,16 @@ class Parser {
     }
     if (token_ != kAs) return false;
     Next();
-    parameter.type = TypeOf(token_, tokenbuf);
+    parameter.type = TypeOf(token_, tokens_.Text());
     if (!parameter.type) return false;
     if (isArray) parameter.type = ArrayOf(parameter.type);
-    end = get_token_pos();
+    end = tokens_.Position();
     Next();
     if (token_ != '=') return true;
     Next();
     if (token_ == '-') Next();
     parameter.isOptional = true;
-    end = get_token_pos();
+    end = tokens_.Position();
     Next();
     return true;
   }
@@ -138,10 +138,10 @@ class Parser {
   bool ParseResult() {
     Next();
     auto& signature = member_.signature;
-    signature.result = TypeOf(token_, tokenbuf);
+    signature.result = TypeOf(token_, tokens_.Text());
     if (!signature.result) return false;
     signature.resultText = TokenInText();
-    const std::string name = tokenbuf;
+    const std::string name = tokens_.Text();
     Next();
     if (token_ != '(') return true;
     signature.result = ArrayOf(signature.result);
@@ -150,6 +150,8 @@ class Parser {
   }
 
   const char* text_;
+  Tokenizer::Buffer buffer_;
+  Tokenizer tokens_{buffer_};
   int32_t token_ = kTokenEnd;
   PluginMember member_;
 };

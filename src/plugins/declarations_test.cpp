@@ -31,6 +31,11 @@ TEST(Tokens, AreThoseOfTheLanguage) {
       {"", ""},
   };
   for (auto& c : cases) EXPECT_EQ(TokensOf(c.text), c.tokens) << c.text;
+  start_parse("first second");
+  yylex();
+  ParsePluginMemberDeclaration("Other(x As Integer)");  // a plug-in asks for a property meanwhile
+  yylex();
+  EXPECT_STREQ(tokenbuf, "second");
   EXPECT_EQ(numberValue("&HFF"), 255);
   EXPECT_EQ(numberValue("&C0000FF01"), 0x010000FF);
   EXPECT_EQ(numberValue("-12x"), -12);

@@ -3,14 +3,18 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <functional>
+#include <iterator>
 #include <string>
 
+#include "database/Database.h"
 #include "plugins/ShutDownTask.h"
 #include "plugins/host.h"
 #include "plugins/loading.h"
 #include "qzruntime/plugins/entrypoints.h"
 #include "qzruntime/plugins/libraries.h"
+#include "qzruntime/plugins/resolver.h"
 #include "qzruntime/runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "qzruntime/runtime/RuntimeMain.h"
 #include "qzruntime/runtime/services.h"
@@ -18,6 +22,7 @@
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/backgroundTask.h"
 #include "runtime/eventLayer.h"
+#include "runtime/intrinsicClass.h"
 #include "runtime/relocentry.h"
 #include "strings/KOVAstring.h"
 #include "support/InChild.h"
@@ -124,6 +129,9 @@ TEST(Plugins, BuildClassesAcrossEachOther) {
     EXPECT_TRUE(handler(pet.get(), string("meat").storage()));
     EXPECT_FALSE(GetEventInstance(Object::Adopt(PluginNewInstance("Dog")).get(), animalClass.events[0].event));
     EXPECT_FALSE(GetEventInstance(nullptr, animalClass.events[0].event));
+    auto timer =
+        Object::Adopt(RuntimeNewObject(Subclass("Ticker", getIntrinsicClass("Timer"), {{"Action", Plain(feed)}})));
+    EXPECT_FALSE(GetEventInstance(timer.get(), animalClass.events[0].event)) << "another event in the same place";
   });
 }
 
@@ -177,6 +185,49 @@ TEST(Plugins, ReadAndWritePropertiesByName) {
   });
 }
 
+// The tables of compiled classes name no accessors for their fields.
+TEST(Plugins, ReadAndWriteTheFieldsOfCompiledClasses) {
+  InApplication([] {
+    struct {
+      const char* code;
+      int32_t size;  // of the field
+      int64_t given, read;
+    } cases[] = {{"i1", 1, -1, -1},  {"i2", 2, -1, -1},      {"i4", 4, -1, -1},         {"i8", 8, -1, -1},
+                 {"u1", 1, -1, 255}, {"u2", 2, 70000, 4464}, {"u4", 4, -1, UINT32_MAX}, {"u8", 8, -1, -1},
+                 {"c", 4, -1, -1},   {"e", 8, -1, -1},       {"f4", 4, -3, -3},         {"f8", 8, -3, -3}};
+    const auto plain = reinterpret_cast<RuntimeFunction>(1);
+    const int32_t count = std::size(cases);
+    RuntimeClass* made = RuntimeNewClass(nullptr, 0, 0, 0, 0, count + 2);
+    made->name = string("Record").Detach();
+    made->instanceSize = static_cast<int32_t>(sizeof(RuntimeObject)) + 8 * (count + 2);
+    auto describe = [&](int32_t i, const std::string& code) {
+      made->properties[i] = {string(code + "%" + code + "%", kASCII).Detach(),
+                             static_cast<intptr_t>(sizeof(RuntimeObject)) + 8 * i, plain, plain};
+    };
+    for (int32_t i = 0; i < count; ++i) describe(i, cases[i].code);
+    describe(count, "v");
+    describe(count + 1, "a1i4");
+
+    auto object = Object::Adopt(RuntimeNewObject(made));
+    const char* field = reinterpret_cast<char*>(object.get() + 1);
+    for (auto& c : cases) {
+      int64_t read = 0;
+      EXPECT_TRUE(KOVASetPropValueInt64(object.get(), c.code, c.given)) << c.code;
+      EXPECT_TRUE(KOVAGetPropValueInt64(object.get(), c.code, &read)) << c.code;
+      EXPECT_EQ(read, c.read) << c.code;
+      EXPECT_TRUE(std::all_of(field + c.size, field + 8, [](char each) { return !each; })) << c.code;
+      field += 8;
+    }
+    auto variant = Object::Adopt(Int32ToVariant(5));
+    RuntimeObject* held = nullptr;
+    EXPECT_TRUE(KOVASetPropValueObject(object.get(), "v", variant.get()));
+    EXPECT_TRUE(KOVAGetPropValueObject(object.get(), "v", &held));
+    EXPECT_EQ(Object::Adopt(held).get(), variant.get());
+    EXPECT_FALSE(KOVAGetPropValueObject(object.get(), "a1i4", &held)) << "an array is no object";
+    KOVASetPropValueObject(object.get(), "v", nullptr);
+  });
+}
+
 TEST(Plugins, TellOfTheMembersOfAClass) {
   InApplication([] {
     LoadAnimals();
@@ -216,12 +267,13 @@ TEST(Plugins, RefuseWhatCantBeUsed) {
                                first = Class("Twice", "", 8), second = Class("TWICE", "", 800),
                                itself = Class("Itself", "Itself"), hen = Class("Hen", "Egg"), egg = Class("Egg", "Hen"),
                                huge = Class("Huge", "Egg", INT32_MAX), late = Class("Late"),
-                               empty = Class("Empty", "", -5);
-    static KOVAproperty odd[] = {Field("Below", "Integer", static_cast<size_t>(-8)), Field(nullptr, nullptr, 0)};
+                               empty = Class("Empty", "", INT32_MIN);
+    static KOVAproperty odd[] = {Field("Below", "Integer", static_cast<size_t>(-8)), Field("Far", "Integer", 1000),
+                                 Field(nullptr, nullptr, 0)};
     static KOVAmethodDefinition none[] = {{}};
     static KOVAevent silent[] = {{}};
     static KOVAeventInstance unbound[] = {{}, {"NoSuchEvent", nullptr}};
-    empty.properties = odd, empty.propertyCount = 2, empty.methods = none, empty.methodCount = 1;
+    empty.properties = odd, empty.propertyCount = 3, empty.methods = none, empty.methodCount = 1;
     empty.events = silent, empty.eventCount = 1, empty.eventInstances = unbound, empty.eventInstanceCount = 2;
     empty.interfaces = ",,Date, Nothing,";
     Load(1, [] { PluginRegisterClass(&early); });
@@ -263,6 +315,7 @@ TEST(Plugins, AnswerCompiledCodeByEntryNames) {
     EXPECT_EQ(getPluginRoutineToc("MHowl"), Plain(SetMood)) << "the newer one";
     EXPECT_FALSE(Entry("Eater.Eat()"));
     EXPECT_FALSE(Entry("_"));
+    EXPECT_FALSE(ResolverPPC(nullptr));
     RuntimeAddPluginEntrypoint(string("Own").storage(), Plain(Age));
     EXPECT_EQ(Entry("own"), Plain(Age));
     EXPECT_FALSE(RuntimeAllocatePluginEntrypointsTable(0));
@@ -293,6 +346,11 @@ TEST(Plugins, RunTasks) {
   });
 }
 
+void FilterAgain(::EventRecord*, intptr_t mask) {
+  calls += " again";
+  PluginRegisterEventFilter(FilterAgain, mask);
+}
+
 TEST(Plugins, FilterEvents) {
   InApplication([] {
     PluginRegisterEventFilter(
@@ -301,9 +359,10 @@ TEST(Plugins, FilterEvents) {
           event->message = 'b';
         },
         5);
+    PluginRegisterEventFilter(FilterAgain, 0);
     EventRecord key{.what = kKeyDown, .message = 'a', .where = {10, 20}, .text = u"a"};
     FilterNonpostedEvent(key);
-    EXPECT_EQ(calls, "3 20 5");
+    EXPECT_EQ(calls, "3 20 5 again") << "the new one waits for the next event";
     EXPECT_EQ(key.message, static_cast<uint32_t>('b'));
     EXPECT_TRUE(key.text.empty()) << "it was the old key's";
   });
@@ -356,6 +415,7 @@ TEST(Plugins, ConnectDatabases) {
     auto made = Object::Adopt(pluginConnectDatabase("stores", "abc", 3));
     EXPECT_EQ(VariantToInt32(made.get()), 3);
     EXPECT_FALSE(pluginConnectDatabase("other", "", 0));
+    EXPECT_FALSE(database::connectDatabase("stores", "abc", 3)) << "that is no Database";
   });
 }
 

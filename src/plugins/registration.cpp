@@ -125,7 +125,7 @@ void Build(LoadedClass& loaded) {
   int64_t end = int64_t{definition.objectSize} + std::max(record.dataSize, 0);
   record.dataOffset = definition.objectSize;
   definition.objectSize = static_cast<int32_t>((std::min(end, kLargest) + 7) / 8 * 8);
-  BuildMembers(definition, record, {record.dataOffset, record.dataSize});
+  BuildMembers(definition, record, {record.dataOffset, std::max(record.dataSize, 0)});
   for (const KOVAeventInstance& each : Elements(record.eventInstances, record.eventInstanceCount))
     if (each.name) definition.hookInstances.push_front({each.name, {.code = Implementation(each.handler)}});
   if (record.interfaces) AddInterfaces(definition, record.interfaces);

@@ -8,6 +8,7 @@ PluginDelegateResolver delegateResolver;
 }
 
 QZ_EXPORT RuntimeFunction ResolverPPC(const char* name) {
+  if (!name) return nullptr;
   RuntimeFunction function = nullptr;
   if (delegateResolver && delegateResolver(name, &function)) return function;
   const RelocEntry* entry = resolveRelocEntry(name);

@@ -100,7 +100,11 @@ RuntimeObject* pluginConnectDatabase(const string& engine, const void* data, int
 // ---- Objects ----
 
 QZ_EXPORT RuntimeFunction GetEventInstance(RuntimeObject* object, void* event) {
-  return FindObjectCode(object, static_cast<const ObjectHook*>(event));
+  const auto* hook = static_cast<const ObjectHook*>(event);
+  RuntimeFunction handler = FindObjectCode(object, hook);
+  // An object of another class has another event in that place, whose handler takes other arguments.
+  return handler && ustrcmpi(Bytes(object->runtimeClass->events[hook->index].name), hook->name) == 0 ? handler
+                                                                                                     : nullptr;
 }
 QZ_EXPORT RuntimeFunction GetEventInstancePPC(RuntimeObject* object, void* event) {
   return GetEventInstance(object, event);

@@ -27,15 +27,6 @@ constexpr const char* kKeywords[] = {
     "AddressOf", "Delegate", "ParamArray", "#ElseIf", "Object",    "Soft",    "Continue"};
 static_assert(std::size(kKeywords) == kTokenContinue - kTokenIf + 1);
 
-const char* line = "";
-int32_t position;
-char putBack[2];
-int32_t putBackCount;
-int32_t waitingToken = kTokenEnd;  // put back; kTokenEnd: none
-int32_t tokenStart, tokenEnd;
-size_t tokenLength;
-bool wasCut;  // since start_parse
-
 int32_t FindKeyword(std::string_view word) {  // 0: it is none
   static auto& keywords = *[] {
     auto* made = new StringMap<int32_t>;
@@ -51,39 +42,45 @@ int32_t FindKeyword(std::string_view word) {  // 0: it is none
 bool IsDigit(int c) { return c >= '0' && c <= '9'; }
 bool IsLetter(int c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || c >= 0x80; }
 
-void SetToken(std::string_view text) {
-  tokenLength = text.copy(tokenbuf, sizeof tokenbuf - 1);
-  tokenbuf[tokenLength] = 0;
+uint32_t ValueOf(std::string_view digits, uint32_t base) {
+  uint32_t value = 0;
+  for (char c : digits) value = value * base + static_cast<uint32_t>(IsDigit(c) ? c - '0' : (c | 0x20) - 'a' + 10);
+  return value;
 }
-void AddToToken(int c) {
-  if (tokenLength + 1 == sizeof tokenbuf) return void(wasCut = true);
-  tokenbuf[tokenLength++] = static_cast<char>(c);
-  tokenbuf[tokenLength] = 0;
+}  // namespace
+
+void Tokenizer::SetToken(std::string_view text) {
+  tokenLength_ = text.copy(buffer_, sizeof buffer_ - 1);
+  buffer_[tokenLength_] = 0;
 }
-std::string_view TokenText() { return {tokenbuf, tokenLength}; }
+void Tokenizer::AddToToken(int c) {
+  if (tokenLength_ + 1 == sizeof buffer_) return void(wasCut_ = true);
+  buffer_[tokenLength_++] = static_cast<char>(c);
+  buffer_[tokenLength_] = 0;
+}
 
 // Takes the characters that belong to the token; answers the first one that doesn't, put back.
 template <class Belongs>
-void TakeWhile(Belongs belongs) {
-  int c = nextchar();
-  for (; c && belongs(c); c = nextchar()) AddToToken(c);
-  putback(c);
+void Tokenizer::TakeWhile(Belongs belongs) {
+  int c = NextCharacter();
+  for (; c && belongs(c); c = NextCharacter()) AddToToken(c);
+  PutBack(c);
 }
-bool Take(int wanted) {
-  int c = nextchar();
+bool Tokenizer::Take(int wanted) {
+  int c = NextCharacter();
   if (c == wanted) return true;
-  putback(c);
+  PutBack(c);
   return false;
 }
 
-int32_t ScanWord() {
+int32_t Tokenizer::ScanWord() {
   TakeWhile([](int c) { return IsLetter(c) || IsDigit(c); });
-  int32_t keyword = FindKeyword(TokenText());
+  int32_t keyword = FindKeyword(Token());
   if (keyword == kConst) return kByVal;
   return keyword ? keyword : kTokenIdentifier;
 }
 
-int32_t ScanNumber() {
+int32_t Tokenizer::ScanNumber() {
   bool isFloating = false;
   TakeWhile(IsDigit);
   if (Take('.')) {
@@ -91,39 +88,39 @@ int32_t ScanNumber() {
     AddToToken('.');
     TakeWhile(IsDigit);
   }
-  if (int c = nextchar(); c == 'e' || c == 'E') {
+  if (int c = NextCharacter(); c == 'e' || c == 'E') {
     isFloating = true;
     AddToToken(c);
-    int sign = nextchar();
-    sign == '-' || sign == '+' ? AddToToken(sign) : putback(sign);
+    int sign = NextCharacter();
+    sign == '-' || sign == '+' ? AddToToken(sign) : PutBack(sign);
     TakeWhile(IsDigit);
   } else {
-    putback(c);
+    PutBack(c);
   }
-  bool isLong = tokenLength > 10 || (tokenLength == 10 && TokenText() > "2147483647");
+  bool isLong = tokenLength_ > 10 || (tokenLength_ == 10 && Token() > "2147483647");
   return isFloating || isLong ? kTokenFloating : kTokenInteger;
 }
 
-int32_t ScanString() {
+int32_t Tokenizer::ScanString() {
   constexpr size_t kLongest = 2046;
-  for (int c = nextchar(); c; c = nextchar()) {
+  for (int c = NextCharacter(); c; c = NextCharacter()) {
     if (c == '"' && !Take('"')) return kTokenString;
-    if (tokenLength < kLongest) AddToToken(c);
+    if (tokenLength_ < kLongest) AddToToken(c);
   }
   return kTokenOpenString;
 }
 
-int32_t ScanDirective() {
+int32_t Tokenizer::ScanDirective() {
   AddToToken('#');
   TakeWhile([](int c) { return c < 0x80 && (IsLetter(c) || IsDigit(c)); });
-  if (int32_t keyword = FindKeyword(TokenText())) return keyword;
+  if (int32_t keyword = FindKeyword(Token())) return keyword;
   SetToken("");
   return '#';
 }
 
-int32_t ScanPrefixed() {  // &HFF
-  int c = nextchar(), letter = c & ~0x20;
-  if (!c || !strchr("HOBC", letter) || !IsLetter(c)) return putback(c), '&';
+int32_t Tokenizer::ScanPrefixed() {  // &HFF
+  int c = NextCharacter(), letter = c & ~0x20;
+  if (!c || !strchr("HOBC", letter) || !IsLetter(c)) return PutBack(c), '&';
   AddToToken('&');
   AddToToken(letter);
   TakeWhile([letter](int digit) {
@@ -132,13 +129,13 @@ int32_t ScanPrefixed() {  // &HFF
     return IsDigit(digit) || (digit < 0x80 && IsLetter(digit) && (digit | 0x20) <= 'f' && digit != '_');
   });
   if (letter != 'C') return kTokenInteger;
-  return tokenLength > 2 + 6 ? kTokenLongColor : kTokenColor;
+  return tokenLength_ > 2 + 6 ? kTokenLongColor : kTokenColor;
 }
 
-int32_t Scan(int c) {
+int32_t Tokenizer::Scan(int c) {
   if (c == 0) return kTokenEnd;
   if (IsLetter(c) || c == '~') return AddToToken(c), ScanWord();
-  if (IsDigit(c)) return putback(c), ScanNumber();
+  if (IsDigit(c)) return PutBack(c), ScanNumber();
   switch (c) {
     case '/':
       return Take('/') ? kTokenRem : c;
@@ -154,7 +151,7 @@ int32_t Scan(int c) {
       return Take('=') ? kTokenLessOrEqual : Take('>') ? kTokenNotEqual : c;
     case '.':
       if (Take('.')) return Take('.') ? kTokenThreeDots : kTokenTwoDots;
-      if (c = nextchar(); !IsDigit(c)) return putback(c), '.';
+      if (c = NextCharacter(); !IsDigit(c)) return PutBack(c), '.';
       AddToToken('.');
       AddToToken(c);
       TakeWhile(IsDigit);
@@ -167,70 +164,71 @@ int32_t Scan(int c) {
   return c;
 }
 
-uint32_t ValueOf(std::string_view digits, uint32_t base) {
-  uint32_t value = 0;
-  for (char c : digits) value = value * base + static_cast<uint32_t>(IsDigit(c) ? c - '0' : (c | 0x20) - 'a' + 10);
-  return value;
-}
-}  // namespace
-
-bool WasAnyTokenCut() { return wasCut; }
-
-QZ_EXPORT void start_parse(const char* text) {
-  line = text ? text : "";
-  position = putBackCount = 0;
-  waitingToken = kTokenEnd;
-  wasCut = false;
+void Tokenizer::Start(const char* text) {
+  line_ = text ? text : "";
+  position_ = putBackCount_ = 0;
+  waitingToken_ = kTokenEnd;
+  wasCut_ = false;
 }
 
-QZ_EXPORT int32_t yylex_ex() {
-  if (waitingToken != kTokenEnd) return std::exchange(waitingToken, kTokenEnd);
-  int c = nextchar();
-  while (c == ' ' || c == '\t') c = nextchar();
-  tokenStart = get_token_pos() - (c != 0);
+int32_t Tokenizer::NextWithComment() {
+  if (waitingToken_ != kTokenEnd) return std::exchange(waitingToken_, kTokenEnd);
+  int c = NextCharacter();
+  while (c == ' ' || c == '\t') c = NextCharacter();
+  tokenStart_ = Position() - (c != 0);
   SetToken("");
   int32_t token = Scan(c);
-  if (ustrcmpi(TokenText(), "DatabaseCursor") == 0) SetToken("RecordSet");
-  if (ustrcmpi(TokenText(), "DatabaseCursorField") == 0) SetToken("DatabaseField");
-  tokenEnd = get_token_pos();
+  if (ustrcmpi(Token(), "DatabaseCursor") == 0) SetToken("RecordSet");
+  if (ustrcmpi(Token(), "DatabaseCursorField") == 0) SetToken("DatabaseField");
+  tokenEnd_ = Position();
   return token;
 }
-
-QZ_EXPORT int32_t yylex() {
-  int32_t token = yylex_ex();
+int32_t Tokenizer::Next() {
+  int32_t token = NextWithComment();
   if (token != kTokenRem) return token;
-  skip_to_parse_end();
+  SkipToEnd();
   return kTokenEnd;
 }
 
-QZ_EXPORT void putback_token(int32_t token) { waitingToken = token; }
-QZ_EXPORT void skip_to_parse_end() {
-  waitingToken = kTokenEnd;
-  putBackCount = 0;
-  position += static_cast<int32_t>(strlen(line + position));
+void Tokenizer::SkipToEnd() {
+  waitingToken_ = kTokenEnd;
+  putBackCount_ = 0;
+  position_ += static_cast<int32_t>(strlen(line_ + position_));
 }
 
-QZ_EXPORT int32_t nextchar() {
-  if (putBackCount > 0) {
-    char c = std::exchange(putBack[0], putBack[1]);
-    --putBackCount;
+int32_t Tokenizer::NextCharacter() {
+  if (putBackCount_ > 0) {
+    char c = std::exchange(putBack_[0], putBack_[1]);
+    --putBackCount_;
     return static_cast<unsigned char>(c);
   }
-  return line[position] ? static_cast<unsigned char>(line[position++]) : 0;
+  return line_[position_] ? static_cast<unsigned char>(line_[position_++]) : 0;
 }
-QZ_EXPORT void putback(int32_t character) {
-  if (character && putBackCount < 2) putBack[putBackCount++] = static_cast<char>(character);
+void Tokenizer::PutBack(int32_t character) {
+  if (character && putBackCount_ < 2) putBack_[putBackCount_++] = static_cast<char>(character);
 }
+
+// ---- The one for everybody outside ----
+
+static constinit Tokenizer outside(tokenbuf);
+
+QZ_EXPORT void start_parse(const char* text) { outside.Start(text); }
+QZ_EXPORT int32_t yylex_ex() { return outside.NextWithComment(); }
+QZ_EXPORT int32_t yylex() { return outside.Next(); }
+QZ_EXPORT void putback_token(int32_t token) { outside.PutBackToken(token); }
+QZ_EXPORT void skip_to_parse_end() { outside.SkipToEnd(); }
+QZ_EXPORT int32_t nextchar() { return outside.NextCharacter(); }
+QZ_EXPORT void putback(int32_t character) { outside.PutBack(character); }
 QZ_EXPORT uint8_t SpaceBeforeNextToken() {
-  int c = nextchar();
-  putback(c);
+  int c = outside.NextCharacter();
+  outside.PutBack(c);
   return c == ' ';
 }
 
-QZ_EXPORT int32_t get_token_pos() { return position - putBackCount; }
+QZ_EXPORT int32_t get_token_pos() { return outside.Position(); }
 QZ_EXPORT void last_token_span(int32_t* start, int32_t* end) {
-  if (start) *start = tokenStart;
-  if (end) *end = tokenEnd;
+  if (start) *start = outside.TokenStart();
+  if (end) *end = outside.TokenEnd();
 }
 
 QZ_EXPORT uint8_t IsKeyword(const char* word) { return word && FindKeyword(word); }

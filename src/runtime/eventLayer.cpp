@@ -169,7 +169,8 @@ void PostHandleEvents() {
 
 void InstallNativeEventFilter(EventFilter filter, intptr_t value) { Filters().Append({filter, value}); }
 void FilterNonpostedEvent(EventRecord& event) {
-  for (uint32_t i = 0; i < Filters().mQtyItems; ++i) Filters()[i].filter(&event, Filters()[i].value);
+  const uint32_t count = Filters().mQtyItems;  // one that is installed meanwhile begins with the next event
+  for (uint32_t i = 0; i < count; ++i) Filters()[i].filter(&event, Filters()[i].value);
 }
 
 SubPane* GetFocusPane() { return layer ? layer->focus : nullptr; }

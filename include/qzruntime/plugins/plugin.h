@@ -24,6 +24,9 @@
  *
  *   cc -shared -fPIC -fvisibility=hidden -Iinclude counter.c -o Lib/counter.so
  *
+ * Without -fvisibility=hidden a function of the application, or of this library, replaces the plug-in's own of that
+ * name.
+ *
  * The folder "Lib" lies beside the application's executable. At start-up each library in it that has a KOVAPluginMain
  * of its own is loaded, in the order of the names, and registers records there. After the last one the classes are
  * built, so a class may name a superclass or an interface that a later plug-in registers. Registrations at any other

@@ -3,6 +3,8 @@
  *   start_parse("Area() As Double");
  *   for (int32_t token; (token = yylex()) != -1;) puts(tokenbuf);
  *
+ * A program may have functions and data of these names itself: the library doesn't use them.
+ *
  * A token is the code of a single character, or one of these. Names of keywords, in any case, are 257 and above. */
 #pragma once
 #include "qzruntime/abi.h"

@@ -9,12 +9,16 @@
 #include "platform/ByteOrder.h"
 #include "platform/files.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 
 namespace qz {
 namespace {
+FolderItemImp* ImpOfAny(RuntimeObject* object) {  // plug-ins pass any; null: it is no FolderItem
+  return ObjectIsa(object, FolderItemClass()) ? ImpOf(object) : nullptr;
+}
 FolderItemImp* RealFile(RuntimeObject* item) {  // null inside a virtual volume
   SettleFiles();                                // the plug-in opens it by itself
-  FolderItemImp* imp = ImpOf(item);
+  FolderItemImp* imp = ImpOfAny(item);
   return imp && !imp->IsVirtual() ? imp : nullptr;
 }
 
@@ -37,7 +41,7 @@ void Store(const string& text, HFSUniStr255* name) {
 }
 }  // namespace
 
-QZ_EXPORT void* FolderItemGetImp(RuntimeObject* item) { return ImpOf(item); }
+QZ_EXPORT void* FolderItemGetImp(RuntimeObject* item) { return ImpOfAny(item); }
 
 QZ_EXPORT RuntimeObject* FolderItemFromFSSpec(const FSSpec* specification) {
   return specification ? NewFolderItem(FolderItemImp::NewFromSpecification(*specification)) : nullptr;
@@ -82,7 +86,7 @@ QZ_EXPORT RuntimeObject* FolderItemFromPath(const char* path) {
 QZ_EXPORT uint8_t KOVAPathFromFolderItem(char* path, RuntimeObject* item) {
   SettleFiles();
   constexpr size_t kRoom = 1024;  // plug-ins pass no length
-  FolderItemImp* imp = ImpOf(item);
+  FolderItemImp* imp = ImpOfAny(item);
   string absolute = imp ? imp->GetAbsolutePath() : string();
   if (absolute.empty() || absolute.Length() >= kRoom) return false;
   memcpy(path, absolute.CString(), absolute.Length() + 1);
@@ -90,7 +94,7 @@ QZ_EXPORT uint8_t KOVAPathFromFolderItem(char* path, RuntimeObject* item) {
 }
 QZ_EXPORT stringStorage* KOVApathFromFolderItem(RuntimeObject* item) {
   SettleFiles();
-  return fileAbsolutePathGetter(item, 0);
+  return ImpOfAny(item) ? fileAbsolutePathGetter(item, 0) : nullptr;
 }
 
 QZ_EXPORT RuntimeObject* KOVAGetProjectFolder() { return RuntimeGetFolderItem(nullptr, 0); }

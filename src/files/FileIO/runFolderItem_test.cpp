@@ -269,6 +269,9 @@ TEST(FolderItemSpecs, NameTheSameFile) {
   EXPECT_FALSE(FolderItemFromFSSpec(nullptr));
   FSSpec untouched{};
   EXPECT_FALSE(KOVAFSSpecFromFolderItem(&untouched, nullptr));
+  auto other = Object::Adopt(CreateInstance(PermissionsClass()));  // plug-ins pass any object
+  EXPECT_FALSE(KOVAFSSpecFromFolderItem(&untouched, other.get()));
+  EXPECT_FALSE(KOVApathFromFolderItem(other.get()));
 }
 
 TEST(FolderItemSpecs, FindParents) {
