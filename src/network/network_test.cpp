@@ -538,7 +538,7 @@ TEST_F(Sockets, KeepAClientThatComesBeforeThem) {
 }
 
 TEST_F(Sockets, ServeOnAfterAClientThatIsGoneBeforeItsTurn) {
-  Object server = MakeServer(1, 3);
+  Object server = MakeServer(3, 3);
   supply = [&] { return Make(TCPSocketClass()).Detach(); };
   ServerSocketListen(server.get());
   int32_t port = ServerSocketPortGetter(server.get(), 0);

@@ -222,7 +222,7 @@ class Receiver {
       watched_->Want(true, false);
     }
     if (mayHaveSenders || watched_->CanRead()) Accept();
-    std::erase_if(senders_, [](auto& each) { return !each->Continue(); });
+    ContinueSenders();
   }
   void AddPolled(std::vector<pollfd>& polled) const {
     if (tryAgain_ == Clock::Span()) polled.push_back({listener_.get(), POLLIN, 0});
@@ -257,12 +257,15 @@ class Receiver {
   void Accept() {
     for (;;) {
       Descriptor client(accept4(listener_.get(), nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK));
+      if (!client && (errno == EMFILE || errno == ENFILE) && spare_) {
+        client = AcceptWithSpare();
+        if (!client && errno == 0) continue;
+      }
       if (client) {
         if (IsOfThisUser(client.get())) senders_.push_back(std::make_shared<Sender>(std::move(client)));
         continue;
       }
       if (errno == EINTR || errno == ECONNABORTED) continue;
-      if ((errno == EMFILE || errno == ENFILE) && TurnAway()) continue;
       if (errno != EAGAIN) {  // it would wake the application again and again
         tryAgain_ = Clock::Now() + 1s;
         watched_->Want(false, false);
@@ -270,16 +273,23 @@ class Receiver {
       return;
     }
   }
-  // No descriptor is free but the spare one: a sender shall learn at once that nobody takes its event. False and errno:
-  // there was none, which the system doesn't tell before it has a descriptor.
-  bool TurnAway() {
-    if (!spare_) return false;
+  // No descriptor is free but the spare one. Unless one becomes free with senders that are gone by now, the new sender
+  // learns at once that nobody takes its event: null and no error.
+  Descriptor AcceptWithSpare() {
     spare_ = Descriptor();
-    const bool wasThere = static_cast<bool>(Descriptor(accept4(listener_.get(), nullptr, nullptr, SOCK_CLOEXEC)));
-    const int error = errno;
+    Descriptor client(accept4(listener_.get(), nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK));
+    const int error = client ? 0 : errno;
+    if (client) ContinueSenders();
     spare_ = Descriptor(fcntl(listener_.get(), F_DUPFD_CLOEXEC, 0));
+    if (client && !spare_) {
+      client = Descriptor();
+      spare_ = Descriptor(fcntl(listener_.get(), F_DUPFD_CLOEXEC, 0));
+    }
     errno = error;
-    return wasThere;
+    return client;
+  }
+  void ContinueSenders() {
+    std::erase_if(senders_, [](auto& each) { return !each->Continue(); });
   }
 
   const int32_t process_;
