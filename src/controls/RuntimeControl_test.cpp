@@ -9,6 +9,8 @@
 #include "controls/binders.h"
 #include "controls/notifiers.h"
 #include "controls/paneaccessors.h"
+#include "graphics/Drawable.h"
+#include "graphics/RuntimeGraphics.h"
 #include "platform/display/Display.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimePushButton.h"
@@ -19,6 +21,7 @@
 #include "runtime/eventLayer.h"
 #include "support/Alerts.h"
 #include "support/Caught.h"
+#include "support/Drawn.h"
 #include "support/Subclass.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/windows.h"
@@ -141,15 +144,18 @@ TEST_F(WindowControls, AreAsTheyWishWithinWhatTheyLieIn) {
   RuntimeObject* box = Add("box", {0, 0, 200, 200});
   controlEnabledSetter(box, 0, 0);
   ControlVisibleSetter(box, 0, 0);
-  RuntimeObject *willing = Add("willing", {10, 10, 50, 50}), *unwilling = Add("unwilling", {60, 10, 90, 50});
+  RuntimeClass* buttons = LookupObjectDefinition(PushButtonClass());  // whose workers do what they can
+  RuntimeObject *willing = Add("willing", {10, 10, 50, 50}, buttons),
+                *unwilling = Add("unwilling", {60, 10, 90, 50}, buttons);
   for (RuntimeObject* each : {willing, unwilling}) ControlParentSetter(each, 0, box);
   controlEnabledSetter(unwilling, 0, 0);
   ControlVisibleSetter(unwilling, 0, 0);
   auto are = [&](bool first, bool second) {
-    EXPECT_EQ(PaneOf(willing)->IsEnabled(), first);
-    EXPECT_EQ(PaneOf(willing)->IsShown(), first);
-    EXPECT_EQ(PaneOf(unwilling)->IsEnabled(), second);
-    EXPECT_EQ(PaneOf(unwilling)->IsShown(), second);
+    for (auto [button, are] : {std::pair(willing, first), std::pair(unwilling, second)})
+      for (SubPane* pane : {PaneOf(button), PaneOf(button)->GetWorkerPane()}) {
+        EXPECT_EQ(pane->IsEnabled(), are);
+        EXPECT_EQ(pane->IsShown(), are);
+      }
   };
   are(false, false);
   controlEnabledSetter(box, 0, 1);
@@ -171,6 +177,34 @@ TEST_F(WindowControls, OnAPanelInsideKeepTheirPage) {
   EXPECT_EQ(Instance<RuntimeControl>(panel)->tabPanelIndex, 3);
   EXPECT_EQ(Instance<RuntimeControl>(beside)->tabPanelIndex, 3);
   EXPECT_EQ(Instance<RuntimeControl>(onPage)->tabPanelIndex, 2);
+}
+
+TEST_F(WindowControls, FollowWhateverTheyComeToLieIn) {
+  static RuntimeClass* const panels = ClassOf<PanelPane>("Panel");
+  RuntimeObject* below = Add("below", {0, 0, 90, 90});
+  controlEnabledSetter(below, 0, 0);
+  RuntimeObject* above = Add("above", {10, 10, 50, 50});  // one like it is beside it
+  EXPECT_EQ(ParentNow(above), nullptr);
+  EXPECT_TRUE(PaneOf(above)->IsEnabled());
+
+  RuntimeObject *panel = Add("panel", {100, 0, 250, 200}, panels),
+                *box = Add("box", {110, 10, 240, 190}, LookupObjectDefinition(PushButtonClass()), 1),
+                *inside = Add("inside", {120, 20, 140, 90}, nullptr, 1), *free = Add("free", {150, 20, 170, 90});
+  EXPECT_EQ(ParentNow(box), panel);
+  EXPECT_EQ(ParentNow(inside), box);
+  EXPECT_EQ(ParentNow(free), nullptr) << "on no page";
+  ControlVisibleSetter(box, 0, 0);
+  ControlVisibleSetter(inside, 0, 1);
+  ControlTabPanelIndexSetter(box, 0, 2);  // the one that is shown
+  EXPECT_FALSE(PaneOf(inside)->IsShown()) << "in a hidden box";
+  ControlVisibleSetter(box, 0, 1);
+  EXPECT_TRUE(PaneOf(inside)->IsShown());
+  ControlTabPanelIndexSetter(inside, 0, 1);
+  EXPECT_EQ(ParentNow(inside), panel);
+  EXPECT_FALSE(PaneOf(inside)->IsShown());
+
+  View(window)->window->Deactivate();
+  EXPECT_FALSE(controlActiveGetter(Add("late", {0, 100, 20, 120}), 0));
 }
 
 TEST_F(WindowControls, KeepTheirSizeAtTheEdgeOfAllPlaces) {
@@ -202,6 +236,42 @@ TEST_F(WindowControls, LieInTheirInitialParent) {
   WindowAddControl(window, string("Button").storage(), button);
   EXPECT_EQ(ParentNow(button), FindControl(window, "Box$0"));
   RuntimeUnlockObject(button);
+}
+
+TEST_F(WindowControls, KnowTheMouseAndTheirHandleWhileTheyAreSeen) {
+  const Object button(Add("button", {10, 20, 30, 90}, LookupObjectDefinition(PushButtonClass())));
+  WindowsAboutToYield();
+  TheDisplay().Post({.kind = Input::kMove, .x = 75, .y = 65});
+  while (ReceiveNextEvent(Clock::Now())) {
+  }
+  EXPECT_EQ(controlMouseXGetter(button.get(), 0), 25);
+  EXPECT_EQ(controlMouseYGetter(button.get(), 0), 15);
+  const int32_t handle = controlMacControlHandleGetter(button.get(), 0);
+  EXPECT_NE(handle, 0);
+  EXPECT_EQ(controlMacControlHandleGetter(button.get(), 0), handle);
+  EXPECT_EQ(controlMacControlHandleGetter(Add("plain", {0, 0, 5, 5}), 0), 0);
+  ControlClose(button.get());
+  EXPECT_EQ(controlMouseXGetter(button.get(), 0), 0);
+  EXPECT_EQ(controlMacControlHandleGetter(button.get(), 0), 0);
+}
+
+TEST_F(WindowControls, DrawThemselvesElsewhere) {
+  class RedPane : public SubPane {
+   public:
+    using SubPane::SubPane;
+    void Redraw(Graphics& graphics) override {
+      graphics.RGBForeColor({0xFFFF, 0, 0});
+      graphics.FillRect(Bounds());
+    }
+  };
+  static RuntimeClass* const stamps = ClassOf<RedPane>("RedStamp");
+  RuntimeObject* stamp = Add("stamp", {100, 100, 102, 103}, stamps);
+  DrawableRef picture = NewDrawablePane(6, 4, 32);
+  const auto graphics = Object::Adopt(NewGraphics(picture->getGraphics()));
+  RuntimeControlDrawInto(stamp, graphics.get(), 2, 1);
+  RuntimeControlDrawInto(stamp, nullptr, 0, 0);
+  EXPECT_EQ(Drawn(picture->World()), "......\n..rrr.\n..rrr.\n......\n");
+  EXPECT_EQ(PaneOf(stamp)->Bounds().left, 100);
 }
 
 // ---- For compiled code ----
@@ -331,6 +401,63 @@ TEST_F(WindowControls, FollowWhatTheyAreBoundTo) {
   ControlClose(control);
   TurnOn(second.get(), 1);  // the control has died
   EXPECT_EQ(plain->referenceCount, 1);
+}
+
+struct Note {  // a source of text and, as a label, what shows one
+  RuntimeObject object;
+  DataNotifierHandler receivers;
+  const char* text;  // null: there is none
+  std::string* shown;
+  RuntimeObject* rows;
+};
+void AddReader(RuntimeObject* self, RuntimeObject* receiver) { Instance<Note>(self)->receivers.AddHandler(receiver); }
+void RemoveReader(RuntimeObject* self, RuntimeObject* receiver) {
+  Instance<Note>(self)->receivers.RemoveHandler(receiver);
+}
+stringStorage* TextOf(RuntimeObject* self) {
+  const char* text = Instance<Note>(self)->text;
+  return string(text ? text : "").Detach();
+}
+uint8_t HasText(RuntimeObject* self) { return Instance<Note>(self)->text != nullptr; }
+void ShowText(RuntimeObject* self, stringStorage* text) { *Instance<Note>(self)->shown += string(text).Bytes(); }
+void ShowRows(RuntimeObject* self, RuntimeObject* rows) { Instance<Note>(self)->rows = rows; }
+void EndNote(RuntimeObject* self) { Instance<Note>(self)->receivers.Clear(); }
+ObjectDefinition* NoteClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "TestNote",
+              .objectSize = sizeof(Note),
+              .finalizer = Code<EndNote>(),
+              .methods = {Method<AddReader>("addDataNotificationReceiver(receiver As dataNotificationReceiver)"),
+                          Method<RemoveReader>("removeDataNotificationReceiver(receiver As dataNotificationReceiver)"),
+                          Method<TextOf>("getString() As String"), Method<HasText>("dataAvailable() As Boolean"),
+                          Method<ShowText>("setString(Str As String)"),
+                          Method<ShowRows>("BindList(data As listDataProvider)")},
+              .interfaces = {DataNotifierClass(), StringProviderClass(), DataAvailableProviderClass(),
+                             StringInterfaceClass(), ListInterfaceClass()}});
+  return definition;
+}
+
+TEST_F(WindowControls, ShowTheTextAndRowsOfOthers) {
+  auto source = Object::Adopt(CreateInstance(NoteClass())), label = Object::Adopt(CreateInstance(NoteClass()));
+  std::string shown;
+  Instance<Note>(label.get())->shown = &shown;
+  Instance<Note>(source.get())->text = "one ";
+  auto binder = Object::Adopt(CreateInstance(StringBinderClass()));
+  stringBinderBind(binder.get(), source.get(), label.get());
+  Instance<Note>(source.get())->text = "two ";
+  Instance<Note>(source.get())->receivers.DataChanged();
+  EXPECT_EQ(shown, "one two ");
+
+  RuntimeObject* control = Add("control", {0, 0, 20, 80});
+  Instance<Note>(source.get())->text = nullptr;
+  stringBinderBind(binder.get(), source.get(), control);
+  EXPECT_FALSE(PaneOf(control)->IsEnabled());
+  stringBinderBind(binder.get(), window, control);  // which doesn't tell
+  EXPECT_TRUE(PaneOf(control)->IsEnabled());
+  EXPECT_EQ(binder->referenceCount, 1);
+
+  listBinderBind(Object::Adopt(CreateInstance(ListBinderClass())).get(), source.get(), label.get());
+  EXPECT_EQ(Instance<Note>(label.get())->rows, source.get());
 }
 }  // namespace
 }  // namespace qz

@@ -50,9 +50,6 @@ QZ_EXPORT void ControlParentSetter(RuntimeObject* object, intptr_t, RuntimeObjec
   if (pane->GetParent() == target) return;
   Hold hold(std::vector{pane, target});
   pane->ReassignParent(target);
-  pane->FollowPage();
-  pane->HandleAction(control.enabled && target->IsEnabled() ? SubPane::kEnable : SubPane::kDisable);
-  pane->HandleAction(control.visible && target->IsVisible() ? SubPane::kShow : SubPane::kHide);
 }
 
 QZ_EXPORT void ControlInitialParentSetter(RuntimeObject* control, intptr_t, stringStorage* name) {

@@ -110,36 +110,35 @@ QZ_EXPORT void contextualMenuOpen(RuntimeObject* menu) {
 // ---- What controls and windows want to show for a click ----
 
 namespace {
-RuntimeObject* WindowOf(RuntimeObject* object) {
+// What a control lies in, its window last; around a ContainerControl, what it is shown in. Null: nothing, or it closed.
+RuntimeObject* Around(RuntimeObject* object) {
   const RuntimeControl* control = AsControl(object);
-  return control ? control->window.get() : object;
-}
-RuntimeControl* ContainerOf(const RuntimeControl& control) {  // null: it lies in the window itself
-  for (SubPane* each = control.pane ? control.pane->GetParent() : nullptr; each; each = each->GetParent())
-    if (each->GetRunControl()) return each->GetRunControl();
-  return nullptr;
+  if (!control) control = AsControl(View(object)->shownBy.get());
+  if (!control) return nullptr;
+  RuntimeControl* parent = ParentOf(*control);
+  return parent ? &parent->object : control->window.get();
 }
 
-// Asks the object, then what it lies in, the window last, until ask(object) answers true. False: none did.
+// Asks the object, then what is around it, until ask(object) answers true. False: none did.
 template <class AskControl, class AskWindow>
 bool AskOutwards(RuntimeObject* object, AskControl askControl, AskWindow askWindow) {
-  Object asked(object);
-  const Object window(WindowOf(object));
-  while (RuntimeControl* control = AsControl(asked.get())) {
-    if (askControl(*control)) return true;
-    RuntimeControl* container = ContainerOf(*control);
-    if (!container) break;
-    asked = Object(&container->object);
+  for (Object asked(object); asked; asked = Object(Around(asked.get()))) {
+    RuntimeControl* control = AsControl(asked.get());
+    if (control ? askControl(*control) : askWindow(asked.get())) return true;
   }
-  return window && askWindow(window.get());
+  return false;
+}
+
+Window* WindowAround(RuntimeObject* object) {  // null: it is in none that is open
+  while (object && (AsControl(object) || !View(object)->window)) object = Around(object);
+  return object ? View(object)->window : nullptr;
 }
 }  // namespace
 
 bool DisplayObjectContextualMenu(RuntimeObject* object, int x, int y) {
   const Object held(object);
   EnableMenus();
-  const Object windowObject(WindowOf(object));
-  Window* window = windowObject ? View(windowObject.get())->window : nullptr;
+  const Window* window = WindowAround(object);
   if (!window) return false;
   const Point place = window->ToGlobal({ToCoordinate(y), ToCoordinate(x)});
 

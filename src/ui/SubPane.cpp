@@ -102,8 +102,9 @@ bool SubPane::Contains(const SubPane* pane, bool deep) const {
 }
 
 bool SubPane::CanContain(const SubPane* pane, bool needVisible, bool sameTabPanel) const {
-  return !EmptyRect(Bounds()) && (visible_ || !needVisible) &&
-         (pane->tabPanelIndex_ == tabPanelIndex_ || !sameTabPanel) && InRect(pane->Bounds(), Bounds());
+  const bool fits = ShownPage() < 0 ? pane->tabPanelIndex_ == tabPanelIndex_ || !sameTabPanel
+                                    : pane->tabPanelIndex_ > 0 && tabVisible_;  // a panel has only what is on a page
+  return fits && !EmptyRect(Bounds()) && (visible_ || !needVisible) && InRect(pane->Bounds(), Bounds());
 }
 
 bool SubPane::AddChild(SubPane* child) {
@@ -121,6 +122,7 @@ void SubPane::ReassignParent(SubPane* parent) {
   if (!parent) return FailedAssertion(kFile, 3264, "newParent");
   if (parent_) parent_->RemoveChild(this);
   parent->AddChild(this);
+  FollowParent();
 }
 
 void SubPane::FindNewEmbedder(bool needVisible, bool sameTabPanel) {
@@ -152,25 +154,18 @@ void SubPane::SetRunControl(RuntimeControl* control) {
 
 // ---- Showing and enabling ----
 
+// parent_, here and below: of a worker that is its owner, of which it can't be more than a part.
 void SubPane::ShowPane(bool show) {
-  if (show == visible_ || (show && control_ && !control_->visible)) return;
-  if (!tabVisible_) {
-    if (tabPanelIndex_ > 0) {  // shown when its page is
-      visible_ = show;
-      return;
-    }
-    tabVisible_ = show;
-  }
-  if (SubPane* parent = GetParent(); show && parent && !parent->visible_) return;
+  if (show == visible_ || (show && parent_ && !parent_->visible_)) return;
+  if (show && control_ && !control_->visible) return;
   Hold hold({this});
   visible_ = show;
   ForEachChild([&](SubPane* child) { child->ShowPane(show); });
-  VisibilityChanged(show);
+  if (tabVisible_) VisibilityChanged(show);
 }
 
 void SubPane::EnablePane(bool enable) {
-  SubPane* parent = GetParent();
-  if (enable == enabled_ || (enable && parent && !parent->enabled_)) return;
+  if (enable == enabled_ || (enable && parent_ && !parent_->enabled_)) return;
   if (enable && control_ && !control_->enabled) return;
   Hold hold({this});
   enabled_ = enable;
@@ -183,14 +178,29 @@ void SubPane::EnablePane(bool enable) {
 
 void SubPane::SetTabPanelVisible(bool visible) {
   Hold hold({this});
-  ForEachChild([&](SubPane* child) { child->SetTabPanelVisible(visible); });
+  ForEachChild(
+      [&](SubPane* child) { child->SetTabPanelVisible(visible && (child == worker_ || ShowsPageOf(*child))); });
   if (std::exchange(tabVisible_, visible) != visible && visible_) VisibilityChanged(visible);
+}
+
+bool SubPane::ShowsPageOf(const SubPane& child) const { return ShownPage() < 0 || ShownPage() == child.tabPanelIndex_; }
+
+void SubPane::FollowParent() {
+  SubPane* parent = GetParent();
+  if (!parent) return;
+  Hold hold({this, parent});
+  FollowPage();
+  const bool enable = parent->enabled_ && (control_ ? control_->enabled : enabled_);
+  const bool show = parent->visible_ && (control_ ? control_->visible : visible_);
+  if (enable != enabled_) HandleAction(enable ? kEnable : kDisable);
+  if (show != visible_) HandleAction(show ? kShow : kHide);
+  if (parent->active_ != active_) parent->active_ ? Activate() : Deactivate();
 }
 
 void SubPane::FollowPage() {
   bool isShown = true;
-  for (const SubPane *each = owner_, *panel; (panel = each->GetParent()); each = panel)
-    isShown &= panel->ShownPage() < 0 || panel->ShownPage() == each->tabPanelIndex_;
+  for (const SubPane *each = owner_, *parent; (parent = each->GetParent()); each = parent)
+    isShown &= parent->ShowsPageOf(*each);
   SetTabPanelVisible(isShown);
 }
 
@@ -210,9 +220,7 @@ void SubPane::SetTabPanelIndex(int32_t index) {
       if (child->GetParent() == this) child->GetOwner()->SetTabPanelIndex(index);
     });
   }
-  SubPane* panel = GetParent();
-  while (panel && panel->ShownPage() < 0) panel = panel->GetParent();
-  if (panel) SetTabPanelVisible(panel->ShownPage() == index);
+  FollowPage();
 }
 
 void SubPane::Activate() {

@@ -39,7 +39,7 @@ class SubPane : public Pane {
   bool CanContain(const SubPane* pane, bool needVisible, bool sameTabPanel) const;
   virtual bool AddChild(SubPane* child);  // false: refused
   virtual void RemoveChild(SubPane* child);
-  void ReassignParent(SubPane* parent);
+  void ReassignParent(SubPane* parent);                       // which it follows
   void FindNewEmbedder(bool needVisible, bool sameTabPanel);  // after one of them has moved
   void OrphanChildren();                                      // to whatever encloses them besides this
   virtual Window* AsWindow() { return nullptr; }
@@ -73,7 +73,8 @@ class SubPane : public Pane {
   void StoreTabPanelIndex(int32_t index) { tabPanelIndex_ = worker_->tabPanelIndex_ = index; }
   virtual void SetTabPanelIndex(int32_t index);  // brings it there, with its children
   virtual void SetTabPanelVisible(bool visible);
-  void FollowPage();                                // shown when the pages that it lies on are
+  void FollowParent();  // shown, enabled and active as far as what it lies in is, and as its control wishes
+  void FollowPage();    // shown when the pages that it lies on are. A panel calls it after turning its own
   virtual int32_t ShownPage() const { return -1; }  // of a tab or page panel; -1: it is none
 
   enum Action : int32_t {
@@ -167,6 +168,7 @@ class SubPane : public Pane {
   // Calls act(child) for each that isn't closing. It may close any of them, and this pane.
   template <class Act>
   void ForEachChild(Act act);
+  bool ShowsPageOf(const SubPane& child) const;
   void FollowMouse(bool isIn, int x, int y);
   void FindListed(int x, int y, std::vector<SubPane*>& found);  // that lie there, those around them first
   SubPane* FindInside(SubPane* (SubPane::*find)());

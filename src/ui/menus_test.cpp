@@ -7,6 +7,7 @@
 
 #include "platform/display/Display.h"
 #include "platform/wait.h"
+#include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/runtime/RunTimer.h"
 #include "qzruntime/runtime/application.h"
 #include "qzruntime/runtime/backgroundTask.h"
@@ -290,8 +291,7 @@ TEST_F(MenusOfApplication, AChoiceGoesFromTheControlToTheItem) {
   WindowAddMenuHandler(window.get(), string("filenew").storage(), reinterpret_cast<void*>(Handle<1>));
   const auto control = Object::Adopt(WindowAllocateObject(window.get(), LookupObjectDefinition(RectControlClass())));
   auto* record = Instance<RuntimeControl>(control.get());
-  record->menuHandlers = new MenuHandlers;
-  record->menuHandlers->Add("FileNew", Handle<0>);
+  ControlAddMenuHandler(control.get(), string("FileNew").storage(), reinterpret_cast<void*>(Handle<0>));
   auto* pane = new SubPane(View(window.get())->window);
   pane->SetRunControl(record);
   SetFocusPane(pane);
@@ -497,6 +497,21 @@ TEST_F(MenusOfApplication, ARightClickAsksTheWindowForItems) {
   for (uint32_t key : {kDown, kReturn}) Press(key);
   EXPECT_TRUE(DisplayObjectContextualMenu(window.get(), 10, 10));
   EXPECT_EQ(log, "window Bigger");
+
+  // A ContainerControl in it is asked first, for what lies in there.
+  const auto host = Object::Adopt(WindowAllocateObject(window.get(), LookupObjectDefinition(RectControlClass())));
+  const Object inner = Open();
+  RuntimeCloseWindow(inner.get());
+  View(inner.get())->shownBy = WeakReference(host.get());
+  const auto inside = Object::Adopt(WindowAllocateObject(inner.get(), LookupObjectDefinition(RectControlClass())));
+  std::string rows;
+  handlers["Construct"] = [&](RuntimeObject* base) {
+    Add(Object(base), rows.empty() ? "Inner" : "Outer"), rows += "x";
+  };
+  for (uint32_t key : {kDown, kDown, kReturn}) Press(key);
+  log.clear();
+  EXPECT_TRUE(DisplayObjectContextualMenu(inside.get(), 10, 10));
+  EXPECT_EQ(log, "window Outer");
   RuntimeCloseWindow(window.get());
 }
 }  // namespace

@@ -57,16 +57,6 @@ class RuntimePaneDelegate : public PaneDelegate {
  private:
   const Object control_;
 };
-
-// A control can't be more than what it lies in.
-void FollowContainers(SubPane* pane, const RuntimeControl& control) {
-  for (SubPane* each = pane->GetParent(); each; each = each->GetParent()) {
-    const RuntimeControl* container = each->GetRunControl();
-    if (!container) continue;
-    if (!container->enabled && control.enabled) pane->HandleAction(SubPane::kDisable);
-    if (!container->visible && control.visible) pane->HandleAction(SubPane::kHide);
-  }
-}
 }  // namespace
 
 // ---- Building ----
@@ -130,16 +120,13 @@ void CreateNewControlPane(RuntimeControl* control) {
   if (!pane) return;
   pane->SetRunControl(control);
   pane->StoreTabPanelIndex(control->tabPanelIndex);
-  if (RuntimeObject* parent = control->initialParent.get(); parent && PaneOf(parent)) {
+  pane->SetNotifyDeactivate(control->autoDeactivate);
+  if (RuntimeObject* parent = control->initialParent.get(); parent && PaneOf(parent))
     pane->ReassignParent(PaneOf(parent));
-    pane->FollowPage();
-  }
-  if (!control->visible) pane->HandleAction(SubPane::kHide);
-  if (!control->enabled) pane->HandleAction(SubPane::kDisable);
-  FollowContainers(pane, *control);
+  else
+    pane->FollowParent();
   pane->SetHelpTag(string(control->helpTag));
   if (control->mouseCursor) pane->setMouseCursor(CursorOf(control->mouseCursor));  // else the pane's own stays
-  pane->SetNotifyDeactivate(control->autoDeactivate);
   pane->addDelegate(new RuntimePaneDelegate(control));
 }
 

@@ -202,7 +202,6 @@ void OpenAdded(RuntimeControl* control) {
   const RuntimeControl* container = parent ? parent->GetRunControl() : nullptr;
   if (container && container->object.runtimeClass == control->object.runtimeClass && parent->GetParent())
     pane->ReassignParent(parent->GetParent());
-  if (pane->GetParent()) pane->SetTabPanelVisible(pane->GetParent()->IsShown());
   ControlHooks.Open.Fire(&control->object);
   if (control->pane) control->pane->InvalidatePane();
 }
