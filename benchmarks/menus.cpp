@@ -7,7 +7,8 @@
 #include "platform/display/Display.h"
 #include "platform/toolbox/Windows.h"
 
-void BenchMenuBars();
+void BenchMenuBars();    // menubars.cpp
+void BenchPopupMenus();  // popups.cpp
 
 namespace {
 using namespace qz;
@@ -67,4 +68,5 @@ int main(int count, char** arguments) {
   };
   Report("build and open a menu of 1,000 rows", Measure([] { Open(Build()); }, 5), "GTK 3", Measure(buildPeer, 1));
   BenchMenuBars();
+  BenchPopupMenus();
 }

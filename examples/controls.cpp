@@ -25,7 +25,25 @@ constexpr Look kLooks[] = {{"Normal", {}},
                            {"Focused", {.isDefault = true, .focused = true}},
                            {"A label that is much too long", {}}};
 constexpr int16_t kMargin = 20, kWidth = 80, kHeight = 20, kColumn = kWidth + 10, kRow = kHeight + 10;
-constexpr int kColumns = 4, kRows = 2;
+constexpr int kColumns = 4, kRows = 2, kChoices = 90;
+
+// What people choose from, and what lists are made of.
+void DrawChoices(int top, bool isActive) {
+  constexpr ThemeState kStates[] = {{}, {.pressed = true}, {.enabled = false}};
+  int left = kMargin;
+  for (ThemeState state : kStates) {
+    state.active = isActive;
+    auto place = [&](int x, int y, int width, int height) { return RectAt(left + x, top + y, width, height); };
+    DrawThemePopupButton(place(0, 0, 106, 22), "Pop-up", state);
+    DrawThemeBevelButton(place(0, 30, 50, 22), "Bevel", {}, state);
+    DrawThemeBevelButton(place(56, 30, 50, 22), "On", {.isOn = true, .isRound = true}, state);
+    DrawThemeHeading(place(0, 60, 40, 20), SortArrow::kUp, state);
+    DrawThemeHeading(place(40, 60, 30, 20), SortArrow::kDown, state);
+    DrawThemeTriangle(place(76, 60, 12, 20), 0, state);
+    DrawThemeTriangle(place(92, 60, 12, 20), 1, state);
+    left += 122;
+  }
+}
 
 void DrawControls(Frame& frame, bool isActive) {
   GrafPort port(frame.Pixels(), {0, 0, ToCoordinate(frame.Bounds().height), ToCoordinate(frame.Bounds().width)});
@@ -39,18 +57,19 @@ void DrawControls(Frame& frame, bool isActive) {
     DrawThemeButton(OffsetRect({0, 0, kHeight, kWidth}, left, top), look.name, look.state);
     ++number;
   }
+  DrawChoices(kMargin + kRows * kRow, isActive);
   frame.Present(nullptr);
 }
 }  // namespace
 
 int main(int count, char** arguments) {
   if (count < 2) return 1;
-  constexpr Box kScreen{0, 0, 430, 290};
+  constexpr Box kScreen{0, 0, 430, 290 + 2 * kChoices};
   std::unique_ptr<Display> display =
       NewMemoryDisplay(kScreen.width, kScreen.height, count > 2 ? atoi(arguments[2]) : 1);
-  Box bounds{20, 50, 2 * kMargin + kColumns * kColumn - 10, 2 * kMargin + kRows * kRow - 10};
+  Box bounds{20, 50, 2 * kMargin + kColumns * kColumn - 10, 2 * kMargin + kRows * kRow - 10 + kChoices};
   auto other = display->MakeFrame({.bounds = bounds, .title = "Another window"});
-  bounds.y += 130;
+  bounds.y += 130 + kChoices;
   auto active = display->MakeFrame({.bounds = bounds, .title = "The active window"});
   for (Frame* frame : {other.get(), active.get()}) {
     frame->Show(true);

@@ -9,11 +9,6 @@ namespace qz {
 namespace {
 std::string ToTitle(const string& title) { return std::string(title.GetUTF8String().Bytes()); }
 
-TextStyle ToStyle(const FontStructure& font) {
-  const string name(font.name);
-  return {.font = LookupFont(name), .face = getMacStyle(font), .size = IntToFixed(LookupFontSize(name, font.size))};
-}
-
 // What the pane tells of its control.
 ControlSpec Complete(ControlSpec spec, const Rect& bounds, const string& title, const FontStructure& font,
                      ControlOwner* owner) {
@@ -24,6 +19,11 @@ ControlSpec Complete(ControlSpec spec, const Rect& bounds, const string& title, 
   return spec;
 }
 }  // namespace
+
+TextStyle ToStyle(const FontStructure& font) {
+  const string name(font.name);
+  return {.font = LookupFont(name), .face = getMacStyle(font), .size = IntToFixed(LookupFontSize(name, font.size))};
+}
 
 const FontStructure& GetDefaultControlFont() {
   static const auto& font = *new FontStructure{string("Geneva").Detach(), 0, 0, 0, 12};

@@ -11,6 +11,7 @@
 #include "ui/SubPane.h"
 
 namespace qz {
+TextStyle ToStyle(const FontStructure& font);  // as the controls of the system take it
 const FontStructure& GetDefaultControlFont();  // of controls that are made without one; borrowed
 
 class OSControl : public SubPane, private ControlOwner {
@@ -53,6 +54,7 @@ class OSControl : public SubPane, private ControlOwner {
   void ControlChanged() override;
   void ShowControl() override { Refresh(); }
   Point MouseOverControl() override;
+  Point CornerOnScreen() override { return ToGlobal({}); }
 
   const ControlRef control_;
   bool looksActive_ = true;

@@ -106,6 +106,8 @@ ObjectDefinition* PaneChildInterface();  // of a member of a window that isn't a
 RuntimeControl* ParentOf(const RuntimeControl& control);  // that it lies in, of the same window; null: none
 Point OriginOf(const RuntimeControl& control);  // from where its place is counted: the corner of its ContainerControl
 
+Object ControlNamed(RuntimeObject* window, const string& name);  // the first one, regardless of case; null: none
+
 inline RuntimeControl* AsControl(RuntimeObject* object) {  // null for anything else
   return ObjectIsa(object, ControlClass()) ? Instance<RuntimeControl>(object) : nullptr;
 }

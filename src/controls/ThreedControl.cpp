@@ -110,11 +110,12 @@ void DrawCorners(const PixMap& picture, const PixMap& mask, const ThreedState& s
 }
 
 DrawableRef DrawParts() {
-  constexpr int kWidth = 100, kHeight = 36;
+  constexpr int kWidth = 118, kHeight = 36;
   DrawableRef parts = NewDrawablePane(kWidth, kHeight, 32);
   Drawable* mask = parts ? parts->CreateMask() : nullptr;
   if (!mask) return {};
   mask->getGraphics()->EraseRect({0, 0, kHeight, kWidth});
+  DrawThreedTriangles(*parts->getGraphics(), *mask->getGraphics());
   for (bool isDefault : {false, true})
     for (const ThreedState& state : {ThreedState{}, ThreedState{.pressed = true}, ThreedState{.enabled = false}})
       DrawCorners(GetGWorldPixMap(parts->World()), GetGWorldPixMap(mask->World()),

@@ -37,4 +37,9 @@ struct ThreedState {
   bool pressed = false, isDefault = false, enabled = true;
 };
 void DrawThreedButton(Graphics& graphics, const Rect& bounds, const ThreedState& state);  // without its title
+
+// ---- ThreedTriangle.cpp ----
+
+void DrawThreedTriangle(Graphics& graphics, const Rect& bounds, int step);  // 0: closed, to 4: open
+void DrawThreedTriangles(Graphics& parts, Graphics& mask);                  // what that takes from GetThreedImage
 }  // namespace qz

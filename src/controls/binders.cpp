@@ -17,17 +17,6 @@ void ReleaseBinder(RuntimeObject* object) {
   Instance<Binder>(object)->source = Instance<Binder>(object)->destination = {};
 }
 
-// Calls the method, where the object has it. Otherwise, and when it raises, the answer is the neutral one.
-template <class Result, class... Parameters>
-Result Ask(RuntimeObject* object, ObjectDefinition* interface, const char* method,
-           std::type_identity_t<Parameters>... arguments) {
-  RuntimeFunction code = interfaceMethodProc(object, interface, method);
-  if (!code) return Result();
-  auto called =
-      CallApplication(reinterpret_cast<Result (*)(RuntimeObject*, Parameters...)>(code), object, arguments...);
-  if constexpr (!std::is_void_v<Result>) return called.raised ? Result() : called.result;
-}
-
 void Rebind(RuntimeObject* object, RuntimeObject* source, RuntimeObject* destination) {
   Binder* binder = Instance<Binder>(object);
   if (const Object before(binder->source.get()); before)

@@ -52,18 +52,19 @@ QZ_EXPORT void ControlParentSetter(RuntimeObject* object, intptr_t, RuntimeObjec
   pane->ReassignParent(target);
 }
 
-QZ_EXPORT void ControlInitialParentSetter(RuntimeObject* control, intptr_t, stringStorage* name) {
-  RuntimeObject* window = Control(control).window.get();
+Object ControlNamed(RuntimeObject* window, const string& name) {
   WindowMembers* members = window ? View(window)->controls : nullptr;
-  if (!Length(name) || !members) return;
-  const string wanted(name);
-  auto isIt = [&](RuntimeObject* each) { return AsControl(each) && !string(Control(each).name).Compare(wanted); };
+  if (name.empty() || !members) return {};
+  auto isIt = [&](RuntimeObject* each) { return AsControl(each) && !string(Control(each).name).Compare(name); };
   Object found;
-  if (!members->Lookup(name, found) || !isIt(found.get())) {  // one of an array, or one that was renamed
-    found = {};
-    for (RuntimeObject* each : members->Controls())
-      if (!found && isIt(each)) found = Object(each);
-  }
+  if (members->Lookup(name, found) && isIt(found.get())) return found;
+  for (RuntimeObject* each : members->Controls())  // one of an array, or one that was renamed
+    if (isIt(each)) return Object(each);
+  return {};
+}
+
+QZ_EXPORT void ControlInitialParentSetter(RuntimeObject* control, intptr_t, stringStorage* name) {
+  const Object found = ControlNamed(Control(control).window.get(), string(name));
   if (found) Control(control).initialParent = WeakReference(found.get());
 }
 

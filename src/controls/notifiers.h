@@ -1,5 +1,6 @@
 // Objects that tell others when something happened, and the interfaces by which they know each other.
 #pragma once
+#include "runtime/CallApplication.h"
 #include "runtime/ObjectModel/ObjectDefinition.h"
 
 namespace qz {
@@ -27,6 +28,17 @@ ObjectDefinition* BindingPartInterfaceClass();  // has parts to bind to: getBoun
 bool supportsInterface(RuntimeObject* object, ObjectDefinition* interface);
 // The object's code for a method of the interface, regardless of case; null: it has none.
 RuntimeFunction interfaceMethodProc(RuntimeObject* object, ObjectDefinition* interface, std::string_view method);
+
+// Calls it, where the object has it. Otherwise, and when it raises, the answer is the neutral one.
+template <class Result, class... Parameters>
+Result Ask(RuntimeObject* object, ObjectDefinition* interface, const char* method,
+           std::type_identity_t<Parameters>... arguments) {
+  RuntimeFunction code = interfaceMethodProc(object, interface, method);
+  if (!code) return Result();
+  auto called =
+      CallApplication(reinterpret_cast<Result (*)(RuntimeObject*, Parameters...)>(code), object, arguments...);
+  if constexpr (!std::is_void_v<Result>) return called.raised ? Result() : called.result;
+}
 
 // The receivers of an object, each held. Part of an instance, which begins as zeros: its finalizer calls Clear.
 struct NotifierHandler {

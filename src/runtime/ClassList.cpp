@@ -1,5 +1,6 @@
 // Every class and module of the library that compiled code can name. A new one is a line here.
 #include "controls/RuntimeControl.h"
+#include "controls/RuntimePopupMenu.h"
 #include "controls/RuntimePushButton.h"
 #include "controls/binders.h"
 #include "controls/notifiers.h"
@@ -105,6 +106,7 @@ constexpr ClassFunction kClasses[] = {
     PermissionsClass,
     PictureClass,
     PollableInterface,
+    PopupMenuClass,
     PrefsMenuItemClass,
     PushButtonClass,
     QuitMenuItemClass,

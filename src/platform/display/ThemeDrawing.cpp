@@ -132,6 +132,20 @@ void DrawBox(const Rect& bounds, const BoxLook& look) {
   port.Touch(bounds);
 }
 
+void DrawLines(std::initializer_list<std::pair<double, double>> points, const RGBColor& color) {
+  cairo_t* painter = GetPort()->Painter();
+  if (!painter) return;
+  cairo_save(painter);
+  cairo_new_path(painter);
+  for (auto [x, y] : points) cairo_line_to(painter, x, y);
+  SetSource(painter, color);
+  cairo_set_line_width(painter, 1.6);
+  cairo_set_line_cap(painter, CAIRO_LINE_CAP_ROUND);
+  cairo_set_line_join(painter, CAIRO_LINE_JOIN_ROUND);
+  cairo_stroke(painter);
+  cairo_restore(painter);
+}
+
 namespace {
 // The range of the whole text.
 TextRange SetLabel(TextLayout& layout, std::string_view text, const TextStyle& style) {

@@ -3,8 +3,10 @@
 #pragma once
 #include <cairo.h>
 
+#include <initializer_list>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "platform/display/Display.h"
 #include "platform/toolbox/Palette.h"
@@ -25,6 +27,9 @@ struct BoxLook {
   auto operator<=>(const BoxLook&) const = default;
 };
 void DrawBox(const Rect& bounds, const BoxLook& look);
+
+// An open polygon, drawn as a line with round ends: check marks and arrows.
+void DrawLines(std::initializer_list<std::pair<double, double>> points, const RGBColor& color);
 
 // One line in the middle of the bounds' height. What is too long ends with an ellipsis. The text is in UTF-8.
 void DrawLabel(const Rect& bounds, std::string_view text, const TextStyle& style, TextFlush flush);

@@ -28,6 +28,10 @@ struct {
   std::unique_ptr<ControlRecord> (*make)(const ControlSpec& spec);
 } constexpr kKinds[] = {
     {kPushButtonProc, kPushButtonProc, Make<PushButton>},
+    {kBevelButtonProc, kBevelButtonProc, MakeBevelButton},
+    {kRoundBevelButtonProc, kRoundBevelButtonProc, MakeBevelButton},
+    {kTriangleProc, kTriangleProc, MakeTriangle},
+    {kPopupButtonProc, kPopupButtonProc, MakePopupButton},
 };
 }  // namespace
 

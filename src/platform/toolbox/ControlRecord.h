@@ -32,5 +32,10 @@ struct ControlRecord : WeakTarget {
   std::vector<ControlRecord*> embedded;
 };
 
+// Of the kinds that have a file of their own.
+std::unique_ptr<ControlRecord> MakeBevelButton(const ControlSpec& spec);
+std::unique_ptr<ControlRecord> MakePopupButton(const ControlSpec& spec);
+std::unique_ptr<ControlRecord> MakeTriangle(const ControlSpec& spec);
+
 std::unique_ptr<ControlRecord> MakeControl(const ControlSpec& spec);  // null: there is no such kind
 }  // namespace qz

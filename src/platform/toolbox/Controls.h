@@ -23,7 +23,13 @@ namespace qz {
 struct ControlRecord;
 using ControlRef = ControlRecord*;
 
-enum ControlProc : int16_t { kPushButtonProc = 368 };
+enum ControlProc : int16_t {
+  kBevelButtonProc = 32,
+  kTriangleProc = 64,
+  kPushButtonProc = 368,
+  kRoundBevelButtonProc = 481,
+  kPopupButtonProc = 1017
+};
 
 // What the mouse can be over. Tabs have the numbers from 1 on.
 enum ControlPart : int16_t {
@@ -42,6 +48,7 @@ class ControlOwner {
   virtual void ControlChanged() = 0;     // it looks otherwise: to be drawn in the next update
   virtual void ShowControl() = 0;        // draws now what has changed, since the user has the mouse down on it
   virtual Point MouseOverControl() = 0;  // where the mouse is, in the port that the control is drawn in
+  virtual Point CornerOnScreen() { return {}; }  // of that port: from there a control opens its menu
 
  protected:
   ~ControlOwner() = default;
@@ -76,6 +83,9 @@ void SetControlMaximum(ControlRef control, int32_t maximum);
 
 // What only some kinds have, by name. False: this one hasn't, or not of that type.
 //   "dflt" bool: Return presses the push button
+//   "icon" CGImageRef, "left" int: what a bevel button shows before its title; where they begin, instead of the middle
+//   "menu" MenuRef: of a pop-up button, whose value is the chosen item, from 1, and whose title is what it shows
+//   "turn" optional<double>: a triangle between closed (0) and open (1), instead of its value
 bool SetControlData(ControlRef control, int part, OSType name, const std::any& value);
 
 int GetControlHilite(ControlRef control);

@@ -23,14 +23,14 @@ class Tracking {
     stripPlace_ = OffsetRect(strip.bounds, frame.x, frame.y);
   }
 
-  void Open(MenuRef menu, const Rect& owner, Side side) {
-    menus_.push_back(std::make_unique<OpenMenu>(std::move(menu), owner, side));
+  void Open(MenuRef menu, const Rect& owner, Side side, size_t item = 0) {
+    menus_.push_back(std::make_unique<OpenMenu>(std::move(menu), owner, side, item));
   }
   void OpenTitle(size_t title);
   void SelectFirst() { Move(+1); }
   void SelectAt(size_t item) {
     menus_.back()->Reveal(item);
-    menus_.back()->Select(item);
+    if (menus_.back()->CanChoose(item)) menus_.back()->Select(item);
   }
   std::optional<MenuChoice> Run();
 
@@ -348,12 +348,10 @@ std::optional<MenuChoice> PopUpMenuSelect(const MenuRef& menu, Point where) {
   return tracking.Run();
 }
 
-std::optional<MenuChoice> PopUpMenuSelect(const MenuRef& menu, Point where, size_t item) {
-  int above = theme::kMenuEdge;
-  for (size_t i = 0; i < item; ++i) above += theme::MenuItemHeight(menu->items[i]);
+std::optional<MenuChoice> PopUpMenuSelect(const MenuRef& menu, const Rect& button, std::optional<size_t> item) {
   Tracking tracking;
-  tracking.Open(menu, At({ToCoordinate(where.v - above), where.h}), Side::kOver);
-  tracking.SelectAt(item);
+  tracking.Open(menu, button, item ? Side::kOver : Side::kBelow, item.value_or(0));
+  if (item) tracking.SelectAt(*item);
   return tracking.Run();
 }
 }  // namespace qz

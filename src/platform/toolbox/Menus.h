@@ -85,8 +85,9 @@ int MenuStripHeight();  // 0: no strip is to be seen
 // Shows the menu with its top left corner there, moved so that it stays on the screen, until the user has chosen an
 // enabled item or closed it. No event is sent: the answer tells it all. Nothing: nothing was chosen.
 std::optional<MenuChoice> PopUpMenuSelect(const MenuRef& menu, Point where);
-// Likewise, but that item lies there, as a pop-up control has it; it is selected at first.
-std::optional<MenuChoice> PopUpMenuSelect(const MenuRef& menu, Point where, size_t item);
+// Likewise for a pop-up button there: that item, which is selected at first, lies over it, and below it where none is
+// given.
+std::optional<MenuChoice> PopUpMenuSelect(const MenuRef& menu, const Rect& button, std::optional<size_t> item);
 
 // ---- While a menu is open ----
 

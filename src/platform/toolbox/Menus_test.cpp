@@ -224,7 +224,7 @@ TEST_F(Menus, PopUp) {
   Click(590, 390);  // stays on the screen: above the point, moved to the left
   EXPECT_EQ(PopUpMenuSelect(edit, {398, 598}).value_or(MenuChoice{}).command, 12u);
   Keys({kReturn});
-  EXPECT_EQ(PopUpMenuSelect(edit, {200, 200}, 1).value_or(MenuChoice{}).command, 12u);
+  EXPECT_EQ(PopUpMenuSelect(edit, {200, 200, 220, 300}, 1).value_or(MenuChoice{}).command, 12u);
   EXPECT_TRUE(chosen.empty());
 }
 
@@ -237,6 +237,9 @@ TEST_F(Menus, ScrollWhenTheyAreLong) {
   OpenedDisplay()->Post({.kind = Input::kWheel, .x = 20, .y = 30, .wheelY = -10});
   Click(20, 16 + 11);
   EXPECT_EQ(PopUpMenuSelect(fonts, {0, 0}).value_or(MenuChoice{}).command, 10u);
+  Click(210, 210 + 22);
+  EXPECT_EQ(PopUpMenuSelect(fonts, {200, 200, 220, 300}, 500).value_or(MenuChoice{}).command, 501u)
+      << "item 500 lies over the button";
 }
 
 TEST_F(Menus, StripsLieAboveTheContents) {

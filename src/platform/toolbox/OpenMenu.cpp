@@ -16,8 +16,8 @@ Rect RoomAround(const Rect& owner) {
   return (found == screens.end() ? screens.front() : *found).available;
 }
 
-Rect PlaceFor(const Rect& owner, Side side, int width, int height) {
-  const Rect room = RoomAround(owner);
+Rect PlaceFor(const Rect& owner, Side side, int width, int height, const Rect& room) {
+  if (side != Side::kBeside) width = std::max(width, owner.right - owner.left);
   width = std::min(width, room.right - room.left);
   height = std::min(height, room.bottom - room.top);
   int left = owner.left, top = owner.top;
@@ -38,16 +38,25 @@ Rect PlaceFor(const Rect& owner, Side side, int width, int height) {
 }
 }  // namespace
 
-OpenMenu::OpenMenu(MenuRef menu, const Rect& owner, Side side) : menu_(std::move(menu)), columns_(*menu_) {
+OpenMenu::OpenMenu(MenuRef menu, const Rect& owner, Side side, size_t item) : menu_(std::move(menu)), columns_(*menu_) {
   tops_.reserve(menu_->items.size() + 1);
   tops_.push_back(0);
   for (const MenuItemRecord& each : menu_->items) tops_.push_back(Length() + theme::MenuItemHeight(each));
-  place_ = PlaceFor(owner, side, columns_.Width(), Length() + 2 * theme::kMenuEdge);
+  Rect start = owner;
+  int itemTop = 0;
+  if (side == Side::kOver) {
+    itemTop = (owner.top + owner.bottom - (tops_[item + 1] - tops_[item])) / 2;
+    start.top = ToCoordinate(itemTop - tops_[item] - theme::kMenuEdge);
+    start.left = ToCoordinate(owner.left + theme::kPopupMargin - columns_.TextLeft());
+  }
+  place_ = PlaceFor(start, side, columns_.Width(), Length() + 2 * theme::kMenuEdge, RoomAround(owner));
 
   const int width = place_.right - place_.left, height = place_.bottom - place_.top;
   const bool isWhole = Length() + 2 * theme::kMenuEdge <= height;
   const int edge = isWhole ? theme::kMenuEdge : theme::kMenuArrow;
   rows_ = RectAt(1, edge, width - 2, height - 2 * edge);
+  if (side == Side::kOver)
+    scrolled_ = std::clamp(place_.top + rows_.top + tops_[item] - itemTop, 0, std::max(Length() - RowsHeight(), 0));
   frame_ = TheDisplay().MakeFrame({.kind = FrameKind::kPopup, .bounds = {place_.left, place_.top, width, height}});
   port_.SetSurface(frame_->Pixels(), 0, 0, width, height);
   port_.show = [this](const Region& part) { frame_->Present(ToCairo(part)); };

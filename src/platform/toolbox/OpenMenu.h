@@ -12,9 +12,9 @@ class OpenMenu {
   enum class Side : uint8_t {
     kBelow,   // or above, where there is no room
     kBeside,  // at the right, or at the left
-    kOver     // its top left corner there
+    kOver     // the item there, with its text over the text of a pop-up button
   };
-  OpenMenu(MenuRef menu, const Rect& owner, Side side);
+  OpenMenu(MenuRef menu, const Rect& owner, Side side, size_t item = 0);
 
   const MenuRef& Menu() const { return menu_; }
   const Rect& Place() const { return place_; }

@@ -4,6 +4,7 @@
 //
 //   DrawThemeButton({10, 10, 30, 90}, "OK", {.pressed = isDown, .isDefault = true});
 #pragma once
+#include <optional>
 #include <string_view>
 
 #include "platform/toolbox/Fonts.h"
@@ -28,4 +29,27 @@ constexpr TextStyle kThemeLabel{.size = IntToFixed(kSystemFontSize)};
 // A push button. Its label is in UTF-8; the style's colour makes no difference.
 void DrawThemeButton(const Rect& bounds, std::string_view label, const ThemeState& state = {},
                      const TextStyle& style = kThemeLabel);
+
+// A button that opens a menu, with its chosen item as label.
+void DrawThemePopupButton(const Rect& bounds, std::string_view label, const ThemeState& state = {},
+                          const TextStyle& style = kThemeLabel);
+// The triangle that shows and hides something: to the right when closed (0), downwards when open (1).
+void DrawThemeTriangle(const Rect& bounds, double open, const ThemeState& state = {});
+
+// A button that can stay down. Its icon (null: none) and its label are in the middle, or from `left` on.
+struct BevelLook {
+  bool isOn = false;
+  bool isRound = false;
+  CGImageRef icon{};
+  std::optional<int> left{};
+};
+void DrawThemeBevelButton(const Rect& bounds, std::string_view label, const BevelLook& look,
+                          const ThemeState& state = {}, const TextStyle& style = kThemeLabel);
+
+// The heading of a list's column, without its title. The arrow says how the list is sorted by it.
+enum class SortArrow : uint8_t { kNone, kUp, kDown };
+void DrawThemeHeading(const Rect& bounds, SortArrow arrow, const ThemeState& state = {});
+// The button at the right end of a combo box, whose field lies over its first points.
+constexpr int kBehindField = 5;
+void DrawThemeComboArrow(const Rect& bounds, const ThemeState& state = {});
 }  // namespace qz

@@ -20,21 +20,6 @@ TextStyle StyleOf(bool enabled, bool isSelected, uint8_t face = 0) {
   return style;
 }
 
-// An open polygon, drawn as a line with round ends.
-void DrawLines(std::initializer_list<std::pair<double, double>> points, const RGBColor& color) {
-  cairo_t* painter = GetPort()->Painter();
-  if (!painter) return;
-  cairo_save(painter);
-  cairo_new_path(painter);
-  for (auto [x, y] : points) cairo_line_to(painter, x, y);
-  SetSource(painter, color);
-  cairo_set_line_width(painter, 1.6);
-  cairo_set_line_cap(painter, CAIRO_LINE_CAP_ROUND);
-  cairo_set_line_join(painter, CAIRO_LINE_JOIN_ROUND);
-  cairo_stroke(painter);
-  cairo_restore(painter);
-}
-
 void Paint(const Rect& rect, uint32_t color) {
   const RGBColor before = GetForeColor();
   RGBForeColor(ToRGBColor(color));
@@ -87,6 +72,7 @@ MenuColumns::MenuColumns(const MenuRecord& menu) {
       key = std::max(key, kBeforeKey + LabelWidth(name, kThemeLabel));
   }
 }
+int MenuColumns::TextLeft() const { return 1 + kLeft + icon; }
 int MenuColumns::Width() const { return kLeft + icon + text + key + kRight + 2; }  // with the outline
 
 void DrawMenuBackground(const Rect& bounds) { DrawBox(bounds, {.face = kField, .line = kLine, .radius = 0}); }

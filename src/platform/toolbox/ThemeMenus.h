@@ -5,6 +5,7 @@
 namespace qz::theme {
 constexpr int kStripHeight = 26;  // with the line below it
 constexpr int kMenuEdge = 5;      // above the first item of a menu and below the last one
+constexpr int kPopupMargin = 9;   // before the text of a pop-up button
 constexpr int kMenuArrow = 16;    // where a menu goes on that is too long for the screen
 
 int MenuTitleWidth(const MenuRecord& menu);
@@ -17,6 +18,7 @@ inline int MenuItemHeight(const MenuItemRecord& item) { return item.isSeparator 
 struct MenuColumns {
   explicit MenuColumns(const MenuRecord& menu);
   int Width() const;
+  int TextLeft() const;  // from the menu's edge
   int icon = 0, text = 0, key = 0;
 };
 

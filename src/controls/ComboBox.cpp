@@ -1,0 +1,28 @@
+#include "controls/ComboBox.h"
+
+#include <utility>
+
+#include "controls/RuntimePopupMenu.h"
+
+namespace qz {
+Object ComboBox::Owner() const { return Object(reinterpret_cast<RuntimeObject*>(GetRunControl())); }
+
+void ComboBox::Change() {
+  const Object owner = Owner();
+  if (!owner) return;
+  auto* menu = Instance<PopupMenuControl>(owner.get());
+  if (std::exchange(menu->isChanging, 1)) return;
+  PopupMenuHooks.Change.Fire(owner.get());
+  menu->receivers.DataChanged();
+  menu->isChanging = 0;
+}
+
+bool ComboBox::CBMouseDown(int x, int y) {
+  return PopupMenuHooks.MouseDown.Fire(Owner().get(), x - Bounds().left, y - Bounds().top).result;
+}
+void ComboBox::CBMouseUp(int x, int y) {
+  PopupMenuHooks.MouseUp.Fire(Owner().get(), x - Bounds().left, y - Bounds().top);
+}
+void ComboBox::PopupMenuGotFocus() { PopupMenuHooks.GotFocus.Fire(Owner().get()); }
+void ComboBox::PopupMenuLostFocus() { PopupMenuHooks.LostFocus.Fire(Owner().get()); }
+}  // namespace qz

@@ -1,0 +1,57 @@
+// What the language's PopupMenu shows itself with: rows, one of which is chosen. Each has a text and perhaps an object.
+// PopupMenu.h has the button that opens them as a menu.
+//
+// Rows count from 0; -1 is none. In their texts "&" marks a mnemonic, and "-" alone is a separator, which is a row too.
+#pragma once
+#include <span>
+
+#include "controls/DataControlBinding.h"
+#include "ui/SubPane.h"
+
+namespace qz {
+class ComboBox : public SubPane {
+ public:
+  using SubPane::SubPane;
+
+  // ---- Rows. Those that are named must exist ----
+
+  virtual int GetCount() const = 0;
+  virtual void AddItems(std::span<stringStorage* const> texts) = 0;
+  virtual void InsertItem(int row, const string& text) = 0;  // also behind the last one
+  virtual void RemoveItem(int row) = 0;  // another row stays chosen; Change tells where that or its place has changed
+  virtual void ResetContent() = 0;       // removes them all, without a Change
+  virtual string GetPopupItem(int row) const = 0;
+  virtual void ChangeItem(int row, const string& text) = 0;
+  virtual Object GetItemData(int row) const = 0;
+  virtual void SetItemData(int row, RuntimeObject* data) = 0;
+
+  // ---- The chosen one ----
+
+  virtual int Selection() const = 0;
+  virtual void SetSelection(int row, bool notify) = 0;  // notify: Change tells, also when it was that row before
+  virtual string GetText() const = 0;
+
+  virtual void setFont(const FontStructure& font) = 0;
+
+  // ---- Where the user can also type. The others answer neutral values ----
+
+  virtual void SetText(const string& /*text*/) {}
+  virtual int32_t GetSelStart() const { return 0; }
+  virtual int32_t GetSelLength() const { return 0; }
+  virtual void SetSelStart(int32_t /*start*/) {}
+  virtual void SetSelLength(int32_t /*length*/) {}
+
+  DataControlBinding binding{DataAwareControl::kComboBox};
+
+ protected:
+  // The events of the control. Places are those of the window's content. Any handler may close the pane.
+  virtual void Change();
+  bool CBMouseDown(int x, int y);  // true: the click belongs to the application, and CBMouseUp ends it
+  void CBMouseUp(int x, int y);
+  void PopupMenuGotFocus();
+  void PopupMenuLostFocus();
+
+ private:
+  Object Owner() const;  // null: it is being made, or its control is gone
+};
+}  // namespace qz

@@ -1,0 +1,31 @@
+// The language's pop-up menu. Its functions work through the pane's ComboBox, so that they serve every subclass whose
+// pane is one.
+#pragma once
+#include "controls/ComboBox.h"
+#include "controls/RuntimeControl.h"
+#include "controls/notifiers.h"
+
+namespace qz {
+struct PopupMenuEvents {
+  Event<void()> Change{"Change()"};
+  Event<uint8_t(int32_t, int32_t)> MouseDown{"MouseDown(X As Integer, Y As Integer) As Boolean"};
+  Event<uint8_t(int32_t, int32_t)> MouseUp{"MouseUp(X As Integer, Y As Integer) As Boolean"};
+  Event<void()> GotFocus{"GotFocus()"};
+  Event<void()> LostFocus{"LostFocus()"};
+};
+inline PopupMenuEvents PopupMenuHooks;
+
+struct PopupMenuControl {
+  RuntimeControl control;
+  stringStorage *dataSource, *dataField;
+  stringStorage* initialValue;  // rows that wait for the pane
+  int32_t listIndex;            // likewise
+  ObjFontStructure font;
+  DataNotifierHandler receivers;
+  RuntimeObject* boundList;  // counted; null: none
+  uint8_t isChanging;        // Change is running, and isn't raised again
+};
+
+ObjectDefinition* PopupMenuClass();
+ObjectDefinition* PopupRowTagClass();  // tells of the chosen row's tag
+}  // namespace qz
