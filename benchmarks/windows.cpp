@@ -365,6 +365,7 @@ void BenchLiveResize() {
 }  // namespace
 
 void BenchButtons(double (*measureWork)(void (*work)(), int repetitions));  // buttons.cpp
+void BenchSliders();                                                        // sliders.cpp
 
 int main(int count, char** arguments) {
   gtk_init(&count, &arguments);
@@ -375,4 +376,5 @@ int main(int count, char** arguments) {
   BenchManyPanes();
   BenchLiveResize();
   BenchButtons([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
+  BenchSliders();
 }

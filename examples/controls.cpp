@@ -2,6 +2,8 @@
 //
 //   controls seen.png      a point is a pixel
 //   controls seen.png 2    as on a dense screen
+#include "platform/toolbox/Controls.h"
+
 #include <cstdlib>
 
 #include "platform/drawing/Port.h"
@@ -25,15 +27,24 @@ constexpr Look kLooks[] = {{"Normal", {}},
                            {"Focused", {.isDefault = true, .focused = true}},
                            {"A label that is much too long", {}}};
 constexpr int16_t kMargin = 20, kWidth = 80, kHeight = 20, kColumn = kWidth + 10, kRow = kHeight + 10;
-constexpr int kColumns = 4, kRows = 2, kChoices = 90;
+constexpr int kColumns = 4, kRows = 2, kChoices = 90, kSettings = 140, kMore = kChoices + kSettings;
+constexpr int kThird = kColumns * kColumn / 3;
 
-// What people choose from, and what lists are made of.
-void DrawChoices(int top, bool isActive) {
+// Some controls, as they are, pressed and disabled: draw(place, state) gets each third of a row.
+template <class Draw>
+void DrawThirds(int top, bool isActive, Draw draw) {
   constexpr ThemeState kStates[] = {{}, {.pressed = true}, {.enabled = false}};
   int left = kMargin;
   for (ThemeState state : kStates) {
     state.active = isActive;
-    auto place = [&](int x, int y, int width, int height) { return RectAt(left + x, top + y, width, height); };
+    draw([&](int x, int y, int width, int height) { return RectAt(left + x, top + y, width, height); }, state);
+    left += kThird;
+  }
+}
+
+// What people choose from, and what lists are made of.
+void DrawChoices(int top, bool isActive) {
+  DrawThirds(top, isActive, [](auto place, const ThemeState& state) {
     DrawThemePopupButton(place(0, 0, 106, 22), "Pop-up", state);
     DrawThemeBevelButton(place(0, 30, 50, 22), "Bevel", {}, state);
     DrawThemeBevelButton(place(56, 30, 50, 22), "On", {.isOn = true, .isRound = true}, state);
@@ -41,8 +52,23 @@ void DrawChoices(int top, bool isActive) {
     DrawThemeHeading(place(40, 60, 30, 20), SortArrow::kDown, state);
     DrawThemeTriangle(place(76, 60, 12, 20), 0, state);
     DrawThemeTriangle(place(92, 60, 12, 20), 1, state);
-    left += 122;
-  }
+  });
+}
+
+// What people set.
+void DrawSettings(int top, bool isActive) {
+  constexpr int kWide = kThird - 14;
+  DrawThirds(top, isActive, [](auto place, const ThemeState& state) {
+    DrawThemeCheckBox(place(0, 0, kWide / 2, kHeight), "Off", false, state);
+    DrawThemeCheckBox(place(kWide / 2, 0, kWide / 2, kHeight), "On", true, state);
+    DrawThemeRadioButton(place(0, 24, kWide / 2, kHeight), "Off", false, state);
+    DrawThemeRadioButton(place(kWide / 2, 24, kWide / 2, kHeight), "On", true, state);
+    DrawThemeSlider(place(0, 50, kWide, 18), place(40, 50, 16, 18), state);
+    DrawThemeProgressBar(place(0, 74, kWide, 12), 0.6, state);
+    DrawThemeBusyBar(place(0, 90, kWide, 18), 1, state);
+    const ScrollBarParts parts{place(0, 114, 15, 15), place(30, 114, 40, 15), place(kWide - 15, 114, 15, 15)};
+    DrawThemeScrollBar(place(0, 114, kWide, 15), parts, state.pressed ? kThumbPart : kNoPart, state);
+  });
 }
 
 void DrawControls(Frame& frame, bool isActive) {
@@ -58,18 +84,19 @@ void DrawControls(Frame& frame, bool isActive) {
     ++number;
   }
   DrawChoices(kMargin + kRows * kRow, isActive);
+  DrawSettings(kMargin + kRows * kRow + kChoices, isActive);
   frame.Present(nullptr);
 }
 }  // namespace
 
 int main(int count, char** arguments) {
   if (count < 2) return 1;
-  constexpr Box kScreen{0, 0, 430, 290 + 2 * kChoices};
+  constexpr Box kScreen{0, 0, 430, 290 + 2 * kMore};
   std::unique_ptr<Display> display =
       NewMemoryDisplay(kScreen.width, kScreen.height, count > 2 ? atoi(arguments[2]) : 1);
-  Box bounds{20, 50, 2 * kMargin + kColumns * kColumn - 10, 2 * kMargin + kRows * kRow - 10 + kChoices};
+  Box bounds{20, 50, 2 * kMargin + kColumns * kColumn - 10, 2 * kMargin + kRows * kRow - 10 + kMore};
   auto other = display->MakeFrame({.bounds = bounds, .title = "Another window"});
-  bounds.y += 130 + kChoices;
+  bounds.y += 130 + kMore;
   auto active = display->MakeFrame({.bounds = bounds, .title = "The active window"});
   for (Frame* frame : {other.get(), active.get()}) {
     frame->Show(true);

@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "controls/PushButton.h"
+#include "controls/captionfont.h"
 #include "controls/notifiers.h"
 #include "qzruntime/controls/RuntimePushButton.h"
-#include "qzruntime/runtime/accessors.h"
 
 namespace qz {
 namespace {
@@ -40,11 +40,6 @@ class RuntimeButtonRouter final : public PushButtonDelegate {
  private:
   RuntimeObject* const button_;  // which owns this
 };
-
-// Each change of the font applies all of it.
-void FontHasChanged(RuntimeObject* button) {
-  if (auto* pane = PaneOf<PushButton>(button)) pane->setFont(Button(button)->font.getFont());
-}
 }  // namespace
 
 ObjectDefinition* PushButtonClass() {
@@ -56,11 +51,7 @@ ObjectDefinition* PushButtonClass() {
               .properties = {Property<pushButtonTitleGetter, pushButtonTitleSetter>("Caption As String"),
                              Property<pushButtonDefaultGetter, pushButtonDefaultSetter>("Default As Boolean"),
                              Property<pushButtonCancelGetter, pushButtonCancelSetter>("Cancel As Boolean"),
-                             Property<pushButtonTextFontGetter, pushButtonTextFontSetter>("TextFont As String"),
-                             Property<pushButtonTextSizeGetter, pushButtonTextSizeSetter>("TextSize As Integer"),
-                             Property<pushButtonBoldGetter, pushButtonBoldSetter>("Bold As Boolean"),
-                             Property<pushButtonItalicGetter, pushButtonItalicSetter>("Italic As Boolean"),
-                             Property<pushButtonUnderlineGetter, pushButtonUnderlineSetter>("Underline As Boolean")},
+                             QZ_FONT_PROPERTIES(pushButton)},
               .methods = {Method<pbAddActionNotificationReceiver>(
                               "addActionNotificationReceiver(receiver As actionNotificationReceiver)"),
                           Method<pbRemoveActionNotificationReceiver>(
@@ -109,33 +100,8 @@ QZ_EXPORT void pushButtonCancelSetter(RuntimeObject* button, intptr_t, uint8_t i
   if (auto* pane = PaneOf<PushButton>(button)) pane->setCancel(isCancel);
 }
 
-QZ_EXPORT stringStorage* pushButtonTextFontGetter(RuntimeObject* button, intptr_t) {
-  return button ? stringGetter(button, offsetof(PushButtonControl, font.TextFont)) : nullptr;
-}
-QZ_EXPORT void pushButtonTextFontSetter(RuntimeObject* button, intptr_t, stringStorage* name) {
-  stringSetter(button, offsetof(PushButtonControl, font.TextFont), name);
-  FontHasChanged(button);
-}
-QZ_EXPORT int32_t pushButtonTextSizeGetter(RuntimeObject* button, intptr_t) { return Button(button)->font.TextSize; }
-QZ_EXPORT void pushButtonTextSizeSetter(RuntimeObject* button, intptr_t, int32_t size) {
-  Button(button)->font.TextSize = static_cast<int16_t>(size);
-  FontHasChanged(button);
-}
-QZ_EXPORT uint8_t pushButtonBoldGetter(RuntimeObject* button, intptr_t) { return Button(button)->font.Bold; }
-QZ_EXPORT void pushButtonBoldSetter(RuntimeObject* button, intptr_t, uint8_t bold) {
-  Button(button)->font.Bold = bold;
-  FontHasChanged(button);
-}
-QZ_EXPORT uint8_t pushButtonItalicGetter(RuntimeObject* button, intptr_t) { return Button(button)->font.Italic; }
-QZ_EXPORT void pushButtonItalicSetter(RuntimeObject* button, intptr_t, uint8_t italic) {
-  Button(button)->font.Italic = italic;
-  FontHasChanged(button);
-}
-QZ_EXPORT uint8_t pushButtonUnderlineGetter(RuntimeObject* button, intptr_t) { return Button(button)->font.Underline; }
-QZ_EXPORT void pushButtonUnderlineSetter(RuntimeObject* button, intptr_t, uint8_t underline) {
-  Button(button)->font.Underline = underline;
-  FontHasChanged(button);
-}
+QZ_FONT_GETTERS(pushButton, PushButtonControl)
+QZ_FONT_SETTERS(pushButton, PushButtonControl, PushButton)
 
 QZ_EXPORT void pbAddActionNotificationReceiver(RuntimeObject* button, RuntimeObject* receiver) {
   Button(button)->receivers.AddHandler(receiver);

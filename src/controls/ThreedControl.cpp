@@ -58,9 +58,9 @@ bool ThreedControl::HandleClick(int x, int y, int) {
   return true;
 }
 
-void ThreedControl::DrawTitle(Graphics& graphics, const Rect& bounds) {
+void ThreedControl::DrawTitle(Graphics& graphics, const Rect& bounds, bool isCentered) {
   graphics.TextFont(font_);
-  const int x = bounds.left + (bounds.right - bounds.left - graphics.StringWidth(title_)) / 2;
+  const int x = bounds.left + (isCentered ? (bounds.right - bounds.left - graphics.StringWidth(title_)) / 2 : 0);
   const int y = bounds.top + (bounds.bottom - bounds.top - graphics.FontHeight()) / 2 + graphics.FontAscent();
   graphics.DrawString(title_, x, y);
 }
@@ -116,6 +116,7 @@ DrawableRef DrawParts() {
   if (!mask) return {};
   mask->getGraphics()->EraseRect({0, 0, kHeight, kWidth});
   DrawThreedTriangles(*parts->getGraphics(), *mask->getGraphics());
+  DrawThreedMarks(*parts->getGraphics(), *mask->getGraphics());
   for (bool isDefault : {false, true})
     for (const ThreedState& state : {ThreedState{}, ThreedState{.pressed = true}, ThreedState{.enabled = false}})
       DrawCorners(GetGWorldPixMap(parts->World()), GetGWorldPixMap(mask->World()),

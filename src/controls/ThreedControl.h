@@ -21,7 +21,7 @@ class ThreedControl : public SubPane {
   virtual void Clicked() {}
   bool IsPressed() const { return isPressed_; }
   void ShowPressed(bool isPressed);
-  void DrawTitle(Graphics& graphics, const Rect& bounds);  // in their middle
+  void DrawTitle(Graphics& graphics, const Rect& bounds, bool isCentered = true);
 
  private:
   string title_;
@@ -42,4 +42,16 @@ void DrawThreedButton(Graphics& graphics, const Rect& bounds, const ThreedState&
 
 void DrawThreedTriangle(Graphics& graphics, const Rect& bounds, int step);  // 0: closed, to 4: open
 void DrawThreedTriangles(Graphics& parts, Graphics& mask);                  // what that takes from GetThreedImage
+
+// ---- ThreedMarks.cpp ----
+
+enum class ThreedMark : uint8_t { kRadio, kCheck };
+// Of a value from 0 to 2. Answers where its title belongs.
+Rect DrawThreedMark(Graphics& graphics, const Rect& bounds, ThreedMark mark, int value, const ThreedState& state);
+
+// Filled up to that many points from the left; or stripes, moved by so many.
+void DrawThreedProgressBar(Graphics& graphics, const Rect& bounds, int done);
+void DrawThreedBusyBar(Graphics& graphics, const Rect& bounds, int moved);
+
+void DrawThreedMarks(Graphics& parts, Graphics& mask);  // what these take from GetThreedImage
 }  // namespace qz

@@ -1,7 +1,11 @@
 // Every class and module of the library that compiled code can name. A new one is a line here.
+#include "controls/RuntimeCheckBox.h"
 #include "controls/RuntimeControl.h"
 #include "controls/RuntimePopupMenu.h"
+#include "controls/RuntimeProgressBar.h"
 #include "controls/RuntimePushButton.h"
+#include "controls/RuntimeRadioButton.h"
+#include "controls/RuntimeScrollBar.h"
 #include "controls/binders.h"
 #include "controls/notifiers.h"
 #include "database/DatabaseQuery.h"
@@ -65,6 +69,7 @@ constexpr ClassFunction kClasses[] = {
     BindingPartInterfaceClass,
     BlowfishClass,
     BooleanProviderClass,
+    CheckBoxClass,
     CollectionClass,
     CollectionElementClass,
     ConsoleApplicationClass,
@@ -108,19 +113,23 @@ constexpr ClassFunction kClasses[] = {
     PollableInterface,
     PopupMenuClass,
     PrefsMenuItemClass,
+    ProgressBarClass,
     PushButtonClass,
     QuitMenuItemClass,
     RGBSurfaceClass,
+    RadioButtonClass,
     RandomClass,
     ReadableInterface,
     RectControlClass,
     ResourceForkClass,
     RuntimeDebugClass,
+    ScrollBarClass,
     SemaphoreClass,
     SerialControlClass,
     SerialPortClass,
     ServerSocketClass,
     ServiceApplicationClass,
+    SliderClass,
     SocketCoreClass,
     SpecialFoldersClass,
     StdInputStreamClass,

@@ -400,7 +400,8 @@ void RadioBehaviour(SubPane* radio) {
   if (!radio->GetParent()) return;
   std::vector<WeakPointer<SubPane>> siblings;  // one that turns off may tell the application, which closes others
   for (SubPane* each : radio->GetParent()->Children())
-    if (each != radio && each->TabPanelIndex() == radio->TabPanelIndex()) siblings.push_back(each);
+    if (each != radio && !each->IsClosing() && each->TabPanelIndex() == radio->TabPanelIndex())
+      siblings.push_back(each);
   const Rect* group = nullptr;
   for (SubPane* each : siblings)
     if (InRect(radio->Bounds(), each->Bounds()) && (!group || SmallerRect(each->Bounds(), *group)))

@@ -27,6 +27,10 @@ struct {
   int16_t first, last;  // its definition IDs: some kinds have variants
   std::unique_ptr<ControlRecord> (*make)(const ControlSpec& spec);
 } constexpr kKinds[] = {
+    {kSliderProc, kSliderProc + 1, MakeScroller},
+    {kProgressBarProc, kProgressBarProc, MakeProgressBar},
+    {kCheckBoxProc, kRadioButtonProc, MakeCheckBox},
+    {kScrollBarProc, kScrollBarProc + 2, MakeScroller},
     {kPushButtonProc, kPushButtonProc, Make<PushButton>},
     {kBevelButtonProc, kBevelButtonProc, MakeBevelButton},
     {kRoundBevelButtonProc, kRoundBevelButtonProc, MakeBevelButton},

@@ -27,6 +27,7 @@ struct ControlRecord : WeakTarget {
 
   ControlSpec spec;  // as it is now
   int hilite = kNoPart;
+  Point pressedAt{};  // while it is tracked: where the mouse went down
   bool isActive = true;
   ControlRecord* container = nullptr;
   std::vector<ControlRecord*> embedded;
@@ -38,4 +39,8 @@ std::unique_ptr<ControlRecord> MakePopupButton(const ControlSpec& spec);
 std::unique_ptr<ControlRecord> MakeTriangle(const ControlSpec& spec);
 
 std::unique_ptr<ControlRecord> MakeControl(const ControlSpec& spec);  // null: there is no such kind
+
+std::unique_ptr<ControlRecord> MakeCheckBox(const ControlSpec& spec);  // and radio buttons
+std::unique_ptr<ControlRecord> MakeProgressBar(const ControlSpec& spec);
+std::unique_ptr<ControlRecord> MakeScroller(const ControlSpec& spec);  // scroll bars and sliders
 }  // namespace qz

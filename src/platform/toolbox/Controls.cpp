@@ -101,7 +101,9 @@ int TestControl(ControlRef control, Point point) {
 
 int TrackControl(ControlRef control, Point point, const ControlAction& action) {
   const int part = TestControl(control, point);
-  return part == kNoPart ? kNoPart : control->Track(part, action);
+  if (part == kNoPart) return kNoPart;
+  control->pressedAt = point;
+  return control->Track(part, action);
 }
 
 int ControlRecord::Track(int part, const ControlAction& action) {

@@ -25,8 +25,13 @@ using ControlRef = ControlRecord*;
 
 enum ControlProc : int16_t {
   kBevelButtonProc = 32,
+  kSliderProc = 48,
   kTriangleProc = 64,
+  kProgressBarProc = 80,
   kPushButtonProc = 368,
+  kCheckBoxProc = 369,
+  kRadioButtonProc = 370,
+  kScrollBarProc = 384,
   kRoundBevelButtonProc = 481,
   kPopupButtonProc = 1017
 };
@@ -82,6 +87,8 @@ void SetControlMinimum(ControlRef control, int32_t minimum);
 void SetControlMaximum(ControlRef control, int32_t maximum);
 
 // What only some kinds have, by name. False: this one hasn't, or not of that type.
+//   "page" int32_t: how much of the whole is seen beside a scroll bar, whose thumb is that long
+//   "busy" int: a progress bar shows that phase of its stripes instead of a value; below 0: the value again
 //   "dflt" bool: Return presses the push button
 //   "icon" CGImageRef, "left" int: what a bevel button shows before its title; where they begin, instead of the middle
 //   "menu" MenuRef: of a pop-up button, whose value is the chosen item, from 1, and whose title is what it shows

@@ -26,6 +26,25 @@ struct ThemeState {
 
 constexpr TextStyle kThemeLabel{.size = IntToFixed(kSystemFontSize)};
 
+// A box to check, and one of several buttons to choose from. The box lies at the left, with its label beside it.
+void DrawThemeCheckBox(const Rect& bounds, std::string_view label, bool isOn, const ThemeState& state = {},
+                       const TextStyle& style = kThemeLabel);
+void DrawThemeRadioButton(const Rect& bounds, std::string_view label, bool isOn, const ThemeState& state = {},
+                          const TextStyle& style = kThemeLabel);
+
+// What is taller than wide is drawn upright. Of these parts the empty ones aren't there.
+struct ScrollBarParts {
+  Rect up, thumb, down;
+};
+void DrawThemeScrollBar(const Rect& bounds, const ScrollBarParts& parts, int pressedPart, const ThemeState& state = {});
+void DrawThemeSlider(const Rect& bounds, const Rect& thumb, const ThemeState& state = {});  // coloured up to the thumb
+
+// How far something has come, from 0 to 1; or, when nobody knows, stripes, which each phase moves on. Their last phase
+// is followed by the first.
+void DrawThemeProgressBar(const Rect& bounds, double done, const ThemeState& state = {});
+constexpr int kBusyPhases = 4;
+void DrawThemeBusyBar(const Rect& bounds, int phase, const ThemeState& state = {});
+
 // A push button. Its label is in UTF-8; the style's colour makes no difference.
 void DrawThemeButton(const Rect& bounds, std::string_view label, const ThemeState& state = {},
                      const TextStyle& style = kThemeLabel);

@@ -1,0 +1,13 @@
+/* The functions behind the ProgressBar class. All properties can be set before the bar's window opens.
+ *
+ * A maximum of 0 says that nobody knows how much there is to do: the bar moves by itself. With one below 0 it stands.
+ */
+#pragma once
+#include "qzruntime/abi.h"
+
+QZ_EXPORT void ProgressBarCreatePane(RuntimeObject* bar);
+
+QZ_EXPORT int32_t progressValueGetter(RuntimeObject* bar, intptr_t parameter);
+QZ_EXPORT void progressValueSetter(RuntimeObject* bar, intptr_t parameter, int32_t value);
+QZ_EXPORT int32_t progressMaximumGetter(RuntimeObject* bar, intptr_t parameter);
+QZ_EXPORT void progressMaximumSetter(RuntimeObject* bar, intptr_t parameter, int32_t maximum);

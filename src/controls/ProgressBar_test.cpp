@@ -1,0 +1,121 @@
+#include "controls/ProgressBar.h"
+
+#include "controls/RuntimeProgressBar.h"
+#include "platform/toolbox/Palette.h"
+#include "platform/toolbox/Windows.h"
+#include "platform/wait.h"
+#include "qzruntime/controls/RuntimeControl.h"
+#include "qzruntime/controls/RuntimeProgressBar.h"
+#include "qzruntime/controls/ThreedControl.h"
+#include "runtime/backgroundTask.h"
+#include "runtime/services.h"
+#include "support/ControlWindow.h"
+#include "support/Subclass.h"
+
+namespace qz {
+namespace {
+std::string log;
+
+class ProgressBars : public ControlWindow {
+ protected:
+  void MakeBar() {
+    using MouseDown = uint8_t (*)(RuntimeObject*, int32_t, int32_t);
+    using MouseEvent = void (*)(RuntimeObject*, int32_t, int32_t);
+    static RuntimeClass* const bars =
+        Subclass("Bar", ProgressBarClass(),
+                 {{"MouseDown", reinterpret_cast<RuntimeFunction>(MouseDown([](RuntimeObject*, int32_t x, int32_t) {
+                     log += "Down" + std::to_string(x) + " ";
+                     return static_cast<uint8_t>(x < 50);
+                   }))},
+                  {"MouseUp", reinterpret_cast<RuntimeFunction>(MouseEvent([](RuntimeObject*, int32_t x, int32_t) {
+                     log += "Up" + std::to_string(x) + " ";
+                   }))}});
+    bar = Make(bars, {10, 10, 22, 113});
+  }
+  void SetUp() override {
+    ControlWindow::SetUp();
+    log.clear();
+    MakeBar();
+  }
+  void TearDown() override {
+    bar = {};
+    ControlWindow::TearDown();
+    drawsControlsItself = false;
+    ThreedShutdown();
+  }
+  void Set(int32_t value, int32_t maximum) {
+    progressMaximumSetter(bar.get(), 0, maximum);
+    progressValueSetter(bar.get(), 0, value);
+    Yield();
+  }
+
+  Object bar;
+};
+
+TEST_F(ProgressBars, ShowHowFarItIs) {
+  Set(50, 100);
+  Add(bar, "Bar");
+  struct {
+    int32_t value, maximum;
+    int end;  // of the filled part
+  } cases[] = {{50, 100, 61}, {50000, 100000, 61}, {200, 100, 113}, {-5, 100, 10}, {INT32_MAX, INT32_MAX, 113}};
+  for (auto& c : cases) {
+    Set(c.value, c.maximum);
+    for (int x = 14; x < 109; ++x) {
+      if (std::abs(x - c.end) <= 4) continue;  // its round end
+      EXPECT_EQ(ColorAt(x, 16), x < c.end ? theme::kAccent : theme::kDimLine) << c.value << " of " << c.maximum;
+    }
+    EXPECT_EQ(progressValueGetter(bar.get(), 0), c.value) << "as it was set";
+  }
+}
+
+TEST_F(ProgressBars, MoveOnlyWhereTheyAreSeen) {
+  ASSERT_FALSE(HasBackgroundTask());
+  for (bool isOld : {false, true}) {
+    drawsControlsItself = isOld;
+    MakeBar();
+    Add(bar, "Bar");
+    auto seen = [&] {
+      std::string colors;
+      for (int x = 20; x < 40; ++x) colors += std::to_string(ColorAt(x, 16)) + " ";
+      return colors;
+    };
+    auto moves = [&] {
+      const std::string first = seen();
+      WaitUntil(Clock::Now() + std::chrono::milliseconds(200));
+      Yield();
+      return first != seen();
+    };
+    EXPECT_TRUE(HasBackgroundTask());
+    EXPECT_TRUE(moves());
+    for (bool collapse : {true, false}) {
+      CollapseWindow(View(window)->window->Ref(), collapse);
+      Yield();
+      EXPECT_NE(HasBackgroundTask(), collapse);
+    }
+    ControlVisibleSetter(bar.get(), 0, 0);
+    EXPECT_FALSE(HasBackgroundTask());
+    ControlVisibleSetter(bar.get(), 0, 1);
+    EXPECT_TRUE(HasBackgroundTask());
+    progressMaximumSetter(bar.get(), 0, -1);
+    EXPECT_FALSE(HasBackgroundTask());
+    EXPECT_FALSE(moves());
+    progressMaximumSetter(bar.get(), 0, 0);
+    EXPECT_TRUE(moves());
+    progressMaximumSetter(bar.get(), 0, 100);
+    EXPECT_FALSE(HasBackgroundTask());
+    progressMaximumSetter(bar.get(), 0, 0);
+    ControlClose(bar.get());
+    EXPECT_FALSE(HasBackgroundTask());
+  }
+}
+
+TEST_F(ProgressBars, TellOfTheMouse) {
+  Add(bar, "Bar");
+  PostClick(30, 16);
+  PostClick(90, 16);
+  Yield();
+  EXPECT_EQ(log, "Down20 Up20 Down80 ") << "the second one wasn't taken";
+}
+}  // namespace
+}  // namespace qz
