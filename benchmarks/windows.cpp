@@ -366,11 +366,13 @@ void BenchLiveResize() {
 
 void BenchButtons(double (*measureWork)(void (*work)(), int repetitions));  // buttons.cpp
 void BenchSliders();                                                        // sliders.cpp
+void BenchDialogs();                                                        // dialogs.cpp
 
 int main(int count, char** arguments) {
   gtk_init(&count, &arguments);
   RuntimeInit();
   RuntimeInitExternalClasses();
+  BenchDialogs();
   BenchOpening();
   BenchManyWindows();
   BenchManyPanes();

@@ -139,7 +139,7 @@ class Graphics {
   RGBColor getPixel(int32_t h, int32_t v);  // outside the port: OutOfBoundsException, or white where the clip ends
   void setPixel(int32_t h, int32_t v, const RGBColor& color);
 
-  enum class Icon { kStop, kNote, kCaution, kQuestion };
+  enum class Icon { kStop, kNote, kCaution, kQuestion };  // as ThemeSign
   void DrawStandardIcon(Icon icon, int32_t h, int32_t v, int32_t width, int32_t height);
 
   // ---- Text: GraphicsText.cpp. y is the baseline; widths and heights are in points, without a pane 0 ----

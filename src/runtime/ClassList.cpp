@@ -36,7 +36,9 @@
 #include "text/MTStyledText.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/ContextualMenu.h"
+#include "ui/FolderItemDialog.h"
 #include "ui/MDIWindow.h"
+#include "ui/MessageDialog.h"
 #include "ui/menubar.h"
 #include "ui/mouseCursor.h"
 #include "values/Bitwise.h"
@@ -54,8 +56,10 @@ using ClassFunction = ObjectDefinition* (*)();
 
 constexpr ClassFunction kClasses[] = {
     ActionBinderClass,
+    ActionButtonClass,
     ActionNotificationReceiverClass,
     ActionSourceClass,
+    AlternateActionButtonClass,
     AppleEventClass,
     AppleEventDescListClass,
     AppleEventObjectSpecifierClass,
@@ -70,6 +74,7 @@ constexpr ClassFunction kClasses[] = {
     BlowfishClass,
     BooleanProviderClass,
     CheckBoxClass,
+    CancelButtonClass,
     CollectionClass,
     CollectionElementClass,
     ConsoleApplicationClass,
@@ -87,6 +92,7 @@ constexpr ClassFunction kClasses[] = {
     EncodingsClass,
     EndOfLineClass,
     FolderItemClass,
+    FolderItemDialogClass,
     GraphicsClass,
     IPCSocketClass,
     ListBinderClass,
@@ -101,11 +107,14 @@ constexpr ClassFunction kClasses[] = {
     MenuBarClass,
     MenuBarInstallerInterface,
     MenuItemClass,
+    MessageDialogButtonClass,
+    MessageDialogClass,
     MouseCursorClass,
     MutexClass,
     ObjectClass,
     ObjectCursorClass,
     OldSocketClass,
+    OpenDialogClass,
     PaneChildInterface,
     ParagraphClass,
     PermissionsClass,
@@ -124,6 +133,8 @@ constexpr ClassFunction kClasses[] = {
     ResourceForkClass,
     RuntimeDebugClass,
     ScrollBarClass,
+    SaveAsDialogClass,
+    SelectFolderDialogClass,
     SemaphoreClass,
     SerialControlClass,
     SerialPortClass,

@@ -28,12 +28,14 @@ void PrintLines(std::string_view text) {
 }
 }  // namespace
 
+void PrintAlert(std::string_view message, std::string_view explanation) {
+  PrintLines(message);
+  PrintLines(explanation);
+}
+
 int ShowAlert(AlertType type, std::string_view message, std::string_view explanation, const AlertButtons& buttons) {
   int button = StandardAlert(type, message, explanation, buttons);
-  if (button == 0) {
-    PrintLines(message);
-    PrintLines(explanation);
-  }
+  if (button == 0) PrintAlert(message, explanation);
   return button;
 }
 

@@ -16,6 +16,8 @@ inline void FailedAssertion(const char* file, int32_t line, const char* conditio
   DisplayRuntimeErrorAlert(131, kFailedAssertion, file, line, condition, message);
 }
 
-// As StandardAlert; without a display the texts go to standard error.
+// To standard error; lines end with "\r".
+void PrintAlert(std::string_view message, std::string_view explanation);
+// As StandardAlert; what nobody answers goes to standard error.
 int ShowAlert(AlertType type, std::string_view message, std::string_view explanation, const AlertButtons& buttons = {});
 }  // namespace qz

@@ -8,7 +8,11 @@
 void AnswerAlerts(int button);          // 1 is the first, which answers where no test says otherwise; 0: no display
 std::vector<std::string> TakeAlerts();  // the message and the explanation of each since the last call
 
-// Fails a test that didn't take its alerts.
+// Answers them, and fails a test that didn't take its own.
 class AlertListener : public testing::EmptyTestEventListener {
+ public:
+  AlertListener();
+
+ private:
   void OnTestEnd(const testing::TestInfo&) override;
 };

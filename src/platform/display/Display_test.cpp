@@ -170,7 +170,7 @@ TEST_F(MemoryDisplay, DropsTheInputOfDeadFrames) {
   EXPECT_TRUE(display->Next(input));
   EXPECT_EQ(input.frame, g.get());
   display->Post({.kind = Input::kCloseBox, .frame = g.get()});
-  EXPECT_EQ(Next(), "up g, closebox f, active f");
+  EXPECT_EQ(Next(), "up g, active f, closebox f") << "news come before what was posted for later";
 
   display->Post({.kind = Input::kDown, .x = 30, .y = 50});
   EXPECT_TRUE(display->Next(input));

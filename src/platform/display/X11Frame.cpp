@@ -141,8 +141,8 @@ void X11Frame::SetTitle(const std::string& title) {
 
 void X11Frame::Put(const Box& part) {
   image_->Put(window_, display_.context_, part);
-  if (!FollowsOwner(kind_)) return;
-  // Without a line it can't be told from its owner, which has the same colour.
+  // Without a line it can't be told from the window behind it, which has the same colour.
+  if (!FollowsOwner(kind_) && (kind_ != FrameKind::kDialog || display_.HasWindowManager())) return;
   const X11Scale& scale = display_.scale_;
   XSetForeground(display_.server_, display_.context_, theme::kLine);
   XDrawRectangle(display_.server_, window_, display_.context_, 0, 0, scale.ToPixels(bounds_.width) - 1,

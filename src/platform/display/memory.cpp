@@ -101,6 +101,8 @@ class MemoryDisplay : public Display {
   MemoryFrame* FrontPopup() const;
   void Place(MemoryFrame* frame, bool inFront);
   void ActivateFront();  // after the active one has gone
+  // What the user will do only now, such as the keys for a dialog that opens. News of windows come before it.
+  std::deque<Input>::iterator PostedAhead();
 
   const std::vector<Screen> screens_;
   int width_ = 0, height_ = 0;  // of all of them
@@ -189,7 +191,7 @@ void MemoryFrame::Show(bool shown) {
 
 void MemoryFrame::Raise(bool activate) {
   display_.Place(this, true);
-  if (activate && CanBeActive()) display_.SetActive(this, display_.queue_.end());
+  if (activate && CanBeActive()) display_.SetActive(this, display_.PostedAhead());
 }
 
 void MemoryFrame::Lower() {
@@ -219,9 +221,14 @@ void MemoryDisplay::Place(MemoryFrame* frame, bool inFront) {
     if (each->Owner() == frame) Place(each, true);  // it stays over its owner
 }
 
+std::deque<Input>::iterator MemoryDisplay::PostedAhead() {
+  return std::ranges::find_if(queue_,
+                              [](const Input& each) { return each.kind <= Input::kText || each.kind == Input::kCall; });
+}
+
 void MemoryDisplay::ActivateFront() {
   auto front = std::find_if(frames_.begin(), frames_.end(), [](MemoryFrame* each) { return each->CanBeActive(); });
-  SetActive(front == frames_.end() ? nullptr : *front, queue_.end());
+  SetActive(front == frames_.end() ? nullptr : *front, PostedAhead());
 }
 
 MemoryFrame* MemoryDisplay::FrontPopup() const {

@@ -12,7 +12,11 @@ struct AlertButtons {
 };
 
 // Shows the texts, in UTF-8 with "\r" between lines, until a button is pressed, and answers its number: 1 is the first.
-// 0: no display could show it.
+// 0: nobody has answered, as where no display is open. Only a frame and the theme are needed: the application's windows
+// may be what has failed, and stand still meanwhile.
 int StandardAlert(AlertType type, std::string_view message, std::string_view explanation,
                   const AlertButtons& buttons = {});
+
+// For tests: answers in the user's place, and nothing is shown. Null, as at first: the user does.
+extern int (*answerAlerts)(std::string_view message, std::string_view explanation);
 }  // namespace qz

@@ -166,6 +166,9 @@ EventRef ReceiveNextEvent(Clock::Span until) {
 void ReturnEvents(std::vector<EventRef> events) { std::ranges::move(events, std::inserter(Queue(), Queue().begin())); }
 
 bool HasQueuedEvent() { return !Queue().empty(); }
+bool MayInputCome() {
+  return HasQueuedEvent() || TheDisplay().IsAttended() || TheDisplay().HasWaiting([](const Input&) { return true; });
+}
 
 bool CheckEventQueueForUserCancel() {
   if (std::any_of(Queue().begin(), Queue().end(), [](const EventRef& event) { return IsUserCancel(*event); }))

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "platform/toolbox/OSType.h"
+#include "qzruntime/abi.h"
 
 namespace qz {
 // The answer to a question about the system; nothing for a question that it doesn't know.
@@ -20,4 +21,7 @@ constexpr std::optional<int32_t> Gestalt(OSType question) {
       return {};
   }
 }
+
+// What may be missing on some systems is asked for by name there. Here all that is called is linked: nothing is found.
+inline RuntimeFunction GetFrameworkFuncFromName(const char* /*framework*/, const char* /*name*/) { return nullptr; }
 }  // namespace qz

@@ -71,4 +71,26 @@ void DrawThemeHeading(const Rect& bounds, SortArrow arrow, const ThemeState& sta
 // The button at the right end of a combo box, whose field lies over its first points.
 constexpr int kBehindField = 5;
 void DrawThemeComboArrow(const Rect& bounds, const ThemeState& state = {});
+// ---- Dialogs ----
+
+enum class ThemeSign : uint8_t { kStop, kNote, kCaution, kQuestion };
+void DrawThemeSign(ThemeSign sign, int h, int v, int width, int height);  // its top left corner there
+
+void DrawThemeWell(const Rect& bounds, const ThemeState& state);  // where something is typed
+void DrawThemeListBox(const Rect& bounds);                        // around the rows of a list
+void DrawThemeLabel(const Rect& bounds, std::string_view label, const ThemeState& state, TextFlush flush);
+
+// A row of a list of files. Focused: the keys go to the list.
+struct ThemeFileRow {
+  std::string_view name;  // in UTF-8
+  bool isFolder = false, isSelected = false;
+};
+void DrawThemeFileRow(const Rect& bounds, const ThemeFileRow& row, const ThemeState& state);
+void DrawThemeThumb(const Rect& bounds, const ThemeState& state);  // of a narrow scroll bar
+
+// Where a colour is chosen: from the left to the right it gets stronger, from the bottom to the top lighter. The strip
+// has all hues, which count from 0 to 1 and start at red.
+void DrawThemeColorPlane(const Rect& bounds, double hue);
+void DrawThemeHueStrip(const Rect& bounds);
+void DrawThemeColorMark(const Rect& bounds, uint32_t color);  // a ring around what is chosen; 0x00RRGGBB
 }  // namespace qz

@@ -122,4 +122,13 @@ size_t GetBestScreenNumForRect(const Rect& bounds) {
   }
   return best;
 }
+
+bool FindDeviceRect(int16_t h, int16_t v, Rect* room) {
+  for (const ScreenArea& screen : GetScreens()) {
+    if (!PtInRect({v, h}, screen.all)) continue;
+    if (room) *room = screen.available;
+    return true;
+  }
+  return false;
+}
 }  // namespace qz

@@ -19,4 +19,5 @@ Rect ConstrainRectToAvoidDockEtc(const Rect& bounds, Constraint constraint, int 
 
 // The screen that shows most of it, or else the nearest one; 0 is the main one.
 size_t GetBestScreenNumForRect(const Rect& bounds);
+bool FindDeviceRect(int16_t h, int16_t v, Rect* room);  // of the screen that holds the point; false: none does
 }  // namespace qz

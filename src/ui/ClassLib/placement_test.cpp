@@ -71,5 +71,12 @@ TEST_F(Placing, HoldsWindowsOnTheScreen) {
     EXPECT_EQ(held, c.want) << held.left << " " << held.top << " " << held.right << " " << held.bottom;
   }
 }
+
+TEST_F(Placing, FindsTheScreenOfAPoint) {
+  Rect room{};
+  EXPECT_TRUE(FindDeviceRect(10, 10, &room));
+  EXPECT_EQ(room, GetScreens()[0].available);
+  EXPECT_FALSE(FindDeviceRect(-10, 10, &room));
+}
 }  // namespace
 }  // namespace qz

@@ -1,9 +1,10 @@
-// The icons of alerts, drawn on a grid of 32 x 32 whose y grows downwards.
+// The signs of alerts, drawn on a grid of 32 x 32 whose y grows downwards.
 #include <numbers>
 #include <span>
 
-#include "graphics/Graphics.h"
+#include "platform/toolbox/CoreGraphics.h"
 #include "platform/toolbox/Palette.h"
+#include "platform/toolbox/Theme.h"
 
 namespace qz {
 namespace {
@@ -81,17 +82,15 @@ void DrawQuestion(CGContextRef context) {
 }
 }  // namespace
 
-void Graphics::DrawStandardIcon(Icon icon, int32_t h, int32_t v, int32_t width, int32_t height) {
-  if (width <= 0 || height <= 0 || !BeginDrawing()) return;
-  CGContext context = CreateCGContextForPort(GetPort());  // neither in the fore colour nor with the alpha
-  if (!context) return;
+void DrawThemeSign(ThemeSign sign, int h, int v, int width, int height) {
+  CGContext context = CreateCGContextForPort(GetPort());
+  if (!context || width <= 0 || height <= 0) return;
   const Rect bounds = GetPortBounds(GetPort());
-  CGContextTranslateCTM(context.get(), double(h) - state_.origin.h,
-                        double(bounds.bottom - bounds.top) - v + state_.origin.v);
+  CGContextTranslateCTM(context.get(), h, double(bounds.bottom - bounds.top) - v);
   CGContextScaleCTM(context.get(), width / kGrid, -height / kGrid);
   CGContextSetLineWidth(context.get(), 3.6);
   CGContextSetLineCap(context.get(), CGLineCap::kRound);
   constexpr void (*kDraw[])(CGContextRef) = {DrawStop, DrawNote, DrawCaution, DrawQuestion};
-  kDraw[static_cast<size_t>(icon)](context.get());
+  kDraw[static_cast<size_t>(sign)](context.get());
 }
 }  // namespace qz

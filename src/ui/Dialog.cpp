@@ -1,0 +1,70 @@
+#include "ui/Dialog.h"
+
+#include <algorithm>
+
+#include "graphics/Graphics.h"
+#include "platform/toolbox/Events.h"
+#include "runtime/ConsoleApplication.h"
+#include "runtime/mainloop.h"
+#include "strings/captions.h"
+#include "ui/ClassLib/placement.h"
+
+namespace qz {
+namespace {
+// In the upper half of the screen that the user looks at.
+Rect PlaceFor(int width, int height) {
+  const Window* front = Window::FrontNonFloating();
+  const Rect room = GetScreens()[front ? GetBestScreenNumForRect(front->Place()) : 0].all;
+  return ConstrainRectToAvoidDockEtc(RectAt(room.left + (room.right - room.left - width) / 2,
+                                            room.top + (room.bottom - room.top - height) / 4, width, height),
+                                     Constraint::kMove);
+}
+}  // namespace
+
+bool Dialog::CanAsk() { return !GetConsoleApplicationObject(); }
+
+Dialog::Dialog(Window* parent, const string& title, int width, int height)
+    : Window(title, parent ? RectAt(0, 0, width, height) : PlaceFor(width, height), parent ? kSheet : kMovableModal),
+      belongsTo_(parent) {}
+
+Dialog::Outcome Dialog::Run() {
+  Hold hold({this});
+  const bool isSheet = belongsTo_;
+  Window* const behind = belongsTo_;
+  SelectWindow(behind ? behind : FrontNonFloating(), kAnyEdge);
+  for (bool mayWait = false; !outcome_; mayWait = true) {  // the first pass shows it
+    const bool goesOn = ModalEvents(mayWait);
+    if (outcome_) break;
+    if (!goesOn || IsClosing() || (isSheet && (!belongsTo_ || belongsTo_->IsClosing())))
+      outcome_ = kCancelled;
+    else if (!MayInputCome())
+      outcome_ = kUnheard;
+  }
+  if (!IsClosing()) Close();
+  return *outcome_;
+}
+
+void Dialog::End(Outcome outcome) {
+  if (outcome_) return;
+  outcome_ = outcome;
+  HideWindow();
+}
+
+// ---- Measures ----
+
+const FontStructure& DialogFont() {
+  static const auto& font = *new FontStructure{string("System").Detach(), 0, 0, 0, 0};
+  return font;
+}
+
+namespace {
+struct Measuring : Graphics {
+  Measuring() : Graphics(std::make_unique<Pane>(Rect{})) { TextFont(DialogFont()); }
+};
+}  // namespace
+
+int DialogTextHeight(const string& text, int width) { return Measuring().GetWrapHeight(text, width); }
+int DialogButtonWidth(const string& caption, int least) {
+  return std::max(Measuring().StringWidth(StripAmpersand(caption)) + 28, least);
+}
+}  // namespace qz

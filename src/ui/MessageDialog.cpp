@@ -1,0 +1,170 @@
+#include "ui/MessageDialog.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "controls/PushButton.h"
+#include "graphics/Graphics.h"
+#include "platform/toolbox/Theme.h"
+#include "platform/toolbox/Windows.h"
+#include "qzruntime/ui/MessageDialog.h"
+#include "runtime/alert.h"
+#include "strings/captions.h"
+#include "system/sound.h"
+#include "ui/Dialog.h"
+
+uint8_t gDebugKilling;
+
+namespace qz {
+namespace {
+constexpr char kFile[] = "MessageDialog";
+constexpr int kMargin = 24, kAbove = 15, kIconSize = 64, kBesideIcon = 16, kBetweenTexts = 8;
+constexpr int kTextLeft = kMargin + kIconSize + kBesideIcon;
+constexpr int kButtonHeight = 20, kBelowButtons = 20, kBetweenButtons = 12, kBelowText = 50;
+
+const FontStructure& SmallFont() {
+  static const auto& font = *new FontStructure{string("SmallSystem").Detach(), 0, 0, 0, 0};
+  return font;
+}
+
+char ToUpper(uint32_t character) {
+  const bool isSmall = character >= 'a' && character <= 'z';
+  return character < 0x80 ? static_cast<char>(isSmall ? character - 'a' + 'A' : character) : '\0';
+}
+
+// What a dialog needs to be shown, measured before there is a window.
+struct Layout {
+  explicit Layout(const MessageDialog& dialog) {
+    Graphics graphics(std::make_unique<Pane>(Rect{}));
+    graphics.TextFont(DialogFont());
+    int row = -kBetweenButtons;
+    for (int i : {MessageDialog::kAction, MessageDialog::kCancel, MessageDialog::kAlternate}) {
+      if (!dialog.buttons[i].isVisible) continue;
+      buttonWidths[i] = DialogButtonWidth(dialog.buttons[i].caption, 69);
+      row += buttonWidths[i] + kBetweenButtons;
+    }
+    width = std::max(row + 2 * kMargin + kIconSize + kBesideIcon, kIconSize + 388);
+
+    const int textWidth = width - kIconSize - 64;
+    const Rect screen = GetScreens()[0].available;
+    const int most = screen.bottom - screen.top - kBelowText - 60;  // whatever is said, the buttons stay in reach
+    const int messageHeight = std::min(graphics.GetWrapHeight(dialog.message, textWidth), most);
+    graphics.TextFont(SmallFont());
+    const int room = most - messageHeight - kBetweenTexts;
+    const int explanationHeight = std::min(graphics.GetWrapHeight(dialog.explanation, textWidth), std::max(room, 0));
+    const int textHeight = messageHeight + (explanationHeight ? kBetweenTexts + explanationHeight : 0);
+    height = std::max(textHeight, kIconSize) + kAbove + kBelowText;
+    message = RectAt(kTextLeft, kAbove, width - kMargin - kTextLeft, messageHeight);
+    explanation = RectAt(kTextLeft, message.bottom + kBetweenTexts, width - kMargin - kTextLeft, explanationHeight);
+  }
+  int buttonWidths[3]{};
+  int width, height;
+  Rect message, explanation;
+};
+
+class MessageWindow final : public Dialog, private PushButtonDelegate {
+ public:
+  MessageWindow(const MessageDialog& dialog, const Layout& layout, Window* parent)
+      : Dialog(parent, {}, layout.width, layout.height), dialog_(dialog), layout_(layout) {
+    const int top = layout.height - kBelowButtons - kButtonHeight, *widths = layout.buttonWidths;
+    const int action = layout.width - kMargin - widths[MessageDialog::kAction];
+    AddButton(MessageDialog::kAction, action, top);
+    AddButton(MessageDialog::kAlternate, kTextLeft, top);
+    AddButton(MessageDialog::kCancel, action - kBetweenButtons - widths[MessageDialog::kCancel], top);
+    // Where none is the default one, the dialog has its action button for that.
+    if (PushButton* button = ButtonFor(dialog.defaultButton, MessageDialog::kAction, 1559, "default"))
+      button->setDefault(true);
+    if (PushButton* button = ButtonFor(dialog.cancelButton, MessageDialog::kNoButton, 1579, "cancel"))
+      button->setCancel(true);
+  }
+
+  MessageDialog::Button Pressed() const { return pressed_; }
+
+  void Redraw(Graphics& graphics) override {
+    constexpr Graphics::Icon kIcons[] = {Graphics::Icon::kNote, Graphics::Icon::kCaution, Graphics::Icon::kStop,
+                                         Graphics::Icon::kQuestion};
+    if (dialog_.icon != MessageDialog::kNone)
+      graphics.DrawStandardIcon(kIcons[dialog_.icon], kMargin, kAbove, kIconSize, kIconSize);
+    graphics.RGBForeColor(GetThemeTextColor(1));
+    graphics.TextFont(DialogFont());
+    graphics.DrawWrapText(dialog_.message, layout_.message, Graphics::Alignment::kLeft);
+    graphics.TextFont(SmallFont());
+    graphics.DrawWrapText(dialog_.explanation, layout_.explanation, Graphics::Alignment::kLeft);
+  }
+
+  bool HandleKeyPress(char character, int key, int modifiers) override {
+    constexpr char kTab = 9, kEscape = 27;
+    if (Dialog::HandleKeyPress(character, key, modifiers)) return true;
+    const bool isOnlyMessage = !buttons_[MessageDialog::kCancel] && !buttons_[MessageDialog::kAlternate];
+    if (character == kEscape && isOnlyMessage)
+      Cancel();
+    else if (character != kTab)
+      SysBeep();
+    return true;
+  }
+
+  bool HandleCmdKeyPress(char character, int key, int modifiers) override {
+    for (int i : {MessageDialog::kAction, MessageDialog::kCancel, MessageDialog::kAlternate}) {
+      if (!buttons_[i] || !shortcuts_[i] || ToUpper(static_cast<unsigned char>(character)) != shortcuts_[i]) continue;
+      buttons_[i]->PressButton();
+      return true;
+    }
+    return Dialog::HandleCmdKeyPress(character, key, modifiers);
+  }
+
+ private:
+  void AddButton(MessageDialog::Button number, int left, int top) {
+    if (!dialog_.buttons[number].isVisible) return;
+    const string& caption = dialog_.buttons[number].caption;
+    uint32_t mnemonic = 0;
+    StripAmpersand(caption, &mnemonic);
+    shortcuts_[number] = ToUpper(mnemonic);
+    buttons_[number] = newPushButton(this, DialogFont(), this, 0,
+                                     RectAt(left, top, layout_.buttonWidths[number], kButtonHeight), caption);
+  }
+
+  PushButton* ButtonFor(int32_t index, MessageDialog::Button otherwise, int32_t report, const char* role) {
+    if (index == MessageDialog::kNoButton) index = otherwise;
+    if (index == MessageDialog::kNoButton) return nullptr;
+    if (index >= 0 && index < 3) {
+      const bool isThere = buttons_[index] || otherwise == MessageDialog::kNoButton;
+      return buttons_[isThere ? index : otherwise];
+    }
+    const std::string message =
+        "The MessageDialog's " + std::string(role) + " button behavior was assigned to an invalid button index";
+    FailedAssertion(kFile, report, "0", message.c_str());
+    return nullptr;
+  }
+
+  void PushButtonClicked(PushButton* button) override {
+    pressed_ = static_cast<MessageDialog::Button>(std::ranges::find(buttons_, button) - buttons_);
+    Confirm();
+  }
+
+  const MessageDialog dialog_;  // a copy: the application may change or release its own meanwhile
+  const Layout layout_;
+  PushButton* buttons_[3]{};  // null: not visible
+  char shortcuts_[3]{};       // pressed together with Command; 0: none
+  MessageDialog::Button pressed_ = MessageDialog::kCancel;
+};
+}  // namespace
+
+MessageDialog::Button MessageDialog::ShowWithin(Window* parent) {
+  if (gDebugKilling) return kCancel;
+  constexpr const char* kCaptions[] = {"Cancel", "OK", "Alternate Action"};
+  for (int i = 0; i < 3; ++i)
+    if (buttons[i].caption.empty()) buttons[i].caption = kCaptions[i];
+
+  const string heading = message.GetUTF8String(), text = explanation.GetUTF8String();
+  Dialog::Outcome outcome = Dialog::kUnheard;
+  Button pressed = kCancel;
+  if (Dialog::CanAsk()) {
+    auto* window = new MessageWindow(*this, Layout(*this), parent);
+    Hold hold(window);
+    outcome = window->Run();
+    if (outcome == Dialog::kConfirmed) pressed = window->Pressed();
+  }
+  if (outcome == Dialog::kUnheard) PrintAlert(heading.Bytes(), text.Bytes());
+  return pressed;
+}
+}  // namespace qz

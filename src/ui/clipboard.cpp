@@ -1,0 +1,61 @@
+#include "ui/clipboard.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "platform/toolbox/Scrap.h"
+#include "strings/TextEncodingUtil.h"
+
+namespace qz {
+namespace {
+constexpr OSType kWideText = "utxt"_type, kPlainText = "TEXT"_type;
+
+// In place: what is left is never longer.
+std::string WithCarriageReturns(std::string_view text, size_t unit) {
+  auto is = [&](size_t at, char end) {
+    return at + unit <= text.size() && text[at + unit - 1] == end && (unit == 1 || !text[at]);
+  };
+  std::string converted;
+  converted.reserve(text.size());
+  for (size_t i = 0; i < text.size(); i += unit) {
+    const bool isEnd = is(i, '\r') || is(i, '\n');
+    if (is(i, '\r') && is(i + unit, '\n')) i += unit;
+    if (isEnd && unit == 2) converted += '\0';
+    if (isEnd)
+      converted += '\r';
+    else
+      converted += text.substr(i, unit);
+  }
+  return converted;
+}
+}  // namespace
+
+int32_t GetScrap(string* data, OSType flavor) {
+  const std::optional<std::string> found = GetScrapFlavorData(flavor);
+  if (!found || found->empty()) return 0;
+  const size_t size = std::min(found->size(), kLongestText);
+  if (data) data->ConstructFromBuffer(found->data(), size);
+  return static_cast<int32_t>(size);
+}
+void PutScrap(int32_t length, OSType flavor, const char* data) {
+  if (length >= 0 && (data || !length)) PutScrapFlavor(flavor, {data, static_cast<size_t>(length)});
+}
+
+bool IsTextOnClipboard() { return GetScrap(nullptr, kPlainText) || GetScrap(nullptr, kWideText); }
+
+void PutStringOnClipboard(string& text, bool convertLineEnds) {
+  if (convertLineEnds)
+    text = string(WithCarriageReturns(text.Bytes(), text.Encoding() == kUTF16 ? 2 : 1), text.Encoding());
+  ClearCurrentScrap();
+  if (text.Encoding() != kUnknownEncoding) PutScrapFlavor(kWideText, text.GetUTF16String().Bytes());
+  PutScrapFlavor(kPlainText, ConvertEncoding(text, kMacRoman).Bytes());
+}
+
+string GetStringFromClipboard() {
+  string text;
+  const bool isWide = GetScrap(&text, kWideText);
+  if (!isWide && !GetScrap(&text, kPlainText)) return {};
+  text.Label(isWide ? kUTF16 : kMacRoman);
+  return text.GetUTF8String();
+}
+}  // namespace qz

@@ -1,0 +1,409 @@
+// Dialogs in memory: what the user does is posted before each opens.
+#include "platform/toolbox/Dialogs.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <fstream>
+
+#include "platform/display/Display.h"
+#include "platform/toolbox/Scrap.h"
+#include "qzruntime/files/FileIO/fileTypes.h"
+#include "qzruntime/files/FileIO/runFolderItem.h"
+#include "qzruntime/runtime/accessors.h"
+#include "qzruntime/runtime/services.h"
+#include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "qzruntime/ui/ColorDialog.h"
+#include "qzruntime/ui/FolderItemDialog.h"
+#include "qzruntime/ui/MessageDialog.h"
+#include "runtime/ConsoleApplication.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/eventLayer.h"
+#include "runtime/mainloop.h"
+#include "support/Caught.h"
+#include "support/InChild.h"
+#include "support/Subclass.h"
+#include "support/TestFolder.h"
+#include "ui/ClassLib/CommonRunView.h"
+#include "ui/FileDialog.h"
+#include "ui/FolderItemDialog.h"
+#include "ui/MessageDialog.h"
+#include "ui/clipboard.h"
+#include "ui/modifierKeys.h"
+#include "ui/separators.h"
+#include "ui/windows.h"
+
+namespace qz {
+namespace {
+std::string Utf8(stringStorage* owned) { return std::string(string::Adopt(owned).GetUTF8String().Bytes()); }
+
+class Dialogs : public testing::Test {
+ protected:
+  void SetUp() override {
+    InstallEventQueue();
+    SetDisplay(NewMemoryDisplay(1000, 800));
+  }
+  void TearDown() override { SetDisplay(nullptr); }
+
+  static void Press(uint32_t key, const std::string& text = "", uint32_t held = 0) {
+    for (Input::Kind kind : {Input::kKey, Input::kKeyUp})
+      TheDisplay().Post({.kind = kind, .held = held, .key = key, .text = text});
+  }
+  static void Type(const std::string& keys) {
+    for (char each : keys)
+      each == '\r'     ? Press(0xFF0D)
+      : each == '\x1B' ? Press(0xFF1B)
+      : each == '\x1F' ? Press(0xFF54)
+                       : Press(static_cast<uint32_t>(each), std::string(1, each));
+  }
+  static void Command(char letter) { Press(static_cast<uint32_t>(letter), std::string(1, letter), Input::kControl); }
+  static void Call(std::function<void()> call) { TheDisplay().Post({.kind = Input::kCall, .call = std::move(call)}); }
+
+  // What the messages leave on standard error.
+  template <class Ask>
+  static std::string Errors(Ask ask) {
+    testing::internal::CaptureStderr();
+    ask();
+    return testing::internal::GetCapturedStderr();
+  }
+
+  static Object NewWindow() {
+    auto window = Object::Adopt(RuntimeNewObject(LookupObjectDefinition(WindowBaseClass())));
+    WindowDefaultConstructor(window.get());
+    return window;
+  }
+};
+
+// ---- Messages ----
+
+TEST_F(Dialogs, MsgBoxAnswersTheButton) {
+  struct {
+    int32_t buttons;
+    const char* keys;
+    int32_t want;
+  } cases[] = {{0, "\r", 1},         {0, "\x1B", 2},       {0x100, "\r", 1},     {1, "\r", 1},
+               {1, "\x1B", 2},       {1 + 0x100, "\r", 2}, {2, "\r", 3},         {2 + 0x100, "\r", 4},
+               {2 + 0x200, "\r", 5}, {3, "\r", 6},         {3 + 0x100, "\r", 7}, {3 + 0x200, "\r", 2},
+               {3, "\x1B", 2},       {4, "\r", 6},         {4 + 0x100, "\r", 7}, {4, "\x1B\r", 6},
+               {5, "\r", 4},         {5 + 0x100, "\r", 2}, {9 + 0x200, "\r", 1}, {15 + 0x70, "x\r", 1}};
+  for (auto& c : cases) {
+    Type(c.keys);
+    EXPECT_EQ(VB_RuntimeMsgBox(string("Go on?").storage(), c.buttons, nullptr), c.want) << c.buttons;
+  }
+}
+
+TEST_F(Dialogs, AQuestionThatNobodyAnswersIsCancelled) {
+  for (int32_t set : {0, 1, 2, 3, 4, 5}) {
+    int32_t answer = 0;
+    EXPECT_EQ(Errors([&] { answer = VB_RuntimeMsgBox(string("Delete\rall?\r\rReally.").storage(), set, nullptr); }),
+              "Delete\nall?\nReally.\n");
+    EXPECT_EQ(answer, set == 2 ? 3 : 2) << set;
+  }
+  EXPECT_EQ(Errors([] { RuntimeMsgBox(string("\r\rNo explanation").storage()); }), "\n\nNo explanation\n");
+  uint32_t color = 0x123456;
+  EXPECT_FALSE(selectColor(&color, nullptr));
+  EXPECT_EQ(RuntimeSelectFolder(), nullptr);
+
+  // Closed without a word, where somebody is there.
+  Call([] { Window::FrontNonFloating()->CloseBoxClicked(); });
+  EXPECT_EQ(Errors([] { EXPECT_EQ(VB_RuntimeMsgBox(string("Go on?").storage(), 4, nullptr), 2); }), "");
+  gDebugKilling = 1;
+  Type("\r");
+  EXPECT_EQ(VB_RuntimeMsgBox(string("Go on?").storage(), 4, nullptr), 2);
+  gDebugKilling = 0;
+}
+
+TEST_F(Dialogs, AreCancelledWhenTheirWindowCloses) {
+  const Object window = NewWindow();
+  Call([&] { RuntimeCloseWindow(window.get()); });
+  TheDisplay().Post({.kind = Input::kMove});
+  Type("\r");  // comes too late
+  MessageDialog ask{.message = "Save?"};
+  EXPECT_EQ(ask.ShowWithin(View(window.get())->window), MessageDialog::kCancel);
+  EXPECT_EQ(CountWindows(), 0);
+}
+
+TEST(DialogsAtTheEnd, AreCancelled) {
+  const Ended ended = InChild([] {
+    InstallEventQueue();
+    SetDisplay(NewMemoryDisplay(1000, 800));
+    TheDisplay().Post({.kind = Input::kCall, .call = SignalShutdown});
+    TheDisplay().Post({.kind = Input::kMove});
+    printf("%d\n", VB_RuntimeMsgBox(string("Go on?").storage(), 4, nullptr));
+  });
+  EXPECT_EQ(ended.output, "2\n");
+}
+
+TEST(DialogsOfAConsoleApplication, OpenNoDisplay) {
+  const Ended ended = InChild([] {
+    SetConsoleApplicationObject(RuntimeNewObject(LookupObjectDefinition(ConsoleApplicationClass())));
+    setenv("QZ_DISPLAY", "x11", 1);
+    unsetenv("DISPLAY");
+    uint32_t color = 0;
+    const int32_t answer = VB_RuntimeMsgBox(string("Go on?").storage(), 1, nullptr);
+    printf("%d %d %d\n", answer, selectColor(&color, nullptr), RuntimeGetOpenFolderItem(nullptr) != nullptr);
+  });
+  EXPECT_EQ(ended.output, "2 0 0\n");
+  EXPECT_EQ(ended.errors, "Go on?\n");
+}
+
+TEST_F(Dialogs, EachHasItsOwnShortcuts) {
+  MessageDialog outer{.message = "Save it?"};
+  outer.buttons[MessageDialog::kAction].caption = "&Save";
+  outer.buttons[MessageDialog::kAlternate] = {.caption = "&Don't", .isVisible = true};
+  outer.buttons[MessageDialog::kCancel] = {.caption = "Stay", .isVisible = true};
+  Command('x');
+  Command('D');
+  EXPECT_EQ(outer.ShowModal(), MessageDialog::kAlternate);
+
+  Call([] {  // another one comes up over it
+    Command('n');
+    MessageDialog inner{.message = "Sure?"};
+    inner.buttons[MessageDialog::kAction].caption = "&No";
+    EXPECT_EQ(inner.ShowModal(), MessageDialog::kAction);
+    Command('s');
+  });
+  EXPECT_EQ(outer.ShowModal(), MessageDialog::kAction);
+  Press('.', ".", Input::kControl);
+  EXPECT_EQ(outer.ShowModal(), MessageDialog::kCancel);
+}
+
+TEST_F(Dialogs, TheObjectKeepsWhatItIsTold) {
+  auto dialog = Object::Adopt(RuntimeNewObject(LookupObjectDefinition(MessageDialogClass())));
+  Object buttons[3];
+  for (int i : {0, 1, 2}) buttons[i] = Object::Adopt(MDButtonGetter(dialog.get(), i));
+  RuntimeObject *cancel = buttons[0].get(), *action = buttons[1].get(), *alternate = buttons[2].get();
+  EXPECT_EQ(Utf8(AddReference(alternate->runtimeClass->name)), "_AlternateActionButton");
+
+  EXPECT_TRUE(MDBBooleanGetter(action, kMDBVisible) && MDBBooleanGetter(action, kMDBDefault));
+  MDBBooleanSetter(action, kMDBVisible, 0);
+  EXPECT_TRUE(MDBBooleanGetter(action, kMDBVisible));
+  MDBBooleanSetter(cancel, kMDBDefault, 0);  // on any button it leaves none
+  EXPECT_FALSE(MDBBooleanGetter(action, kMDBDefault));
+  MDBBooleanSetter(alternate, kMDBCancel, 1);
+  EXPECT_FALSE(MDBBooleanGetter(cancel, kMDBCancel));
+  MDBBooleanSetter(alternate, kMDBVisible, 1);
+
+  Type("\r");
+  EXPECT_EQ(Object::Adopt(MessageDialogShowModal(dialog.get())).get(), action) << "Return has no other";
+  Type("\x1B");
+  EXPECT_EQ(Object::Adopt(MessageDialogShowModalWithin(dialog.get(), nullptr)).get(), alternate);
+  EXPECT_EQ(
+      Utf8(MDBCaptionGetter(action, 0)) + Utf8(MDBCaptionGetter(cancel, 0)) + Utf8(MDBCaptionGetter(alternate, 0)),
+      "OKCancelAlternate Action");
+
+  MDIconSetter(dialog.get(), 0, GraphicNone);
+  std::string message;
+  for (int32_t icon : {4, -2}) {
+    const Object raised = CatchException([&] { MDIconSetter(dialog.get(), 0, icon); });
+    ASSERT_TRUE(raised);
+    EXPECT_EQ(Utf8(AddReference(raised->runtimeClass->name)), "OutOfBoundsException");
+  }
+  EXPECT_EQ(MDIconGetter(dialog.get(), 0), GraphicNone);
+
+  dialog = {};
+  EXPECT_FALSE(MDBBooleanGetter(action, kMDBVisible));
+  MDBCaptionSetter(action, 0, string("Nobody's").storage());
+  EXPECT_EQ(MDBCaptionGetter(action, 0), nullptr);
+}
+
+TEST_F(Dialogs, ErrorReportsNeedNoWindow) {
+  const auto hook = std::exchange(answerAlerts, nullptr);
+  const AlertButtons buttons{.first = "Continue", .second = "Quit", .byReturn = 2};
+  EXPECT_EQ(StandardAlert(AlertType::kCaution, "Failed", "Please report it.", buttons), 0);
+  Type("\r");
+  EXPECT_EQ(StandardAlert(AlertType::kCaution, "Failed", std::string(9000, 'x'), buttons), 2);
+  const int x = 1000 / 2 + 492 / 2 - 24 - 10;  // of the first button, near the lower right corner
+  for (int y = 100; y < 700; y += 10)
+    for (Input::Kind kind : {Input::kDown, Input::kUp}) TheDisplay().Post({.kind = kind, .x = x, .y = y});
+  EXPECT_EQ(StandardAlert(AlertType::kPlain, "Failed", "", buttons), 1);
+  SetDisplay(nullptr);
+  EXPECT_EQ(StandardAlert(AlertType::kStop, "Failed", ""), 0);
+  answerAlerts = hook;
+}
+
+// ---- Files ----
+
+class FileDialogs : public Dialogs {
+ protected:
+  void SetUp() override {
+    Dialogs::SetUp();
+    RuntimeRegisterFileType(text_.storage(), any_.storage(), textType_.storage(), string(".txt;.text").storage());
+    RuntimeRegisterFileType(page_.storage(), any_.storage(), pageType_.storage(), string(".html;.htm").storage());
+    for (const char* name : {"notes.txt", "Zebra.txt", "page.html", "typed"}) std::ofstream(folder_ / name) << name;
+    std::filesystem::create_directory(folder_ / "Inner");
+  }
+  void TearDown() override {
+    RuntimeDeregisterFileType(text_.storage());
+    RuntimeDeregisterFileType(page_.storage());
+    Dialogs::TearDown();
+  }
+
+  // The path within the folder; "-": cancelled.
+  std::string Ask(FileDialogSpec spec) {
+    spec.folder = folder_.path();
+    const std::optional<std::string> path = AskForFile(spec, nullptr);
+    return !path ? "-" : *path == spec.folder ? "." : path->substr(spec.folder.size() + 1);
+  }
+  std::string Save(const char* name, const std::string& keys, const char* filter = "") {
+    Type(keys);
+    return Ask({.kind = FileDialogSpec::kSave, .suggestedName = name, .filter = filter});
+  }
+
+  TestFolder folder_;
+  const string text_ = "DialogText", page_ = "DialogPage", any_ = "????", textType_ = "TEXT", pageType_ = "HTML";
+};
+
+TEST_F(FileDialogs, OpenWhatIsFoundByKeys) {
+  struct {
+    const char *filter, *keys, *want;
+  } cases[] = {{"", "p\r", "page.html"},
+               {"", "ZEB\r", "Zebra.txt"},
+               {"", "\x1F\x1F\r", "page.html"},  // folders come first, and capitals make no difference
+               {"", "\x1B", "-"},
+               {"DialogText", "\x1F\x1F\r", "Zebra.txt"},
+               {"DialogPage", "z\x1F\r", "page.html"},
+               {"DialogPage", "i\r\x1B", "-"}};  // folders are always listed
+  for (auto& c : cases) {
+    Type(c.keys);
+    EXPECT_EQ(Ask({.filter = string(c.filter)}), c.want) << c.filter << " " << c.keys;
+  }
+}
+
+TEST_F(FileDialogs, SaveUnderOneName) {
+  EXPECT_EQ(Save("new.txt", "\r"), "new.txt");
+  EXPECT_EQ(Save("new.txt", "other\r"), "other.txt") << "the extension stays";
+  for (const char* name : {"", ".", "..", ":etc:passwd", "../x"})  // in the language ":" separates, and is "/" here
+    EXPECT_EQ(Save(name, "\r\r"), std::string_view(name) == "../x" ? "..:x" : "-") << name;
+  EXPECT_EQ(Save(std::string(300, 'x').c_str(), "\r"), "-");
+
+  EXPECT_EQ(Save("notes.txt", "\r\r\x1B"), "-") << "Return doesn't agree to a replacement";
+  Type("\r");
+  Command('r');
+  EXPECT_EQ(Ask({.kind = FileDialogSpec::kSave, .suggestedName = "notes.txt"}), "notes.txt");
+  EXPECT_EQ(Save("Inner", "\r\r"), "Inner/Inner") << "a folder is entered";
+}
+
+TEST_F(FileDialogs, ChooseFolders) {
+  Type("\r");
+  EXPECT_EQ(Ask({.kind = FileDialogSpec::kFolder}), ".");
+  Type("\x1F\r");
+  EXPECT_EQ(Ask({.kind = FileDialogSpec::kFolder}), "Inner");
+}
+
+TEST_F(FileDialogs, TheTypeChangesTheExtension) {
+  Call([] {
+    const Rect place = Window::FrontNonFloating()->Place();
+    const int x = place.left + 100, y = place.bottom - 20 - 22 - 15 - 11;  // of the last line above the buttons
+    for (Input::Kind kind : {Input::kMove, Input::kDown, Input::kUp}) TheDisplay().Post({.kind = kind, .x = x, .y = y});
+    Type("\x1F\r");
+    Type("\r");
+  });
+  EXPECT_EQ(Ask({.kind = FileDialogSpec::kSave, .suggestedName = "letter.txt", .filter = "DialogText;DialogPage"}),
+            "letter.html");
+}
+
+TEST_F(FileDialogs, TheObjectKeepsTheResult) {
+  auto dialog = Object::Adopt(RuntimeNewObject(LookupObjectDefinition(OpenDialogClass())));
+  auto property = [&](const char* name) {
+    for (int32_t i = 0; i < dialog->runtimeClass->propertyCount; ++i)
+      if (Bytes(dialog->runtimeClass->properties[i].key).starts_with(name))
+        return dialog->runtimeClass->properties[i].parameter;
+    return intptr_t{-1};
+  };
+  const auto first =
+      Object::Adopt(RuntimeGetFolderItem(string(std::string(folder_ / "notes.txt"), kUTF8).storage(), 1));
+  objSetter(dialog.get(), property("InitialDirectory%"), first.get());
+  EXPECT_EQ(intGetter(dialog.get(), property("Top%")), -1);
+  Type("z\r");
+  const auto chosen = Object::Adopt(FolderItemDialogShowModal(dialog.get()));
+  ASSERT_TRUE(chosen);
+  EXPECT_EQ(Utf8(fileNameGetter(chosen.get(), 0)), "Zebra.txt");
+  EXPECT_EQ(Object::Adopt(objGetter(dialog.get(), property("Result%"))).get(), chosen.get());
+  EXPECT_EQ(chosen->referenceCount, 2);
+  Type("\x1B");
+  EXPECT_EQ(FolderItemDialogShowWithin(dialog.get(), nullptr), nullptr);
+  EXPECT_EQ(objGetter(dialog.get(), property("Result%")), nullptr);
+
+  dialog = Object::Adopt(RuntimeNewObject(LookupObjectDefinition(FolderItemDialogClass())));
+  EXPECT_EQ(Caught([&] { FolderItemDialogShowModal(dialog.get()); }), "UnsupportedFormatException");
+}
+
+// ---- Colours ----
+
+TEST_F(Dialogs, AColorChangesOnlyWhenItIsConfirmed) {
+  struct {
+    const char* keys;
+    bool isChosen;
+    uint32_t want;
+  } cases[] = {{"\r", true, 0xFF8000},
+               {"#1a2B3c\r", true, 0x1A2B3C},
+               {"123456\x1B", false, 0xFF8000},
+               {"12345\r\x1B", false, 0xFF8000}};
+  for (auto& c : cases) {
+    uint32_t color = 0xFF8000;
+    Type(c.keys);
+    EXPECT_EQ(selectColor(&color, string("Paper:").storage()), c.isChosen) << c.keys;
+    EXPECT_EQ(color, c.want) << c.keys;
+  }
+}
+
+// ---- The clipboard ----
+
+TEST_F(Dialogs, TheClipboardTakesTexts) {
+  struct {
+    const char *text, *converted;
+  } cases[] = {{"a\nb", "a\rb"}, {"a\r\nb", "a\rb"}, {"a\n\n\r\r\nb", "a\r\r\r\rb"}, {"", ""}};
+  for (auto& c : cases) {
+    string text(c.text), same(c.text);
+    PutStringOnClipboard(text, true);
+    EXPECT_EQ(text.Bytes(), c.converted);
+    EXPECT_EQ(GetStringFromClipboard().Bytes(), c.converted);
+    EXPECT_EQ(IsTextOnClipboard(), *c.text != 0);
+    PutStringOnClipboard(same, false);
+    EXPECT_EQ(GetStringFromClipboard().Bytes(), c.text);
+  }
+  string text("\xC3\x84pfel\r", kUTF8);
+  PutStringOnClipboard(text, false);
+  EXPECT_EQ(TheDisplay().Clipboard("text/plain"), "\xC3\x84pfel\n") << "as other programs expect it";
+  string data;
+  EXPECT_EQ(GetScrap(&data, "TEXT"_type), 6);
+  EXPECT_EQ(data.Bytes(), "\x80pfel\r");
+  PutScrap(3, "mine"_type, "a\0b");
+  EXPECT_EQ(GetScrap(&data, "mine"_type), 3);
+  EXPECT_EQ(GetScrap(nullptr, "utxt"_type), 12) << "it is still there";
+  EXPECT_EQ(GetScrap(&data, "PICT"_type), 0);
+  EXPECT_EQ(data.Length(), 3u);
+
+  TheDisplay().SetClipboard({{"text/plain", "From elsewhere"}});
+  EXPECT_EQ(GetStringFromClipboard().Bytes(), "From elsewhere");
+  PutScrap(1, "mine"_type, "x");
+  EXPECT_FALSE(IsTextOnClipboard()) << "what came before stays gone";
+}
+
+// ---- Measures and keys ----
+
+TEST(Measures, CountDigits) {
+  struct {
+    double value;
+    int32_t want;
+  } cases[] = {{0.5, 0}, {1, 1}, {-999.9, 3}, {1000, 4}, {INFINITY, 309}, {-INFINITY, 309}, {NAN, 0}};
+  for (auto& c : cases) EXPECT_EQ(NumDigits(c.value), c.want) << c.value;
+}
+
+TEST_F(Dialogs, ModifierKeysAreThoseHeldNow) {
+  EXPECT_EQ(CurrentModifierKeys(), 0u);
+  for (uint32_t key : {0xFFE1u, 0xFFE9u}) TheDisplay().Post({.kind = Input::kKey, .key = key});
+  while (ReceiveNextEvent(Clock::Now())) {
+  }
+  EXPECT_EQ(CurrentModifierKeys(), uint32_t{kShiftKey | kOptionKey});
+  EXPECT_TRUE(ModifierKeysDown(kShiftKey | kAlphaLock));
+  EXPECT_FALSE(ModifierKeysDown(kShiftKey | kCommandKey));
+  for (uint32_t key : {0xFFE1u, 0xFFE9u}) TheDisplay().Post({.kind = Input::kKeyUp, .key = key});
+  while (ReceiveNextEvent(Clock::Now())) {
+  }
+  EXPECT_TRUE(IsOurCopyClick(kShiftKey | kOptionKey | kControlKey));
+  EXPECT_FALSE(IsOurCopyClick(kShiftKey | kOptionKey | kCommandKey));
+}
+}  // namespace
+}  // namespace qz

@@ -1,0 +1,9 @@
+// Which modifier keys are held now, by the bits of Events.h.
+#pragma once
+#include <cstdint>
+
+namespace qz {
+uint32_t CurrentModifierKeys();           // Command, Shift, Option and Control; others don't count, here or below
+bool ModifierKeysDown(uint32_t wanted);   // every one of these
+bool IsOurCopyClick(uint32_t modifiers);  // Shift and Option without Command: the click copies what lies there
+}  // namespace qz
