@@ -254,8 +254,10 @@ class FileWindow final : public Dialog, private PushButtonDelegate {
 
   uint32_t ChooseFrom(const MenuRef& menu, const PushButton& button, size_t current) {  // its command; 0: nothing
     const Hold hold(this);
-    const Point corner = ToGlobal({button.Bounds().top, button.Bounds().left});
-    const std::optional<MenuChoice> choice = PopUpMenuSelect(menu, corner, current);
+    const Rect& bounds = button.Bounds();
+    const Point corner = ToGlobal({bounds.top, bounds.left});
+    const std::optional<MenuChoice> choice =
+        PopUpMenuSelect(menu, OffsetRect(bounds, corner.h - bounds.left, corner.v - bounds.top), current);
     return choice && !hold.IsClosing() ? choice->command : 0;
   }
 
