@@ -4,6 +4,7 @@
 void BenchAppleEvents();
 void BenchControls();
 void BenchDrawing();
+void BenchEditing();
 void BenchEncodings();
 void BenchEvents();
 void BenchFiles();
@@ -18,6 +19,7 @@ int main() {
   BenchAppleEvents();
   BenchControls();
   BenchDrawing();
+  BenchEditing();
   BenchEncodings();
   BenchEvents();
   BenchFiles();

@@ -1,6 +1,7 @@
 #include "platform/ownmemory.h"
 
 #include <link.h>
+#include <sys/mman.h>
 #include <sys/uio.h>
 #include <unistd.h>
 
@@ -20,6 +21,13 @@ bool Move(Transfer transfer, uintptr_t address, void* bytes, size_t count) {
 bool ReadMemory(uintptr_t address, void* bytes, size_t count) { return Move(process_vm_readv, address, bytes, count); }
 bool WriteMemory(uintptr_t address, const void* bytes, size_t count) {
   return Move(process_vm_writev, address, const_cast<void*>(bytes), count);
+}
+
+void UseLargePages(void* block, size_t size) {
+  constexpr size_t kPage = 4096, kLargePage = 2 << 20;
+  if (size < 2 * kLargePage) return;
+  const size_t skipped = -reinterpret_cast<uintptr_t>(block) % kPage;
+  madvise(static_cast<char*>(block) + skipped, size - skipped, MADV_HUGEPAGE);
 }
 
 std::optional<MemoryRegion> RegionAround(uintptr_t address) {

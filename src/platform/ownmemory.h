@@ -14,6 +14,10 @@ struct MemoryRegion {
 };
 std::optional<MemoryRegion> RegionAround(uintptr_t address);  // what is in use without a gap; none: nothing is there
 
+// For a new block: the system gives a large one page by page, when they are first used. In large pages that takes a
+// fraction of the time. Small blocks stay as they are.
+void UseLargePages(void* block, size_t size);
+
 // Where the executable is loaded: a variable lies there plus the value of its symbol.
 uintptr_t ExecutableBase();
 }  // namespace qz

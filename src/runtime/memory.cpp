@@ -1,12 +1,12 @@
 #include "runtime/memory.h"
 
 #include <malloc.h>
-#include <sys/mman.h>
 
 #include <algorithm>
 #include <cstdlib>
 #include <fstream>
 
+#include "platform/ownmemory.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "strings/KOVAstring.h"
 
@@ -172,15 +172,9 @@ int32_t Grow(int32_t) {
   return 0;  // also after giving up the reserve: the next request finds its room
 }
 
-// The system gives a large block page by page, when they are first used. In large pages that takes a fraction of the
-// time.
 void* AskSystem(size_t size) {
-  constexpr size_t kPage = 4096, kLargePage = 2 << 20;
   void* block = malloc(size);
-  if (block && size >= 2 * kLargePage) {
-    size_t skipped = -reinterpret_cast<uintptr_t>(block) % kPage;
-    madvise(static_cast<char*>(block) + skipped, size - skipped, MADV_HUGEPAGE);
-  }
+  if (block) UseLargePages(block, size);
   return block;
 }
 }  // namespace

@@ -85,7 +85,7 @@ class SummedList {
         blocks_.emplace_back();
         StepOn();
       } else {
-        Divide(near_.block);
+        Divide(near_.block, kMost / 2);
         Seek(index ? index - 1 : 0);
       }
     }
@@ -97,6 +97,35 @@ class SummedList {
     ++size_;
   }
   void Append(Item item) { Insert(size_, std::move(item)); }
+  // So many, which next() makes one after another.
+  template <class Next>
+  void InsertAll(size_t index, size_t count, Next next) {
+    if (count < kMost / 4) {
+      for (; count > 0; --count) Insert(index++, next());
+      return;
+    }
+    size_t at = 0;  // the block that they go in front of
+    if (index > 0) {
+      Seek(index - 1);
+      at = near_.block + 1;
+      if (const size_t kept = index - near_.index; kept < blocks_[near_.block].items.size()) Divide(near_.block, kept);
+    }
+    if (size_ == 0) blocks_.clear();
+    size_ += count;
+    std::vector<Block> added;
+    added.reserve(count / (kMost / 2) + 1);
+    while (count > 0) {
+      Block& block = added.emplace_back();
+      const size_t some = std::min<size_t>(count, kMost / 2);
+      block.items.reserve(some);
+      for (size_t i = 0; i < some; ++i) block.sums += block.items.emplace_back(next()).Sums();
+      total_ += block.sums;
+      count -= some;
+    }
+    blocks_.insert(blocks_.begin() + static_cast<ptrdiff_t>(at), std::make_move_iterator(added.begin()),
+                   std::make_move_iterator(added.end()));
+    near_ = {};
+  }
 
   void Remove(size_t index, size_t count = 1) {
     while (count) {
@@ -147,11 +176,11 @@ class SummedList {
     while (index >= near_.index + blocks_[near_.block].items.size() && near_.block + 1 < blocks_.size()) StepOn();
   }
 
-  void Divide(size_t at) {
+  void Divide(size_t at, size_t kept) {
     Block later;
     later.items.reserve(kMost);
     std::vector<Item>& items = blocks_[at].items;
-    const auto from = items.begin() + kMost / 2;
+    const auto from = items.begin() + static_cast<ptrdiff_t>(kept);
     later.items.assign(std::make_move_iterator(from), std::make_move_iterator(items.end()));
     items.erase(from, items.end());
     for (const Item& item : later.items) later.sums += item.Sums();

@@ -30,6 +30,10 @@ TEST(SummedList, AgreesWithAPlainList) {
     } else if (action < 8) {
       list.Update(index, [&](Item& item) { item.length = length; });
       *place = length;
+    } else if (action == 8 && round % 100 == 0) {
+      const std::vector<int> added(below(1000), length);
+      list.InsertAll(index, added.size(), [&] { return Item{length}; });
+      plain.insert(place, added.begin(), added.end());
     } else {
       const size_t count = std::min(below(round % 1000 ? 3 : 3000), plain.size() - index);
       list.Remove(index, count);

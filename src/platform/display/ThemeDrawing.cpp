@@ -71,9 +71,7 @@ void Shorten(TextLayout& layout, Fixed room) {
   const TextRange all{0, static_cast<uint32_t>(layout.Text().size())};
   const bool isRightToLeft = layout.IsRightToLeft();
   uint32_t end = layout.PositionToOffset(all, isRightToLeft ? layout.GetTypographicBounds(all).after - room : room);
-  if (layout.GetTypographicBounds({0, end}).after > room)
-    end = isRightToLeft ? layout.RightwardCursorPosition(end, TextStep::kCluster)
-                        : layout.LeftwardCursorPosition(end, TextStep::kCluster);
+  if (layout.GetTypographicBounds({0, end}).after > room) end = layout.StepBack(end, TextStep::kCluster);
   layout.DeleteText({end, all.length - end});
   layout.InsertText(end, u"…");
 }

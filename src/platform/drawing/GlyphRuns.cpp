@@ -54,39 +54,67 @@ bool IsRightToLeft(std::u16string_view text) {
   return direction == UBIDI_NEUTRAL ? GetSysDirection() : direction == UBIDI_RTL;
 }
 
+constexpr uint8_t kShapingFaces = kBold | kItalic | kCondense | kExtend;
+
 class Shaper {
  public:
   Shaper(std::u16string_view text, std::span<const TextLayout::Run> styles)
       : text_(text), styles_(styles), utf8_(text), made_(std::make_shared<GlyphRuns>()) {}
 
-  std::shared_ptr<const GlyphRuns> Shape() {
-    made_->isRightToLeft = IsRightToLeft(text_);
+  std::shared_ptr<const GlyphRuns> Shape(std::span<const LevelRun> levels) {
+    made_->isRightToLeft = levels.empty() && IsRightToLeft(text_);
     made_->edges.assign(text_.size() + 1, 0);
-    auto direction = made_->isRightToLeft ? PANGO_DIRECTION_RTL : PANGO_DIRECTION_LTR;
-    int length = static_cast<int>(utf8_.bytes.size());
-    auto attributes = Attributes();
+    const PangoDirection direction = made_->isRightToLeft ? PANGO_DIRECTION_RTL : PANGO_DIRECTION_LTR;
+    const int length = static_cast<int>(utf8_.bytes.size());
+    const auto attributes = Attributes();
     GList* items = pango_itemize_with_base_dir(TextContext(), direction, utf8_.bytes.c_str(), 0, length,
                                                attributes.get(), nullptr);
-    for (GList* item = items; item; item = item->next) Add(static_cast<PangoItem*>(item->data));
+    for (GList* item = items; item; item = item->next) Add(static_cast<PangoItem*>(item->data), levels);
     g_list_free_full(items, [](gpointer item) { pango_item_free(static_cast<PangoItem*>(item)); });
     Fixed before = 0;  // so far each unit's place holds its own width
     for (Fixed& edge : made_->edges) before += std::exchange(edge, before);
+    for (const TextLayout::Run& run : styles_) Include(HeightsOf(run.style.font, run.style.face, run.style.size));
+    for (const GlyphRun& run : made_->runs) Include(run.heights);
     return made_;
   }
 
  private:
   std::unique_ptr<PangoAttrList, FreeAttributes> Attributes() {
     std::unique_ptr<PangoAttrList, FreeAttributes> list(pango_attr_list_new());
-    for (const TextLayout::Run& run : styles_) {
-      auto font = DescribeFont(run.style.font, run.style.face, run.style.size);
+    for (size_t i = 0, next; i < styles_.size(); i = next) {  // a change of colour parts no letters
+      const TextStyle& style = styles_[i].style;
+      for (next = i + 1; next < styles_.size() && HaveSameShapes(style, styles_[next].style);) ++next;
+      auto font = DescribeFont(style.font, style.face, style.size);
       PangoAttribute* attribute = pango_attr_font_desc_new(font.get());
-      attribute->start_index = utf8_.ByteAt(run.range.start);
-      attribute->end_index = utf8_.ByteAt(run.range.start + run.range.length);
+      attribute->start_index = utf8_.ByteAt(styles_[i].range.start);
+      attribute->end_index = utf8_.ByteAt(styles_[next - 1].range.start + styles_[next - 1].range.length);
       pango_attr_list_insert(list.get(), attribute);
     }
     // A caret must find its place between any two letters.
     pango_attr_list_insert(list.get(), pango_attr_font_features_new("liga=0, clig=0"));
     return list;
+  }
+
+  void Include(const FontHeights& heights) {
+    made_->heights.ascent = std::max(made_->heights.ascent, heights.ascent);
+    made_->heights.descent = std::max(made_->heights.descent, heights.descent);
+  }
+
+  // In the directions of the levels, if there are any.
+  void Add(PangoItem* item, std::span<const LevelRun>& levels) {
+    for (; !levels.empty(); levels = levels.subspan(1)) {
+      const int end = static_cast<int>(utf8_.ByteAt(levels[0].end));
+      if (end >= item->offset + item->length) break;
+      if (end <= item->offset) continue;
+      const char* start = utf8_.bytes.c_str() + item->offset;
+      const int bytes = end - item->offset;
+      PangoItem* first = pango_item_split(item, bytes, static_cast<int>(g_utf8_strlen(start, bytes)));
+      first->analysis.level = levels[0].level;
+      Add(first);
+      pango_item_free(first);
+    }
+    if (!levels.empty()) item->analysis.level = levels[0].level;
+    Add(item);
   }
 
   void Add(PangoItem* item) {
@@ -232,22 +260,30 @@ const TextLayout::Run& StyleAt(std::span<const TextLayout::Run> styles, uint32_t
   return behind[-1];
 }
 
+bool HaveSameShapes(const TextStyle& a, const TextStyle& b) {
+  return a.font == b.font && a.size == b.size && ((a.face ^ b.face) & kShapingFaces) == 0;
+}
+
 std::shared_ptr<const GlyphRuns> ShapeText(std::u16string_view text, std::span<const TextLayout::Run> styles) {
   static auto& known = *new ShapedTexts;
   static auto& key = *new std::u16string;
-  constexpr size_t kLongestKept = 2000;  // an editor's paragraph changes with each key
-  if (text.size() > kLongestKept) return Shaper(text, styles).Shape();
   key.assign(1, static_cast<char16_t>(styles.size()));
   for (const TextLayout::Run& run : styles) {
-    const uint64_t numbers[] = {uint64_t{run.range.start} << 32 | static_cast<uint64_t>(run.style.face) << 16 |
+    const uint64_t numbers[] = {uint64_t{run.range.start} << 32 |
+                                    static_cast<uint64_t>(run.style.face & kShapingFaces) << 16 |
                                     static_cast<uint16_t>(FamilyOf(run.style.font)),
                                 static_cast<uint64_t>(run.style.size)};
     key.append(reinterpret_cast<const char16_t*>(numbers), sizeof numbers / (sizeof(char16_t)));
   }
   key += text;
   auto& place = known.Of(key);
-  if (!place) place = Shaper(text, styles).Shape();
+  if (!place) place = Shaper(text, styles).Shape({});
   return place;
+}
+
+std::shared_ptr<const GlyphRuns> ShapePart(std::u16string_view text, std::span<const TextLayout::Run> styles,
+                                           std::span<const LevelRun> levels) {
+  return Shaper(text, styles).Shape(levels);
 }
 
 void DrawGlyphs(cairo_t* painter, const GlyphRuns& text, const GlyphRun& run, TextRange part, double x, double y) {

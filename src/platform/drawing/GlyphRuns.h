@@ -65,13 +65,24 @@ struct GlyphRuns {
   bool isRightToLeft = false;  // the text as a whole
   std::vector<GlyphRun> runs;  // in the order of the text
   std::vector<Fixed> edges;    // how wide the text before each unit is, and, last, the whole
+  // Of the highest. Also where nothing of a style's own font is to be seen, so that all lines of it have its height.
+  FontHeights heights;
+};
+
+// Neighbouring characters that go in the same direction.
+struct LevelRun {
+  uint32_t end;
+  uint8_t level;  // odd: from right to left
 };
 
 // The run of styles that the unit belongs to; at the end of the text the last one.
 const TextLayout::Run& StyleAt(std::span<const TextLayout::Run> styles, uint32_t unit);
 
-// The styles are runs without gaps; their colours make no difference.
+// The styles are runs without gaps. The same text in the same styles costs next to nothing the next time.
 std::shared_ptr<const GlyphRuns> ShapeText(std::u16string_view text, std::span<const TextLayout::Run> styles);
+// A part of a longer text, which gives it its directions. It isn't remembered.
+std::shared_ptr<const GlyphRuns> ShapePart(std::u16string_view text, std::span<const TextLayout::Run> styles,
+                                           std::span<const LevelRun> levels);
 
 // Draws a part of a run in the painter's colour, its left end at (x, y) on the baseline.
 void DrawGlyphs(cairo_t* painter, const GlyphRuns& text, const GlyphRun& run, TextRange part, double x, double y);

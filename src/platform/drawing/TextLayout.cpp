@@ -4,13 +4,18 @@
 #include <unicode/ubrk.h>
 #include <unicode/uchar.h>
 #include <unicode/uloc.h>
+#include <unicode/uscript.h>
+#include <unicode/utf16.h>
 
 #include <algorithm>
+#include <cstring>
+#include <optional>
 
 #include "platform/drawing/Context.h"
 #include "platform/drawing/GlyphRuns.h"
 #include "platform/drawing/Port.h"
 #include "platform/locale.h"
+#include "platform/ownmemory.h"
 
 namespace qz {
 namespace {
@@ -23,7 +28,6 @@ class Breaks {
     UErrorCode error = U_ZERO_ERROR;
     ubrk_setText(found_, text.data(), static_cast<int32_t>(text.size()), &error);
   }
-  bool Has(uint32_t offset) { return AtOrBefore(offset) == offset; }
   // The next one before or behind; the offset itself when there is none.
   uint32_t Before(uint32_t offset) { return offset ? AtOrBefore(offset - 1) : 0; }
   uint32_t Behind(uint32_t offset) {
@@ -51,96 +55,215 @@ uint32_t WithoutBlanks(std::u16string_view text, TextRange line) {  // where the
   return end;
 }
 
+// Where lines may be parted at or before the offset, if that is between two ordinary words; 0 where it takes the rules
+// for all scripts, which are slow.
+uint32_t PlainWordStart(std::u16string_view text, uint32_t offset) {
+  auto isLetter = [](char16_t unit) { return unit < 0x80 && isalnum(unit); };
+  auto isInWord = [&](char16_t unit) { return isLetter(unit) || unit == ',' || unit == '.'; };
+  if (!isInWord(text[offset])) return 0;  // it may be parted from the letter before it
+  while (offset > 0 && isInWord(text[offset - 1])) --offset;
+  const bool isPlain = offset > 1 && text[offset - 1] == ' ' && isInWord(text[offset - 2]) && isLetter(text[offset]);
+  return isPlain ? offset : 0;
+}
+
 // The run that the unit at the offset belongs to.
 auto RunAt(const GlyphRuns& text, uint32_t offset) {
   return std::upper_bound(text.runs.begin(), text.runs.end(), offset,
                           [](uint32_t at, const GlyphRun& run) { return at < run.end; });
 }
 
+// Whether a text has characters that go from right to left or direct others. It may say so of one that hasn't.
+bool MayBeMixed(std::u16string_view text) {
+  constexpr uint64_t kLatin = 0xFE00'FE00'FE00'FE00;  // four units at once have none of these bits
+  auto isDirected = [](char16_t unit) {
+    auto isIn = [&](char16_t from, char16_t to) { return unit >= from && unit <= to; };
+    if (unit < 0x0590 || isIn(0x206A, 0xD801) || isIn(0x0900, 0x200E)) return false;
+    return unit < 0x0900 || unit == 0x200F || isIn(0x202A, 0x202E) || isIn(0x2066, 0x2069) || isIn(0xD802, 0xD803) ||
+           isIn(0xD83A, 0xD83B) || isIn(0xFB1D, 0xFDFF) || isIn(0xFE70, 0xFEFF);
+  };
+  size_t at = 0;
+  for (uint64_t units; at + 4 <= text.size(); at += 4) {
+    memcpy(&units, &text[at], sizeof units);
+    if ((units & kLatin) && std::any_of(&text[at], &text[at] + 4, isDirected)) return true;
+  }
+  return std::any_of(text.begin() + static_cast<ptrdiff_t>(at), text.end(), isDirected);
+}
+
+struct CloseBidi {
+  void operator()(UBiDi* text) const { ubidi_close(text); }
+};
+
+// A text that is set at once, as a label, is one piece up to the first length, and remembered; one that is edited only
+// up to the second one.
+constexpr uint32_t kLongestKept = 2000, kMostAlone = 512;
+constexpr uint32_t kUnits = 128, kMostUnits = 256;  // of a piece. Only a character that is longer makes it longer
+constexpr uint32_t kMostShaped = 1 << 17;           // units, about 5 MB, before those out of use are dropped
+}  // namespace
+
+// The directions of a text of several pieces.
+struct TextLayout::Levels {
+  explicit Levels(std::u16string_view text) : mayBeMixed(MayBeMixed(text)) {}
+  void Find(std::u16string_view text);
+  size_t At(uint32_t offset) const {  // the number of the run that the unit belongs to
+    return static_cast<size_t>(std::upper_bound(runs.begin(), runs.end(), offset,
+                                                [](uint32_t at, const LevelRun& run) { return at < run.end; }) -
+                               runs.begin());
+  }
+  // Whether a piece was shaped in the directions that it has now.
+  bool Agree(const GlyphRuns& piece, uint32_t start) const {
+    return std::all_of(piece.runs.begin(), piece.runs.end(), [&](const GlyphRun& run) {
+      const LevelRun& found = runs[At(start + run.start)];
+      return found.level == run.level && found.end >= start + run.end;
+    });
+  }
+
+  bool mayBeMixed;
+  bool areFound = false;
+  uint32_t times = 0;  // they were found
+  bool isRightToLeft = false;
+  std::vector<LevelRun> runs;
+};
+
+void TextLayout::Levels::Find(std::u16string_view text) {
+  areFound = true;
+  ++times;
+  isRightToLeft = false;
+  runs.assign({{static_cast<uint32_t>(text.size()), 0}});
+  if (!mayBeMixed && !GetSysDirection()) return;
+  const auto length = static_cast<int32_t>(text.size());
+  const UBiDiDirection first = ubidi_getBaseDirection(text.data(), length);
+  isRightToLeft = first == UBIDI_NEUTRAL ? GetSysDirection() : first == UBIDI_RTL;
+  const std::unique_ptr<UBiDi, CloseBidi> bidi(ubidi_open());
+  UErrorCode error = U_ZERO_ERROR;
+  ubidi_setPara(bidi.get(), text.data(), length, isRightToLeft, nullptr, &error);
+  if (U_FAILURE(error)) return;
+  const UBiDiLevel* levels = ubidi_getLevels(bidi.get(), &error);
+  if (U_FAILURE(error)) return;
+  runs.clear();
+  for (uint32_t at = 0; at < text.size(); ++at) {
+    if (runs.empty() || runs.back().level != levels[at]) runs.push_back({at, levels[at]});
+    runs.back().end = at + 1;
+  }
+}
+
 // A line as one sees it: its parts in one direction each, in the order of the text.
-class VisualLine {
+class TextLayout::VisualLine {
  public:
   struct Part {
-    const GlyphRun* run;
     uint32_t start, end;
     uint8_t level;  // odd: from right to left
-    Fixed left;
-
-    Fixed Place(const GlyphRuns& text, uint32_t offset) const {
-      return left + (level & 1 ? text.edges[end] - text.edges[offset] : text.edges[offset] - text.edges[start]);
-    }
+    int order = 0;  // from the left
+    Fixed left = 0;
   };
 
-  VisualLine(const GlyphRuns& text, std::u16string_view characters, TextRange range)
+  VisualLine(TextLayout& text, TextRange range)
       : text_(text),
         start_(range.start),
         end_(range.start + range.length),
-        width_(text.edges[end_] - text.edges[start_]),
-        blanks_(WithoutBlanks(characters, range)) {
-    for (auto run = RunAt(text, start_); run != text.runs.end() && run->start < end_; ++run) {
-      const uint32_t from = std::max(run->start, start_), to = std::min(run->end, end_);
-      const uint32_t middle = std::clamp(blanks_, from, to);  // blanks at the end follow the paragraph's direction
-      if (from < middle) parts_.push_back({&*run, from, middle, run->level, 0});
-      if (middle < to) parts_.push_back({&*run, middle, to, text.isRightToLeft, 0});
+        isRightToLeft_(text.IsRightToLeft()),
+        blanks_(WithoutBlanks(text.text_, range)) {
+    if (text.isOnePiece_) {
+      for (const GlyphRun& run : text.Shaped(0).runs) Add(run.start, run.end, run.level);
+    } else {
+      const std::vector<LevelRun>& levels = text.levels_->runs;
+      uint32_t from = start_;
+      for (size_t i = text.levels_->At(start_); i < levels.size() && from < end_; from = levels[i++].end)
+        Add(from, levels[i].end, levels[i].level);
     }
     if (parts_.size() < 2) return;
     std::vector<UBiDiLevel> levels(parts_.size());
-    std::vector<int32_t> order(parts_.size());
+    fromTheLeft_.resize(parts_.size());
     for (size_t i = 0; i < parts_.size(); ++i) levels[i] = parts_[i].level;
-    ubidi_reorderVisual(levels.data(), static_cast<int32_t>(levels.size()), order.data());
+    ubidi_reorderVisual(levels.data(), static_cast<int32_t>(levels.size()), fromTheLeft_.data());
     Fixed left = 0;
-    for (int32_t next : order) {
+    int order = 0;
+    for (int32_t next : fromTheLeft_) {
       Part& part = parts_[static_cast<size_t>(next)];
+      part.order = order++;
       part.left = left;
-      left += text.edges[part.end] - text.edges[part.start];
+      left += text.Width(part.start, part.end);
     }
   }
 
   const std::vector<Part>& Parts() const { return parts_; }
+  const Part* FromTheLeft(int order) const {  // null outside the line
+    if (order < 0 || order >= static_cast<int>(parts_.size())) return nullptr;
+    return &parts_[fromTheLeft_.empty() ? 0 : static_cast<size_t>(fromTheLeft_[static_cast<size_t>(order)])];
+  }
+  bool IsPlain() const { return parts_.empty() || (parts_.size() == 1 && parts_[0].level == isRightToLeft_); }
 
   // How far to the right the line begins. The blanks between this line and the next one don't count.
-  Fixed Indent(TextFlush flush, Fixed room) const {
-    const bool isLast = end_ + 1 == text_.edges.size();
-    const Fixed hanging = isLast ? 0 : text_.edges[end_] - text_.edges[blanks_];
-    const Fixed left = text_.isRightToLeft ? hanging : 0, right = width_ - (text_.isRightToLeft ? 0 : hanging);
-    if (flush == TextFlush::kLeft) return -left;
-    const Fixed free = room - left - right;
-    return flush == TextFlush::kRight ? room - right : free / 2 & ~Fixed{0xFFFF};
+  Fixed Indent() const {
+    if (text_.flush_ == TextFlush::kLeft && !isRightToLeft_) return 0;
+    const Fixed hanging = end_ == text_.Size() ? 0 : text_.Width(blanks_, end_);
+    if (text_.flush_ == TextFlush::kLeft) return -hanging;
+    const Fixed left = isRightToLeft_ ? hanging : 0, right = Width() - (isRightToLeft_ ? 0 : hanging);
+    const Fixed free = text_.lineWidth_ - left - right;
+    return text_.flush_ == TextFlush::kRight ? text_.lineWidth_ - right : free / 2 & ~Fixed{0xFFFF};
   }
 
-  // Of the caret. Where the direction changes, an offset has two places; this is the one beside the text that goes the
+  Fixed PlaceIn(const Part& part, uint32_t offset) const {
+    return part.left + (part.level & 1 ? text_.Width(offset, part.end) : text_.Width(part.start, offset));
+  }
+
+  // A caret. Where the direction changes, an offset has two places. The first one is beside the text that goes the
   // paragraph's way, so that each place belongs to one offset.
-  Fixed Place(uint32_t offset) const {
+  struct Caret {
+    Fixed x;
+    int order;       // of the part that it stands in
+    int64_t number;  // within that; both decide between carets at the same place
+    auto operator<=>(const Caret&) const = default;
+  };
+  Caret Place(uint32_t offset, bool isSecond = false) const {
     const Part* before = offset > start_ ? PartOf(offset - 1) : nullptr;
     const Part* behind = offset < end_ ? PartOf(offset) : nullptr;
-    const uint8_t level = text_.isRightToLeft;
-    if ((behind ? behind->level : level) <= (before ? before->level : level))
-      return behind ? behind->Place(text_, offset) : text_.isRightToLeft ? 0 : width_;
-    return before ? before->Place(text_, offset) : text_.isRightToLeft ? width_ : 0;
+    const uint8_t level = isRightToLeft_;
+    const bool isAtBehind = ((behind ? behind->level : level) <= (before ? before->level : level)) != isSecond;
+    if (const Part* part = isAtBehind ? behind : before)
+      return {PlaceIn(*part, offset), part->order, part->level & 1 ? -int64_t{offset} : int64_t{offset}};
+    const bool isAtTheLeft = isAtBehind == isRightToLeft_;  // the line's end or start
+    return {isAtTheLeft ? 0 : Width(), isAtTheLeft ? -1 : static_cast<int>(parts_.size()), 0};
   }
 
   const Part* PartAt(Fixed place) const {  // the nearest; null when nothing is on the line
+    if (parts_.size() < 2) return parts_.empty() ? nullptr : &parts_[0];
     const Part* found = nullptr;
     for (const Part& part : parts_) {
-      const bool hasWidth = text_.edges[part.end] > text_.edges[part.start];  // a line's end has none
+      const bool hasWidth = text_.Width(part.start, part.end) > 0;  // a line's end has none
       if (hasWidth && part.left <= std::max<Fixed>(place, 0) && (!found || part.left >= found->left)) found = &part;
     }
-    return found || parts_.empty() ? found : &parts_[0];
+    return found ? found : &parts_[0];
   }
 
  private:
+  void Add(uint32_t from, uint32_t to, uint8_t level) {
+    from = std::max(from, start_), to = std::min(to, end_);
+    if (from >= to) return;
+    const uint32_t middle = std::clamp(blanks_, from, to);  // blanks at the end follow the paragraph's direction
+    AddPart(from, middle, level);
+    AddPart(middle, to, isRightToLeft_);
+  }
+  void AddPart(uint32_t from, uint32_t to, uint8_t level) {
+    if (from == to) return;
+    if (!parts_.empty() && parts_.back().level == level)
+      parts_.back().end = to;
+    else
+      parts_.push_back({from, to, level});
+  }
+
+  Fixed Width() const { return text_.Width(start_, end_); }
   const Part* PartOf(uint32_t offset) const {
     return &*std::upper_bound(parts_.begin(), parts_.end(), offset,
                               [](uint32_t at, const Part& part) { return at < part.end; });
   }
 
-  const GlyphRuns& text_;
+  TextLayout& text_;
   uint32_t start_, end_;
-  Fixed width_;
+  bool isRightToLeft_;
   uint32_t blanks_;
   std::vector<Part> parts_;
+  std::vector<int32_t> fromTheLeft_;  // their numbers; empty when there is only one
 };
-}  // namespace
 
 TextLayout::TextLayout() : runs_(1) {}
 TextLayout::~TextLayout() = default;
@@ -148,13 +271,22 @@ TextLayout::~TextLayout() = default;
 // ---- Text and styles ----
 
 void TextLayout::SetText(std::u16string_view text) {
+  const uint32_t before = Size();
   text_ = text;
   TrimRuns();
+  levels_ = nullptr;
+  isOnePiece_ = Size() <= kLongestKept;
+  Replaced(0, before, Size());
 }
 
 void TextLayout::InsertText(uint32_t offset, std::u16string_view text) {
   const auto length = static_cast<uint32_t>(text.size());
-  offset = std::min(offset, static_cast<uint32_t>(text_.size()));
+  offset = std::min(offset, Size());
+  constexpr uint32_t kLong = 10'000;
+  if (length > kLong && Size() + length > text_.capacity()) {
+    text_.reserve((text_.size() + length) / 16 * 17);  // what is typed into it later shall not move it
+    UseLargePages(text_.data(), text_.capacity() * sizeof(char16_t));
+  }
   text_.insert(offset, text);
   for (Run& run : runs_) {
     const uint32_t end = run.range.start + run.range.length;
@@ -163,11 +295,13 @@ void TextLayout::InsertText(uint32_t offset, std::u16string_view text) {
     else if (end >= offset)
       run.range.length += length;
   }
-  shaped_ = nullptr;
+  isOnePiece_ = Size() <= kMostAlone;
+  Replaced(offset, 0, length, ContinuesDirection({offset, length}));
 }
 
 void TextLayout::DeleteText(TextRange range) {
   range = Within(range);
+  const bool continues = ContinuesDirection(range);
   text_.erase(range.start, range.length);
   auto moved = [&](uint32_t offset) {
     return offset <= range.start ? offset : std::max(offset, range.start + range.length) - range.length;
@@ -178,15 +312,16 @@ void TextLayout::DeleteText(TextRange range) {
     run.range.length = end - run.range.start;
   }
   TrimRuns();
+  isOnePiece_ = Size() <= kMostAlone;
+  Replaced(range.start, range.length, 0, continues);
 }
 
 void TextLayout::TrimRuns() {
-  const auto end = static_cast<uint32_t>(text_.size());
+  const uint32_t end = Size();
   const TextStyle first = runs_[0].style;
   std::erase_if(runs_, [&](const Run& run) { return run.range.start >= end || run.range.length == 0; });
   if (runs_.empty()) runs_.push_back({{}, first});
   runs_.back().range.length = end - runs_.back().range.start;
-  shaped_ = nullptr;
 }
 
 const TextLayout::Run& TextLayout::GetRunStyle(uint32_t offset) const { return StyleAt(runs_, offset); }
@@ -204,69 +339,291 @@ size_t TextLayout::RunFrom(uint32_t offset) {
 }
 
 void TextLayout::SetRunStyle(TextRange range, const TextStyle& style) {
-  shaped_ = nullptr;
-  if (text_.empty()) runs_[0].style = style;
+  if (runs_.size() == 1 && range.start == 0 && range.length >= Size()) {  // all; also of an empty text
+    if (!HaveSameShapes(std::exchange(runs_[0].style, style), style)) {
+      shaped_ = nullptr;
+      pieces_.clear();
+      cut_ = 0;
+    }
+    return;
+  }
   range = Within(range);
   if (range.length == 0) return;
-  const size_t first = RunFrom(range.start), behind = RunFrom(range.start + range.length);
+  const uint32_t end = range.start + range.length;
+  const size_t first = RunFrom(range.start), behind = RunFrom(end);
+  uint32_t from = end, to = range.start;  // what takes another shape
+  for (size_t i = first; i < behind; ++i)
+    if (!HaveSameShapes(runs_[i].style, style)) {
+      from = std::min(from, runs_[i].range.start);
+      to = runs_[i].range.start + runs_[i].range.length;
+    }
   runs_[first] = {range, style};
   runs_.erase(runs_.begin() + static_cast<ptrdiff_t>(first) + 1, runs_.begin() + static_cast<ptrdiff_t>(behind));
+  if (from < to) shaped_ = nullptr;
+  if (from < to && from < cut_)
+    for (size_t i = PieceAt(from); i < pieces_.size() && pieces_[i].start < to; ++i) pieces_[i] = {pieces_[i].start};
 }
 
 TextRange TextLayout::Within(TextRange range) const {
-  const auto size = static_cast<uint32_t>(text_.size());
+  const uint32_t size = Size();
   range.start = std::min(range.start, size);
   return {range.start, std::min(range.length, size - range.start)};
 }
 
-const GlyphRuns& TextLayout::Shaped() {
-  if (!shaped_) shaped_ = ShapeText(text_, runs_);
-  return *shaped_;
+// ---- Pieces ----
+
+// Letters, digits or blanks that follow others of the kind take their direction, and all other text keeps its own.
+bool TextLayout::ContinuesDirection(TextRange part) const {
+  if (!levels_ || !levels_->areFound || part.start == 0) return false;
+  const UCharDirection kind = u_charDirection(text_[part.start - 1]);
+  const bool isSimple = kind == U_LEFT_TO_RIGHT || kind == U_RIGHT_TO_LEFT || kind == U_RIGHT_TO_LEFT_ARABIC ||
+                        kind == U_EUROPEAN_NUMBER || kind == U_WHITE_SPACE_NEUTRAL;
+  const auto units = std::u16string_view(text_).substr(part.start - 1, part.length + 1);
+  return isSimple && std::all_of(units.begin(), units.end(), [&](char16_t unit) {
+           return !U16_IS_SURROGATE(unit) && u_charDirection(unit) == kind;
+         });
+}
+
+void TextLayout::Replaced(uint32_t start, uint32_t removed, uint32_t added, bool continues) {
+  shaped_ = nullptr;
+  if (isOnePiece_) {
+    pieces_.clear();
+    cut_ = 0;
+    levels_ = nullptr;
+    return;
+  }
+  if (continues) {
+    std::vector<LevelRun>& levels = levels_->runs;
+    for (size_t i = levels_->At(start - 1); i < levels.size(); ++i) levels[i].end += added - removed;
+  } else if (levels_) {
+    levels_->areFound = false;
+    levels_->mayBeMixed |= MayBeMixed(std::u16string_view(text_).substr(start, added));
+  }
+  if (start > cut_ || pieces_.empty()) return;
+  // Both neighbours of the change count: where they are parted may no longer be a good place.
+  auto numberOf = [&](uint32_t unit) {  // before the change
+    const auto behind = std::upper_bound(pieces_.begin() + 1, pieces_.end(), unit,
+                                         [](uint32_t at, const Piece& piece) { return at < piece.start; });
+    return behind - pieces_.begin() - 1;
+  };
+  const auto first = pieces_.begin() + numberOf(start ? start - 1 : 0);
+  if (start + removed >= cut_) {
+    cut_ = first->start;
+    pieces_.erase(first, pieces_.end());
+    return;
+  }
+  const auto behind = pieces_.begin() + numberOf(start + removed) + 1;
+  const uint32_t end = (behind == pieces_.end() ? cut_ : behind->start) - removed + added;
+  std::vector<Piece> made;
+  for (uint32_t at = first->start; at < end; at = PieceEnd(at, end)) made.push_back({at});
+  for (auto piece = behind; piece != pieces_.end(); ++piece) piece->start += added - removed;
+  cut_ += added - removed;
+  const auto kept = std::min(behind - first, static_cast<ptrdiff_t>(made.size()));
+  std::move(made.begin(), made.begin() + kept, first);
+  if (first + kept != behind)
+    pieces_.erase(first + kept, behind);
+  else
+    pieces_.insert(behind, std::make_move_iterator(made.begin() + kept), std::make_move_iterator(made.end()));
+}
+
+uint32_t TextLayout::PieceEnd(uint32_t start, uint32_t limit) const {
+  if (limit - start <= kMostUnits) return limit;
+  // Between two words of one script nothing joins. Only capital letters may stand closer to a blank.
+  auto scriptOf = [&](uint32_t at) {
+    UErrorCode error = U_ZERO_ERROR;
+    return uscript_getScript(text_[at], &error);
+  };
+  for (uint32_t at = start + kUnits; at < start + kMostUnits; ++at)
+    if (text_[at - 1] == ' ' && u_isalpha(text_[at]) && !u_isupper(text_[at]) && u_isalpha(text_[at - 2]) &&
+        scriptOf(at) == scriptOf(at - 2))
+      return at;
+  return std::min(Breaks(UBRK_CHARACTER, text_).Behind(start + kUnits), limit);
+}
+
+size_t TextLayout::PieceAt(uint32_t offset) {
+  if (isOnePiece_) return 0;
+  const uint32_t size = Size();
+  while (pieces_.empty() || (cut_ <= offset && cut_ < size)) {
+    pieces_.push_back({cut_});
+    cut_ = PieceEnd(cut_, size);
+  }
+  return static_cast<size_t>(std::upper_bound(pieces_.begin() + 1, pieces_.end(), offset,
+                                              [](uint32_t at, const Piece& piece) { return at < piece.start; }) -
+                             pieces_.begin()) -
+         1;
+}
+
+uint32_t TextLayout::EndOf(size_t piece) const {
+  if (isOnePiece_) return Size();
+  return piece + 1 < pieces_.size() ? pieces_[piece + 1].start : cut_;
+}
+
+void TextLayout::FindLevels() {
+  if (!levels_) levels_ = std::make_unique<Levels>(text_);
+  if (!levels_->areFound) levels_->Find(text_);
+}
+
+const GlyphRuns& TextLayout::Shaped(size_t number) {
+  if (isOnePiece_) {
+    if (!shaped_) shaped_ = ShapeText(text_, runs_);
+    return *shaped_;
+  }
+  FindLevels();
+  Piece& piece = pieces_[number];
+  if (piece.shaped && piece.levels != levels_->times && !levels_->Agree(*piece.shaped, piece.start))
+    piece.shaped = nullptr;
+  piece.levels = levels_->times;
+  piece.isInUse = true;
+  if (!piece.shaped) Shape(number);
+  return *piece.shaped;
+}
+
+void TextLayout::Shape(size_t number) {
+  Piece& piece = pieces_[number];
+  const uint32_t start = piece.start, end = EndOf(number);
+  if (shapedUnits_ += end - start; shapedUnits_ > kMostShaped) DropUnused();
+  static auto& styles = *new std::vector<Run>;
+  styles.clear();
+  for (const Run* run = &GetRunStyle(start); run != runs_.data() + runs_.size() && run->range.start < end; ++run) {
+    const uint32_t from = std::max(run->range.start, start);
+    const uint32_t to = std::min(run->range.start + run->range.length, end);
+    styles.push_back({{from - start, to - from}, run->style});
+  }
+  static auto& levels = *new std::vector<LevelRun>;
+  levels.clear();
+  for (size_t i = levels_->At(start); levels.empty() || levels.back().end < end - start; ++i)
+    levels.push_back({std::min(levels_->runs[i].end, end) - start, levels_->runs[i].level});
+  piece.shaped = ShapePart(std::u16string_view(text_).substr(start, end - start), styles, levels);
+  piece.bounds = {0, piece.shaped->edges.back(), piece.shaped->heights.ascent, piece.shaped->heights.descent};
+  piece.isMeasured = true;
+}
+
+void TextLayout::DropUnused() {
+  shapedUnits_ = 0;
+  for (Piece& piece : pieces_)
+    if (!std::exchange(piece.isInUse, false)) piece.shaped = nullptr;
+}
+
+void TextLayout::ReleaseShapes() {
+  shaped_ = nullptr;
+  for (int i = 0; i < 2; ++i) DropUnused();
+}
+
+TextBounds TextLayout::BoundsOf(size_t piece) {
+  if (!isOnePiece_ && pieces_[piece].isMeasured) return pieces_[piece].bounds;
+  const GlyphRuns& text = Shaped(piece);
+  return {0, text.edges.back(), text.heights.ascent, text.heights.descent};
+}
+
+Fixed TextLayout::Width(uint32_t start, uint32_t end) {
+  Fixed width = 0;
+  while (start < end) {
+    const size_t piece = PieceAt(start);
+    const uint32_t first = StartOf(piece), to = std::min(EndOf(piece), end);
+    if (start == first && to == EndOf(piece)) {
+      width += BoundsOf(piece).after;
+    } else {
+      const std::vector<Fixed>& edges = Shaped(piece).edges;
+      width += edges[to - first] - edges[start - first];
+    }
+    start = to;
+  }
+  return width;
+}
+
+uint32_t TextLayout::Reach(uint32_t start, uint32_t last, Fixed width) {
+  for (;;) {
+    const size_t piece = PieceAt(start);
+    const uint32_t first = StartOf(piece), to = std::min(EndOf(piece), last);
+    if (start > first || to < EndOf(piece) || BoundsOf(piece).after > width) {
+      const std::vector<Fixed>& edges = Shaped(piece).edges;
+      const auto behind = std::upper_bound(edges.begin() + (start - first) + 1, edges.begin() + (to - first) + 1,
+                                           edges[start - first] + width);
+      const uint32_t reached = first + static_cast<uint32_t>(behind - edges.begin()) - 1;
+      if (reached < to) return reached;
+    }
+    if (to == last) return last;
+    width -= Width(start, to);
+    start = to;
+  }
 }
 
 // ---- Measures ----
 
 TextBounds TextLayout::GetTypographicBounds(TextRange range) {
   range = Within(range);
-  const GlyphRuns& text = Shaped();
   const uint32_t end = range.start + range.length;
-  TextBounds bounds{0, text.edges[end] - text.edges[range.start], 0, 0};
-  auto include = [&](const FontHeights& heights) {
-    bounds.ascent = std::max(bounds.ascent, heights.ascent);
-    bounds.descent = std::max(bounds.descent, heights.descent);
+  TextBounds bounds{};
+  auto include = [&](Fixed ascent, Fixed descent) {
+    bounds.ascent = std::max(bounds.ascent, ascent);
+    bounds.descent = std::max(bounds.descent, descent);
   };
   uint32_t offset = range.start;
-  do {  // also where nothing of the style's own font is to be seen, so that all lines of a style have its height
-    const Run& run = GetRunStyle(offset);
-    include(HeightsOf(run.style.font, run.style.face, run.style.size));
-    offset = run.range.start + run.range.length;
+  do {
+    const size_t piece = PieceAt(offset);
+    const uint32_t start = StartOf(piece), to = std::min(EndOf(piece), end);
+    if (offset == start && to == EndOf(piece)) {
+      const TextBounds whole = BoundsOf(piece);
+      include(whole.ascent, whole.descent);
+      bounds.after += whole.after;
+    } else {
+      const GlyphRuns& text = Shaped(piece);
+      bounds.after += text.edges[to - start] - text.edges[offset - start];
+      for (auto run = RunAt(text, offset - start); run != text.runs.end() && start + run->start < to; ++run)
+        include(run->heights.ascent, run->heights.descent);
+      for (uint32_t at = offset;;) {
+        const Run& run = GetRunStyle(at);
+        const FontHeights heights = HeightsOf(run.style.font, run.style.face, run.style.size);
+        include(heights.ascent, heights.descent);
+        if ((at = run.range.start + run.range.length) >= to) break;
+      }
+    }
+    offset = to;
   } while (offset < end);
-  for (auto run = RunAt(text, range.start); run != text.runs.end() && run->start < end; ++run) include(run->heights);
   return bounds;
 }
 
-bool TextLayout::IsRightToLeft() { return Shaped().isRightToLeft; }
+TextBounds TextLayout::GetKnownHeights() const {
+  TextBounds bounds{};
+  if (shaped_) bounds = {0, 0, shaped_->heights.ascent, shaped_->heights.descent};
+  for (const Piece& piece : pieces_) {
+    bounds.ascent = std::max(bounds.ascent, piece.bounds.ascent);
+    bounds.descent = std::max(bounds.descent, piece.bounds.descent);
+  }
+  return bounds;
+}
+
+bool TextLayout::IsRightToLeft() {
+  if (isOnePiece_) return Shaped(0).isRightToLeft;
+  FindLevels();
+  return levels_->isRightToLeft;
+}
 
 uint32_t TextLayout::BreakLine(uint32_t start, Fixed width) {
-  const auto size = static_cast<uint32_t>(text_.size());
+  const uint32_t size = Size();
   if (start >= size) return size;
-  const std::vector<Fixed>& edges = Shaped().edges;
-  auto behind = std::upper_bound(edges.begin() + start + 1, edges.end(), edges[start] + width);
-  const auto fitting = static_cast<uint32_t>(behind - edges.begin()) - 1 - start;
+  const uint32_t fitting = Reach(start, size, width) - start;
   // From here on offsets count from the line's start. The search for breaks may go back to the start of its text.
   const std::u16string_view text = std::u16string_view(text_).substr(start);
   constexpr uint32_t kContext = 100;  // what follows a break may forbid it, but not from far
   uint32_t end = fitting;
   while (end < text.size() && u_isWhitespace(text[end])) ++end;
-  if (end < text.size()) end = Breaks(UBRK_LINE, text.substr(0, end + kContext)).AtOrBefore(end);
+  if (end < text.size()) {
+    const uint32_t word = PlainWordStart(text, end);
+    end = word ? word : Breaks(UBRK_LINE, text.substr(0, end + kContext)).AtOrBefore(end);
+  }
   if (end == 0) {
     Breaks clusters(UBRK_CHARACTER, text);
     end = clusters.AtOrBefore(fitting);
     if (end == 0) end = clusters.Behind(0);
   }
   // A line ends at such a character in any case.
-  const size_t mark = text.substr(0, end).find_first_of(u"\n\v\f\r\u0085\u2028\u2029");
-  if (mark != text.npos) end = static_cast<uint32_t>(mark) + (text.substr(mark, 2) == u"\r\n" ? 2 : 1);
+  for (uint32_t at = 0; at < end; ++at) {
+    const char16_t unit = text[at];
+    if ((unit < '\n' || unit > '\r') && unit != 0x85 && unit != 0x2028 && unit != 0x2029) continue;
+    end = at + (text.substr(at, 2) == u"\r\n" ? 2 : 1);
+    break;
+  }
   return start + end;
 }
 
@@ -277,11 +634,13 @@ void TextLayout::SetLineFlush(TextFlush flush, Fixed lineWidth) {
   lineWidth_ = lineWidth;
 }
 
-TextCaret TextLayout::OffsetToPosition(TextRange range, uint32_t offset) {
+TextCaret TextLayout::OffsetToPosition(TextRange range, uint32_t offset, Fixed* secondX) {
   range = Within(range);
-  const VisualLine line(Shaped(), text_, range);
-  const Fixed x =
-      line.Indent(flush_, lineWidth_) + line.Place(std::clamp(offset, range.start, range.start + range.length));
+  const VisualLine line(*this, range);
+  const Fixed indent = line.Indent();
+  const uint32_t at = std::clamp(offset, range.start, range.start + range.length);
+  const Fixed x = indent + line.Place(at).x;
+  if (secondX) *secondX = indent + line.Place(at, true).x;
   const TextStyle& style = GetRunStyle(offset ? offset - 1 : 0).style;
   const FontHeights heights = HeightsOf(style.font, style.face, style.size);
   return {x, -heights.ascent, x, heights.descent};
@@ -289,105 +648,144 @@ TextCaret TextLayout::OffsetToPosition(TextRange range, uint32_t offset) {
 
 uint32_t TextLayout::PositionToOffset(TextRange range, Fixed x, bool* leading) {
   range = Within(range);
-  const GlyphRuns& text = Shaped();
-  const VisualLine line(text, text_, range);
-  x -= line.Indent(flush_, lineWidth_);
+  const VisualLine line(*this, range);
+  x -= line.Indent();
   const VisualLine::Part* part = line.PartAt(x);
   if (leading) *leading = true;
   if (!part) return range.start;
-  const std::vector<Fixed>& edges = text.edges;
-  const Fixed place = part->level & 1 ? edges[part->end] + part->left - x : edges[part->start] - part->left + x;
-  auto behind = std::upper_bound(edges.begin() + part->start + 1, edges.begin() + part->end, place);
+  const Fixed place = part->level & 1 ? part->left + Width(part->start, part->end) - x : x - part->left;
   Breaks clusters(UBRK_CHARACTER, text_);
-  const uint32_t first = std::max(clusters.AtOrBefore(static_cast<uint32_t>(behind - edges.begin()) - 1), part->start);
+  const uint32_t first = std::max(clusters.AtOrBefore(Reach(part->start, part->end - 1, place)), part->start);
   const uint32_t next = std::min(clusters.Behind(first), part->end);
-  const bool isFirstHalf = place * 2 < edges[first] + edges[next];
+  const bool isFirstHalf = place * 2 < 2 * Width(part->start, first) + Width(first, next);
   if (leading) *leading = isFirstHalf;
   const uint32_t offset = isFirstHalf ? first : next;
+  if (line.IsPlain()) return offset;
   // Where the direction changes, the caret that is drawn here may belong to the neighbour's offset.
-  const Fixed seen = part->Place(text, offset);
-  if (line.Place(offset) != seen)
+  const Fixed seen = line.PlaceIn(*part, offset);
+  if (line.Place(offset).x != seen)
     for (const VisualLine::Part& other : line.Parts())
       for (uint32_t end : {other.start, other.end})
-        if (line.Place(end) == seen) return end;
+        if (line.Place(end).x == seen) return end;
   return offset;
 }
 
-Region TextLayout::GetTextHighlight(TextRange range, TextRange selected, Fixed x, Fixed y) {
-  range = Within(range);
-  const GlyphRuns& text = Shaped();
-  const VisualLine line(text, text_, range);
-  x += line.Indent(flush_, lineWidth_);
-  // As high as the highest line, so that no gap shows between two of them.
-  const TextBounds bounds = GetTypographicBounds({0, static_cast<uint32_t>(text_.size())});
-  Region region;
+std::vector<TextLayout::Span> TextLayout::GetHighlightSpans(TextRange range, TextRange selected) {
+  const VisualLine line(*this, Within(range));
+  const Fixed indent = line.Indent();
+  std::vector<Span> spans;
   for (const VisualLine::Part& part : line.Parts()) {
     const uint32_t from = std::max(part.start, selected.start);
-    const uint32_t to = std::min(part.end, selected.start + selected.length);
+    const uint32_t to = std::min(part.end, selected.start + std::min(selected.length, Size()));
     if (from >= to) continue;
-    auto [left, right] = std::minmax({part.Place(text, from), part.Place(text, to)});
+    const auto [left, right] = std::minmax({line.PlaceIn(part, from), line.PlaceIn(part, to)});
+    spans.push_back({indent + left, indent + right});
+  }
+  return spans;
+}
+
+Region TextLayout::GetTextHighlight(TextRange range, TextRange selected, Fixed x, Fixed y) {
+  // As high as the highest line, so that no gap shows between two of them.
+  const TextBounds bounds = GetTypographicBounds({0, Size()});
+  Region region;
+  for (const auto [left, right] : GetHighlightSpans(range, selected))
     region = UnionRgn(region, Region({Rounded(y - bounds.ascent), Rounded(x + left), Rounded(y + bounds.descent),
                                       Rounded(x + right)}));
-  }
   return region;
 }
 
-uint32_t TextLayout::LeftwardCursorPosition(uint32_t offset, TextStep step) { return Step(offset, step, false); }
-uint32_t TextLayout::RightwardCursorPosition(uint32_t offset, TextStep step) { return Step(offset, step, true); }
+uint32_t TextLayout::LeftwardCursorPosition(TextRange line, uint32_t offset) { return Step(line, offset, false); }
+uint32_t TextLayout::RightwardCursorPosition(TextRange line, uint32_t offset) { return Step(line, offset, true); }
 
-uint32_t TextLayout::Step(uint32_t offset, TextStep step, bool rightwards) {
-  const GlyphRuns& text = Shaped();
-  const auto size = static_cast<uint32_t>(text_.size());
-  offset = std::min(offset, size);
-  const bool isMixed = std::any_of(text.runs.begin(), text.runs.end(),
-                                   [&](const GlyphRun& run) { return run.level != text.isRightToLeft; });
-  if (!isMixed) {
-    Breaks breaks(step == TextStep::kWord ? UBRK_WORD : UBRK_CHARACTER, text_);
-    return rightwards != text.isRightToLeft ? breaks.Behind(offset) : breaks.Before(offset);
-  }
-  const VisualLine line(text, text_, {0, size});
-  std::vector<std::pair<Fixed, uint32_t>> carets;
+uint32_t TextLayout::Step(TextRange range, uint32_t offset, bool rightwards) {
+  range = Within(range);
+  const uint32_t start = range.start, end = range.start + range.length;
+  const VisualLine line(*this, range);
   Breaks clusters(UBRK_CHARACTER, text_);
-  offset = clusters.AtOrBefore(offset);
-  for (uint32_t at = 0;; at = clusters.Behind(at)) {
-    carets.emplace_back(line.Place(at), at);
-    if (at == size) break;
+  offset = std::clamp(offset, start, end);
+  const uint32_t before = std::max(clusters.Before(offset), start), behind = std::min(clusters.Behind(offset), end);
+  if (line.IsPlain()) return rightwards != IsRightToLeft() ? behind : before;
+  uint32_t found = std::max(clusters.AtOrBefore(offset), start);
+  const VisualLine::Caret from = line.Place(found);
+  std::optional<VisualLine::Caret> nearest;
+  auto consider = [&](uint32_t to) {
+    to = std::max(clusters.AtOrBefore(to), start);  // the direction can change inside a character
+    const VisualLine::Caret caret = line.Place(to);
+    if (rightwards ? caret <= from : caret >= from) return;
+    if (nearest && (rightwards ? caret >= *nearest : caret <= *nearest)) return;
+    nearest = caret;
+    found = to;
+  };
+  for (const uint32_t to : {before, behind, start, end}) consider(to);
+  // It may be at the edge of another part, or one character inside: the edges can belong to their neighbours.
+  const int last = static_cast<int>(line.Parts().size()) - 1, onwards = rightwards ? 1 : -1;
+  for (int order = std::clamp(from.order, 0, last); const VisualLine::Part* part = line.FromTheLeft(order);
+       order += onwards) {
+    consider(part->start);
+    consider(std::min(clusters.Behind(part->start), end));
+    consider(std::max(clusters.Before(part->end), start));
+    consider(part->end);
+    if (nearest && (rightwards ? nearest->order <= order : nearest->order >= order)) break;
   }
-  std::sort(carets.begin(), carets.end());
-  auto found = std::find_if(carets.begin(), carets.end(), [&](auto& caret) { return caret.second == offset; });
-  Breaks words(UBRK_WORD, text_);
-  do {
-    if (rightwards ? found + 1 == carets.end() : found == carets.begin()) break;
-    found += rightwards ? 1 : -1;
-  } while (step == TextStep::kWord && !words.Has(found->second));
-  return found->second;
+  return found;
+}
+
+uint32_t TextLayout::StepBack(uint32_t offset, TextStep step) const {
+  return Breaks(step == TextStep::kWord ? UBRK_WORD : UBRK_CHARACTER, text_).Before(std::min(offset, Size()));
+}
+uint32_t TextLayout::StepOn(uint32_t offset, TextStep step) const {
+  return Breaks(step == TextStep::kWord ? UBRK_WORD : UBRK_CHARACTER, text_).Behind(std::min(offset, Size()));
 }
 
 // ---- Drawing ----
 
 void TextLayout::DrawText(CGContextRef context, TextRange range, Fixed x, Fixed y) {
   range = Within(range);
-  const GlyphRuns& text = Shaped();
-  const VisualLine line(text, text_, range);
-  x += line.Indent(flush_, lineWidth_);
-  auto draw = [&](cairo_t* painter, double origin, double baseline, double alpha) {
-    for (const VisualLine::Part& part : line.Parts())
+  const VisualLine line(*this, range);
+  x += line.Indent();
+  Fixed left = x, right = x, ascent = 0, descent = 0;  // of what was drawn
+  auto draw = [&](cairo_t* painter, Fixed origin, double baseline, double alpha) {
+    double seenLeft = 0, seenRight = 0, above, below;
+    if (!isOnePiece_) cairo_clip_extents(painter, &seenLeft, &above, &seenRight, &below);
+    for (const VisualLine::Part& part : line.Parts()) {
+      const bool isLeftward = part.level & 1;
+      Fixed place = origin + part.left + (isLeftward ? Width(part.start, part.end) : 0);
       for (uint32_t from = part.start, to; from < part.end; from = to) {
+        const size_t number = PieceAt(from);
+        const uint32_t first = StartOf(number);
+        to = std::min(part.end, EndOf(number));
+        if (!isOnePiece_) {  // the line may be much longer than what shows of it
+          const double reach = Points(BoundsOf(number).descent + IntToFixed(1));
+          const double at = Points(place), width = Points(Width(from, to));
+          if (isLeftward ? at + reach < seenLeft : at - reach > seenRight) break;
+          if (isLeftward ? at - width - reach > seenRight : at + width + reach < seenLeft) {
+            place += isLeftward ? -Width(from, to) : Width(from, to);
+            continue;
+          }
+        }
+        const GlyphRuns& text = Shaped(number);
+        const GlyphRun& glyphs = *RunAt(text, from - first);
         const Run& run = GetRunStyle(from);
-        to = std::min(part.end, run.range.start + run.range.length);
+        to = std::min({to, first + glyphs.end, run.range.start + run.range.length});
+        const Fixed width = text.edges[to - first] - text.edges[from - first];
+        if (isLeftward) place -= width;
         SetSource(painter, run.style.color, alpha);
-        const double start = origin + Points(std::min(part.Place(text, from), part.Place(text, to)));
-        DrawGlyphs(painter, text, *part.run, {from, to - from}, start, baseline);
-        if (run.style.face & kUnderline)
-          DrawUnderline(painter, start, baseline, Points(text.edges[to] - text.edges[from]), Points(run.style.size));
+        const double start = Points(place);
+        DrawGlyphs(painter, text, glyphs, {from - first, to - from}, start, baseline);
+        if (run.style.face & kUnderline) DrawUnderline(painter, start, baseline, Points(width), Points(run.style.size));
+        left = std::min(left, place);
+        right = std::max(right, place + width);
+        ascent = std::max(ascent, text.heights.ascent);
+        descent = std::max(descent, text.heights.descent);
+        if (!isLeftward) place += width;
       }
+    }
   };
-  const TextBounds bounds = GetTypographicBounds(range);
-  const Fixed reach = bounds.descent;  // slanted letters lean out, and accents pile up
-  const Fixed left = x - reach, right = x + bounds.after + reach;
-  const Fixed above = bounds.ascent + reach, below = bounds.descent + reach;
+  // Slanted letters lean out, and accents pile up: so far beyond the line.
   if (context) {
-    const CGRect drawn{Points(left), Points(y - below), Points(right - left), Points(above + below)};
+    const TextBounds bounds = GetTypographicBounds(range);
+    const Fixed reach = bounds.descent, above = bounds.ascent + reach, below = bounds.descent + reach;
+    const CGRect drawn{Points(x - reach), Points(y - below), Points(bounds.after + 2 * reach), Points(above + below)};
     DrawInContext(context, drawn, [&](const ContextPainter& target) {
       cairo_matrix_t saved;
       cairo_get_matrix(target.painter, &saved);
@@ -397,8 +795,9 @@ void TextLayout::DrawText(CGContextRef context, TextRange range, Fixed x, Fixed 
       cairo_set_matrix(target.painter, &saved);
     });
   } else if (cairo_t* painter = GetPort()->Painter()) {
-    draw(painter, Points(x), Points(y), 1);
-    GetPort()->Touch({Rounded(y - above), Rounded(left), Rounded(y + below), Rounded(right)});
+    draw(painter, x, Points(y), 1);
+    const Fixed above = ascent + descent, below = 2 * descent;
+    GetPort()->Touch({Rounded(y - above), Rounded(left - descent), Rounded(y + below), Rounded(right + descent)});
   }
 }
 

@@ -104,6 +104,8 @@ TEST(TextLayout, BreaksLines) {
       {u"e\u0301e\u0301", u"", {2, 4}},
       {u"a\r\nb\nc\r", u"wwwwwwwwww", {3, 5, 7}},
       {u"\u65E5\u672C\u8A9E", u"\u65E5\u672C", {2, 3}},
+      {u"x ab\u65E5", u"x ab", {4, 5}},
+      {u"x, a-b, cd", u"x, a-b, ", {8, 10}},
       {u"\u05D0\u05D1 \u05D2\u05D3", u"\u05D0\u05D1", {3, 5}},
   };
   for (auto& c : cases) {
@@ -124,7 +126,7 @@ TEST(TextLayout, KeepsCharactersWhole) {
     EXPECT_EQ(layout.BreakLine(0, width), 2u);
     EXPECT_EQ(layout.PositionToOffset({0, 4}, width) % 2, 0u);
   }
-  EXPECT_EQ(layout.LeftwardCursorPosition(3, TextStep::kCluster), 2u);
+  EXPECT_EQ(layout.LeftwardCursorPosition({0, 4}, 3), 2u);
 }
 
 TEST(TextLayout, FindsPlacesInEveryDirection) {
@@ -146,7 +148,7 @@ TEST(TextLayout, FindsPlacesInEveryDirection) {
     const TextRange all{0, Size(layout)};
     EXPECT_EQ(layout.IsRightToLeft(), c.isRightToLeft);
     uint32_t offset = c.fromTheLeft.front();
-    EXPECT_EQ(layout.LeftwardCursorPosition(offset, TextStep::kCluster), offset);
+    EXPECT_EQ(layout.LeftwardCursorPosition(all, offset), offset);
     std::set<uint32_t> seen;
     for (Fixed x = -1;;) {
       const Fixed place = layout.OffsetToPosition(all, offset).upperX;
@@ -154,9 +156,9 @@ TEST(TextLayout, FindsPlacesInEveryDirection) {
       EXPECT_EQ(layout.PositionToOffset(all, place), offset);
       seen.insert(offset);
       x = place;
-      const uint32_t next = layout.RightwardCursorPosition(offset, TextStep::kCluster);
+      const uint32_t next = layout.RightwardCursorPosition(all, offset);
       if (next == offset) break;
-      EXPECT_EQ(layout.LeftwardCursorPosition(next, TextStep::kCluster), offset);
+      EXPECT_EQ(layout.LeftwardCursorPosition(all, next), offset);
       offset = next;
     }
     EXPECT_EQ(offset, c.fromTheLeft.back());
@@ -188,12 +190,12 @@ TEST(TextLayout, TellsWhichHalfIsHit) {
 TEST(TextLayout, StepsByWords) {
   TextLayout layout;
   layout.SetText(u"one two");
-  EXPECT_EQ(layout.RightwardCursorPosition(1, TextStep::kWord), 3u);
-  EXPECT_EQ(layout.RightwardCursorPosition(3, TextStep::kWord), 4u);  // blanks lie between words
-  EXPECT_EQ(layout.LeftwardCursorPosition(6, TextStep::kWord), 4u);
-  EXPECT_EQ(layout.LeftwardCursorPosition(0, TextStep::kWord), 0u);
+  EXPECT_EQ(layout.StepOn(1, TextStep::kWord), 3u);
+  EXPECT_EQ(layout.StepOn(3, TextStep::kWord), 4u);  // blanks lie between words
+  EXPECT_EQ(layout.StepBack(6, TextStep::kWord), 4u);
+  EXPECT_EQ(layout.StepBack(0, TextStep::kWord), 0u);
   layout.SetText(u"one \u05D0\u05D1 two");
-  EXPECT_EQ(layout.RightwardCursorPosition(7, TextStep::kWord), 10u);
+  EXPECT_EQ(layout.StepOn(7, TextStep::kWord), 10u);
 }
 
 TEST(TextLayout, HighlightsWhatIsSelected) {
@@ -210,6 +212,59 @@ TEST(TextLayout, HighlightsWhatIsSelected) {
   EXPECT_TRUE(PtInRgn({49, static_cast<int16_t>(second - 3)}, parts));
   EXPECT_FALSE(PtInRgn({49, second}, parts));
   EXPECT_TRUE(EmptyRgn(layout.GetTextHighlight({0, 2}, {2, 2}, x, y)));
+}
+
+// A text of several pieces, changed in many places, against one that got the same text at once.
+TEST(TextLayout, ShapesLongTextsInPieces) {
+  const std::u16string_view words[] = {u"some more ", u"(\u05D0\u05D1) ", u"12 ",          u"\u0633\u0644\u0627\u0645 ",
+                                       u"x\u0301 ",   u"\U0001F600",      u"\u65E5\u672C", u"and, "};
+  uint32_t random = 1;
+  auto any = [&](uint32_t count) { return (random = random * 1664525 + 1013904223) / 65536 % count; };
+  for (const bool isMixed : {false, true}) {
+    TextLayout layout;
+    layout.SetText(u"some words to begin with");
+    for (int change = 0; change < 200; ++change) {
+      const uint32_t at = layout.StepBack(any(Size(layout)) + 1, TextStep::kWord);
+      std::u16string added;
+      for (uint32_t i = any(40); i > 0; --i) added += isMixed ? words[any(std::size(words))] : words[any(2) * 7];
+      TextStyle style;
+      style.size = IntToFixed(static_cast<int>(10 + any(3)));
+      if (change % 4 == 1) layout.DeleteText({at, any(200)});
+      if (change % 4 == 2) layout.SetRunStyle({at, any(300)}, style);
+      layout.InsertText(at, added);
+      layout.IsRightToLeft();
+      const uint32_t typed = any(Size(layout)) + 1;  // a letter once more, or not
+      if (layout.Text()[typed - 1] >= 0xD800) continue;
+      if (change % 2)
+        layout.InsertText(typed, layout.Text().substr(typed - 1, 1));
+      else
+        layout.DeleteText({typed - 1, 1});
+      if (change % 40 != 39) {
+        Width(layout, any(Size(layout)), 100);  // some of it is known at each change
+        continue;
+      }
+      TextLayout fresh;
+      fresh.SetText(layout.Text());
+      for (uint32_t start = 0; start < Size(layout);) {
+        const TextLayout::Run& run = layout.GetRunStyle(start);
+        fresh.SetRunStyle(run.range, run.style);
+        start += run.range.length;
+      }
+      EXPECT_EQ(layout.IsRightToLeft(), fresh.IsRightToLeft());
+      for (uint32_t start = 0, end; start < Size(layout); start = end) {
+        end = layout.BreakLine(start, IntToFixed(300));
+        ASSERT_EQ(end, fresh.BreakLine(start, IntToFixed(300)));
+        const TextRange line{start, end - start};
+        const TextBounds bounds = layout.GetTypographicBounds(line), expected = fresh.GetTypographicBounds(line);
+        EXPECT_EQ(bounds.after, expected.after);
+        EXPECT_EQ(bounds.ascent, expected.ascent);
+        for (uint32_t offset = start; offset < end; offset += 3)
+          EXPECT_EQ(layout.OffsetToPosition(line, offset).upperX, fresh.OffsetToPosition(line, offset).upperX);
+      }
+    }
+    layout.ReleaseShapes();
+    EXPECT_EQ(Width(layout), Width(layout, 0, 700) + Width(layout, 700));
+  }
 }
 
 struct Drawing : testing::Test {
@@ -290,6 +345,27 @@ TEST_F(Drawing, DrawsOneLineOfAParagraph) {
     layout.DrawText(nullptr, {0, c.line.length}, IntToFixed(20), IntToFixed(40));
     EXPECT_EQ(part, Ink());
     EXPECT_FALSE(EmptyRect(part));
+  }
+}
+
+TEST_F(Drawing, DrawsWhatShowsOfALongLine) {
+  struct {
+    std::u16string_view word;
+    int seen;  // the place on the line that is at the port's left edge
+  } cases[] = {{u"some more ", 0},
+               {u"some more ", 20'000},
+               {u"\u05D0\u05D1\u05D2\u05D3 ", 0},
+               {u"\u05D0\u05D1\u05D2\u05D3 ", 20'000}};
+  for (auto& c : cases) {
+    SCOPED_TRACE(UTF8(c.word));
+    EraseWorld();
+    std::u16string text;
+    while (text.size() < 5000) text += c.word;
+    layout.SetText(text);
+    layout.DrawText(nullptr, {0, Size(layout)}, IntToFixed(-c.seen), IntToFixed(40));
+    const Rect ink = Ink();
+    EXPECT_LT(ink.left, 15);
+    EXPECT_GT(ink.right, 185);
   }
 }
 

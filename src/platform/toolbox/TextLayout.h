@@ -12,6 +12,9 @@
 // A layout holds one paragraph. Offsets and lengths count UTF-16 units. It doesn't know its lines: whoever asks about a
 // place gives the range of the line that it is on. The same text in the same style costs little the second time, also
 // in another layout.
+//
+// A long text is shaped in pieces of some hundred units, each when it is needed, and again only where it has changed.
+// What has been asked about lately stays shaped; of the rest only the widths and heights are kept.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -51,6 +54,9 @@ struct GlyphRuns;  // platform/drawing/GlyphRuns.h
 enum class TextFlush : uint8_t { kLeft, kCenter, kRight };
 enum class TextStep : uint8_t { kCluster, kWord };  // a cluster is what people call a character
 
+// Whether a text takes the same room in both: all but the colour and the line below it is the same.
+bool HaveSameShapes(const TextStyle& a, const TextStyle& b);
+
 class TextLayout {
  public:
   TextLayout();
@@ -75,6 +81,7 @@ class TextLayout {
   // ---- Measures ----
 
   TextBounds GetTypographicBounds(TextRange range);  // of no text: the heights of the style there
+  TextBounds GetKnownHeights() const;                // of what has been shaped so far; all zero when nothing has
   bool IsRightToLeft();                              // the paragraph as a whole; an empty one like the system
 
   // Where the line that begins here ends: behind the blanks that follow its last word, which may be beyond the width. A
@@ -85,31 +92,79 @@ class TextLayout {
 
   void SetLineFlush(TextFlush flush, Fixed lineWidth);  // of every line; left at first
 
-  TextCaret OffsetToPosition(TextRange line, uint32_t offset);
+  // Where the direction of writing changes, text typed there can appear in two places: secondX gets the other one, and
+  // elsewhere the same.
+  TextCaret OffsetToPosition(TextRange line, uint32_t offset, Fixed* secondX = nullptr);
   // The nearest place between two clusters. leading: the point lies on the first half of the cluster there.
   uint32_t PositionToOffset(TextRange line, Fixed x, bool* leading = nullptr);
   Region GetTextHighlight(TextRange line, TextRange selected, Fixed x, Fixed y);  // (x, y): the line's origin
+  struct Span {
+    Fixed left, right;
+  };
+  std::vector<Span> GetHighlightSpans(TextRange line, TextRange selected);  // the same, relative to the line's origin
 
-  // The offset one step to the left or right on the screen; the same one when there is none.
-  uint32_t LeftwardCursorPosition(uint32_t offset, TextStep step);
-  uint32_t RightwardCursorPosition(uint32_t offset, TextStep step);
+  // The offset of the next caret to the left or right on the line; the same one when there is none. The end of a line
+  // is the start of the next one: who steps there goes on with that.
+  uint32_t LeftwardCursorPosition(TextRange line, uint32_t offset);
+  uint32_t RightwardCursorPosition(TextRange line, uint32_t offset);
+
+  // In the order of the text: the nearest end of a character or word before or behind the offset; the offset itself
+  // when there is none. Blanks lie between words as if they were some.
+  uint32_t StepBack(uint32_t offset, TextStep step) const;
+  uint32_t StepOn(uint32_t offset, TextStep step) const;
+
+  // Gives back the memory for drawing and finding places, many times that of the text. Measures stay known.
+  void ReleaseShapes();
 
   // (x, y) is the line's origin on its baseline, in the context's coordinates. Without a context: in the current
   // port's.
   void DrawText(CGContextRef context, TextRange line, Fixed x, Fixed y);
 
  private:
-  const GlyphRuns& Shaped();
+  class VisualLine;
+  struct Piece {
+    uint32_t start;
+    std::shared_ptr<const GlyphRuns> shaped = nullptr;  // null: to be shaped when it is needed
+    TextBounds bounds{};                                // known from then on
+    bool isMeasured = false;
+    bool isInUse = false;  // since shapes were dropped the last time
+    uint32_t levels = 0;   // how often the levels had been found when it was compared with them
+  };
+
+  uint32_t Size() const { return static_cast<uint32_t>(text_.size()); }
   TextRange Within(TextRange range) const;  // what of it the text has
   size_t RunFrom(uint32_t offset);          // the number of the run that begins there; one that goes past it is divided
   void TrimRuns();                          // to the text
-  uint32_t Step(uint32_t offset, TextStep step, bool rightwards);
+  // After each change of the text, in units. continues: what was removed or added is like the unit before it.
+  void Replaced(uint32_t start, uint32_t removed, uint32_t added, bool continues = false);
+  bool ContinuesDirection(TextRange part) const;
+
+  uint32_t PieceEnd(uint32_t start, uint32_t limit) const;  // where to cut
+  size_t PieceAt(uint32_t offset);                          // the last one for the text's end
+  uint32_t StartOf(size_t piece) const { return isOnePiece_ ? 0 : pieces_[piece].start; }
+  uint32_t EndOf(size_t piece) const;
+  const GlyphRuns& Shaped(size_t piece);  // valid until another one is asked for
+  void Shape(size_t piece);
+  void DropUnused();
+  TextBounds BoundsOf(size_t piece);
+  Fixed Width(uint32_t start, uint32_t end);
+  uint32_t Reach(uint32_t start, uint32_t last, Fixed width);  // how far from `start` it goes, at most to `last`
+  void FindLevels();
+  uint32_t Step(TextRange line, uint32_t offset, bool rightwards);
 
   std::u16string text_;
   std::vector<Run> runs_;
   TextFlush flush_ = TextFlush::kLeft;
   Fixed lineWidth_ = 0;
-  std::shared_ptr<const GlyphRuns> shaped_;  // null: to be shaped when it is needed
+
+  bool isOnePiece_ = true;
+  std::shared_ptr<const GlyphRuns> shaped_;  // the one piece; null: to be shaped when it is needed
+
+  std::vector<Piece> pieces_;  // of several; of the text's beginning, as far as somebody asked
+  uint32_t cut_ = 0;           // how far that is
+  uint32_t shapedUnits_ = 0;   // since shapes were dropped the last time
+  struct Levels;
+  std::unique_ptr<Levels> levels_;
 };
 
 bool GetSysDirection();  // whether people here write from right to left

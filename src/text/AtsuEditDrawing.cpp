@@ -1,0 +1,253 @@
+#include <algorithm>
+#include <functional>
+
+#include "platform/toolbox/Events.h"
+#include "text/AtsuEdit.h"
+
+namespace qz {
+namespace {
+// Puts back what drawing changes in the current port, and draws only inside a region.
+class DrawingScope {
+ public:
+  explicit DrawingScope(const Region& where) : clip_(GetClip()), colors_(GetThemeDrawingState()) {
+    SetClip(SectRgn(clip_, where));
+    PenNormal();
+  }
+  ~DrawingScope() {
+    PenNormal();
+    SetThemeDrawingState(colors_);
+    SetClip(clip_);
+  }
+  DrawingScope(const DrawingScope&) = delete;
+  DrawingScope& operator=(const DrawingScope&) = delete;
+
+ private:
+  Region clip_;
+  ThemeDrawingState colors_;
+};
+
+void Invert(const Region& region) {
+  if (EmptyRgn(region)) return;
+  PenMode(kPatXor);
+  PaintRgn(region);
+  PenNormal();
+}
+
+template <class... Parts>
+uint64_t Mixed(uint64_t look, Parts... parts) {
+  ((look = (look ^ static_cast<uint64_t>(parts)) * 0x9E3779B97F4A7C15, look ^= look >> 32), ...);
+  return look;
+}
+uint64_t Mixed(uint64_t look, const RGBColor& color) { return Mixed(look, color.red, color.green, color.blue); }
+}  // namespace
+
+// ---- Text ----
+
+// Goes over the paragraphs that show between two heights of the port: draw(paragraph, place, left, top).
+template <class Visit>
+void AtsuEdit::VisitSeen(int32_t from, int32_t to, Visit visit) {
+  Paragraphs::Place place = PlaceAtY(from - bounds_.top);
+  int64_t top = bounds_.top + place.top - scrollY_;
+  for (; place.index < paragraphs_.Count() && top < to; ++place.index) {
+    AtsuPara& paragraph = LayOut(place.index);
+    visit(paragraph, place, bounds_.left + LeftOf(paragraph), static_cast<int32_t>(top));
+    top += paragraphs_.Height(place.index);
+    place.start += static_cast<uint32_t>(paragraph.GetTextLength());
+  }
+}
+
+Region AtsuEdit::GetSelectionRegion() {
+  Region region;
+  if (!HasSelection()) return region;
+  VisitSeen(bounds_.top, bounds_.bottom,
+            [&](AtsuPara& paragraph, const Paragraphs::Place& place, int32_t left, int32_t top) {
+              const uint32_t end = place.start + paragraph.GetTextLength();
+              if (selEnd_ <= place.start || selStart_ >= end) return;
+              region = UnionRgn(region, paragraph.GetHighlightRgn(std::max(selStart_, place.start) - place.start,
+                                                                  std::min(selEnd_, end) - place.start, left, top,
+                                                                  bounds_.top, bounds_.bottom));
+            });
+  return region;
+}
+
+void AtsuEdit::Paint(const Region& where) {
+  const Region painted = SectRgn(where, Paintable());
+  if (EmptyRgn(painted)) return;
+  const DrawingScope scope(painted);
+  Rect background = bounds_;
+  RGBForeColor({});
+  if (framed_) {
+    FrameRect(bounds_);
+    background = {ToCoordinate(bounds_.top + 1), ToCoordinate(bounds_.left + 1), ToCoordinate(bounds_.bottom - 1),
+                  ToCoordinate(bounds_.right - 1)};
+  }
+  RGBForeColor(backColor_);
+  PaintRect(background);
+  if (HasSelection() && (IsFocused() || showInactiveSelection_)) {
+    RGBForeColor(LMGetHiliteRGB());
+    IsFocused() ? PaintRgn(GetSelectionRegion()) : FrameRgn(GetSelectionRegion());
+  }
+  const Rect drawn = GetRegionBounds(painted);
+  VisitSeen(drawn.top, drawn.bottom, [&](AtsuPara& paragraph, const Paragraphs::Place&, int32_t left, int32_t top) {
+    paragraph.DrawText(left, top, drawn.bottom);
+  });
+  for (ShownCaret* caret : {&caret_, &dropCaret_}) {
+    caret->pixels = DiffRgn(caret->pixels, painted);
+    if (EmptyRgn(caret->pixels)) caret->offset.reset();
+  }
+}
+
+// ---- What has changed ----
+
+// What each line in sight looks like, as numbers that differ where the picture does.
+std::vector<AtsuEdit::SeenLine> AtsuEdit::LooksOfLines() {
+  const uint64_t view =
+      Mixed(Mixed(Mixed(1, bounds_.left, bounds_.right, bounds_.top, scrollX_, wrapWidth_, framed_), backColor_),
+            bounds_.bottom);
+  std::vector<SeenLine> lines;
+  int32_t below = bounds_.top;
+  VisitSeen(
+      bounds_.top, bounds_.bottom, [&](AtsuPara& paragraph, const Paragraphs::Place& place, int32_t left, int32_t top) {
+        const std::u16string_view text = paragraph.GetText();
+        const auto ascent = Rounded(paragraph.GetAscent());
+        const auto alignment = static_cast<int>(paragraph.GetShownAlignment());
+        for (int32_t number = paragraph.GetLineAtY(bounds_.top - top);; ++number) {
+          SeenLine line;
+          line.top = top + paragraph.GetLineOrigin(number).v - ascent;
+          line.bottom = top + paragraph.GetLineOrigin(number + 1).v - ascent;
+          const uint32_t start = paragraph.GetCharPosAtLineNum(number), end = paragraph.GetCharPosAtLineNum(number + 1);
+          if (line.top >= bounds_.bottom || (start == end && number > 0)) break;
+          constexpr uint32_t kShort = 5000;  // a longer line counts as changed whenever anything is
+          line.look = Mixed(
+              view, left, alignment, end == text.size(),
+              end - start > kShort ? changeCount_ : std::hash<std::u16string_view>()(text.substr(start, end - start)));
+          for (uint32_t at = start; at < end;) {
+            const TextLayout::Run run = paragraph.GetRunStyle(at);
+            at = std::min(run.range.start + run.range.length, end);
+            line.look =
+                Mixed(Mixed(line.look, at - start, run.style.font, run.style.face, run.style.size), run.style.color);
+          }
+          const uint32_t from = std::clamp(selStart_, place.start + start, place.start + end);
+          const uint32_t to = std::clamp(selEnd_, place.start + start, place.start + end);
+          if (from < to)
+            line.look = Mixed(line.look, from - place.start - start, to - from, IsFocused(), showInactiveSelection_);
+          below = line.bottom;
+          lines.push_back(line);
+        }
+      });
+  lines.push_back({below, std::max<int32_t>(below, bounds_.bottom), view});
+  return lines;
+}
+
+Region AtsuEdit::Paintable() const {
+  return SectRgn(Region(bounds_), SectRgn(GetClip(), GetPortVisibleRegion(GetPort())));
+}
+
+Region AtsuEdit::BandOf(const SeenLine& line) const {
+  constexpr int32_t kOverhang = 3;  // accents and tails can reach out of their line
+  const Rect band{ToCoordinate(line.top - kOverhang), bounds_.left, ToCoordinate(line.bottom + kOverhang),
+                  bounds_.right};
+  return Region(SectRect(band, bounds_));
+}
+
+void AtsuEdit::Draw() {
+  Paint(Region(bounds_));
+  Remember(LooksOfLines());
+}
+
+void AtsuEdit::DrawChanges() {
+  HideCaret();
+  std::vector<SeenLine> lines = LooksOfLines();
+  Region changed;
+  for (const SeenLine& line : lines)
+    if (!HasSeen(line)) changed = UnionRgn(changed, BandOf(line));
+  Paint(changed);
+  Remember(std::move(lines));
+}
+
+bool AtsuEdit::HasSeen(const SeenLine& line) const {
+  return std::find(seen_.begin(), seen_.end(), line) != seen_.end();
+}
+
+void AtsuEdit::Remember(std::vector<SeenLine> lines) {
+  // What the port didn't let be drawn still looks as it did, or nobody knows how.
+  const Region painted = Paintable();
+  for (SeenLine& line : lines)
+    if (!EmptyRgn(DiffRgn(BandOf(line), painted)) && !HasSeen(line)) line.look = 0;
+  seen_ = std::move(lines);
+  paragraphs_.ReleaseUnused();
+}
+
+uint32_t AtsuEdit::DrawBlock() {
+  LayOutChanges();
+  const DrawingScope scope((Region(bounds_)));
+  Paragraphs::Place place = paragraphs_.AtIndex(0);
+  for (int32_t top = bounds_.top; place.index < paragraphs_.Count() && top < bounds_.bottom; ++place.index) {
+    AtsuPara& paragraph = LayOut(place.index);
+    const uint32_t drawn = paragraph.DrawText(bounds_.left + scrollX_ + LeftOf(paragraph), top, bounds_.bottom, true);
+    place.start += drawn;
+    if (drawn < paragraph.GetTextLength()) break;
+  }
+  paragraphs_.ReleaseUnused();
+  return place.start;
+}
+
+// ---- Carets ----
+
+void AtsuEdit::Show(ShownCaret& caret, std::optional<uint32_t> offset) {
+  const DrawingScope scope((Region(bounds_)));
+  Invert(caret.pixels);
+  caret.pixels = {};
+  caret.offset = offset;
+  if (!offset) return;
+  const CaretPlace place = GetPointAtCharPos(*offset);
+  const Rect line = SectRect({ToCoordinate(place.top), ToCoordinate(place.point.h), ToCoordinate(place.bottom + 1),
+                              ToCoordinate(place.point.h + 1)},
+                             bounds_);
+  if (EmptyRect(line)) return;
+  caret.pixels = Region(line);
+  Invert(caret.pixels);
+}
+
+void AtsuEdit::HideCaret() {
+  if (!EmptyRgn(caret_.pixels)) Show(caret_, {});
+}
+void AtsuEdit::ShowDropCaret(std::optional<uint32_t> offset) {
+  if (offset != dropCaret_.offset) Show(dropCaret_, offset);
+}
+
+void AtsuEdit::SetFocus(bool focused) {
+  if (focused) active_ = true;
+  focused_ = focused;
+}
+
+void AtsuEdit::Idle() {
+  LayOutSome();
+  if (!HasCaret()) return HideCaret();
+  const uint32_t now = Clock::Ticks();
+  const bool isElsewhere = caret_.offset && caret_.offset != selStart_;
+  if (!isCaretDue_ && !isElsewhere && now - caretTick_ <= GetCaretTime()) return;
+  const bool show = isCaretDue_ || isElsewhere || !caret_.offset;
+  Show(caret_, show ? std::optional(selStart_) : std::nullopt);
+  caretTick_ = now;
+  isCaretDue_ = false;
+}
+
+Clock::Span AtsuEdit::NextIdle() const {
+  if (IsLong() && paragraphs_.NextToLayOut(false) < paragraphs_.Count()) return {};
+  if (!HasCaret()) return Clock::Span::max();
+  if (isCaretDue_) return {};
+  const int64_t left = int64_t{GetCaretTime()} + 1 - (Clock::Ticks() - caretTick_);
+  return std::max<int64_t>(left, 0) * std::chrono::nanoseconds(std::chrono::seconds(1)) / 60;
+}
+
+void AtsuEdit::LayOutSome() {
+  constexpr Clock::Span kTurn = std::chrono::milliseconds(3);
+  if (!IsLong()) return;
+  const Clock::Span end = Clock::Now() + kTurn;
+  for (size_t next; (next = paragraphs_.NextToLayOut(false)) < paragraphs_.Count();) {
+    InPlace(next, [&] { paragraphs_.LayOutMore(next); });
+    if (Clock::Now() >= end) break;
+  }
+}
+}  // namespace qz

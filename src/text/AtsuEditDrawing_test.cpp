@@ -1,0 +1,309 @@
+#include <cairo.h>
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "platform/toolbox/Fonts.h"
+#include "platform/toolbox/QuickDraw.h"
+#include "text/AtsuEdit.h"
+
+namespace qz {
+namespace {
+constexpr Rect kView{10, 20, 310, 420};
+
+// A port with an engine that draws into it. QZ_PICTURES=folder leaves the pictures there.
+class DrawnEdits : public testing::Test {
+ protected:
+  DrawnEdits() {
+    SetPort(world.get());
+    e.SetBounds(kView);
+    e.SetWrapWidth(AtsuEdit::kWrapToBounds);
+    e.SetFont(string("DejaVu Sans"), 0, -1);
+    e.SetFocus(true);
+  }
+  ~DrawnEdits() override { SetPort(nullptr); }
+  std::u32string_view Row(int v) {
+    const PixMap map = GetGWorldPixMap(world.get());
+    return {reinterpret_cast<const char32_t*>(map.baseAddr) + v * (map.rowBytes / 4),
+            static_cast<size_t>(map.bounds.right - map.bounds.left)};
+  }
+  // A number that stands for the picture.
+  uint64_t Pixels() {
+    uint64_t sum = 0;
+    for (int v = 0; v < 320; ++v)
+      for (char32_t pixel : Row(v)) sum = (sum ^ (pixel & 0xFFFFFF)) * 0x100000001B3;
+    return sum;
+  }
+  int64_t Count(uint32_t color) {  // of pixels
+    int64_t count = 0;
+    for (int v = 0; v < 320; ++v)
+      for (char32_t pixel : Row(v)) count += (pixel & 0xFFFFFF) == color;
+    return count;
+  }
+  void Save(const char* name) {
+    const char* folder = getenv("QZ_PICTURES");
+    if (!folder) return;
+    const PixMap map = GetGWorldPixMap(world.get());
+    cairo_surface_t* surface = cairo_image_surface_create_for_data(
+        reinterpret_cast<unsigned char*>(map.baseAddr), CAIRO_FORMAT_RGB24, map.bounds.right - map.bounds.left,
+        map.bounds.bottom - map.bounds.top, map.rowBytes);
+    EXPECT_EQ(cairo_surface_write_to_png(surface, (std::string(folder) + "/" + name + ".png").c_str()), 0);
+    cairo_surface_destroy(surface);
+  }
+  GWorld world = NewGWorld(32, {0, 0, 320, 440});
+  AtsuEdit e;
+};
+
+constexpr char16_t kScripts[] =
+    u"Heading\r"
+    u"English words that are long enough to need a second line, and עברית between them.\r"
+    u"שלום עולם, זה טקסט ארוך שצריך יותר משורה אחת with English inside, כדי לראות.\r"
+    u"مرحبا بالعالم، هذا نص عربي.\r"
+    u"日本語のテキストは、どこでも改行できます。空白がなくても次の行に続きます。\r"
+    u"안녕하세요 세계\r"
+    u"Ελληνικά και русский текст 😀 e\u0301\r"
+    u"\r"
+    u"centred\rat the right";
+
+TEST_F(DrawnEdits, ShowEveryScript) {
+  e.InsertUnicodeText(kScripts);
+  const auto end = static_cast<int32_t>(e.GetTextLength());
+  e.SetIntAttribute(AtsuEdit::kSize, 22, 0, 7);
+  e.SetBoolAttribute(AtsuEdit::kBold, AtsuEdit::kOn, 0, 7);
+  e.SetTextColor({0xC000, 0, 0}, 0, 7);
+  e.SetBoolAttribute(AtsuEdit::kUnderline, AtsuEdit::kOn, 24, 30);
+  e.SetAlignment(AtsuEdit::Alignment::kRight, end, end);
+  e.SetAlignment(AtsuEdit::Alignment::kCenter, end - 15, end - 15);
+  e.SetSelection(40, 130);
+  e.Draw();
+  Save("scripts");
+  EXPECT_GT(Count(ToColor(LMGetHiliteRGB())), 5000);
+  EXPECT_GT(Count(0xC00000), 0);
+  e.SetFocus(false);
+  e.Draw();
+  Save("scripts-inactive");
+  EXPECT_LT(Count(ToColor(LMGetHiliteRGB())), 3000) << "only an outline";
+  e.SetShowInactiveSelection(false);
+  e.Draw();
+  EXPECT_EQ(Count(ToColor(LMGetHiliteRGB())), 0);
+
+  e.SetPasswordMode(true);
+  e.SetFocus(true);
+  e.SetSelection(3, 40);
+  e.Draw();
+  Save("password");
+  EXPECT_EQ(e.GetUnicodeText(0, 7), u"Heading");
+  const uint64_t bullets = Pixels();
+  e.SetSelection(0, 7);
+  e.InsertUnicodeText(u"Chapter");
+  e.SetSelection(3, 40);
+  e.Draw();
+  EXPECT_EQ(Pixels(), bullets) << "nothing is given away";
+}
+
+TEST_F(DrawnEdits, FindTheirCarets) {
+  e.InsertUnicodeText(u"Some words that take a few lines of this field, one of which\rends early.\r\rLast");
+  for (int32_t width : {AtsuEdit::kWrapToBounds, 120, AtsuEdit::kNoWrap})
+    for (uint32_t at = 0; at <= e.GetTextLength(); ++at) {
+      e.SetWrapWidth(width);
+      const TextPoint point = e.GetCharXY(at);
+      ASSERT_EQ(e.CharPosAtXY(point.h, point.v - 2), at) << width;
+      const AtsuEdit::Line line = e.GetLine(at);
+      ASSERT_TRUE(line.top < point.v && point.v <= line.bottom);
+      ASSERT_EQ(e.GetLineOrigin(e.GetLineNumAtCharPos(at)).v, point.v);
+    }
+  EXPECT_EQ(e.CharPosAtXY(0, 5000), e.GetTextLength());
+  EXPECT_FALSE(e.GetLineAbove(e.GetLine(3)));
+  EXPECT_FALSE(e.GetLineBelow(e.GetLine(~0u)));
+  uint32_t at = 0;
+  for (uint32_t next; (next = e.FindAdjacentChar(at, 1)) != at; at = next) ASSERT_EQ(next, at + 1);
+  EXPECT_EQ(at, e.GetTextLength());
+
+  // In an empty paragraph it stands where the text would begin.
+  e.DeleteText(0, ~0u);
+  e.SetWrapWidth(200);
+  const struct {
+    AtsuEdit::Alignment alignment;
+    int32_t h;
+  } cases[] = {
+      {AtsuEdit::Alignment::kLeft, 3}, {AtsuEdit::Alignment::kCenter, 3 + 97}, {AtsuEdit::Alignment::kRight, 3 + 194}};
+  for (const auto& c : cases) {
+    e.SetAlignment(c.alignment, 0, -1);
+    e.SetScrollPosition(0, true);
+    EXPECT_EQ(e.GetCharXY(0).h, c.h);
+    EXPECT_GT(e.GetPointAtCharPos(0).bottom, e.GetPointAtCharPos(0).top + 10);
+  }
+}
+
+TEST_F(DrawnEdits, BlinkTheCaret) {
+  Clock::Test clock(std::chrono::hours(1));
+  const auto blink = std::chrono::milliseconds(600);
+  e.InsertUnicodeText(u"Hello");
+  e.Draw();
+  const auto without = Pixels();
+  e.Idle();
+  const auto with = Pixels();
+  EXPECT_NE(with, without) << "at once after a key";
+  e.Idle();
+  EXPECT_EQ(Pixels(), with);
+  EXPECT_GT(e.NextIdle(), std::chrono::milliseconds(400));
+  clock.Advance(e.NextIdle());
+  e.Idle();
+  EXPECT_EQ(Pixels(), without);
+  clock.Advance(blink);
+  e.Idle();
+  e.SetSelection(2, 2);
+  e.Idle();
+  EXPECT_NE(Pixels(), with) << "follows the selection";
+  e.SetReadOnly(true);
+  e.Idle();
+  EXPECT_EQ(Pixels(), without);
+  EXPECT_EQ(e.NextIdle(), Clock::Span::max());
+  e.ShowDropCaret(1);
+  EXPECT_NE(Pixels(), without);
+  e.ShowDropCaret({});
+  EXPECT_EQ(Pixels(), without);
+}
+
+// Whatever happens: drawing what has changed leaves the same picture as drawing all.
+TEST_F(DrawnEdits, DrawOnlyWhatHasChanged) {
+  std::mt19937 random(106);
+  auto below = [&](size_t count) { return static_cast<uint32_t>(random() % count); };
+  e.InsertUnicodeText(kScripts);
+  e.Draw();
+  for (int round = 0; round < 300; ++round) {
+    const uint32_t start = below(e.GetTextLength() + 1), end = std::min(start + below(20), e.GetTextLength());
+    switch (below(8)) {
+      case 0:
+        e.SetScrollPosition(static_cast<int32_t>(below(100)), false);
+        break;
+      case 1:
+        e.SetTextColor(ToRGBColor(below(0xFFFFFF)), static_cast<int32_t>(start), static_cast<int32_t>(end));
+        break;
+      case 2:
+        e.DeleteText(start, end - start);
+        break;
+      case 3:
+        e.SetAlignment(static_cast<AtsuEdit::Alignment>(below(3)), static_cast<int32_t>(start),
+                       static_cast<int32_t>(end));
+        break;
+      case 4:
+        e.SetSelection(start, end);
+        break;
+      case 5:
+        e.SetFocus(below(2));
+        e.Idle();
+        break;
+      default:
+        e.SetSelection(start, start);
+        e.InsertUnicodeText(below(5) ? u"wör ש" : u"\r");
+        e.MakeCharPosVisible(e.ActiveEnd());
+    }
+    e.DrawChanges();
+    const auto changed = Pixels();
+    e.Draw();
+    if (changed != Pixels()) Save("changes");
+    ASSERT_EQ(changed, Pixels()) << round;
+  }
+}
+
+TEST_F(DrawnEdits, DrawPages) {
+  std::u16string text;
+  for (int i = 0; i < 60; ++i)
+    text += u"Some words that take more than a line of this field, which is not very wide.\r";
+  e.InsertUnicodeText(text);
+  const int32_t lines = e.GetLineCount();
+  int32_t drawn = 0, pages = 0;
+  for (uint32_t fitting; (fitting = e.DrawBlock()) > 0 && pages < 100; ++pages) {
+    drawn += e.GetLineNumAtCharPos(fitting);
+    e.DeleteText(0, fitting);
+  }
+  EXPECT_EQ(e.GetTextLength(), 0u);
+  EXPECT_EQ(drawn, lines - 1);
+  const int32_t height = e.GetLine(0).bottom - e.GetLine(0).top;
+  EXPECT_EQ(pages, (lines - 1 + (298 / height) - 1) / (298 / height));
+}
+
+TEST_F(DrawnEdits, ScrollToTheCaret) {
+  e.SetWrapWidth(AtsuEdit::kNoWrap);
+  e.InsertUnicodeText(std::u16string(20'000, u'm'));
+  EXPECT_TRUE(e.MakeCharPosVisible(20'000));
+  EXPECT_GT(e.ScrollX(), 100'000) << "far beyond 16 bits";
+  EXPECT_EQ(e.GetCharXY(20'000).h, 400 - 40);
+  EXPECT_EQ(e.CharPosAtXY(360, 5), 20'000u);
+  EXPECT_GE(e.GetMaxScrollPosition(true), e.ScrollX() - 40);
+  EXPECT_EQ(e.GetLineCount(), 1);
+  EXPECT_TRUE(e.MakeCharPosVisible(0));
+  EXPECT_EQ(e.ScrollX(), 0);
+  EXPECT_FALSE(e.MakeCharPosVisible(0));
+
+  e.DeleteText(0, ~0u);
+  e.InsertUnicodeText(u"שלום");
+  EXPECT_GT(e.GetCharXY(0).h, 380) << "at the right of the field";
+  EXPECT_LT(e.GetCharXY(0).h, 400);
+  e.SetWrapWidth(AtsuEdit::kWrapToBounds);
+  EXPECT_EQ(e.GetCharXY(0).h, 397);
+
+  std::u16string text;
+  for (int i = 0; i < 100; ++i) text += u"line\r";
+  e.DeleteText(0, ~0u);
+  e.InsertUnicodeText(text);
+  EXPECT_EQ(e.GetMaxScrollPosition(false) % (e.GetLine(0).bottom - e.GetLine(0).top), (103 * 15 - 300) % 15);
+  for (int32_t row : {0, 1, 50, 100}) {
+    e.SetTopVisibleRow(row);
+    EXPECT_EQ(e.GetTopVisibleRow(), row);
+  }
+  e.SetTopVisibleRow(5000);
+  EXPECT_EQ(e.GetTopVisibleRow(), 100);
+  e.SetTopVisibleRow(-1);
+  EXPECT_EQ(e.ScrollY(), 0);
+}
+
+// Only the paragraphs in sight are laid out at first; the others follow in idle time.
+TEST_F(DrawnEdits, KeepTheirPlaceInALongText) {
+  std::u16string text;
+  for (int i = 0; i < 4000; ++i) {
+    text += i % 3 ? u"Some words that take more than a line here, because it isn't very wide at all."
+                  : u"iiiiiiiiii iiiiiiiiii iiiiiiiiii iiiiiiiiii iiiiiiiiii iiiiiiiiii iiiiiiiiii iiiiiiiiii";
+    text += u'\r';
+  }
+  e.InsertUnicodeText(text);
+  e.SetScrollPosition(e.GetMaxScrollPosition(false) / 2, false);
+  e.Draw();
+  const auto seen = Pixels();
+  const int32_t guessed = e.ScrollY();
+  int turns = 0;
+  for (; e.NextIdle() == Clock::Span{} && turns < 100'000; ++turns) e.Idle();
+  EXPECT_GT(turns, 0);
+  EXPECT_NE(e.ScrollY(), guessed);
+  e.HideCaret();
+  e.Draw();
+  EXPECT_EQ(Pixels(), seen);
+  const int32_t lines = e.GetLineCount(), height = e.GetLine(0).bottom - e.GetLine(0).top;
+  EXPECT_EQ(e.GetMaxScrollPosition(false), (lines + 2) * height - 300);
+  // Changes all over it, while it is laid out.
+  std::mt19937 random(107);
+  for (int i = 0; i < 300; ++i) {
+    const auto at = static_cast<uint32_t>(random() % e.GetTextLength());
+    if (i % 3) e.ReplaceText(at, random() % 200, string(i % 2 ? "\r" : "some words more"));
+    if (i % 3 == 0)
+      e.SetIntAttribute(AtsuEdit::kSize, 12, static_cast<int32_t>(at), static_cast<int32_t>(at + random() % 300));
+    if (i % 5 == 0) e.SetScrollPosition(static_cast<int32_t>(random() % 60'000), false);
+    if (i % 7 == 0) e.SetWrapWidth(i % 2 ? AtsuEdit::kWrapToBounds : 250);
+    i % 4 ? e.DrawChanges() : e.Idle();
+  }
+  EXPECT_GT(e.GetTextLength(), 100'000u);
+  while (e.NextIdle() == Clock::Span{}) e.Idle();
+  AtsuEdit fresh;
+  fresh.SetBounds(e.Bounds());
+  fresh.SetWrapWidth(e.WrapWidth());
+  fresh.ReplacePart(0, 0, e.GetPart(0, ~0u));
+  EXPECT_EQ(fresh.GetLineCount(), e.GetLineCount());
+  EXPECT_EQ(fresh.GetMaxScrollPosition(false), e.GetMaxScrollPosition(false));
+  // Another width keeps the first line in sight where it is.
+  const uint32_t first = e.GetLine(e.CharPosAtXY(0, 0)).start;
+  e.SetBounds({10, 20, 310, 320});
+  EXPECT_EQ(e.GetLine(e.CharPosAtXY(0, 0)).start, e.GetLine(first).start);
+}
+}  // namespace
+}  // namespace qz

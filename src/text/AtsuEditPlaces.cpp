@@ -1,0 +1,207 @@
+#include <algorithm>
+
+#include "text/AtsuEdit.h"
+
+namespace qz {
+namespace {
+constexpr uint32_t kLong = 50'000;  // units; a longer text is laid out only where it is seen
+
+// Further out than any text reaches, but the sum of two still is a place.
+constexpr int64_t kFar = 1 << 29;
+int32_t Saturated(int64_t place) { return static_cast<int32_t>(std::clamp(place, -kFar, kFar)); }
+}  // namespace
+
+// ---- Laying out ----
+
+bool AtsuEdit::IsLong() const { return GetTextLength() > kLong; }
+
+// What grows or shrinks above the top of what is seen takes the scroll position along.
+void AtsuEdit::InPlace(size_t index, const Work& work) {
+  const int64_t top = paragraphs_.AtIndex(index).top, before = paragraphs_.Height();
+  const bool isAbove = top + paragraphs_.Height(index) <= scrollY_;
+  const bool isGuessed = paragraphs_.IsGuessed(index);
+  work();
+  if (IsLong() && top < scrollY_ && (isAbove || isGuessed))
+    scrollY_ = std::max(Saturated(scrollY_ + paragraphs_.Height() - before), 0);
+}
+
+AtsuPara& AtsuEdit::LayOut(size_t index) {
+  if (paragraphs_.IsLaidOut(index)) return paragraphs_.LayOut(index);
+  AtsuPara* paragraph = nullptr;
+  InPlace(index, [&] { paragraph = &paragraphs_.LayOut(index); });
+  constexpr uint32_t kMayBeWide = 1000;
+  if (wrapWidth_ == kNoWrap && paragraph->GetTextLength() > kMayBeWide)
+    widest_ = std::max(widest_, WidthOf(*paragraph));
+  return *paragraph;
+}
+
+void AtsuEdit::LayOutChanges() {
+  const bool isLong = IsLong();
+  for (;;) {
+    const size_t next = paragraphs_.NextToLayOut(isLong);
+    if (next == paragraphs_.Count()) break;
+    LayOut(next);
+  }
+}
+
+void AtsuEdit::LayOutBefore(size_t index) {
+  LayOutChanges();
+  if (wrapWidth_ == kNoWrap) return;  // each is one line in any case
+  for (;;) {
+    const size_t next = paragraphs_.NextToLayOut(false);
+    if (next >= index) break;
+    InPlace(next, [&] { paragraphs_.LayOutMore(next); });
+  }
+}
+
+// The paragraph at a height of the bounds. The height of one that was only guessed can show that it is another.
+Paragraphs::Place AtsuEdit::PlaceAtY(int64_t y) {
+  LayOutChanges();
+  for (;;) {
+    const Paragraphs::Place place = paragraphs_.AtHeight(y + scrollY_ - paragraphs_.GetLook().topMargin);
+    if (!paragraphs_.IsGuessed(place.index)) return place;
+    LayOut(place.index);
+  }
+}
+
+// Of a paragraph that doesn't wrap, with its margins. Of a very long one a guess.
+int32_t AtsuEdit::WidthOf(AtsuPara& paragraph) {
+  const std::u16string& text = paragraph.GetText();
+  if (text.size() > kLong)
+    return Saturated(static_cast<int64_t>(text.size()) * Rounded(paragraph.GetRunStyle(0).style.size));
+  const bool hasMark = !text.empty() && (text.back() == '\r' || text.back() == '\n');
+  const auto end = static_cast<uint32_t>(text.size() - hasMark);
+  const Fixed left = paragraph.OffsetToPosition(0).lowerX, right = paragraph.OffsetToPosition(end).lowerX;
+  return Rounded(std::abs(right - left)) + 2 * paragraphs_.GetLook().leftMargin;
+}
+
+// Where a paragraph's left edge is. One that begins at the right because of its script stands at the right of the
+// bounds, not of a line without end.
+int32_t AtsuEdit::LeftOf(AtsuPara& paragraph) {
+  if (wrapWidth_ != kNoWrap || paragraph.GetAlignment() || paragraph.GetShownAlignment() != TextFlush::kRight)
+    return -scrollX_;
+  return std::max(WidthOf(paragraph), bounds_.right - bounds_.left) - kNoWrap - scrollX_;
+}
+
+// ---- Lines ----
+
+int32_t AtsuEdit::GetLineCount() {
+  LayOutBefore(paragraphs_.Count());
+  return Saturated(paragraphs_.LineCount());
+}
+
+int32_t AtsuEdit::GetLineNumAtCharPos(uint32_t offset) {
+  offset = std::min(offset, GetTextLength());
+  LayOutBefore(paragraphs_.AtOffset(offset).index);
+  const Paragraphs::Place place = paragraphs_.AtOffset(offset);
+  return Saturated(place.lines + LayOut(place.index).GetLineNumAtCharPos(offset - place.start));
+}
+
+// The paragraph of a line, whose number is then that inside it.
+Paragraphs::Place AtsuEdit::PlaceOfLine(int32_t& line) {
+  LayOutChanges();
+  for (;;) {
+    const Paragraphs::Place place = paragraphs_.AtLine(line);
+    const size_t next = wrapWidth_ == kNoWrap ? paragraphs_.Count() : paragraphs_.NextToLayOut(false);
+    if (next > place.index) {
+      line = Saturated(line - place.lines);
+      return place;
+    }
+    InPlace(next, [&] { paragraphs_.LayOutMore(next); });
+  }
+}
+
+uint32_t AtsuEdit::GetCharPosAtLineNum(int32_t line) {
+  const Paragraphs::Place place = PlaceOfLine(line);
+  return place.start + LayOut(place.index).GetCharPosAtLineNum(line);
+}
+
+TextPoint AtsuEdit::GetLineOrigin(int32_t line) {
+  const Paragraphs::Place place = PlaceOfLine(line);
+  AtsuPara& paragraph = LayOut(place.index);
+  const TextPoint origin = paragraph.GetLineOrigin(line);
+  return {Saturated(place.top + origin.v - scrollY_), LeftOf(paragraph) + origin.h};
+}
+
+AtsuEdit::Line AtsuEdit::GetLine(uint32_t offset) {
+  LayOutChanges();
+  offset = std::min(offset, GetTextLength());
+  const size_t index = paragraphs_.AtOffset(offset).index;
+  AtsuPara& paragraph = LayOut(index);
+  const Paragraphs::Place place = paragraphs_.AtIndex(index);
+  const int32_t line = paragraph.GetLineNumAtCharPos(offset - place.start), ascent = Rounded(paragraph.GetAscent());
+  const int64_t top = place.top - scrollY_ - ascent;
+  return {place.start + paragraph.GetCharPosAtLineNum(line), place.start + paragraph.GetCharPosAtLineNum(line + 1),
+          Saturated(top + paragraph.GetLineOrigin(line).v), Saturated(top + paragraph.GetLineOrigin(line + 1).v)};
+}
+
+std::optional<AtsuEdit::Line> AtsuEdit::GetLineAbove(const Line& line) {
+  if (line.start == 0) return {};
+  return GetLine(line.start - 1);
+}
+std::optional<AtsuEdit::Line> AtsuEdit::GetLineBelow(const Line& line) {
+  const Line below = GetLine(line.end);
+  if (below.start == line.start) return {};
+  return below;
+}
+
+// ---- Points ----
+
+uint32_t AtsuEdit::CharPosAtXY(int32_t x, int32_t y, bool* leading) {
+  x = Saturated(x);
+  y = Saturated(y);
+  const Paragraphs::Place place = PlaceAtY(y);
+  AtsuPara& paragraph = LayOut(place.index);
+  const uint32_t offset =
+      place.start + paragraph.GetCharPosAtXY(x - LeftOf(paragraph), Saturated(y + scrollY_ - place.top), leading);
+  return WholeCharacters(offset, offset).start;  // bullets stand for units
+}
+
+AtsuEdit::CaretPlace AtsuEdit::GetPointAtCharPos(uint32_t offset) {
+  const Line line = GetLine(offset);
+  offset = std::min(offset, GetTextLength());
+  const Paragraphs::Place place = paragraphs_.AtOffset(offset);
+  AtsuPara& paragraph = LayOut(place.index);
+  TextCaret second;
+  const TextCaret caret = paragraph.OffsetToPosition(offset - place.start, &second);
+  const int32_t left = bounds_.left + LeftOf(paragraph) + paragraphs_.GetLook().leftMargin;
+  CaretPlace found;
+  found.line = {line.start, line.end, bounds_.top + line.top, bounds_.top + line.bottom};
+  found.point = {found.line.top + Rounded(paragraph.GetAscent()), left + Rounded(caret.lowerX)};
+  found.top = found.point.v + Rounded(caret.upperY);
+  found.bottom = found.point.v + Rounded(caret.lowerY);
+  found.second = left + Rounded(second.lowerX);
+  return found;
+}
+
+TextPoint AtsuEdit::GetCharXY(uint32_t offset) {
+  const TextPoint point = GetPointAtCharPos(offset).point;
+  return {point.v - bounds_.top, point.h - bounds_.left};
+}
+
+// ---- Steps ----
+
+uint32_t AtsuEdit::FindAdjacentChar(uint32_t offset, int32_t direction) {
+  offset = std::min(offset, GetTextLength());
+  const Paragraphs::Place place = paragraphs_.AtOffset(offset);
+  AtsuPara& paragraph = LayOut(place.index);
+  const int64_t found = int64_t{place.start} + paragraph.FindAdjacentChar(offset - place.start, direction);
+  const auto next = static_cast<uint32_t>(std::clamp<int64_t>(found, 0, GetTextLength()));
+  if (next > offset) return WholeCharacters(offset, next).end;
+  return WholeCharacters(next, next).start;
+}
+
+uint32_t AtsuEdit::FindWordStart(uint32_t offset) {
+  if (IsPassword() || offset == ~0u) return 0;
+  offset = std::min(offset, GetTextLength());
+  const Paragraphs::Place place = paragraphs_.AtOffset(offset);
+  return place.start + LayOut(place.index).FindWordStart(offset - place.start);
+}
+
+uint32_t AtsuEdit::FindWordEnd(uint32_t offset) {
+  if (offset == ~0u) offset = 0;
+  if (IsPassword() || offset >= GetTextLength()) return GetTextLength();
+  const Paragraphs::Place place = paragraphs_.AtOffset(offset);
+  return place.start + LayOut(place.index).FindWordEnd(offset - place.start);
+}
+}  // namespace qz

@@ -1,0 +1,109 @@
+#include <algorithm>
+
+#include "text/AtsuEdit.h"
+
+namespace qz {
+namespace {
+int32_t Width(const Rect& rect) { return rect.right - rect.left; }
+int32_t Height(const Rect& rect) { return rect.bottom - rect.top; }
+constexpr int32_t kFarthest = 1 << 29;
+constexpr int32_t kWidestWrapped = 31'999;  // a text that wraps further out scrolls sideways
+}  // namespace
+
+// ---- Bounds and wrapping ----
+
+void AtsuEdit::SetBounds(const Rect& bounds) {
+  if (bounds == bounds_) return;
+  bounds_ = bounds;
+  SetWrapWidth(wrapWidth_);
+}
+
+void AtsuEdit::SetBordered(bool bordered) {
+  bordered_ = bordered;
+  UpdateLook();
+}
+
+void AtsuEdit::SetPasswordMode(bool on) {
+  password_ = on;
+  UpdateLook();
+}
+
+void AtsuEdit::SetWrapWidth(int32_t width) {
+  wrapWidth_ = std::max(width, 0);
+  UpdateLook();
+  if (wrapWidth_ != kNoWrap) return;
+  const int32_t room = kNoWrap - Width(bounds_);
+  const Alignment alignment = GetAlignment(static_cast<int32_t>(selStart_), static_cast<int32_t>(selEnd_));
+  scrollX_ = alignment == Alignment::kCenter ? room / 2 : alignment == Alignment::kRight ? room : 0;
+}
+
+void AtsuEdit::UpdateLook() {
+  const Paragraphs::Look look{.wrapWidth = wrapWidth_ == kWrapToBounds ? std::max(Width(bounds_), 1) : wrapWidth_,
+                              .leftMargin = bordered_ ? 3 : 1,
+                              .topMargin = bordered_ ? 2 : 0,
+                              .showsBullets = password_};
+  if (look == paragraphs_.GetLook()) return;
+  // The heights of a long text are guesses again: its first line that can be seen stays where it is.
+  if (scrollY_ == 0 || !IsLong()) return paragraphs_.SetLook(look);
+  const Line first = GetLine(CharPosAtXY(0, 0));
+  paragraphs_.SetLook(look);
+  scrollY_ = std::max(scrollY_ + GetLine(first.start).top - first.top, 0);
+}
+
+// ---- Scrolling ----
+
+void AtsuEdit::SetScrollPosition(int32_t position, bool horizontal) {
+  (horizontal ? scrollX_ : scrollY_) = std::clamp(position, 0, kFarthest);
+}
+
+int32_t AtsuEdit::GetMaxScrollPosition(bool horizontal) {
+  if (horizontal) return std::max(kNoWrap, widest_) - Width(bounds_);
+  LayOutChanges();
+  AtsuPara& last = LayOut(paragraphs_.Count() - 1);
+  const int64_t height = paragraphs_.Height() + 2 * Rounded(last.GetAscent() + last.GetDescent());
+  return static_cast<int32_t>(std::clamp<int64_t>(height - Height(bounds_), 0, INT32_MAX));
+}
+
+int32_t AtsuEdit::GetTopVisibleRow() {
+  LayOutBefore(PlaceAtY(0).index);
+  const Paragraphs::Place place = PlaceAtY(0);
+  AtsuPara& paragraph = LayOut(place.index);
+  const int64_t top = place.top - scrollY_ - Rounded(paragraph.GetAscent());
+  int32_t line = paragraph.GetLineAtY(static_cast<int32_t>(scrollY_ - place.top));
+  if (top + paragraph.GetLineOrigin(line).v < 0) ++line;
+  return static_cast<int32_t>(place.lines) + line;
+}
+
+void AtsuEdit::SetTopVisibleRow(int32_t row) {
+  scrollY_ = 0;
+  if (row <= 0) return;
+  const Line line = GetLine(GetCharPosAtLineNum(row));  // past the end: the last one
+  scrollY_ = std::max(scrollY_ + line.top, 0);
+}
+
+bool AtsuEdit::MakeCharPosVisible(uint32_t offset) {
+  const int32_t oldX = scrollX_, oldY = scrollY_;
+  const CaretPlace caret = GetPointAtCharPos(offset);
+  const int32_t h = caret.point.h, width = Width(bounds_);
+  if (wrapWidth_ <= kWidestWrapped) {
+    scrollX_ = 0;
+  } else if (h < bounds_.left || h >= bounds_.right) {
+    const int32_t margin = std::min(width / 2, 40);  // how far inside it comes to stand
+    const auto at = static_cast<int32_t>(std::min(offset, GetTextLength()));
+    const Alignment alignment = GetAlignment(at, at);
+    if (alignment != Alignment::kCenter)
+      scrollX_ += h < bounds_.left ? h - bounds_.left - margin : h - bounds_.right + margin;
+    if (alignment == Alignment::kLeft) scrollX_ = std::max(scrollX_, 0);
+    if (alignment == Alignment::kRight) scrollX_ = std::min(scrollX_, wrapWidth_ - width);
+  }
+  int32_t top = caret.line.top;
+  const int32_t bottom = caret.line.bottom;
+  if (bottom > bounds_.bottom) {
+    const int32_t down = bottom - (bounds_.bottom - 1);
+    scrollY_ += down;
+    top -= down;
+  }
+  if (top < bounds_.top) scrollY_ = std::max(scrollY_ + top - (bounds_.top + 1), 0);
+  return scrollX_ != oldX || scrollY_ != oldY;
+}
+}  // namespace qz

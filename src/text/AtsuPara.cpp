@@ -1,0 +1,395 @@
+#include "text/AtsuPara.h"
+
+#include <algorithm>
+
+#include "platform/toolbox/QuickDraw.h"
+#include "runtime/alert.h"
+
+namespace qz {
+namespace {
+// A longer text is measured only as far as somebody asks. Until it is done, its lines are as high as the known ones.
+constexpr uint32_t kMostAtOnce = 50'000;
+
+int32_t Saturated(int64_t number) { return static_cast<int32_t>(std::clamp<int64_t>(number, INT32_MIN, INT32_MAX)); }
+int32_t Round(Fixed fixed) { return Saturated((fixed + IntToFixed(1) / 2) >> 16); }
+Fixed ToFixed(int64_t pixels) { return pixels * IntToFixed(1); }
+
+bool IsMark(char16_t unit) { return unit == '\r' || unit == '\n'; }
+bool IsWordUnit(char16_t unit) {
+  return unit == '_' || (unit >= '0' && unit <= '9') || (unit >= 'A' && unit <= 'Z') || (unit >= 'a' && unit <= 'z');
+}
+
+void Check(bool holds, const char* condition) {
+  if (!holds) FailedAssertion("ATSUPara", 0, condition);
+}
+}  // namespace
+
+AtsuPara::AtsuPara() = default;
+AtsuPara::~AtsuPara() = default;
+
+// ---- Text ----
+
+uint32_t AtsuPara::GetTextLength() const { return Size(); }
+const std::u16string& AtsuPara::GetText() const { return layout_.Text(); }
+
+void AtsuPara::InsertUnicodeText(std::u16string_view units, uint32_t position) {
+  Check(position <= Size(), "position <= mTextLength");
+  if (units.empty()) return;
+  position = std::min(position, Size());
+  layout_.InsertText(position, units);
+  Changed(position, 0, static_cast<uint32_t>(units.size()));
+}
+
+void AtsuPara::DeleteText(uint32_t position, uint32_t count) {
+  if (position >= Size() || count == 0) return;
+  count = std::min(count, Size() - position);
+  layout_.DeleteText({position, count});
+  Changed(position, count, 0);
+}
+
+std::unique_ptr<AtsuPara> AtsuPara::Split(uint32_t position) {
+  if (position == 0) return nullptr;
+  const uint32_t end = Size();
+  position = std::min(position, end);
+  auto later = std::make_unique<AtsuPara>();
+  later->layout_.SetRunStyle({}, layout_.GetRunStyle(position).style);
+  later->layout_.InsertText(0, std::u16string_view(layout_.Text()).substr(position));
+  for (uint32_t at = position; at < end;) {
+    const TextLayout::Run& run = layout_.GetRunStyle(at);
+    const uint32_t runEnd = run.range.start + run.range.length;
+    later->layout_.SetRunStyle({at - position, runEnd - at}, run.style);
+    at = runEnd;
+  }
+  later->leftMargin_ = leftMargin_;
+  later->topMargin_ = topMargin_;
+  later->wrapWidth_ = wrapWidth_;
+  later->alignment_ = alignment_;
+  DeleteText(position, end - position);
+  return later;
+}
+
+void AtsuPara::Merge(const AtsuPara& other) {
+  const uint32_t start = Size(), count = other.Size();
+  if (count == 0) return;
+  layout_.InsertText(start, other.layout_.Text());
+  for (uint32_t at = 0; at < count;) {
+    const TextLayout::Run& run = other.layout_.GetRunStyle(at);
+    layout_.SetRunStyle({start + run.range.start, run.range.length}, run.style);
+    at = run.range.start + run.range.length;
+  }
+  Changed(start, 0, count);
+}
+
+void AtsuPara::TempSwitchPassword(bool on) {
+  if (on == (savedText_ != nullptr)) return;
+  if (on) {
+    savedText_ = std::make_unique<std::u16string>(layout_.Text());
+    std::u16string bullets = *savedText_;
+    for (char16_t& unit : bullets)
+      if (!IsMark(unit)) unit = kPasswordChar;
+    layout_.SetText(bullets);
+  } else {
+    layout_.SetText(*savedText_);
+    savedText_ = nullptr;
+  }
+  ForgetLines();
+}
+
+// ---- Styles ----
+
+bool AtsuPara::ApplyStyleChange(const StyleSetter* setter, int32_t start, int32_t end) {
+  Check(setter, "setter");
+  if (!setter) return false;
+  const auto size = static_cast<int32_t>(Size());
+  if (start < 0) start = size;
+  if (end < 0 || end > size) end = size;
+  if (start >= end && size > 0) return false;
+  auto at = static_cast<uint32_t>(start);
+  const auto last = static_cast<uint32_t>(end);
+  uint32_t from = last, to = at;  // what takes another shape; a colour needs no new lines
+  do {
+    const TextLayout::Run run = layout_.GetRunStyle(at);
+    const uint32_t runEnd = std::min(run.range.start + run.range.length, last);
+    TextStyle style = run.style;
+    setter->Apply(style);
+    layout_.SetRunStyle({at, runEnd - at}, style);
+    if (!HaveSameShapes(style, run.style)) {
+      from = std::min(from, at);
+      to = runEnd;
+    }
+    at = runEnd;
+  } while (at < last);
+  if (from < to) Changed(from, to - from, to - from);
+  if (size == 0) areHeightsKnown_ = false;
+  return true;
+}
+
+TextLayout::Run AtsuPara::GetRunStyle(uint32_t offset, bool preferPrevious) const {
+  const TextLayout::Run& run = layout_.GetRunStyle(offset);
+  return preferPrevious && offset && run.range.start == offset ? layout_.GetRunStyle(offset - 1) : run;
+}
+
+// ---- Settings ----
+
+void AtsuPara::SetMargins(int32_t left, int32_t top) {
+  if (left != leftMargin_ && wrapWidth_ != kNoWrap) ForgetLines();
+  leftMargin_ = left;
+  topMargin_ = top;
+}
+
+void AtsuPara::SetWrapWidth(int32_t width) {
+  Check(width != 0, "AtsuEdit::kWrapToBounds != wrapWidth");
+  if (width == wrapWidth_) return;
+  wrapWidth_ = width;
+  ForgetLines();
+}
+
+void AtsuPara::SetAlignment(std::optional<TextFlush> alignment) { alignment_ = alignment; }
+std::optional<TextFlush> AtsuPara::GetAlignment() const { return alignment_; }
+TextFlush AtsuPara::GetShownAlignment() {
+  if (alignment_) return *alignment_;
+  return layout_.IsRightToLeft() ? TextFlush::kRight : TextFlush::kLeft;
+}
+
+void AtsuPara::ApplyFlush() {
+  const TextFlush flush = GetShownAlignment();
+  Fixed width = ToFixed(int64_t{wrapWidth_} - 2 * int64_t{leftMargin_});
+  // So that no scrolling has to go left of the paragraph to see how a very long line begins.
+  if (wrapWidth_ == kNoWrap && alignment_.value_or(TextFlush::kLeft) != TextFlush::kLeft)
+    width = std::max(width, layout_.GetTypographicBounds({0, Size()}).after);
+  layout_.SetLineFlush(flush, width);
+}
+
+// ---- Lines ----
+
+void AtsuPara::ForgetLines() {
+  breaks_.clear();
+  oldBreaks_.clear();
+  laidOut_ = 0;
+  areHeightsKnown_ = false;
+}
+
+void AtsuPara::Changed(uint32_t start, uint32_t removed, uint32_t added) {
+  areHeightsKnown_ = false;
+  const uint32_t behind = start + removed;
+  auto moved = [&](uint32_t offset) {
+    return offset >= behind ? offset - removed + added : std::min(offset, start + added);
+  };
+  // The line before may take up what has become shorter.
+  const auto line = std::upper_bound(breaks_.begin(), breaks_.end(), start);
+  const auto firstNew = line == breaks_.begin() ? line : line - 1;
+  if (oldBreaks_.empty()) {
+    oldBreaks_.assign(firstNew, breaks_.end());
+    oldLaidOut_ = laidOut_;
+    changedTo_ = 0;
+  }
+  oldLaidOut_ = moved(oldLaidOut_);
+  changedTo_ = std::max(start + added, moved(changedTo_));
+  breaks_.erase(firstNew, breaks_.end());
+  laidOut_ = wrapWidth_ == kNoWrap ? std::min(laidOut_, start) : breaks_.empty() ? 0 : breaks_.back();
+  std::erase_if(oldBreaks_, [&](uint32_t offset) { return offset >= start && offset < behind; });
+  for (uint32_t& offset : oldBreaks_) offset = moved(offset);
+}
+
+void AtsuPara::LayOutTo(uint32_t offset, int64_t line) {
+  const uint32_t end = Size();
+  if (wrapWidth_ == kNoWrap) {  // one line: only its letters are measured
+    const uint32_t to = std::min(offset, end);
+    if (to <= laidOut_) return;
+    layout_.GetTypographicBounds({laidOut_, to - laidOut_});
+    laidOut_ = to;
+    return;
+  }
+  const Fixed width = ToFixed(std::max<int64_t>(int64_t{wrapWidth_} - 2 * int64_t{leftMargin_}, 1));
+  size_t old = 0;  // the first that isn't passed
+  while (laidOut_ < end && laidOut_ <= offset && static_cast<int64_t>(breaks_.size()) < line) {
+    laidOut_ = layout_.BreakLine(laidOut_, width);
+    areHeightsKnown_ = false;
+    if (laidOut_ == end) break;
+    breaks_.push_back(laidOut_);
+    while (old < oldBreaks_.size() && oldBreaks_[old] < laidOut_) ++old;
+    if (old < oldBreaks_.size() && oldBreaks_[old] == laidOut_ && laidOut_ >= changedTo_) {
+      breaks_.insert(breaks_.end(), oldBreaks_.begin() + static_cast<ptrdiff_t>(old) + 1, oldBreaks_.end());
+      laidOut_ = oldLaidOut_;
+      old = oldBreaks_.size();
+    }
+  }
+  if (laidOut_ == end) old = oldBreaks_.size();
+  oldBreaks_.erase(oldBreaks_.begin(), oldBreaks_.begin() + static_cast<ptrdiff_t>(old));
+}
+
+void AtsuPara::RecalculateLineBreaks() { LayOutTo(Size(), INT64_MAX); }
+bool AtsuPara::IsLaidOut() const { return laidOut_ == Size(); }
+bool AtsuPara::LayOutMore(uint32_t units) {
+  LayOutTo(laidOut_ + std::min(units, Size() - laidOut_), INT64_MAX);
+  return IsLaidOut();
+}
+
+int32_t AtsuPara::GetLineCount() {
+  if (wrapWidth_ != kNoWrap) RecalculateLineBreaks();
+  return EstimateLineCount();
+}
+
+int32_t AtsuPara::EstimateLineCount() {
+  if (wrapWidth_ == kNoWrap) return 1;
+  const uint32_t known = oldBreaks_.empty() ? laidOut_ : oldLaidOut_;
+  const auto lines = static_cast<int64_t>(breaks_.size() + oldBreaks_.size());
+  const int64_t rest = int64_t{Size()} - known;
+  if (rest == 0) return Saturated(lines + 1);
+  // As the known lines; without any, as letters half as wide as they are high.
+  const Fixed width = ToFixed(std::max<int64_t>(int64_t{wrapWidth_} - 2 * int64_t{leftMargin_}, 1));
+  const Fixed letter = std::max<Fixed>(layout_.GetRunStyle(known).style.size / 2, 1);
+  const int64_t units = std::max<int64_t>(lines ? known / lines : width / letter, 1);
+  return Saturated(lines + 1 + rest / units);
+}
+
+void AtsuPara::Measure() {
+  if (areHeightsKnown_) return;
+  constexpr uint32_t kBeginning = 2000;
+  const bool isAll = Size() <= kMostAtOnce || IsLaidOut();
+  if (!isAll) LayOutTo(kBeginning, INT64_MAX);
+  const TextBounds bounds = isAll ? layout_.GetTypographicBounds({0, Size()}) : layout_.GetKnownHeights();
+  ascent_ = bounds.ascent;
+  descent_ = bounds.descent;
+  areHeightsKnown_ = true;
+}
+
+Fixed AtsuPara::GetAscent() {
+  Measure();
+  return ascent_;
+}
+Fixed AtsuPara::GetDescent() {
+  Measure();
+  return descent_;
+}
+int32_t AtsuPara::LineHeight() {
+  Measure();
+  return std::max(Round(ascent_ + descent_), 1);
+}
+
+int32_t AtsuPara::GetHeight() {
+  RecalculateLineBreaks();
+  return EstimateHeight();
+}
+int32_t AtsuPara::EstimateHeight() { return Saturated(int64_t{LineHeight()} * EstimateLineCount()); }
+
+void AtsuPara::ReleaseShapes() { layout_.ReleaseShapes(); }
+
+TextPoint AtsuPara::GetLineOrigin(int32_t line) {
+  return {Saturated(int64_t{line} * LineHeight() + topMargin_ + Round(ascent_)), leftMargin_};
+}
+
+uint32_t AtsuPara::GetCharPosAtLineNum(int32_t line) {
+  if (line < 1) return 0;
+  if (wrapWidth_ == kNoWrap) return Size();
+  LayOutTo(Size(), line);
+  return static_cast<size_t>(line) > breaks_.size() ? Size() : breaks_[static_cast<size_t>(line) - 1];
+}
+
+int32_t AtsuPara::GetLineNumAtCharPos(uint32_t offset) {
+  offset = std::min(offset, Size());
+  if (wrapWidth_ != kNoWrap) LayOutTo(offset, INT64_MAX);
+  const auto line = std::upper_bound(breaks_.begin(), breaks_.end(), offset) - breaks_.begin();
+  const bool isBehindMark = offset > 0 && offset == Size() && IsMark(layout_.Text().back());
+  return static_cast<int32_t>(line) + isBehindMark;
+}
+
+int32_t AtsuPara::GetLineAtY(int32_t y) {
+  return Saturated(std::max<int64_t>((int64_t{y} - topMargin_) / LineHeight(), 0));
+}
+
+TextRange AtsuPara::Line(int32_t number) {
+  const uint32_t start = GetCharPosAtLineNum(number);
+  return {start, GetCharPosAtLineNum(number + (number < INT32_MAX)) - start};
+}
+
+// ---- Places ----
+
+uint32_t AtsuPara::GetCharPosAtXY(int32_t x, int32_t y, bool* leading) {
+  if (leading) *leading = true;
+  if (y < 0) return 0;
+  const TextRange line = Line(GetLineAtY(y));
+  if (line.length == 0) return line.start;
+  ApplyFlush();
+  const uint32_t found = layout_.PositionToOffset(line, ToFixed(int64_t{x} - leftMargin_), leading);
+  const uint32_t end = line.start + line.length;
+  // The end of a line is the beginning of the next one, which isn't where the point is.
+  const bool isOnNextLine = found == end && (end < Size() || IsMark(layout_.Text()[end - 1]));
+  return isOnNextLine ? std::max(layout_.StepBack(end, TextStep::kCluster), line.start) : found;
+}
+
+TextCaret AtsuPara::OffsetToPosition(uint32_t offset, TextCaret* second) {
+  ApplyFlush();
+  Fixed secondX;
+  const TextCaret caret = layout_.OffsetToPosition(Line(GetLineNumAtCharPos(offset)), offset, &secondX);
+  if (second) *second = {secondX, caret.upperY, secondX, caret.lowerY};
+  return caret;
+}
+
+int32_t AtsuPara::FindAdjacentChar(uint32_t offset, int32_t direction) {
+  offset = std::min(offset, Size());
+  auto step = [&](TextRange line, uint32_t from) {
+    return direction < 0 ? layout_.LeftwardCursorPosition(line, from) : layout_.RightwardCursorPosition(line, from);
+  };
+  int32_t number = GetLineNumAtCharPos(offset);
+  const bool isBehindMark = number > 0 && GetCharPosAtLineNum(number) == Size();
+  if (isBehindMark) --number;
+  uint32_t found = step(Line(number), offset);
+  if (found != offset) return static_cast<int32_t>(found);
+  const bool isForward = (direction < 0) == layout_.IsRightToLeft();
+  if (isForward) return static_cast<int32_t>(Size()) + 1;
+  // A line begins where the one before it ends.
+  return number == 0 ? -1 : static_cast<int32_t>(step(Line(number - 1), offset));
+}
+
+uint32_t AtsuPara::FindWordStart(uint32_t offset) {
+  const std::u16string& text = layout_.Text();
+  uint32_t at = std::min(offset, Size());
+  do at = layout_.StepBack(at, TextStep::kWord);
+  while (at > 0 && IsWordUnit(text[at]) && IsWordUnit(text[at - 1]));
+  return at;
+}
+
+uint32_t AtsuPara::FindWordEnd(uint32_t offset) {
+  const std::u16string& text = layout_.Text();
+  uint32_t at = std::min(offset, Size());
+  do at = layout_.StepOn(at, TextStep::kWord);
+  while (at < Size() && IsWordUnit(text[at]) && IsWordUnit(text[at - 1]));
+  return at;
+}
+
+// ---- Drawing ----
+
+Region AtsuPara::GetHighlightRgn(uint32_t start, uint32_t end, int32_t left, int32_t top, int32_t visibleTop,
+                                 int32_t visibleBottom) {
+  Region region;
+  if (end <= start || visibleTop >= visibleBottom) return region;
+  ApplyFlush();
+  const int64_t height = LineHeight(), first = int64_t{top} + topMargin_;
+  const Fixed x = ToFixed(int64_t{left} + leftMargin_);
+  for (int32_t number = GetLineAtY(Saturated(int64_t{visibleTop} - top));; ++number) {
+    const int64_t above = first + number * height;
+    const TextRange line = Line(number);
+    if (above >= visibleBottom || line.length == 0 || line.start >= end) break;
+    for (const auto& span : layout_.GetHighlightSpans(line, {start, end - start}))
+      region = UnionRgn(region, Region({ToCoordinate(above), ToCoordinate(Round(x + span.left)),
+                                        ToCoordinate(above + height), ToCoordinate(Round(x + span.right))}));
+  }
+  return region;
+}
+
+uint32_t AtsuPara::DrawText(int32_t left, int32_t& top, int32_t bottom, bool wholeLinesOnly) {
+  ApplyFlush();
+  const int64_t height = LineHeight(), first = int64_t{top} + topMargin_, start = top;
+  const int32_t ascent = Round(ascent_);
+  // Accents and tails of the line above the visible ones can reach into these.
+  const int64_t seen = GetRegionBounds(GetClip()).top - height;
+  for (int32_t number = Saturated(std::max<int64_t>((seen - first) / height, 0));; ++number) {
+    const int64_t above = first + number * height;
+    const TextRange line = Line(number);
+    top = Saturated(start + number * height);
+    if (line.length == 0 || above >= bottom || (wholeLinesOnly && above + height > bottom)) return line.start;
+    layout_.DrawText(nullptr, line, ToFixed(int64_t{left} + leftMargin_), ToFixed(above + ascent));
+  }
+}
+}  // namespace qz

@@ -1,0 +1,215 @@
+// One paragraph of an editor: its text in styles, the lines that it takes, and where everything on them stands.
+//
+//   AtsuPara paragraph;
+//   paragraph.InsertUnicodeText(u"Hello", 0);
+//   paragraph.SetWrapWidth(200);
+//   int32_t top = 10;
+//   paragraph.DrawText(20, top, 300);  // into the current port; top is now below the last line
+//
+// Offsets and lengths count UTF-16 units from the paragraph's start; a paragraph mark at its end (CR or LF) counts.
+// Places are pixels: of the paragraph, relative to its top left corner. Lines are numbered from 0, and all have the
+// same height: that of the tallest letter in the paragraph.
+//
+// A paragraph may be very long. Lines are found when somebody asks about them, from the first one on, as far as the
+// question needs; GetLineCount and GetHeight need them all. An editor that must not wait asks for the estimates, and
+// goes on in idle time:
+//
+//   const int32_t height = paragraph.EstimateHeight();   // exact when IsLaidOut()
+//   while (!paragraph.LayOutMore(5000) && HasTime()) {}  // then take the new height
+//
+// Before it is laid out to the end also the height of the lines is what has been seen so far.
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/toolbox/Regions.h"
+#include "platform/toolbox/TextLayout.h"
+#include "text/StyleAttributes.h"
+
+namespace qz {
+// A change of a style. All changes of styles in an editor are one of these.
+class StyleSetter {
+ public:
+  virtual void Apply(TextStyle& style) const = 0;
+
+ protected:
+  ~StyleSetter() = default;
+};
+
+class CopyStyleSetter final : public StyleSetter {
+ public:
+  explicit CopyStyleSetter(const TextStyle& source) : source_(source) {}
+  void Apply(TextStyle& style) const override { style = source_; }
+
+ private:
+  TextStyle source_;
+};
+
+class IntStyleSetter final : public StyleSetter {  // see StyleAttributes.h
+ public:
+  IntStyleSetter(StyleTag tag, int32_t value) : tag_(tag), value_(value) {}
+  void Apply(TextStyle& style) const override { SetStyleAttribute(style, tag_, value_); }
+
+ private:
+  StyleTag tag_;
+  int32_t value_;
+};
+
+class BoolStyleSetter final : public StyleSetter {  // kBoldTag to kExtendedTag
+ public:
+  BoolStyleSetter(StyleTag tag, bool value) : tag_(tag), value_(value) {}
+  void Apply(TextStyle& style) const override { SetStyleAttribute(style, tag_, value_); }
+
+ private:
+  StyleTag tag_;
+  bool value_;
+};
+
+class FontStyleSetter final : public StyleSetter {
+ public:
+  explicit FontStyleSetter(int16_t font) : font_(font) {}  // a number of Fonts.h
+  void Apply(TextStyle& style) const override { style.font = font_; }
+
+ private:
+  int16_t font_;
+};
+
+class ColorStyleSetter final : public StyleSetter {
+ public:
+  explicit ColorStyleSetter(const RGBColor& color) : color_(color) {}
+  void Apply(TextStyle& style) const override { style.color = color_; }
+
+ private:
+  RGBColor color_;
+};
+
+struct TextPoint {  // 32 bits: a long text is higher than a port can be
+  int32_t v, h;
+  bool operator==(const TextPoint&) const = default;
+};
+
+class AtsuPara {
+ public:
+  static constexpr int32_t kNoWrap = 32767;  // a width: the paragraph is one line, however long
+  static constexpr char16_t kPasswordChar = u'\u2022';
+
+  AtsuPara();
+  ~AtsuPara();
+  AtsuPara(const AtsuPara&) = delete;
+  AtsuPara& operator=(const AtsuPara&) = delete;
+
+  // ---- Text ----
+
+  uint32_t GetTextLength() const;
+  const std::u16string& GetText() const;                                 // while passwords show, the bullets
+  void InsertUnicodeText(std::u16string_view units, uint32_t position);  // continues the style before it
+  void DeleteText(uint32_t position, uint32_t count);                    // at most to the end
+
+  // The new paragraph has the text from there on, in its styles, and all settings of this one; null at 0. At the end it
+  // is empty, and what is typed into it continues this one's style.
+  std::unique_ptr<AtsuPara> Split(uint32_t position);
+  void Merge(const AtsuPara& other);  // its text follows this one's; the settings stay
+
+  // Shows a bullet for each unit but the paragraph mark, or the text again. Offsets and styles stay as they are; change
+  // nothing in between.
+  void TempSwitchPassword(bool on);
+
+  // ---- Styles. A negative start or end is the end of the text ----
+
+  // False when the range is empty and the paragraph isn't: then nothing changes. An empty paragraph has a style too.
+  bool ApplyStyleChange(const StyleSetter* setter, int32_t start, int32_t end);
+  // The run that the unit there belongs to; at the end the last one. Where one begins, preferPrevious takes the run
+  // before it, which typed text would continue. Neighbouring runs can have the same style.
+  TextLayout::Run GetRunStyle(uint32_t offset, bool preferPrevious = false) const;
+
+  // ---- Settings ----
+
+  void SetMargins(int32_t left, int32_t top);  // 3 and 2 at first; the left one is also the right one
+  void SetWrapWidth(int32_t width);            // with the margins; not 0. kNoWrap at first
+  // Nothing chosen: at the side where its script begins. That is at first so.
+  void SetAlignment(std::optional<TextFlush> alignment);
+  std::optional<TextFlush> GetAlignment() const;  // as chosen
+  TextFlush GetShownAlignment();                  // never nothing
+
+  // ---- Lines ----
+
+  void RecalculateLineBreaks();  // all of them
+  int32_t GetLineCount();        // at least 1
+  int32_t GetHeight();           // of all lines, without the top margin
+  Fixed GetAscent();             // of every line
+  Fixed GetDescent();
+
+  bool IsLaidOut() const;  // whether all lines are known
+  // Finds the lines of about so many further units; true when none is left.
+  bool LayOutMore(uint32_t units);
+  int32_t EstimateLineCount();  // at once: the lines known, and for the rest of the text a guess
+  int32_t EstimateHeight();
+  // Gives back the memory that is needed only to draw it or to find places on it (many times that of the text). Lines
+  // and heights stay known; what is needed again is made again.
+  void ReleaseShapes();
+
+  TextPoint GetLineOrigin(int32_t line);         // on its baseline. Also of lines that aren't there
+  uint32_t GetCharPosAtLineNum(int32_t line);    // where it begins; the end of the text for lines that aren't there
+  int32_t GetLineNumAtCharPos(uint32_t offset);  // behind a paragraph mark: the line after it
+  int32_t GetLineAtY(int32_t y);                 // from 0 on; below the last one the next numbers
+
+  // ---- Places ----
+
+  // The offset nearest to the point; above the paragraph its start, below the last line its end. leading: the point
+  // lies on the first half of the character there.
+  uint32_t GetCharPosAtXY(int32_t x, int32_t y, bool* leading = nullptr);
+
+  // Relative to the origin of the offset's line. Where the direction of writing changes, text typed there can appear in
+  // two places: `second` gets the other one, and elsewhere the same.
+  TextCaret OffsetToPosition(uint32_t offset, TextCaret* second = nullptr);
+
+  // One character to the left (direction < 0) or to the right on the screen, over the ends of lines. Beyond the
+  // paragraph's ends, -1 or the text's length + 1: the neighbouring paragraph's turn.
+  int32_t FindAdjacentChar(uint32_t offset, int32_t direction);
+
+  // In the order of the text: the nearest start of a word before the offset, and the nearest end behind it. Letters,
+  // digits and underscores make one word. Blanks and signs between words count as words.
+  uint32_t FindWordStart(uint32_t offset);
+  uint32_t FindWordEnd(uint32_t offset);
+
+  // ---- Drawing, with the paragraph's top left corner at a place in the current port ----
+
+  // What [start, end) covers, as far as it can be seen between two heights of the port.
+  Region GetHighlightRgn(uint32_t start, uint32_t end, int32_t left, int32_t top, int32_t visibleTop,
+                         int32_t visibleBottom);
+
+  // Draws the lines that show above `bottom`; with wholeLinesOnly a cut one isn't drawn. Lines above the port cost
+  // nothing. Then `top` is further down by the height of all lines that were passed, and the result is the offset of
+  // the first one that wasn't: the text's length when none is left.
+  uint32_t DrawText(int32_t left, int32_t& top, int32_t bottom, bool wholeLinesOnly = false);
+
+ private:
+  uint32_t Size() const { return static_cast<uint32_t>(layout_.Text().size()); }
+  void Changed(uint32_t start, uint32_t removed, uint32_t added);  // units, also where only their shapes are new
+  void ForgetLines();
+  void LayOutTo(uint32_t offset, int64_t line);  // until the line that holds the offset, or that line, is known
+  TextRange Line(int32_t number);                // empty when it isn't there
+  void Measure();                                // the heights, when they may have changed
+  int32_t LineHeight();
+  void ApplyFlush();
+
+  TextLayout layout_;
+  std::vector<uint32_t> breaks_;  // where the lines after the first begin, as far as they are known
+  uint32_t laidOut_ = 0;          // the text up to here is in lines
+  // Lines that were found before the text changed in front of them. From the first one that begins there again, at or
+  // behind changedTo_, all are as they were.
+  std::vector<uint32_t> oldBreaks_;
+  uint32_t oldLaidOut_ = 0, changedTo_ = 0;
+
+  Fixed ascent_ = 0, descent_ = 0;
+  bool areHeightsKnown_ = false;
+  int32_t leftMargin_ = 3, topMargin_ = 2;
+  int32_t wrapWidth_ = kNoWrap;  // with the margins
+  std::optional<TextFlush> alignment_;
+  std::unique_ptr<std::u16string> savedText_;  // while bullets show
+};
+}  // namespace qz

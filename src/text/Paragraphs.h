@@ -1,0 +1,135 @@
+// The text of an editor as a list of paragraphs, which knows how many units, lines and pixels come before each.
+//
+//   Paragraphs paragraphs;
+//   paragraphs.Replace(0, 0, u"one\rtwo", {});
+//   auto place = paragraphs.AtOffset(5);               // the second one, which begins at 4
+//   paragraphs.LayOut(place.index).GetLineCount();
+//
+// A paragraph ends with CR or LF, and has no other; the last one has none. Until somebody looks at a paragraph, edits
+// it or styles a part of it, it is only a piece of the text that it came with, in one style. Then an AtsuPara is made
+// of it, which is given back when it is out of use and nothing has changed.
+//
+// The heights of paragraphs that nobody has laid out are guesses; the sums count them as if they were true.
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "text/AtsuPara.h"
+#include "text/SummedList.h"
+#include "text/TextUnits.h"
+
+namespace qz {
+class Paragraphs {
+ public:
+  Paragraphs();  // one that is empty
+
+  // ---- Text ----
+
+  struct Place {
+    size_t index;
+    uint32_t start;      // of the whole text
+    int64_t top, lines;  // before it
+  };
+  size_t Count() const { return list_.size(); }
+  uint32_t Length() const { return static_cast<uint32_t>(list_.total().units); }
+  // The end of a paragraph belongs to the next one, that of the text to the last.
+  Place AtOffset(uint32_t offset) const;
+  Place AtIndex(size_t index) const;
+
+  std::u16string_view Text(size_t index) const;  // as long as nothing changes
+  std::u16string Text(uint32_t start, uint32_t count) const;
+  char16_t UnitAt(uint32_t offset) const;  // 0 outside the text
+
+  // The new text comes in the style, or in the one before it; behind a paragraph mark in that of what follows. New
+  // paragraphs take the alignment of the one that they are put in. Where paragraphs are joined, the first one's stays,
+  // unless nothing else of it does.
+  void Replace(uint32_t start, uint32_t count, const TextUnits& text, const std::optional<TextStyle>& style);
+
+  // ---- Styles ----
+
+  TextLayout::Run RunAt(uint32_t offset, bool preferPrevious) const;         // of the whole text; within one paragraph
+  void ApplyStyle(const StyleSetter& setter, uint32_t start, uint32_t end);  // also to an empty paragraph at the end
+  std::optional<TextFlush> Alignment(size_t index) const { return list_[index].alignment; }  // nothing: as its script
+  void SetAlignment(size_t index, std::optional<TextFlush> alignment);
+
+  // ---- Heights ----
+
+  struct Look {
+    int32_t wrapWidth = AtsuPara::kNoWrap;  // with the margins
+    int32_t leftMargin = 3, topMargin = 2;
+    bool showsBullets = false;  // in place of the text
+    bool operator==(const Look&) const = default;
+  };
+  const Look& GetLook() const { return look_; }
+  void SetLook(const Look& look);
+
+  Place AtHeight(int64_t y) const;     // outside the text: the first or the last
+  Place AtLine(int64_t number) const;  // likewise
+  int64_t Height() const { return list_.total().height; }
+  int32_t Height(size_t index) const { return list_[index].height; }
+  int64_t LineCount() const { return list_.total().lines; }
+
+  // As it is shown, and its height made exact; of a very long one only what the caller then asks it about. It stays
+  // until the text, a style or the look changes, or ReleaseUnused is called.
+  AtsuPara& LayOut(size_t index);
+  bool IsLaidOut(size_t index) const { return list_[index].state == kExact; }
+  bool IsGuessed(size_t index) const { return list_[index].state == kGuessed; }  // it was never laid out like this
+  // The first whose height isn't exact; the count when there is none. `changed`: only what was laid out before.
+  size_t NextToLayOut(bool changed) const;
+  void LayOutMore(size_t index);  // some milliseconds of it
+
+  // Of what hasn't been laid out since the last call, once that is much.
+  void ReleaseUnused();
+
+ private:
+  enum State : uint8_t { kExact, kPartly, kChanged, kGuessed };
+  enum Use : uint8_t { kNotShaped, kShaped, kJustUsed };
+  struct Totals {
+    int64_t units = 0, lines = 0, height = 0;
+    int64_t open = 0, changed = 0;  // how many aren't exact, and of these how many once were
+    int64_t shaped = 0;             // units
+    void operator+=(const Totals& other);
+    void operator-=(const Totals& other);
+  };
+  struct Paragraph {
+    std::shared_ptr<const char16_t[]> source;  // null: only `edited` has the text and its styles
+    uint32_t start = 0, length = 0;            // in the source
+    TextStyle style;                           // of all, or of the beginning
+    std::optional<TextFlush> alignment;
+    State state = kGuessed;
+    Use use = kNotShaped;
+    int32_t lines = 1, height = 0;
+    std::unique_ptr<AtsuPara> edited, bullets;
+
+    std::u16string_view Text() const;
+    AtsuPara& Edited();
+    Totals Sums() const;
+  };
+  using List = SummedList<Paragraph>;
+
+  Place PlaceOf(const List::Place& found) const;
+  class Division;  // of a text into new ones
+  void Guess(Paragraph& paragraph);
+  int32_t LineHeight(const TextStyle& style);
+  void Changed(Paragraph& paragraph);
+  static void Release(Paragraph& paragraph);
+  template <class Change>
+  void Edit(size_t index, Change change);  // change(AtsuPara&)
+  void Cut(size_t index, uint32_t offset, uint32_t count);
+  void Delete(uint32_t start, uint32_t count);
+  void Insert(uint32_t start, const TextUnits& text, const std::optional<TextStyle>& style);
+
+  List list_;
+  Look look_;
+  TextStyle measured_;  // whose height is known
+  int32_t measuredHeight_ = 0;
+};
+
+bool HaveSameStyle(const TextStyle& a, const TextStyle& b);
+
+inline int32_t Rounded(Fixed fixed) { return static_cast<int32_t>((fixed + IntToFixed(1) / 2) >> 16); }
+}  // namespace qz

@@ -1,0 +1,37 @@
+#include "text/StyleAttributes.h"
+
+#include <algorithm>
+
+#include "platform/toolbox/QuickDrawText.h"
+
+namespace qz {
+namespace {
+constexpr uint8_t kFaces[] = {kBold, kItalic, kUnderline, kCondense, kExtend};  // from kBoldTag on
+constexpr int kColorUnit = 0x101;                                               // a byte of colour becomes 16 bits
+}  // namespace
+
+bool SetStyleAttribute(TextStyle& style, uint32_t tag, int32_t value) {
+  if (tag >= kBoldTag && tag <= kExtendedTag) {
+    const uint8_t face = kFaces[tag - kBoldTag];
+    style.face = static_cast<uint8_t>(value ? style.face | face : style.face & ~face);
+  } else if (tag == kFontTag && value >= INT16_MIN && value <= INT16_MAX) {
+    style.font = static_cast<int16_t>(value);
+  } else if (tag == kSizeTag && value >= 0) {
+    style.size = value;
+  } else if (tag == kColorTag) {
+    auto channel = [&](int shift) { return static_cast<uint16_t>((value >> shift & 0xFF) * kColorUnit); };
+    style.color = {channel(16), channel(8), channel(0)};
+  } else {
+    return false;
+  }
+  return true;
+}
+
+std::optional<int32_t> GetStyleAttribute(const TextStyle& style, uint32_t tag) {
+  if (tag >= kBoldTag && tag <= kExtendedTag) return (style.face & kFaces[tag - kBoldTag]) != 0;
+  if (tag == kFontTag) return style.font;
+  if (tag == kSizeTag) return static_cast<int32_t>(std::min<Fixed>(style.size, INT32_MAX));
+  if (tag == kColorTag) return (style.color.red >> 8) << 16 | (style.color.green >> 8) << 8 | style.color.blue >> 8;
+  return std::nullopt;
+}
+}  // namespace qz
