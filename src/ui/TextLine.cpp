@@ -135,7 +135,9 @@ void TextLine::Replace(uint32_t start, uint32_t end, std::u16string_view text) {
 bool TextLine::HandleUnicodeInput(char32_t character, int key, int modifiers) {
   enum : char32_t { kHome = 1, kEnd = 4, kBackspace = 8, kLeft = 28, kRight, kUp, kDown, kDelete = 127 };
   const bool extends = modifiers & kShiftKey;
-  const TextStep step = modifiers & kOptionKey ? TextStep::kWord : TextStep::kCluster;
+  const bool byWords = modifiers & kOptionKey;
+  const TextStep step = byWords ? TextStep::kWord : TextStep::kCluster;
+  const TextRange all{0, Length()};
   const bool hasSelection = caret_ != anchor_;
   switch (character) {
     case kHome:
@@ -146,16 +148,17 @@ bool TextLine::HandleUnicodeInput(char32_t character, int key, int modifiers) {
       return MoveTo(Length(), extends), true;
     case kLeft:
       if (hasSelection && !extends) return MoveTo(Start(), false), true;
-      return MoveTo(layout_.LeftwardCursorPosition(caret_, step), extends), true;
+      return MoveTo(byWords ? layout_.StepBack(caret_, step) : layout_.LeftwardCursorPosition(all, caret_), extends),
+             true;
     case kRight:
       if (hasSelection && !extends) return MoveTo(End(), false), true;
-      return MoveTo(layout_.RightwardCursorPosition(caret_, step), extends), true;
+      return MoveTo(byWords ? layout_.StepOn(caret_, step) : layout_.RightwardCursorPosition(all, caret_), extends),
+             true;
     case kBackspace:
     case kDelete: {
       uint32_t other = anchor_;
       if (!hasSelection)
-        other = character == kBackspace ? layout_.LeftwardCursorPosition(caret_, step)
-                                        : layout_.RightwardCursorPosition(caret_, step);
+        other = character == kBackspace ? layout_.StepBack(caret_, step) : layout_.StepOn(caret_, step);
       if (other != caret_) Replace(std::min(other, caret_), std::max(other, caret_), {});
       return true;
     }
