@@ -10,6 +10,8 @@ constexpr uint64_t kPage = 4096;
 constexpr uint64_t kRoom = 16 << 20;          // on both sides of a region: heaps and stacks grow
 constexpr uint64_t kLowest = 256 << 20;       // an executable that isn't moved lies below, and keeps its addresses
 constexpr uint64_t kEnd = uint64_t{1} << 32;  // of the numbers
+constexpr uint64_t kLargest = 1 << 30, kSmallest = 1 << 20;  // parts of a region that get a window
+constexpr uint64_t kEndOfLarge = kEnd - (1 << 30);           // the last numbers are left to the smallest
 }  // namespace
 
 // None: nothing is there, or no numbers are left for a window of that size.
@@ -27,16 +29,21 @@ std::optional<AddressWindows::Window> AddressWindows::Around(uint64_t address, u
     number = std::max(number, each.number + each.size);
   }
   if (end <= kLowest) number = begin;
-  if (number + (end - begin) > kEnd) return {};
+  if (number + (end - begin) > (largest > kSmallest ? kEndOfLarge : kEnd)) return {};
   return Window{begin, end - begin, number};
 }
 
-uint32_t AddressWindows::NumberOf(const void* pointer) {
+uint32_t AddressWindows::KnownNumberOf(const void* pointer) const {
   auto address = reinterpret_cast<uintptr_t>(pointer);
-  if (!address) return 0;
   for (const Window& each : windows_)
     if (each.Has(address)) return each.NumberOf(address);
-  for (uint64_t largest = 1 << 30; largest >= 1 << 20; largest /= 2) {
+  return 0;
+}
+
+uint32_t AddressWindows::NumberOf(const void* pointer) {
+  if (uint32_t known = KnownNumberOf(pointer)) return known;
+  auto address = reinterpret_cast<uintptr_t>(pointer);
+  for (uint64_t largest = kLargest; largest >= kSmallest; largest /= 2) {
     auto window = Around(address, largest);
     if (!window) continue;
     windows_.push_back(*window);

@@ -8,8 +8,9 @@
 namespace qz {
 class AddressWindows {
  public:
-  uint32_t NumberOf(const void* address);      // 0: null, or nothing is there
-  uintptr_t AddressOf(uint32_t number) const;  // 0: it is in no window
+  uint32_t NumberOf(const void* address);             // 0: null, or nothing is there
+  uint32_t KnownNumberOf(const void* address) const;  // 0: it is in no window
+  uintptr_t AddressOf(uint32_t number) const;         // likewise
 
  private:
   struct Window {

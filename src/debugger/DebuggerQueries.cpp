@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -152,6 +153,7 @@ std::string DebuggerEncodeVariant(RuntimeObject* variant) {
 void AnswerObject(const std::string& argument) {
   auto variable = ReadAt<RuntimeObject*>(AddressIn(Field(argument, 0)));
   if (!variable) return;
+  if (*variable && !DebuggerAddresses().NumberOf(*variable)) return;  // it would read as Nil
   if (!*variable || IsLive(*variable)) return Reply("VALO", argument, Describe(*variable));
   if (ReadAt<char>(reinterpret_cast<uintptr_t>(*variable))) Reply("VALO", argument, NumberOf(*variable));
 }
@@ -312,38 +314,32 @@ void AnswerStack(const std::string&) {
 // ---- What is watched ----
 
 struct WatchLists {
-  std::vector<uint32_t> objects, arrays;  // their numbers
+  std::unordered_set<uint32_t> objects, arrays;  // their numbers
 };
 WatchLists& watched = *new WatchLists;
 
-void Watch(std::vector<uint32_t>& list, const std::string& argument) {
-  auto number = Connection::NumberIn<uint32_t>(argument);
-  if (number && std::find(list.begin(), list.end(), number) == list.end()) list.push_back(number);
+void Watch(std::unordered_set<uint32_t>& list, const std::string& argument) {
+  if (auto number = Connection::NumberIn<uint32_t>(argument)) list.insert(number);
 }
-void Forget(std::vector<uint32_t>& list, const std::string& argument) {
-  std::erase(list, Connection::NumberIn<uint32_t>(argument));
+void Forget(std::unordered_set<uint32_t>& list, const std::string& argument) {
+  list.erase(Connection::NumberIn<uint32_t>(argument));
 }
 
-std::vector<uint32_t>::iterator FindWatched(std::vector<uint32_t>& list, const void* address) {
-  return std::find_if(list.begin(), list.end(), [&](uint32_t number) {
-    return DebuggerAddresses().AddressOf(number) == reinterpret_cast<uintptr_t>(address);
-  });
-}
 void TellEnd(const char* word, uint32_t number) {
   std::string digits = Connection::Digits<uint32_t>(number);
   DebuggerSend(word, digits.substr(digits.find_first_not_of('0')));
 }
 
+// These come for every object and array that ends.
 void DebugNotifyObjectDestroyed(RuntimeObject* object) {
-  auto found = FindWatched(watched.objects, object);
-  if (found == watched.objects.end()) return;
-  uint32_t number = *found;
-  watched.objects.erase(found);
-  TellEnd("ODN", number);
+  if (watched.objects.empty()) return;
+  uint32_t number = DebuggerAddresses().KnownNumberOf(object);
+  if (watched.objects.erase(number)) TellEnd("ODN", number);
 }
 void DebugNotifyArrayDestroyed(RuntimeArray* array) {  // its place may become another array's, which is watched too
-  auto found = FindWatched(watched.arrays, array);
-  if (found != watched.arrays.end()) TellEnd("ADN", *found);
+  if (watched.arrays.empty()) return;
+  uint32_t number = DebuggerAddresses().KnownNumberOf(array);
+  if (watched.arrays.contains(number)) TellEnd("ADN", number);
 }
 }  // namespace
 

@@ -10,6 +10,7 @@
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/ownmemory.h"
+#include "platform/toolbox/Events.h"
 #include "platform/wait.h"
 #include "qzruntime/runtime/RuntimeMain.h"
 #include "runtime/ClassLib/RuntimeThread.h"
@@ -132,12 +133,14 @@ void DebuggerWaitForResume() {
   DebuggerSuspendTimerDispatcher();
   DebuggerSuspendSerialDispatcher();
   DebuggerSuspendSocketDispatcher();
+  PauseInput(true);
   stub.delegate.resumes = false;
   auto isStopped = [] { return !stub.delegate.resumes && stub.connection && stub.connection->IsOpen(); };
   while (isStopped()) {
     stub.connection->SendWaiting();
     if (isStopped()) DebuggerPollOnce(HasBackgroundTask() ? InOneTick() : kForever);
   }
+  PauseInput(false);
   DebuggerResumeThreadDispatcher();
   DebuggerResumeTimerDispatcher();
   DebuggerResumeSerialDispatcher();

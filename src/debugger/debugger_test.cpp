@@ -1,6 +1,7 @@
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
 #include <poll.h>
+#include <sys/mman.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -509,6 +510,26 @@ TEST(Debugger, TellsTheStack) {
     EXPECT_EQ(names[1], "Outer");
     EXPECT_EQ(names[2], "TwoRounds");
   });
+}
+
+// Each of them would fill a quarter of the numbers.
+TEST(AddressWindows, KeepNumbersForWhatComesAfterLargeRegions) {
+  constexpr size_t kSize = size_t{1} << 31, kCount = 12;
+  const int anything = 0;
+  AddressWindows windows;
+  auto* all = static_cast<char*>(
+      mmap(nullptr, kCount * 2 * kSize, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0));
+  ASSERT_NE(all, MAP_FAILED);
+  for (size_t i = 0; i < kCount; ++i) munmap(all + (2 * i + 1) * kSize, kSize);
+  auto expectNumber = [&](const void* address) {
+    uint32_t number = windows.NumberOf(address);
+    EXPECT_NE(number, 0u);
+    EXPECT_EQ(windows.AddressOf(number + 8), reinterpret_cast<uintptr_t>(address) + 8);
+    EXPECT_EQ(windows.KnownNumberOf(address), number);
+  };
+  for (size_t i = 0; i < kCount; ++i) expectNumber(all + 2 * i * kSize + kSize / 2);
+  expectNumber(&anything);
+  for (size_t i = 0; i < kCount; ++i) munmap(all + 2 * i * kSize, kSize);
 }
 
 // ---- The link by itself ----

@@ -2,6 +2,7 @@
 
 #include <link.h>
 #include <sys/mman.h>
+#include <pthread.h>
 #include <sys/uio.h>
 #include <unistd.h>
 
@@ -10,11 +11,14 @@
 
 namespace qz {
 namespace {
+pid_t own = getpid();  // to ask the system each time takes half as long as the reading
+const bool followsForks = (pthread_atfork(nullptr, nullptr, [] { own = getpid(); }), true);
+
 using Transfer = decltype(process_vm_readv);
 
 bool Move(Transfer transfer, uintptr_t address, void* bytes, size_t count) {
   iovec ours = {bytes, count}, theirs = {reinterpret_cast<void*>(address), count};
-  return transfer(getpid(), &ours, 1, &theirs, 1, 0) == static_cast<ssize_t>(count);
+  return transfer(own, &ours, 1, &theirs, 1, 0) == static_cast<ssize_t>(count);
 }
 }  // namespace
 

@@ -186,6 +186,8 @@ class Display {
     uint32_t held = 0;
   };
   virtual Pointer Mouse() { return pointer_; }  // as of the input that Next gave last
+  // While nobody calls Next: what was presented is seen, and a popup leaves others the mouse.
+  virtual void Pause(bool /*paused*/) {}
   void SetPointer(std::shared_ptr<const PointerLook> look);
   const std::shared_ptr<const PointerLook>& GetPointer() const { return look_; }  // null: as the desktop has it
 

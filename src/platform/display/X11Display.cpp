@@ -193,7 +193,7 @@ void X11Display::HandleButton(const XButtonEvent& event, X11Frame* frame) {
   if (input.kind == Input::kDown) presses_.push_back(input);
   if (input.kind == Input::kUp) {
     std::erase_if(presses_, [&](const Input& press) { return press.button == input.button; });
-    if (presses_.empty() && popups_.empty()) XUngrabPointer(server_, CurrentTime);
+    if (presses_.empty() && popups_.empty()) GrabPointer();
   }
   if (isDown && active_ != frame && frame->CanBeActive() && !HasWindowManager()) {
     frame->Activate();

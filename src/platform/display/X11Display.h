@@ -39,6 +39,7 @@ class X11Display : public Display {
   std::string FontName() override;
   bool IsAttended() const override { return !connection_.IsLost(); }
   Pointer Mouse() override;
+  void Pause(bool paused) override;
 
   // Another program may have taken the clipboard over: Collect hears of it.
   void SetClipboard(ClipboardData data) override { clipboard_.Set(std::move(data)); }
@@ -87,6 +88,7 @@ class X11Display : public Display {
   std::map<Window, X11Frame*> frames_;
   std::unique_ptr<X11Image> spare_;    // of the last window that closed: new memory takes the longest of a new window
   std::vector<X11Frame*> popups_;      // that are shown, the newest last
+  bool hasGrabbed_ = false;            // the pointer: a press alone ends with the release
   const X11Frame* entered_ = nullptr;  // by the mouse
   std::vector<Input> presses_;         // of the buttons that are down; their frame hears of the release
   std::map<int, X11Pen> pens_;         // by the server's numbers

@@ -22,6 +22,7 @@ Display::Pointer X11Display::Mouse() {
 // The newest popup gets the clicks outside our frames. After the last one, a pressed mouse stays with its frame.
 void X11Display::GrabPointer() {
   const Frame* grabber = !popups_.empty() ? popups_.back() : !presses_.empty() ? presses_.back().frame : nullptr;
+  hasGrabbed_ = grabber;
   if (!grabber) {
     XUngrabPointer(server_, CurrentTime);
     return;
@@ -30,6 +31,17 @@ void X11Display::GrabPointer() {
                ButtonPressMask | ButtonReleaseMask | PointerMotionMask, GrabModeAsync, GrabModeAsync, None, None,
                CurrentTime);
   connection_.KeepAwake();
+}
+
+// A button that is down meanwhile may come up where we don't hear of it.
+void X11Display::Pause(bool paused) {
+  if (paused && hasGrabbed_) {
+    for (auto& [window, frame] : frames_) ReleaseButtons(frame);
+    XUngrabPointer(server_, CurrentTime);
+  } else if (!paused && !popups_.empty()) {
+    GrabPointer();
+  }
+  XFlush(server_);
 }
 
 namespace {

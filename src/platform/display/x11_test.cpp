@@ -159,6 +159,13 @@ TEST_F(X11, GivesPopupsTheClicksElsewhere) {
   EXPECT_EQ(outside.frame, menu.get());
   EXPECT_EQ(outside.x, 900);
   EXPECT_EQ(Await(*display, Input::kDown).frame, frame.get());
+
+  Settle(10ms);
+  display->Pause(true);
+  server.Run("xdotool mousemove 901 600 click 1");
+  display->Pause(false);
+  server.Run("xdotool mousemove 902 600 click 1");
+  EXPECT_EQ(Await(*display, Input::kDown).x, 902) << "nobody would have taken the other one";
 }
 
 // The news of the first click's effect wait unread when the second one is made.

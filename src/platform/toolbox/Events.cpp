@@ -213,6 +213,10 @@ KeyMap GetKeys() {
   return KeysDown();
 }
 
+void PauseInput(bool paused) {
+  if (Display* display = OpenedDisplay()) display->Pause(paused);
+}
+
 std::optional<EventRecord> ConvertEventRefToEventRecord(const SystemEvent& event) {
   EventRecord record;
   record.what = ClassicKind(event);

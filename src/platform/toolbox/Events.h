@@ -158,6 +158,9 @@ Point GetGlobalMouse();           // 0, 0 before the display is opened
 using KeyMap = std::bitset<128>;  // by kcod
 KeyMap GetKeys();
 
+// While the application answers nobody, as in the debugger: the user has the mouse, also when one of its menus is open.
+void PauseInput(bool paused);
+
 bool IsFrontProcess();  // the user works in one of the application's windows
 
 inline uint32_t GetDblTime() { return 30; }    // ticks between the clicks of a double click, at most
