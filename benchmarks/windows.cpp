@@ -364,9 +364,10 @@ void BenchLiveResize() {
 }
 }  // namespace
 
-void BenchButtons(double (*measureWork)(void (*work)(), int repetitions));  // buttons.cpp
-void BenchSliders();                                                        // sliders.cpp
-void BenchDialogs();                                                        // dialogs.cpp
+void BenchButtons(double (*measureWork)(void (*work)(), int repetitions));    // buttons.cpp
+void BenchSliders();                                                          // sliders.cpp
+void BenchDialogs();                                                          // dialogs.cpp
+void BenchScrolling(double (*measureWork)(void (*work)(), int repetitions));  // scrolling.cpp
 
 int main(int count, char** arguments) {
   gtk_init(&count, &arguments);
@@ -379,4 +380,5 @@ int main(int count, char** arguments) {
   BenchLiveResize();
   BenchButtons([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
   BenchSliders();
+  BenchScrolling([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
 }

@@ -27,7 +27,8 @@ constexpr Look kLooks[] = {{"Normal", {}},
                            {"Focused", {.isDefault = true, .focused = true}},
                            {"A label that is much too long", {}}};
 constexpr int16_t kMargin = 20, kWidth = 80, kHeight = 20, kColumn = kWidth + 10, kRow = kHeight + 10;
-constexpr int kColumns = 4, kRows = 2, kChoices = 90, kSettings = 140, kMore = kChoices + kSettings;
+constexpr int kColumns = 4, kRows = 2, kChoices = 90, kSettings = 140, kGroups = 60,
+              kMore = kChoices + kSettings + kGroups;
 constexpr int kThird = kColumns * kColumn / 3;
 
 // Some controls, as they are, pressed and disabled: draw(place, state) gets each third of a row.
@@ -71,6 +72,15 @@ void DrawSettings(int top, bool isActive) {
   });
 }
 
+// What lies around others.
+void DrawGroups(int top, bool isActive) {
+  DrawThirds(top, isActive, [](auto place, const ThemeState& state) {
+    const Rect bounds = place(0, 0, kThird - 14, kGroups - 10);
+    DrawThemeGroupBox(bounds, state.enabled && !state.pressed ? "A group" : "", state);
+    if (state.pressed && state.active) DrawThemeFocusRing(InsetRect(bounds, 12, 12));
+  });
+}
+
 void DrawControls(Frame& frame, bool isActive) {
   GrafPort port(frame.Pixels(), {0, 0, ToCoordinate(frame.Bounds().height), ToCoordinate(frame.Bounds().width)});
   SetPort(&port);
@@ -85,6 +95,7 @@ void DrawControls(Frame& frame, bool isActive) {
   }
   DrawChoices(kMargin + kRows * kRow, isActive);
   DrawSettings(kMargin + kRows * kRow + kChoices, isActive);
+  DrawGroups(kMargin + kRows * kRow + kChoices + kSettings, isActive);
   frame.Present(nullptr);
 }
 }  // namespace

@@ -19,6 +19,7 @@ template <auto setter, class Value>
 void Set(RuntimeObject* control, intptr_t parameter, Value value) {
   const auto& field = *reinterpret_cast<const PaneField*>(parameter);
   if (SubPane* pane = PaneOf(control)) {
+    pane->InvalidatePane();  // it may have reached farther
     setter(control, WayToPane(control, field), value);
     pane->InvalidatePane();
   }

@@ -1,13 +1,18 @@
 // Every class and module of the library that compiled code can name. A new one is a line here.
 #include "controls/RuntimeCheckBox.h"
+#include "controls/Canvas.h"
+#include "controls/GroupBox.h"
+#include "controls/OLEContainer.h"
 #include "controls/RuntimeControl.h"
 #include "controls/RuntimePopupMenu.h"
 #include "controls/RuntimeProgressBar.h"
 #include "controls/RuntimePushButton.h"
 #include "controls/RuntimeRadioButton.h"
 #include "controls/RuntimeScrollBar.h"
+#include "controls/StaticText.h"
 #include "controls/binders.h"
 #include "controls/notifiers.h"
+#include "controls/shapes.h"
 #include "database/DatabaseQuery.h"
 #include "database/DatabaseRecord.h"
 #include "database/RecordSet.h"
@@ -75,6 +80,7 @@ constexpr ClassFunction kClasses[] = {
     BooleanProviderClass,
     CheckBoxClass,
     CancelButtonClass,
+    CanvasClass,
     CollectionClass,
     CollectionElementClass,
     ConsoleApplicationClass,
@@ -94,7 +100,9 @@ constexpr ClassFunction kClasses[] = {
     FolderItemClass,
     FolderItemDialogClass,
     GraphicsClass,
+    GroupBoxClass,
     IPCSocketClass,
+    LineClass,
     ListBinderClass,
     ListDataNotificationReceiverClass,
     ListDataNotifierClass,
@@ -111,10 +119,12 @@ constexpr ClassFunction kClasses[] = {
     MessageDialogClass,
     MouseCursorClass,
     MutexClass,
+    OLEContainerClass,
     ObjectClass,
     ObjectCursorClass,
     OldSocketClass,
     OpenDialogClass,
+    OvalClass,
     PaneChildInterface,
     ParagraphClass,
     PermissionsClass,
@@ -130,7 +140,9 @@ constexpr ClassFunction kClasses[] = {
     RandomClass,
     ReadableInterface,
     RectControlClass,
+    RectangleClass,
     ResourceForkClass,
+    RoundRectClass,
     RuntimeDebugClass,
     ScrollBarClass,
     SaveAsDialogClass,
@@ -143,6 +155,7 @@ constexpr ClassFunction kClasses[] = {
     SliderClass,
     SocketCoreClass,
     SpecialFoldersClass,
+    StaticTextClass,
     StdInputStreamClass,
     StdOutputStreamClass,
     StringBinderClass,

@@ -384,14 +384,16 @@ void SubPane::DrawIntoOffscreen(Graphics& graphics, int x, int y) {
 }
 
 void SubPane::ScrollRect(const Rect& rect, int dh, int dv) {
-  Window* window = GetWindow();
+  Window* window = IsShown() ? GetWindow() : nullptr;
   if (!window) return;
   SelectPane();
   const Region clip = GetClip();
   SetClip(Region(GetVisibleUpdateBounds()));
   const Region uncovered = qz::ScrollRect(rect, ToCoordinate(dh), ToCoordinate(dv));
   SetClip(clip);
-  InvalWindowRgn(window->Ref(), uncovered);
+  const Region scrolled(SectRect(rect, GetVisibleUpdateBounds()));
+  const Region stale = SectRgn(GetInvalidRgn(window->Ref()), scrolled);  // wrong pixels, which have moved along
+  InvalWindowRgn(window->Ref(), UnionRgn(uncovered, SectRgn(OffsetRgn(stale, dh, dv), scrolled)));
 }
 
 void InvalidateFocus() { SetFocusPane(nullptr); }

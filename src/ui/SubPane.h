@@ -36,7 +36,7 @@ class SubPane : public Pane {
   const std::vector<SubPane*>& Children() const { return children_; }
   bool Contains(const SubPane* pane, bool deep) const;  // deep: also inside its children
   // Whether the other one lies in its rectangle, edges included.
-  bool CanContain(const SubPane* pane, bool needVisible, bool sameTabPanel) const;
+  virtual bool CanContain(const SubPane* pane, bool needVisible, bool sameTabPanel) const;
   virtual bool AddChild(SubPane* child);  // false: refused
   virtual void RemoveChild(SubPane* child);
   void ReassignParent(SubPane* parent);                       // which it follows
@@ -113,6 +113,7 @@ class SubPane : public Pane {
   // ---- The mouse, in the window's content. Answers: true, handled ----
 
   bool IsHit(int x, int y);  // shown, and not cut off there
+  virtual Rect HitBounds() const { return Bounds(); }  // where it hears of the mouse
   bool HandleClick(int x, int y, int modifiers) override;
   virtual bool MouseDownFallsThrough() const { return true; }  // to the pane below, when this one declines a click
   bool HandleCMMClick(int x, int y, int modifiers) override;

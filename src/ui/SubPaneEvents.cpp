@@ -11,9 +11,9 @@ namespace qz {
 
 bool SubPane::IsHit(int x, int y) {
   const Point place{ToCoordinate(y), ToCoordinate(x)};
-  if (!PtInRect(place, Bounds()) || !IsShown()) return false;
+  if (!PtInRect(place, HitBounds()) || !IsShown()) return false;
   if (!mDelegate) return true;
-  Rect clipped = Bounds();
+  Rect clipped = HitBounds();
   mDelegate->PaneClipToBounds(this, &clipped);
   return PtInRect(place, clipped);
 }

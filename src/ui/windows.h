@@ -22,7 +22,7 @@ bool ExchangeContextualClick(bool isOne);
 
 // For the main loop.
 void WindowsAboutToYield();         // what panes and windows have put off
-void InvalidateChangedBackdrops();  // of windows whose picture has changed
+void InvalidateChangedBackdrops();  // of windows and canvases whose picture has changed
 void RefreshWindows();
 void ShowFloaters(bool show);        // while the application is in front
 bool IsAnyWindowShown();             // or will be when it comes to the front

@@ -31,6 +31,7 @@ struct {
     {kProgressBarProc, kProgressBarProc, MakeProgressBar},
     {kCheckBoxProc, kRadioButtonProc, MakeCheckBox},
     {kScrollBarProc, kScrollBarProc + 2, MakeScroller},
+    {kGroupBoxProc, kGroupBoxProc, MakeGroupBox},
     {kPushButtonProc, kPushButtonProc, Make<PushButton>},
     {kBevelButtonProc, kBevelButtonProc, MakeBevelButton},
     {kRoundBevelButtonProc, kRoundBevelButtonProc, MakeBevelButton},

@@ -43,4 +43,5 @@ std::unique_ptr<ControlRecord> MakeControl(const ControlSpec& spec);  // null: t
 std::unique_ptr<ControlRecord> MakeCheckBox(const ControlSpec& spec);  // and radio buttons
 std::unique_ptr<ControlRecord> MakeProgressBar(const ControlSpec& spec);
 std::unique_ptr<ControlRecord> MakeScroller(const ControlSpec& spec);  // scroll bars and sliders
+std::unique_ptr<ControlRecord> MakeGroupBox(const ControlSpec& spec);
 }  // namespace qz

@@ -28,6 +28,7 @@ enum ControlProc : int16_t {
   kSliderProc = 48,
   kTriangleProc = 64,
   kProgressBarProc = 80,
+  kGroupBoxProc = 160,
   kPushButtonProc = 368,
   kCheckBoxProc = 369,
   kRadioButtonProc = 370,

@@ -44,6 +44,12 @@ void DrawThemeSlider(const Rect& bounds, const Rect& thumb, const ThemeState& st
 void DrawThemeProgressBar(const Rect& bounds, double done, const ThemeState& state = {});
 constexpr int kBusyPhases = 4;
 void DrawThemeBusyBar(const Rect& bounds, int phase, const ThemeState& state = {});
+// A frame around other controls, with its title on the upper edge.
+void DrawThemeGroupBox(const Rect& bounds, std::string_view title, const ThemeState& state = {},
+                       const TextStyle& style = kThemeLabel);
+
+constexpr int kFocusRing = 3;  // so far it reaches beyond what it lies around
+void DrawThemeFocusRing(const Rect& bounds);
 
 // A push button. Its label is in UTF-8; the style's colour makes no difference.
 void DrawThemeButton(const Rect& bounds, std::string_view label, const ThemeState& state = {},

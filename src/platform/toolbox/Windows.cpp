@@ -243,6 +243,7 @@ void InvalWindowRgn(WindowRef window, const Region& region) {
   window->invalid = UnionRgn(window->invalid, SectRgn(region, Region(Content(window))));
 }
 void ValidWindowRgn(WindowRef window, const Region& region) { window->invalid = DiffRgn(window->invalid, region); }
+const Region& GetInvalidRgn(WindowRef window) { return window->invalid; }
 
 bool NeedsUpdate(WindowRef window) { return window->visible && !window->collapsed && !EmptyRgn(window->invalid); }
 bool AnyWindowNeedsUpdate() { return std::ranges::any_of(Windows(), NeedsUpdate); }

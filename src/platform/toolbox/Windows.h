@@ -100,6 +100,7 @@ void FollowMenuBar();  // its titles have changed, or whether it is there. The c
 GrafPtr GetWindowPort(WindowRef window);  // (0, 0) is the content's top left corner
 void InvalWindowRgn(WindowRef window, const Region& region);
 void ValidWindowRgn(WindowRef window, const Region& region);
+const Region& GetInvalidRgn(WindowRef window);  // what the next update will draw
 bool NeedsUpdate(WindowRef window);  // it can be seen, and some of it is invalid
 bool AnyWindowNeedsUpdate();         // then no wait may sleep
 void BeginUpdate(WindowRef window);  // until EndUpdate the port's visible region is what was invalid

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "controls/Canvas.h"
 #include "graphics/RuntimeGraphics.h"
 #include "graphics/runPicture.h"
 #include "network/network.h"
@@ -270,6 +271,7 @@ void InvalidateChangedBackdrops() {
     Drawable* picture = view ? ImageOf(view->backdrop) : nullptr;
     if (picture && picture->Changes() != view->drawnBackdrop) window->InvalidatePane();
   }
+  InvalidateChangedCanvases();
 }
 
 void FireCloseEvents() {

@@ -329,7 +329,11 @@ void Window::CloseWindowLater() {
   closer->windows.push_back(this);
 }
 
-void WindowsAboutToYield() { Window::AllAboutToYield(); }
+void WindowsAboutToYield() {
+  Window::AllAboutToYield();
+  for (Window* each : Windows())  // what was drawn outside updates. The others show it with their next one, all at once
+    if (!NeedsUpdate(each->Ref())) QDFlushPortBuffer(GetWindowPort(each->Ref()));
+}
 
 void RefreshWindows() {
   IterateWindows([](Window& window) { return window.RefreshWindow(), true; });

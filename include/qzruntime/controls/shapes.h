@@ -1,0 +1,14 @@
+/* The functions behind the classes Rectangle, RoundRectangle, Oval and Line. Their colours and widths have the
+ * accessors in paneaccessors.h. */
+#pragma once
+#include "qzruntime/abi.h"
+
+QZ_EXPORT void RectCreatePane(RuntimeObject* rectangle);
+QZ_EXPORT void RoundRectCreatePane(RuntimeObject* rectangle);
+QZ_EXPORT void OvalCreatePane(RuntimeObject* oval);
+QZ_EXPORT void LineCreatePane(RuntimeObject* line);
+
+/* The end points of a Line, counted as Left and Top are. A line that is moved takes them along. The coordinate: 0 is
+ * X1, 1 is X2, 2 is Y1, 3 is Y2. */
+QZ_EXPORT int32_t linePosGetter(RuntimeObject* line, intptr_t coordinate);
+QZ_EXPORT void linePosSetter(RuntimeObject* line, intptr_t coordinate, int32_t value);

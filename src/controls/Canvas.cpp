@@ -1,0 +1,241 @@
+#include "controls/Canvas.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "graphics/RuntimeGraphics.h"
+#include "graphics/runPicture.h"
+#include "platform/toolbox/Theme.h"
+#include "qzruntime/controls/Canvas.h"
+#include "runtime/eventLayer.h"
+#include "strings/TextEncodingUtil.h"
+#include "ui/ClassLib/window.h"
+
+namespace qz {
+namespace {
+struct CanvasControl {
+  RuntimeControl control;
+  RuntimeObject *backdrop, *graphics;  // counted; null: none, or nobody has asked yet
+  uint32_t drawnBackdrop;              // the picture's Changes() when it was drawn last
+  uint8_t acceptFocus, acceptTabs, useFocusRing, eraseBackground;
+};
+CanvasControl* Canvas(RuntimeObject* canvas) { return Instance<CanvasControl>(canvas); }
+
+Rect Grown(const Rect& rect, int by) {
+  return {ToCoordinate(rect.top - by), ToCoordinate(rect.left - by), ToCoordinate(rect.bottom + by),
+          ToCoordinate(rect.right + by)};
+}
+
+class RuntimeCanvas;
+std::vector<RuntimeCanvas*>& Canvases() {  // that are on a window
+  static auto& canvases = *new std::vector<RuntimeCanvas*>;
+  return canvases;
+}
+
+class RuntimeCanvas final : public ClickablePane {
+ public:
+  explicit RuntimeCanvas(const RuntimeControl& control) : ClickablePane(control, CanvasHooks.mouse) {
+    Canvases().push_back(this);
+  }
+  ~RuntimeCanvas() override { std::erase(Canvases(), this); }
+
+  // ---- Drawing ----
+
+  Rect UpdateBounds() const override { return Grown(Bounds(), kFocusRing); }
+
+  void Redraw(Graphics& graphics) override {
+    if (!Control()) return;
+    const Object canvas(Control());
+    const bool isOnWindow = graphics.OwnerPane() == this;
+    {
+      const GraphicsClipSaver clip(graphics);
+      graphics.ClipRect(Bounds());
+      DrawBackdrop(graphics, *Canvas(canvas.get()));
+      isOnWindow ? Paint(canvas.get()) : PaintInto(graphics, canvas.get());
+    }
+    if (isOnWindow && Control() && Canvas(canvas.get())->useFocusRing && GetFocusPane() == this &&
+        graphics.BeginDrawing())
+      DrawThemeFocusRing(Bounds());
+  }
+
+  void InvalidateChangedBackdrop() {
+    if (!Control()) return;
+    CanvasControl& canvas = *Canvas(Control());
+    Drawable* picture = ImageOf(canvas.backdrop);
+    if (!picture || picture->Changes() == canvas.drawnBackdrop) return;
+    canvas.drawnBackdrop = picture->Changes();  // now: a hidden one isn't drawn, and would be invalid for ever
+    InvalidatePane();
+  }
+
+  // What the application draws outside Paint keeps to where the canvas is seen now.
+  void EstablishDrawingSurface() override {
+    ClickablePane::EstablishDrawingSurface();
+    ClipKeptGraphics();
+  }
+  void OnSize() override { ClipKeptGraphics(); }
+  void ClipKeptGraphics() {
+    RuntimeObject* kept = Control() ? Canvas(Control())->graphics : nullptr;
+    if (Graphics* context = kept ? ContextOf(kept) : nullptr) context->setVisibleRgn(Region(Seen()));
+  }
+
+  void Scroll(const Rect& rect, int dx, int dy, bool moveControls) {
+    const Rect scrolled = SectRect(rect, Bounds());
+    ScrollRect(scrolled, dx, dy);
+    RedrawAbove(scrolled, dx, dy);
+    if (!moveControls) return;
+    const std::vector<SubPane*> children = Children();
+    Hold hold(children);
+    for (SubPane* child : children)
+      if (!child->IsClosing()) child->MovePane(OffsetRect(child->Bounds(), dx, dy));
+  }
+
+  // ---- The keyboard ----
+
+  bool AcceptFocus() const override { return Control() && Canvas(Control())->acceptFocus && IsEnabled() && IsShown(); }
+  void GainedFocus() override { FocusHasChanged(CanvasHooks.GotFocus); }
+  void LostFocus() override { FocusHasChanged(CanvasHooks.LostFocus); }
+
+  bool HandleKeyPress(char character, int, int) override {
+    constexpr char kTab = 9;
+    if (!Control() || (character == kTab && !Canvas(Control())->acceptTabs)) return false;
+    return KeyDown(string(std::string_view(&character, 1), GetSystemEncoding()));
+  }
+  bool HandleUnicodeInput(char32_t character, int key, int modifiers) override {
+    if (character < 0x80) return HandleKeyPress(static_cast<char>(character), key, modifiers);
+    return KeyDown(UnicodeChar(character, kUTF8));
+  }
+
+  void EnableMenuOptions() override {
+    Hold hold(this);
+    if (Control()) CanvasHooks.EnableMenuItems.Fire(Control());
+    if (!hold.IsClosing()) ClickablePane::EnableMenuOptions();
+  }
+
+ private:
+  Rect Seen() const { return SectRect(Bounds(), GetVisibleUpdateBounds()); }
+
+  void DrawBackdrop(Graphics& graphics, CanvasControl& canvas) const {
+    const PictureContents picture = ContentsOf(canvas.backdrop);
+    if (!picture.pixels) return;
+    canvas.drawnBackdrop = picture.pixels->Changes();
+    const Rect part = ToRect(0, 0, std::min(picture.width, Width()), std::min(picture.height, Height()));
+    graphics.StretchFromOffscreen(OffsetRect(part, Bounds().left, Bounds().top), *picture.pixels, part,
+                                  picture.whiteIsTransparent);
+  }
+
+  void Paint(RuntimeObject* canvas) {
+    if (!CanvasHooks.Paint.HandlerOf(canvas)) return;
+    std::unique_ptr<Graphics> context = getGraphics();
+    context->setVisibleRgn(Region(Seen()));
+    const auto paints = Object::Adopt(NewGraphics(std::move(context)));
+    if (!paints) return;
+    CanvasHooks.Paint.Fire(canvas, paints.get());
+    ExchangeContext(paints.get(), nullptr);  // the application may keep the object
+  }
+
+  // On a picture or a page. The application gets its own Graphics for it, with (0, 0) at this pane's corner.
+  void PaintInto(Graphics& graphics, RuntimeObject* canvas) {
+    if (!CanvasHooks.Paint.HandlerOf(canvas)) return;
+    const auto paints = Object::Adopt(NewGraphics(nullptr));
+    if (!paints) return;
+    const DrawingState before = graphics.State();
+    ExchangeContext(paints.get(), std::unique_ptr<Graphics>(&graphics)).reset();  // only lent
+    const Place corner = OffsetOf(paints.get());
+    graphics.SetOrigin(before.origin.h + corner.h - Bounds().left, before.origin.v + corner.v - Bounds().top);
+    CanvasHooks.Paint.Fire(canvas, paints.get());
+    ExchangeContext(paints.get(), nullptr).release();
+    graphics.SetState(before);
+  }
+
+  // Other panes lie on this one: their pixels move along, although they stay, or are drawn anew where they go.
+  void RedrawAbove(const Rect& scrolled, int dx, int dy) {
+    const Window* window = GetWindow();
+    if (!window) return;
+    const std::vector<SubPane*>& panes = window->Panes();
+    for (auto each = std::ranges::find(panes, this); each != panes.end(); ++each) {
+      if (*each == this || !(*each)->IsShown()) continue;
+      const Rect covered = SectRect((*each)->UpdateBounds(), scrolled);
+      if (EmptyRect(covered)) continue;
+      InvalidatePaneRect(covered);
+      InvalidatePaneRect(SectRect(OffsetRect(covered, dx, dy), scrolled));
+    }
+  }
+
+  void FocusHasChanged(const Event<void()>& event) {
+    if (!Control()) return;
+    if (Canvas(Control())->useFocusRing) InvalidatePane();
+    event.Fire(Control());
+  }
+
+  bool KeyDown(const string& key) {
+    if (!Control()) return false;
+    Hold hold(this);
+    return CanvasHooks.KeyDown.Fire(Control(), key.storage()).result || hold.IsClosing();
+  }
+};
+}  // namespace
+
+ObjectDefinition* CanvasClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "Canvas",
+              .super = RectControlClass(),
+              .objectSize = sizeof(CanvasControl),
+              .initializer = Code<RuntimeCanvasInitializer>(),
+              .finalizer = Code<RuntimeCanvasDestructor>(),
+              .properties = {Property<canvasGraphicsGetter>("Graphics As Graphics"),
+                             Field<canvasBackdropSetter>("Backdrop As Picture", QZ_FIELD(CanvasControl, backdrop)),
+                             Field("AcceptFocus As Boolean", QZ_FIELD(CanvasControl, acceptFocus)),
+                             Field("AcceptTabs As Boolean", QZ_FIELD(CanvasControl, acceptTabs)),
+                             Field("UseFocusRing As Boolean", QZ_FIELD(CanvasControl, useFocusRing)),
+                             Field("EraseBackground As Boolean", QZ_FIELD(CanvasControl, eraseBackground))},
+              .methods = {Method<canvasScroll>(
+                  "Scroll(dx As Integer, dy As Integer, x As Integer = 0, y As Integer = 0, width As Integer = -10000, "
+                  "height As Integer = -10000, moveControls As Boolean = True)")},
+              .events = Events(CanvasHooks),
+              .handlers = {Handler<CanvasCreatePane>(ControlHooks.CreatePane)}});
+  return definition;
+}
+
+void InvalidateChangedCanvases() {
+  for (RuntimeCanvas* each : Canvases()) each->InvalidateChangedBackdrop();
+}
+
+QZ_EXPORT void CanvasCreatePane(RuntimeObject* canvas) {
+  RuntimeControl& control = Canvas(canvas)->control;
+  control.pane = new RuntimeCanvas(control);
+}
+QZ_EXPORT void RuntimeCanvasInitializer(RuntimeObject*) {}
+QZ_EXPORT void RuntimeCanvasDestructor(RuntimeObject* canvas) {
+  RuntimeUnlockObject(std::exchange(Canvas(canvas)->graphics, nullptr));
+  RuntimeUnlockObject(std::exchange(Canvas(canvas)->backdrop, nullptr));
+}
+
+QZ_EXPORT RuntimeObject* canvasGraphicsGetter(RuntimeObject* canvas, intptr_t) {
+  auto* pane = PaneOf<RuntimeCanvas>(canvas);
+  if (!pane) return nullptr;
+  RuntimeObject*& kept = Canvas(canvas)->graphics;
+  if (!kept) kept = NewGraphics(nullptr);
+  if (!kept) return nullptr;
+  if (const Graphics* context = ContextOf(kept); !context || context->OwnerPane() != pane)  // its window was reopened
+    ExchangeContext(kept, pane->getGraphics());
+  pane->ClipKeptGraphics();
+  return RuntimeLockObject(kept);
+}
+
+QZ_EXPORT void canvasBackdropSetter(RuntimeObject* canvas, intptr_t, RuntimeObject* picture) {
+  objSetter(canvas, offsetof(CanvasControl, backdrop), picture);
+  if (SubPane* pane = PaneOf(canvas)) pane->InvalidatePane();
+}
+
+QZ_EXPORT void canvasScroll(RuntimeObject* canvas, int32_t dx, int32_t dy, int32_t x, int32_t y, int32_t width,
+                            int32_t height, uint8_t moveControls) {
+  constexpr int32_t kAll = -10000;
+  auto* pane = PaneOf<RuntimeCanvas>(canvas);
+  if (!pane || (!dx && !dy)) return;
+  const Rect& bounds = pane->Bounds();
+  pane->Scroll(ToRect(int64_t{bounds.left} + x, int64_t{bounds.top} + y, width == kAll ? pane->Width() : width,
+                      height == kAll ? pane->Height() : height),
+               dx, dy, moveControls);
+}
+}  // namespace qz

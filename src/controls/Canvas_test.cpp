@@ -1,0 +1,238 @@
+#include "controls/Canvas.h"
+
+#include "controls/shapes.h"
+#include "graphics/RuntimeGraphics.h"
+#include "graphics/runPicture.h"
+#include "platform/toolbox/Palette.h"
+#include "qzruntime/controls/Canvas.h"
+#include "qzruntime/controls/RuntimeControl.h"
+#include "qzruntime/graphics/RuntimeGraphics.h"
+#include "support/ControlWindow.h"
+#include "support/Subclass.h"
+
+namespace qz {
+namespace {
+std::string log;
+uint32_t paint;  // the colour with which Paint fills all that it can; 0: it draws nothing
+Object kept;     // the last Paint's Graphics
+uint8_t takesKeys;
+std::string fatal;  // the event in which end() is called
+std::function<void()> end;
+void Happens(const char* event) {
+  if (end && fatal == event) std::exchange(end, nullptr)();
+}
+
+void Fill(RuntimeObject* graphics, uint32_t color) {
+  graphicsForeColorSetter(graphics, 0, color);
+  RuntimeGraphicsFillRect(graphics, -500, -500, 2000, 2000);
+}
+
+const std::map<std::string, RuntimeFunction> kHandlers = {
+    {"Paint", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, RuntimeObject* g) {
+       if (paint) Fill(g, paint);
+       graphicsForeColorSetter(g, 0, 0x00FF00);
+       RuntimeGraphicsFillRect(g, 0, 0, 2, 2);
+       kept = Object(g);
+       Happens("Paint");
+       RuntimeGraphicsFillRect(g, 0, 0, 1, 1);
+     })},
+    {"GotFocus", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*) { log += "got ", Happens("GotFocus"); })},
+    {"LostFocus", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*) { log += "lost ", Happens("LostFocus"); })},
+    {"KeyDown", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, stringStorage* key) {
+       log += std::string(Bytes(key)) + " ";
+       Happens("KeyDown");
+       return takesKeys;
+     })}};
+
+class Canvases : public ControlWindow {
+ protected:
+  void SetUp() override {
+    ControlWindow::SetUp();
+    static RuntimeClass* const canvases = Subclass("Painted", CanvasClass(), kHandlers);
+    paint = 0xFF0000;
+    takesKeys = 1;
+    log.clear();
+    canvas = Make(canvases, {20, 30, 80, 130});
+    EXPECT_EQ(canvasGraphicsGetter(canvas.get(), 0), nullptr) << "nothing shows it yet";
+    Add(canvas, "Canvas");
+  }
+  void TearDown() override {
+    kept = canvas = {};
+    ControlWindow::TearDown();
+  }
+  std::string Type(uint32_t key, const char* text) {
+    log.clear();
+    TheDisplay().Post({.kind = Input::kKey, .key = key, .text = text});
+    Yield();
+    return log;
+  }
+  void Set(const char* property) {  // to True
+    for (const RuntimePropertyEntry& each :
+         std::span(canvas->runtimeClass->properties, canvas->runtimeClass->propertyCount))
+      if (Bytes(each.key).starts_with(property + std::string("%")))
+        reinterpret_cast<void (*)(RuntimeObject*, intptr_t, uint8_t)>(each.setter)(canvas.get(), each.parameter, 1);
+  }
+  void Scroll(int32_t dx, int32_t dy, uint8_t moveControls = 1) {
+    canvasScroll(canvas.get(), dx, dy, 0, 0, -10000, -10000, moveControls);
+  }
+  // The rows in which a column has that colour: "20-79".
+  std::string Rows(int x, uint32_t color) {
+    const Surface screen = TheDisplay().Snapshot();
+    const int stride = cairo_image_surface_get_stride(screen.get());
+    int first = -1, last = -1;
+    for (int y = 0; y < 150; ++y) {
+      const auto* row = cairo_image_surface_get_data(screen.get()) + (kTop + y) * stride;
+      if ((reinterpret_cast<const uint32_t*>(row)[kLeft + x] & 0xFFFFFF) != color) continue;
+      if (first < 0) first = y;
+      last = y;
+    }
+    return std::to_string(first) + "-" + std::to_string(last);
+  }
+
+  Object canvas;
+};
+
+TEST_F(Canvases, ArePaintedWithinTheirBounds) {
+  EXPECT_EQ(Rows(50, 0xFF0000), "20-79");
+  EXPECT_EQ(ColorAt(29, 40), theme::kWindow);
+  EXPECT_EQ(ColorAt(130, 40), theme::kWindow);
+  EXPECT_EQ(ColorAt(31, 21), 0x00FF00u) << "places count from its corner";
+  Fill(kept.get(), 0x0000FF);
+  Yield();
+  EXPECT_EQ(Rows(50, 0xFF0000), "20-79") << "Paint is over";
+
+  DrawableRef picture = NewDrawablePane(40, 40, 32);
+  PaneOf(canvas.get())->DrawIntoOffscreen(*picture->getGraphics(), 10, 5);
+  const PixMap pixels = GetGWorldPixMap(picture->World());
+  auto at = [&](int x, int y) { return pixels.baseAddr[y * pixels.rowBytes / 4 + x] & 0xFFFFFF; };
+  EXPECT_EQ(at(10, 5), 0x00FF00u);
+  EXPECT_EQ(at(13, 5), 0xFF0000u);
+  EXPECT_EQ(at(9, 20), 0xFFFFFFu);
+}
+
+TEST_F(Canvases, AreDrawnOnBetweenPaints) {
+  const auto graphics = Object::Adopt(canvasGraphicsGetter(canvas.get(), 0));
+  EXPECT_EQ(Object::Adopt(canvasGraphicsGetter(canvas.get(), 0)).get(), graphics.get());
+  Fill(graphics.get(), 0x0000FF);
+  Yield();
+  EXPECT_EQ(Rows(50, 0x0000FF), "20-79");
+  EXPECT_EQ(ColorAt(29, 40), theme::kWindow);
+  ctlPosSetter(canvas.get(), 1, 40);
+  Yield();
+  Fill(graphics.get(), 0x0000FF);
+  Yield();
+  EXPECT_EQ(Rows(50, 0x0000FF), "40-99") << "it goes with the canvas";
+  ControlVisibleSetter(canvas.get(), 0, 0);
+  Yield();
+  Fill(graphics.get(), 0x0000FF);
+  Yield();
+  EXPECT_EQ(Rows(50, 0x0000FF), "-1--1");
+  Object behind = Make(LookupObjectDefinition(RectangleClass()), {50, 10, 60, 70});  // black
+  Add(behind, "Behind");
+  Scroll(0, 5, 0);
+  Yield();
+  EXPECT_EQ(Rows(50, 0), "50-59") << "what is seen there isn't a hidden canvas's";
+}
+
+TEST_F(Canvases, PaintOnlyWhatScrollingUncovers) {
+  paint = 0x0000FF;
+  Scroll(0, 0);
+  Yield();
+  EXPECT_EQ(Rows(50, 0x0000FF), "-1--1");
+  Scroll(0, -10);
+  Yield();
+  EXPECT_EQ(Rows(50, 0x0000FF), "70-79");
+  paint = 0x00FFFF;
+  Scroll(0, -10);
+  Scroll(0, -5);  // what the first one has uncovered isn't painted yet
+  Yield();
+  EXPECT_EQ(Rows(50, 0x0000FF), "55-64");
+  EXPECT_EQ(Rows(50, 0x00FFFF), "65-79");
+
+  paint = 0xFF00FF;
+  canvasScroll(canvas.get(), 5, 5, 10, 10, 50, 30, 0);
+  Yield();
+  EXPECT_EQ(Rows(60, 0xFF00FF), "30-34");
+  EXPECT_EQ(ColorAt(42, 50), 0xFF00FFu);
+  EXPECT_EQ(ColorAt(95, 32), 0xFF0000u) << "beside it";
+}
+
+TEST_F(Canvases, ScrollWithTheirControlsOrBelowThem) {
+  Object oval = Make(LookupObjectDefinition(RectangleClass()), {40, 60, 50, 70});  // black
+  Add(oval, "Mark");
+  EXPECT_EQ(Rows(65, 0), "40-49");
+  Scroll(0, 12);
+  Yield();
+  EXPECT_EQ(Rows(65, 0), "52-61");
+  EXPECT_EQ(ctlPosGetter(oval.get(), 1), 52);
+  Scroll(0, -12, 0);
+  Yield();
+  EXPECT_EQ(Rows(65, 0), "52-61");
+  EXPECT_EQ(ColorAt(65, 45), 0xFF0000u) << "no shadow of it is left";
+}
+
+TEST_F(Canvases, TakeTheKeysThatTheyAsk) {
+  RuntimeSetFocus(canvas.get());
+  EXPECT_EQ(Type('a', "a"), "") << "it doesn't accept the focus";
+  Set("AcceptFocus");
+  Set("UseFocusRing");
+  EXPECT_EQ(ColorAt(29, 50), theme::kWindow);
+  RuntimeSetFocus(canvas.get());
+  Yield();
+  EXPECT_EQ(log, "got ");
+  EXPECT_EQ(ColorAt(29, 50), theme::kAccent);
+  EXPECT_EQ(Type('a', "a"), "a ");
+  EXPECT_EQ(Type(0xE9, "é"), "é ");
+  Set("AcceptTabs");
+  EXPECT_EQ(Type(0xFF09, "\t"), "\t ");
+  takesKeys = 0;
+  EXPECT_EQ(Type(0xFF09, "\t"), "\t lost ") << "declined: it moves the focus";
+  EXPECT_EQ(ColorAt(29, 50), theme::kWindow);
+}
+
+TEST_F(Canvases, MayEndInTheirHandlers) {
+  for (const char* event : {"Paint", "GotFocus", "KeyDown", "LostFocus"}) {
+    for (bool closesWindow : {false, true}) {
+      Set("AcceptFocus");
+      Set("UseFocusRing");
+      fatal = event;
+      end = [&] { closesWindow ? RuntimeCloseWindow(window) : ControlClose(canvas.get()); };
+      Scroll(0, 5);
+      Yield();
+      RuntimeSetFocus(canvas.get());
+      Yield();
+      Type('a', "a");
+      InvalidateFocus();
+      Yield();
+      EXPECT_FALSE(end) << event;
+      EXPECT_EQ(canvasGraphicsGetter(canvas.get(), 0), nullptr);
+      Scroll(1, 1);  // nothing
+      TearDown();
+      SetUp();
+    }
+  }
+}
+
+TEST_F(Canvases, ShowTheirBackdropAsItIs) {
+  paint = 0;
+  DrawableRef image = NewDrawablePane(300, 20, 32);
+  auto fill = [&](uint32_t color) {
+    const auto graphics = image->getGraphics();
+    graphics->RGBForeColor(ToRGBColor(color));
+    graphics->FillRect({0, 0, 20, 300});
+  };
+  fill(0x0000FF);
+  canvasBackdropSetter(canvas.get(), 0, Object::Adopt(NewPicture(image)).get());
+  Yield();
+  EXPECT_EQ(Rows(129, 0x0000FF), "20-39");
+  EXPECT_EQ(ColorAt(130, 30), theme::kWindow) << "cut at its edge";
+  fill(0xFF00FF);
+  Yield();
+  EXPECT_EQ(Rows(129, 0xFF00FF), "20-39") << "drawn again by itself";
+  ControlVisibleSetter(canvas.get(), 0, 0);
+  fill(0);
+  Yield();
+  EXPECT_FALSE(AnyWindowNeedsUpdate()) << "nothing would ever sleep again";
+}
+}  // namespace
+}  // namespace qz
