@@ -368,6 +368,7 @@ void BenchButtons(double (*measureWork)(void (*work)(), int repetitions));    //
 void BenchSliders();                                                          // sliders.cpp
 void BenchDialogs();                                                          // dialogs.cpp
 void BenchScrolling(double (*measureWork)(void (*work)(), int repetitions));  // scrolling.cpp
+void BenchPages(double (*measureWork)(void (*work)(), int repetitions));      // pages.cpp
 
 int main(int count, char** arguments) {
   gtk_init(&count, &arguments);
@@ -381,4 +382,5 @@ int main(int count, char** arguments) {
   BenchButtons([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
   BenchSliders();
   BenchScrolling([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
+  BenchPages([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
 }

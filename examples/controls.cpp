@@ -9,6 +9,7 @@
 #include "platform/drawing/Port.h"
 #include "platform/toolbox/Palette.h"
 #include "platform/toolbox/Theme.h"
+#include "platform/toolbox/ThemeToolbar.h"
 #include "screenshot.h"
 
 namespace {
@@ -98,11 +99,37 @@ void DrawControls(Frame& frame, bool isActive) {
   DrawGroups(kMargin + kRows * kRow + kChoices + kSettings, isActive);
   frame.Present(nullptr);
 }
+
+// Tabs at each edge, small ones too, below a toolbar.
+void DrawTabs(Frame& frame) {
+  GrafPort port(frame.Pixels(), {0, 0, ToCoordinate(frame.Bounds().height), ToCoordinate(frame.Bounds().width)});
+  SetPort(&port);
+  RGBBackColor(ToRGBColor(theme::kWindow));
+  EraseRect(port.Bounds());
+  theme::DrawToolbarBackground({0, 0, theme::kToolbarHeight, port.Bounds().right});
+  int x = 6, number = 0;
+  for (const HIToolbarItem& item : {HIToolbarItem{.label = "Plain"},
+                                    {.label = "Pressed"},
+                                    {.isSeparator = true},
+                                    {.label = "On", .isOn = true},
+                                    {.label = "Disabled", .enabled = false}}) {
+    theme::DrawTool(RectAt(x, 0, theme::ToolWidth(item), theme::kToolbarHeight - 1), item, ++number == 2);
+    x += theme::ToolWidth(item);
+  }
+  const std::vector<std::string> captions{"One", "Two", "Three"};
+  number = 0;
+  for (auto edge : {TabsLook::kTop, TabsLook::kBottom, TabsLook::kRight, TabsLook::kLeft}) {
+    const Rect place = RectAt(kMargin + number % 2 * 190, theme::kToolbarHeight + kMargin + number / 2 * 120, 170, 100);
+    DrawThemeTabs(place, {captions, edge, number % 2 != 0}, 1, number == 0 ? 2 : 0, {.enabled = number != 3});
+    ++number;
+  }
+  frame.Present(nullptr);
+}
 }  // namespace
 
 int main(int count, char** arguments) {
   if (count < 2) return 1;
-  constexpr Box kScreen{0, 0, 430, 290 + 2 * kMore};
+  constexpr Box kScreen{0, 0, 860, 290 + 2 * kMore};
   std::unique_ptr<Display> display =
       NewMemoryDisplay(kScreen.width, kScreen.height, count > 2 ? atoi(arguments[2]) : 1);
   Box bounds{20, 50, 2 * kMargin + kColumns * kColumn - 10, 2 * kMargin + kRows * kRow - 10 + kMore};
@@ -113,5 +140,8 @@ int main(int count, char** arguments) {
     frame->Show(true);
     DrawControls(*frame, frame == active.get());
   }
+  auto tabs = display->MakeFrame({.bounds = {440, 50, 400, 300}, .title = "Tabs and tools"});
+  tabs->Show(true);
+  DrawTabs(*tabs);
   return SaveScreenshot(*display, kScreen, arguments[1]) ? 0 : 1;
 }

@@ -10,6 +10,10 @@
 #include "controls/RuntimeRadioButton.h"
 #include "controls/RuntimeScrollBar.h"
 #include "controls/StaticText.h"
+#include "controls/RuntimePagePanel.h"
+#include "controls/RuntimePushButton.h"
+#include "controls/RuntimeTabPanel.h"
+#include "controls/RuntimeToolbar.h"
 #include "controls/binders.h"
 #include "controls/notifiers.h"
 #include "controls/shapes.h"
@@ -128,6 +132,7 @@ constexpr ClassFunction kClasses[] = {
     PaneChildInterface,
     ParagraphClass,
     PermissionsClass,
+    PagePanelClass,
     PictureClass,
     PollableInterface,
     PopupMenuClass,
@@ -164,6 +169,7 @@ constexpr ClassFunction kClasses[] = {
     StyledTextClass,
     StyleRunClass,
     TCPSocketClass,
+    TabPanelClass,
     TextConverterClass,
     TextEncodingClass,
     TextInputStreamClass,
@@ -171,6 +177,9 @@ constexpr ClassFunction kClasses[] = {
     TextRangeClass,
     ThreadClass,
     TimerClass,
+    ToolButtonClass,
+    ToolItemClass,
+    ToolbarClass,
     TupleInterfaceClass,
     UDPSocketClass,
     VariantBooleanClass,

@@ -4,6 +4,7 @@
 
 #include "network/network.h"
 #include "platform/toolbox/Menus.h"
+#include "platform/toolbox/Toolbars.h"
 #include "platform/toolbox/Windows.h"
 #include "platform/wait.h"
 #include "runtime/ClassLib/RuntimeThread.h"
@@ -48,7 +49,7 @@ void EventPump(bool mayWait) {
   EventRef event = ReceiveNextEvent(until);
   if (event && FollowOpenMenu(*event)) event.reset();
   if (event) HandleWindowEvent(*event);
-  if (event && !HandleMenuEvent(*event)) {
+  if (event && !HandleMenuEvent(*event) && !HandleToolbarEvent(*event)) {
     int32_t answer = GetEventDispatcherTarget().SendEvent(*event);
     auto record = answer == kEventNotHandled ? ConvertEventRefToEventRecord(*event) : std::nullopt;
     if (record && IsQueued(*record))

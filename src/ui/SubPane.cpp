@@ -101,9 +101,11 @@ bool SubPane::Contains(const SubPane* pane, bool deep) const {
                              [&](SubPane* each) { return each == pane || (deep && each->Contains(pane, true)); });
 }
 
+// A panel has only what is on a page. Of several that lie on each other's pages the one that is seen takes it; while
+// the window is built, the one that was made last.
 bool SubPane::CanContain(const SubPane* pane, bool needVisible, bool sameTabPanel) const {
   const bool fits = ShownPage() < 0 ? pane->tabPanelIndex_ == tabPanelIndex_ || !sameTabPanel
-                                    : pane->tabPanelIndex_ > 0 && tabVisible_;  // a panel has only what is on a page
+                                    : pane->tabPanelIndex_ > 0 && (tabVisible_ || GetWindow()->IsBeingBuilt());
   return fits && !EmptyRect(Bounds()) && (visible_ || !needVisible) && InRect(pane->Bounds(), Bounds());
 }
 

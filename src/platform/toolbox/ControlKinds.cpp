@@ -32,6 +32,7 @@ struct {
     {kCheckBoxProc, kRadioButtonProc, MakeCheckBox},
     {kScrollBarProc, kScrollBarProc + 2, MakeScroller},
     {kGroupBoxProc, kGroupBoxProc, MakeGroupBox},
+    {kTabsProc, kTabsProc + 7, MakeTabs},
     {kPushButtonProc, kPushButtonProc, Make<PushButton>},
     {kBevelButtonProc, kBevelButtonProc, MakeBevelButton},
     {kRoundBevelButtonProc, kRoundBevelButtonProc, MakeBevelButton},

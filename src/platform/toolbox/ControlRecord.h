@@ -44,4 +44,5 @@ std::unique_ptr<ControlRecord> MakeCheckBox(const ControlSpec& spec);  // and ra
 std::unique_ptr<ControlRecord> MakeProgressBar(const ControlSpec& spec);
 std::unique_ptr<ControlRecord> MakeScroller(const ControlSpec& spec);  // scroll bars and sliders
 std::unique_ptr<ControlRecord> MakeGroupBox(const ControlSpec& spec);
+std::unique_ptr<ControlRecord> MakeTabs(const ControlSpec& spec);
 }  // namespace qz

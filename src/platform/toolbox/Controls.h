@@ -28,6 +28,7 @@ enum ControlProc : int16_t {
   kSliderProc = 48,
   kTriangleProc = 64,
   kProgressBarProc = 80,
+  kTabsProc = 128,  // at the top; 130 at the bottom, 132 at the right, 134 at the left; and 1 more for small ones
   kGroupBoxProc = 160,
   kPushButtonProc = 368,
   kCheckBoxProc = 369,
@@ -94,6 +95,7 @@ void SetControlMaximum(ControlRef control, int32_t maximum);
 //   "icon" CGImageRef, "left" int: what a bevel button shows before its title; where they begin, instead of the middle
 //   "menu" MenuRef: of a pop-up button, whose value is the chosen item, from 1, and whose title is what it shows
 //   "turn" optional<double>: a triangle between closed (0) and open (1), instead of its value
+//   "tabi" vector<string>: the captions of tabs. Their value is the selected one, from 1; 0: none
 bool SetControlData(ControlRef control, int part, OSType name, const std::any& value);
 
 int GetControlHilite(ControlRef control);

@@ -5,7 +5,9 @@
 //   DrawThemeButton({10, 10, 30, 90}, "OK", {.pressed = isDown, .isDefault = true});
 #pragma once
 #include <optional>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/toolbox/Fonts.h"
 #include "platform/toolbox/TextLayout.h"
@@ -55,6 +57,17 @@ void DrawThemeFocusRing(const Rect& bounds);
 void DrawThemeButton(const Rect& bounds, std::string_view label, const ThemeState& state = {},
                      const TextStyle& style = kThemeLabel);
 
+// Tabs in a row along one edge, and the frame of the page that they belong to. With too many for the row all become
+// narrower.
+struct TabsLook {
+  std::vector<std::string> captions{};
+  enum Edge : uint8_t { kTop, kBottom, kRight, kLeft } edge = kTop;
+  bool areSmall = false;
+};
+std::vector<Rect> GetThemeTabs(const Rect& bounds, const TabsLook& look, const TextStyle& style = kThemeLabel);
+void DrawThemeTabs(const Rect& bounds, const TabsLook& look, int selected, int pressed, const ThemeState& state = {},
+                   const TextStyle& style = kThemeLabel);  // from 1; 0: none
+
 // A button that opens a menu, with its chosen item as label.
 void DrawThemePopupButton(const Rect& bounds, std::string_view label, const ThemeState& state = {},
                           const TextStyle& style = kThemeLabel);
@@ -77,6 +90,7 @@ void DrawThemeHeading(const Rect& bounds, SortArrow arrow, const ThemeState& sta
 // The button at the right end of a combo box, whose field lies over its first points.
 constexpr int kBehindField = 5;
 void DrawThemeComboArrow(const Rect& bounds, const ThemeState& state = {});
+
 // ---- Dialogs ----
 
 enum class ThemeSign : uint8_t { kStop, kNote, kCaution, kQuestion };

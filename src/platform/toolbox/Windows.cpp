@@ -6,6 +6,7 @@
 #include "platform/display/Display.h"
 #include "platform/drawing/Port.h"
 #include "platform/toolbox/MenuStrip.h"
+#include "platform/toolbox/ThemeToolbar.h"
 
 namespace qz {
 struct WindowRecord {
@@ -15,7 +16,10 @@ struct WindowRecord {
   Region invalid;  // in the port's coordinates
   SizeLimits limits{};
   int strip = 0;           // the height of the strip for menus; 0: there is none now
-  bool isCovered = false;  // the strip lies over the content's top, as the content fills the screen
+  int tools = 0;           // and of the one for the toolbar
+  bool isCovered = false;  // the strips lie over the content's top, as the content fills the screen
+  HIToolbarRef toolbar{};
+  bool showsToolbar = false;
   bool visible = false, collapsed = false;
   WindowRef parent = nullptr;
   Handle<WindowRecord> number{this};
@@ -58,12 +62,13 @@ Rect Content(WindowRef window) {
   return OffsetRect(content, -content.left, -content.top);
 }
 
-int StripAbove(WindowRef window) { return window->isCovered ? 0 : window->strip; }
+int Strips(WindowRef window) { return window->strip + window->tools; }
+int StripAbove(WindowRef window) { return window->isCovered ? 0 : Strips(window); }
 
-// What of the port may be drawn: not what lies below the strip.
+// What of the port may be drawn: not what lies below the strips.
 Region Uncovered(WindowRef window) {
   Rect open = kEverywhere;
-  if (window->isCovered) open.top = ToCoordinate(window->strip);
+  if (window->isCovered) open.top = ToCoordinate(Strips(window));
   return Region(open);
 }
 
@@ -73,13 +78,22 @@ void FollowFrame(WindowRef window) {
   window->port.SetSurface(window->frame->Pixels(), 0, StripAbove(window), content.right, content.bottom);
   window->port.onScreen = {place.top, place.left};
   DrawMenuStrip(GetWindowStrip(window));
+  if (window->toolbar) DrawToolbar(window->toolbar);
 }
 
 void PlaceStrip(WindowRef window, const Rect& content) {
   window->strip = window->spec.showsMenus ? MenuStripHeight() : 0;
+  window->tools = window->toolbar && window->showsToolbar ? theme::kToolbarHeight : 0;
   const bool isCovered =
-      window->strip && std::ranges::any_of(GetScreens(), [&](const ScreenArea& each) { return each.all == content; });
+      Strips(window) && std::ranges::any_of(GetScreens(), [&](const ScreenArea& each) { return each.all == content; });
   if (std::exchange(window->isCovered, isCovered) != isCovered) window->port.SetVisible(Uncovered(window));
+}
+
+// The strips have other heights now.
+void FollowStrips(WindowRef window) {
+  SetWindowBounds(window, GetWindowBounds(window));
+  SetWindowSizeLimits(window, window->limits);
+  InvalWindowRgn(window, Region(Content(window)));
 }
 }  // namespace
 
@@ -110,6 +124,7 @@ void DisposeWindow(WindowRef window) {
     if (each->parent == window) SetWindowParent(each, nullptr);
   std::erase(Windows(), window);
   if (underMouse == window) underMouse = nullptr;
+  if (window->toolbar) window->toolbar->window = nullptr;
   delete window;
 }
 
@@ -229,10 +244,23 @@ void FollowMenuBar() {
       DrawMenuStrip(GetWindowStrip(window));
       continue;
     }
-    SetWindowBounds(window, GetWindowBounds(window));
-    SetWindowSizeLimits(window, window->limits);
-    InvalWindowRgn(window, Region(Content(window)));
+    FollowStrips(window);
   }
+}
+
+void SetWindowToolbar(WindowRef window, const HIToolbarRef& toolbar) {
+  if (window->toolbar) window->toolbar->window = nullptr;
+  window->toolbar = toolbar;
+  if (toolbar) toolbar->window = window;
+  if (std::exchange(window->showsToolbar, false)) FollowStrips(window);
+}
+void ShowHideWindowToolbar(WindowRef window, bool show) {
+  if (std::exchange(window->showsToolbar, show) != show) FollowStrips(window);
+}
+const HIToolbarRef& GetWindowToolbar(WindowRef window) { return window->toolbar; }
+MenuStrip GetToolbarStrip(WindowRef window) {
+  const Box frame = window->frame->Bounds();
+  return {window->frame.get(), ToRect(0, window->strip, frame.width, window->tools)};
 }
 
 // ---- Drawing ----

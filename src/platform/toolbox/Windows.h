@@ -8,8 +8,9 @@
 //   EndUpdate(window);
 //
 // Places are those of the screen, in points. The content is what the application draws on: title bar, border and the
-// strip for menus lie around it. What happens to a window comes as an event with its `fram` (Events.h).
+// strips for menus and tools lie around it. What happens to a window comes as an event with its `fram` (Events.h).
 #pragma once
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -17,7 +18,9 @@
 #include "platform/toolbox/QuickDraw.h"
 
 namespace qz {
-struct MenuStrip;     // MenuStrip.h
+struct MenuStrip;  // MenuStrip.h
+struct HIToolbar;  // Toolbars.h
+using HIToolbarRef = std::shared_ptr<HIToolbar>;
 struct WindowRecord;  // Windows.cpp
 using WindowRef = WindowRecord*;
 
@@ -94,6 +97,13 @@ std::vector<ScreenArea> GetScreens();  // the main one first
 
 MenuStrip GetWindowStrip(WindowRef window);
 void FollowMenuBar();  // its titles have changed, or whether it is there. The contents of the windows keep their places
+
+// ---- The strip for a toolbar, below that: Toolbars.h. The content keeps its place here too ----
+
+void SetWindowToolbar(WindowRef window, const HIToolbarRef& toolbar);  // hidden at first; null: none
+void ShowHideWindowToolbar(WindowRef window, bool show);
+const HIToolbarRef& GetWindowToolbar(WindowRef window);
+MenuStrip GetToolbarStrip(WindowRef window);
 
 // ---- Drawing ----
 

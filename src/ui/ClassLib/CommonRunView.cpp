@@ -103,12 +103,14 @@ void RuntimeViewWindow::Build() {
   if (!view->hasControls) WindowHooks.CreateControls.Fire(object);
   view->hasControls = 1;
   if (!IsClosing()) WindowHooks.AddMenuHandlers.Fire(object, object);
+  isBeingBuilt_ = true;
   for (const Object& member : Members(*view)) {
     RuntimeControl* control = AsControl(member.get());
     if (!control || control->pane || control->window.get() != object || IsClosing()) continue;
     control->parentPane = this;
     CreateNewControlPane(control);
   }
+  isBeingBuilt_ = false;
   if (!IsClosing() && std::exchange(view->wantsFullScreen, 0)) windowFullScreenSetter(object, 0, 1);
   if (!IsClosing()) WindowHooks.SetupBindings.Fire(object);
 }

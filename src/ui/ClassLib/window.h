@@ -48,6 +48,7 @@ class Window : public SubPane {
 
   WindowRef Ref() const { return window_; }
   Type GetType() const { return type_; }
+  bool IsBeingBuilt() const { return isBeingBuilt_; }  // its panes are being made
   static bool ShowsMenus(Type type) { return type == kPlainDocument || type == kDocument || type == kMetal; }
   bool Floats() const { return type_ == kFloating || type_ == kGlobalFloating; }
   bool IsModal() const { return type_ == kModal || type_ == kMovableModal || type_ == kShadowedBox; }
@@ -127,6 +128,8 @@ class Window : public SubPane {
   static void AllAboutToYield();
 
  protected:
+  bool isBeingBuilt_ = false;
+
   enum class MouseChange { kEntered, kLeft, kMoved };
   virtual void PaneMouseChanged(SubPane& /*pane*/, MouseChange, int /*x*/, int /*y*/) {}  // from the pane's corner
   virtual bool OfferWheel(SubPane& pane, int x, int y, int dx, int dy) { return pane.HandleMouseWheel(x, y, dx, dy); }

@@ -1,0 +1,68 @@
+// Tab panels, as windows see them. The language's class is RuntimeTabPanel.h.
+//
+//   TabPanel* panel = newTabPanel(&listener, font, window, 0, bounds);
+//   for (const char* caption : {"&General", "Colours"}) panel->addPanel(caption);
+//   panel->setValue(2);
+//
+// Like a push button it is a pair of panes: the worker draws the tabs. What lies on the pages lies in this one.
+#pragma once
+#include "controls/PagedPane.h"
+
+namespace qz {
+class TabPanel;
+
+// Hears what becomes of a panel. Places are counted from its corner. It may close the panel.
+class TabPanelDelegate {
+ public:
+  virtual void tabPanelChanged(TabPanel*) {}
+  // True: the click is its own, and no tab is chosen. The other two follow.
+  virtual bool TabPanelHandleClick(TabPanel*, int /*x*/, int /*y*/) { return false; }
+  virtual void TabPanelMouseDrag(TabPanel*, int /*x*/, int /*y*/) {}
+  virtual void TabPanelMouseUp(TabPanel*, int /*x*/, int /*y*/) {}
+
+ protected:
+  ~TabPanelDelegate() = default;
+};
+
+// In captions, "&" marks the mnemonic; it is dropped. Tabs count from 0, but the value from 1: 0 is no tab.
+class TabPanel : public PagedPane {
+ public:
+  TabPanel(TabPanelDelegate* delegate, SubPane* owner, int32_t tabPanelIndex, const Rect& bounds)
+      : PagedPane(owner, tabPanelIndex, bounds), delegate_(delegate) {}
+
+  int32_t getValue() const { return ShownPage(); }
+  void setValue(int32_t value);     // the nearest there is. Its delegate hears of it, also when nothing changes
+  void SelectPanel(int32_t value);  // the same, but it doesn't
+
+  int32_t GetCount() const { return static_cast<int32_t>(captions_.size()); }
+  string GetCaption(int32_t index) const;  // empty for a tab that isn't there
+  void SetCaption(int32_t index, const string& caption);
+
+  void addPanel(const string& caption);  // for what lies on that page already. The first is selected
+  void InsertPanel(int32_t index,
+                   const string& caption);  // the selected tab stays so, unless the new one takes its place
+  void RemovePanel(int32_t index);          // with the controls on it
+
+  virtual void setFont(const FontStructure& font) = 0;
+  virtual int32_t TabClickedOn(int x, int y) = 0;  // from its corner; -1: there is none
+
+  bool HandleClick(int x, int y, int modifiers) override;
+  void HandleMouseDrag(int x, int y) override;
+  void HandleMouseUp(int x, int y) override;
+
+ protected:
+  virtual void ShowTabs() = 0;  // their captions, or which one is selected, may have changed
+  const std::vector<string>& Captions() const { return captions_; }
+
+ private:
+  TabPanelDelegate* const delegate_;
+  std::vector<string> captions_;
+};
+
+// Where the tabs are, as the language has it.
+enum class TabEdge : int32_t { kNorth, kSouth, kEast, kWest };
+
+// The delegate isn't owned, and outlives the panel; null: nobody hears of it.
+TabPanel* newTabPanel(TabPanelDelegate* delegate, const FontStructure& font, SubPane* owner, int32_t tabPanelIndex,
+                      const Rect& bounds, TabEdge edge = TabEdge::kNorth, bool hasSmallTabs = false);
+}  // namespace qz

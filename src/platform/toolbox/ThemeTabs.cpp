@@ -1,0 +1,96 @@
+#include <algorithm>
+
+#include "platform/display/ThemeDrawing.h"
+#include "platform/drawing/Port.h"
+#include "platform/toolbox/Theme.h"
+
+namespace qz {
+namespace {
+using Edge = TabsLook::Edge;
+
+constexpr int kRow = 28, kSmallRow = 22;       // how high tabs are, without the frame's line
+constexpr int kMargin = 14, kSmallMargin = 9;  // on both sides of a caption
+constexpr int kMark = 3;                       // of the selected tab, beside its page
+
+void Paint(const Rect& rect, uint32_t color) {
+  const RGBColor before = GetForeColor();
+  RGBForeColor(ToRGBColor(color));
+  FillRect(rect);
+  RGBForeColor(before);
+}
+
+bool IsUpright(const TabsLook& look) { return look.edge == Edge::kLeft || look.edge == Edge::kRight; }
+
+// So much of it, at that edge.
+Rect Slice(Rect rect, Edge edge, int thickness) {
+  if (edge == Edge::kTop) rect.bottom = ToCoordinate(std::min<int>(rect.top + thickness, rect.bottom));
+  if (edge == Edge::kBottom) rect.top = ToCoordinate(std::max<int>(rect.bottom - thickness, rect.top));
+  if (edge == Edge::kLeft) rect.right = ToCoordinate(std::min<int>(rect.left + thickness, rect.right));
+  if (edge == Edge::kRight) rect.left = ToCoordinate(std::max<int>(rect.right - thickness, rect.left));
+  return rect;
+}
+constexpr Edge kOpposite[] = {Edge::kBottom, Edge::kTop, Edge::kLeft, Edge::kRight};
+
+struct Places {
+  Rect row;
+  std::vector<Rect> tabs;
+};
+Places LayOut(const Rect& bounds, const TabsLook& look, const TextStyle& style) {
+  const int height = look.areSmall ? kSmallRow : kRow, margins = 2 * (look.areSmall ? kSmallMargin : kMargin);
+  std::vector<int> widths;
+  for (const std::string& each : look.captions) widths.push_back(theme::LabelWidth(each, style) + margins);
+  const Rect inside{ToCoordinate(bounds.top + 1), ToCoordinate(bounds.left + 1), ToCoordinate(bounds.bottom - 1),
+                    ToCoordinate(bounds.right - 1)};
+  if (EmptyRect(inside)) return {};
+  int thickness = height;
+  if (IsUpright(look)) {  // captions stay level: the row is as wide as the widest, but leaves most to the page
+    const int widest = widths.empty() ? height : *std::ranges::max_element(widths);
+    thickness = std::min(widest, (inside.right - inside.left) * 2 / 5);
+    std::ranges::fill(widths, height);
+  }
+  Places places{.row = Slice(inside, look.edge, thickness), .tabs = {}};
+  const Rect& row = places.row;
+  const int room = IsUpright(look) ? row.bottom - row.top : row.right - row.left;
+  int all = 0, before = 0;
+  for (int width : widths) all += width;
+  const int shared = std::max(all, room);
+  auto at = [&](int place) { return all > room ? static_cast<int>(int64_t{place} * room / shared) : place; };
+  for (int width : widths) {
+    const int from = at(before), to = at(before += width);
+    places.tabs.push_back(IsUpright(look) ? RectAt(row.left, row.top + from, row.right - row.left, to - from)
+                                          : RectAt(row.left + from, row.top, to - from, row.bottom - row.top));
+  }
+  return places;
+}
+}  // namespace
+
+std::vector<Rect> GetThemeTabs(const Rect& bounds, const TabsLook& look, const TextStyle& style) {
+  return LayOut(bounds, look, style).tabs;
+}
+
+void DrawThemeTabs(const Rect& bounds, const TabsLook& look, int selected, int pressed, const ThemeState& state,
+                   const TextStyle& style) {
+  const Places places = LayOut(bounds, look, style);
+  const Edge inner = kOpposite[look.edge];
+  theme::DrawBox(bounds, {.face = theme::kWindow, .line = state.enabled ? theme::kLine : theme::kDimLine, .radius = 0});
+  Paint(places.row, theme::kTitleBar);
+  Paint(Slice(places.row, inner, 1), state.enabled ? theme::kLine : theme::kDimLine);
+  for (size_t i = 0; i < places.tabs.size(); ++i) {
+    const int number = static_cast<int>(i) + 1;
+    const Rect& tab = places.tabs[i];
+    if (number == pressed) Paint(tab, theme::kPressedButton);
+    if (number == selected) {
+      Paint(tab, theme::kWindow);
+      Paint(Slice(tab, inner, kMark), state.enabled && state.active ? theme::kAccent : theme::kLine);
+    }
+    TextStyle colored = style;
+    colored.color = ToRGBColor(!state.enabled       ? theme::kDimText
+                               : number == selected ? theme::kText
+                                                    : theme::kHeadingText);
+    const int margin = look.areSmall ? 4 : 6;
+    Rect inside = tab;
+    inside.left = ToCoordinate(tab.left + margin), inside.right = ToCoordinate(tab.right - margin);
+    if (!EmptyRect(inside)) theme::DrawLabel(inside, look.captions[i], colored, TextFlush::kCenter);
+  }
+}
+}  // namespace qz
