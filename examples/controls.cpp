@@ -78,7 +78,7 @@ void DrawGroups(int top, bool isActive) {
   DrawThirds(top, isActive, [](auto place, const ThemeState& state) {
     const Rect bounds = place(0, 0, kThird - 14, kGroups - 10);
     DrawThemeGroupBox(bounds, state.enabled && !state.pressed ? "A group" : "", state);
-    if (state.pressed && state.active) DrawThemeFocusRing(InsetRect(bounds, 12, 12));
+    if (state.pressed && state.active) DrawThemeFocusRing(place(12, 12, kThird - 38, kGroups - 34));
   });
 }
 
