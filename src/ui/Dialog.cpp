@@ -29,19 +29,29 @@ Dialog::Dialog(Window* parent, const string& title, int width, int height)
 
 Dialog::Outcome Dialog::Run() {
   Hold hold({this});
-  const bool isSheet = belongsTo_;
   Window* const behind = belongsTo_;
   SelectWindow(behind ? behind : FrontNonFloating(), kAnyEdge);
   for (bool mayWait = false; !outcome_; mayWait = true) {  // the first pass shows it
     const bool goesOn = ModalEvents(mayWait);
     if (outcome_) break;
-    if (!goesOn || IsClosing() || (isSheet && (!belongsTo_ || belongsTo_->IsClosing())))
+    if (!goesOn && !mayWait)
+      outcome_ = kUnheard;  // the application had ended before
+    else if (!goesOn || IsClosing() || HasLostItsWindow())
       outcome_ = kCancelled;
     else if (!MayInputCome())
       outcome_ = kUnheard;
   }
   if (!IsClosing()) Close();
   return *outcome_;
+}
+
+// Its own, or that of the dialog which it lies over: that one can end only after this.
+bool Dialog::HasLostItsWindow() const {
+  if (GetType() != kSheet) return false;
+  const Window* const window = belongsTo_;
+  if (!window || window->IsClosing()) return true;
+  const auto* dialog = dynamic_cast<const Dialog*>(window);
+  return dialog && dialog->HasLostItsWindow();
 }
 
 void Dialog::End(Outcome outcome) {

@@ -33,6 +33,7 @@ class Dialog : public Window {
 
  private:
   void End(Outcome outcome);
+  bool HasLostItsWindow() const;
 
   const WeakPointer<Window> belongsTo_;
   std::optional<Outcome> outcome_;

@@ -173,7 +173,7 @@ class FileWindow final : public Dialog, private PushButtonDelegate {
     int right = layout_.buttons.right;
     auto add = [&](const string& caption, const char* usual) {
       const string shown = caption.empty() ? string(usual) : caption;
-      const int width = DialogButtonWidth(shown, kLeastButton);
+      const int width = std::min(DialogButtonWidth(shown, kLeastButton), (kWidth - 2 * kMargin - kBetweenButtons) / 2);
       PushButton* button = newPushButton(this, DialogFont(), this, 0,
                                          RectAt(right - width, layout_.buttons.top, width, kButtonHeight), shown);
       right -= width + kBetweenButtons;

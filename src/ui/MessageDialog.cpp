@@ -37,20 +37,21 @@ struct Layout {
   explicit Layout(const MessageDialog& dialog) {
     Graphics graphics(std::make_unique<Pane>(Rect{}));
     graphics.TextFont(DialogFont());
+    const Rect screen = GetScreens()[0].available;
+    const int most = (screen.right - screen.left - kTextLeft - kMargin) / 3 - kBetweenButtons;
     int row = -kBetweenButtons;
     for (int i : {MessageDialog::kAction, MessageDialog::kCancel, MessageDialog::kAlternate}) {
       if (!dialog.buttons[i].isVisible) continue;
-      buttonWidths[i] = DialogButtonWidth(dialog.buttons[i].caption, 69);
+      buttonWidths[i] = std::min(DialogButtonWidth(dialog.buttons[i].caption, 69), most);
       row += buttonWidths[i] + kBetweenButtons;
     }
     width = std::max(row + 2 * kMargin + kIconSize + kBesideIcon, kIconSize + 388);
 
     const int textWidth = width - kIconSize - 64;
-    const Rect screen = GetScreens()[0].available;
-    const int most = screen.bottom - screen.top - kBelowText - 60;  // whatever is said, the buttons stay in reach
-    const int messageHeight = std::min(graphics.GetWrapHeight(dialog.message, textWidth), most);
+    const int mostText = screen.bottom - screen.top - kBelowText - 60;  // whatever is said, the buttons stay in reach
+    const int messageHeight = std::min(graphics.GetWrapHeight(dialog.message, textWidth), mostText);
     graphics.TextFont(SmallFont());
-    const int room = most - messageHeight - kBetweenTexts;
+    const int room = mostText - messageHeight - kBetweenTexts;
     const int explanationHeight = std::min(graphics.GetWrapHeight(dialog.explanation, textWidth), std::max(room, 0));
     const int textHeight = messageHeight + (explanationHeight ? kBetweenTexts + explanationHeight : 0);
     height = std::max(textHeight, kIconSize) + kAbove + kBelowText;

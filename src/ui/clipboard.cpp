@@ -41,12 +41,13 @@ void PutScrap(int32_t length, OSType flavor, const char* data) {
   if (length >= 0 && (data || !length)) PutScrapFlavor(flavor, {data, static_cast<size_t>(length)});
 }
 
-bool IsTextOnClipboard() { return GetScrap(nullptr, kPlainText) || GetScrap(nullptr, kWideText); }
+bool IsTextOnClipboard() { return HasScrapFlavor(kPlainText) || HasScrapFlavor(kWideText); }
 
 void PutStringOnClipboard(string& text, bool convertLineEnds) {
   if (convertLineEnds)
     text = string(WithCarriageReturns(text.Bytes(), text.Encoding() == kUTF16 ? 2 : 1), text.Encoding());
   ClearCurrentScrap();
+  if (text.Bytes().empty()) return;
   if (text.Encoding() != kUnknownEncoding) PutScrapFlavor(kWideText, text.GetUTF16String().Bytes());
   PutScrapFlavor(kPlainText, ConvertEncoding(text, kMacRoman).Bytes());
 }

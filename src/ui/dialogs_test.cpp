@@ -7,6 +7,7 @@
 #include <fstream>
 
 #include "platform/display/Display.h"
+#include "platform/toolbox/AppleEvents.h"
 #include "platform/toolbox/Scrap.h"
 #include "qzruntime/files/FileIO/fileTypes.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
@@ -104,6 +105,9 @@ TEST_F(Dialogs, AQuestionThatNobodyAnswersIsCancelled) {
   EXPECT_FALSE(selectColor(&color, nullptr));
   EXPECT_EQ(RuntimeSelectFolder(), nullptr);
 
+  Call([] {});  // means nothing to it, and is the last
+  EXPECT_EQ(Errors([] { RuntimeMsgBox(string("Done").storage()); }), "Done\n");
+
   // Closed without a word, where somebody is there.
   Call([] { Window::FrontNonFloating()->CloseBoxClicked(); });
   EXPECT_EQ(Errors([] { EXPECT_EQ(VB_RuntimeMsgBox(string("Go on?").storage(), 4, nullptr), 2); }), "");
@@ -123,6 +127,19 @@ TEST_F(Dialogs, AreCancelledWhenTheirWindowCloses) {
   EXPECT_EQ(CountWindows(), 0);
 }
 
+TEST_F(Dialogs, AreCancelledTogether) {
+  const Object window = NewWindow();
+  MessageDialog ask{.message = "Save?"};
+  Call([&] {  // a second one comes up over the first
+    Call([&] { RuntimeCloseWindow(window.get()); });
+    TheDisplay().Post({.kind = Input::kMove});
+    Type("\r\r");
+    EXPECT_EQ(ask.ShowWithin(Window::FrontNonFloating()), MessageDialog::kCancel);
+  });
+  EXPECT_EQ(ask.ShowWithin(View(window.get())->window), MessageDialog::kCancel);
+  EXPECT_EQ(CountWindows(), 0);
+}
+
 TEST(DialogsAtTheEnd, AreCancelled) {
   const Ended ended = InChild([] {
     InstallEventQueue();
@@ -130,8 +147,15 @@ TEST(DialogsAtTheEnd, AreCancelled) {
     TheDisplay().Post({.kind = Input::kCall, .call = SignalShutdown});
     TheDisplay().Post({.kind = Input::kMove});
     printf("%d\n", VB_RuntimeMsgBox(string("Go on?").storage(), 4, nullptr));
+    RuntimeMsgBox(string("Too late").storage());
+
+    answerAlerts = nullptr;
+    PostAppleEvent(AECreateAppleEvent("aevt"_type, "quit"_type));
+    TheDisplay().Post({.kind = Input::kKey, .key = 0xFF0D, .text = "\r"});
+    printf("%d\n", StandardAlert(AlertType::kStop, "Failed", ""));
   });
-  EXPECT_EQ(ended.output, "2\n");
+  EXPECT_EQ(ended.output, "2\n0\n");
+  EXPECT_EQ(ended.errors, "Too late\n") << "nobody can have read it";
 }
 
 TEST(DialogsOfAConsoleApplication, OpenNoDisplay) {

@@ -161,4 +161,9 @@ void PostQuitIfTerminated() {
   terminated = 0;
   PostAppleEvent(AECreateAppleEvent(kCore, "quit"_type));
 }
+bool IsQuitPosted() {
+  return std::ranges::any_of(Posted(), [](const PostedEvent& each) {
+    return EventClassOf(each.event) == kCore && EventIDOf(each.event) == "quit"_type;
+  });
+}
 }  // namespace qz

@@ -47,4 +47,5 @@ void PostLaunchEvent();
 // second one ends the process at once.
 void TakeTerminationSignals();
 void PostQuitIfTerminated();  // the queue asks for it
+bool IsQuitPosted();          // and nobody has answered it yet
 }  // namespace qz

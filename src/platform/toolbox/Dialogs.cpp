@@ -9,6 +9,7 @@
 #include "platform/clock.h"
 #include "platform/display/ThemeDrawing.h"
 #include "platform/drawing/Port.h"
+#include "platform/toolbox/AppleEvents.h"
 #include "platform/toolbox/Events.h"
 #include "platform/toolbox/TextBlock.h"
 #include "platform/toolbox/Theme.h"
@@ -141,7 +142,7 @@ int Alert::Run() {
   Draw();
   frame_->Show(true);
   std::vector<EventRef> others;
-  while (!answer_ && MayInputCome())
+  while (!answer_ && MayInputCome() && !IsQuitPosted())
     if (EventRef event = ReceiveNextEvent(kForever); event && !Take(*event)) others.push_back(std::move(event));
   frame_.reset();
   ReturnEvents(std::move(others));

@@ -76,6 +76,11 @@ bool QueueInput() {
   }
 }
 
+bool HasPostedInput() {  // in memory
+  Display* display = OpenedDisplay();
+  return display && !display->IsAttended() && display->HasWaiting([](const Input&) { return true; });
+}
+
 // How often code has asked for the state of the mouse or the keys since the last event was taken. One pass of the main
 // loop asks a few times; a loop that waits for a change asks more often.
 int asked;
@@ -152,8 +157,10 @@ EventRef ReceiveNextEvent(Clock::Span until) {
   asked = 0;
   PostQuitIfTerminated();
   PostReceivedEvents();
+  const bool wasPosted = HasPostedInput();  // which may mean nothing: then nobody is left who could end the wait
   if (Queue().empty()) QueueInput();
-  WaitUntil(Queue().empty() ? until : Clock::Span(0));  // so that many events keep no socket from being seen
+  // Without a wait, too, so that many events keep no socket from being seen.
+  WaitUntil(Queue().empty() && !wasPosted ? until : Clock::Span(0));
   PostQuitIfTerminated();
   PostReceivedEvents();
   if (Queue().empty()) QueueInput();
@@ -166,9 +173,7 @@ EventRef ReceiveNextEvent(Clock::Span until) {
 void ReturnEvents(std::vector<EventRef> events) { std::ranges::move(events, std::inserter(Queue(), Queue().begin())); }
 
 bool HasQueuedEvent() { return !Queue().empty(); }
-bool MayInputCome() {
-  return HasQueuedEvent() || TheDisplay().IsAttended() || TheDisplay().HasWaiting([](const Input&) { return true; });
-}
+bool MayInputCome() { return HasQueuedEvent() || TheDisplay().IsAttended() || HasPostedInput(); }
 
 bool CheckEventQueueForUserCancel() {
   if (std::any_of(Queue().begin(), Queue().end(), [](const EventRef& event) { return IsUserCancel(*event); }))

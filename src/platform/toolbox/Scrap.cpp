@@ -36,6 +36,16 @@ bool IsOurs() {
                              [&](const auto& each) { return std::ranges::find(types, each.first) != types.end(); });
 }
 
+// Of what is on the clipboard now; empty: nothing does.
+std::string TypeThatHolds(OSType flavor) {
+  const std::vector<std::string> types = TheDisplay().ClipboardTypes();
+  auto has = [&](const std::string& type) { return std::ranges::find(types, type) != types.end(); };
+  if (has(TypeName(flavor))) return TypeName(flavor);
+  // Where a program like this one has only the other of the two, that tells how the text was meant.
+  const bool isText = flavor == kWideText || flavor == kPlainText;
+  return isText && has(kText) && !has(TypeName(kWideText)) && !has(TypeName(kPlainText)) ? kText : "";
+}
+
 std::string Convert(std::string_view text, uint32_t from, uint32_t to) {
   std::string converted(LongestConversion(text.size(), from, to), '\0');
   converted.resize(ConvertText(text, from, to, converted.data(), converted.size()).value_or(0));
@@ -66,15 +76,13 @@ void PutScrapFlavor(OSType flavor, std::string_view data) {
   TheDisplay().SetClipboard(Content());
 }
 
+bool HasScrapFlavor(OSType flavor) { return !TypeThatHolds(flavor).empty(); }
+
 std::optional<std::string> GetScrapFlavorData(OSType flavor) {
-  const std::vector<std::string> types = TheDisplay().ClipboardTypes();
-  auto has = [&](const std::string& type) { return std::ranges::find(types, type) != types.end(); };
-  if (has(TypeName(flavor))) return TheDisplay().Clipboard(TypeName(flavor));
-  // Where a program like this one has only the other of the two, that tells how the text was meant.
-  const bool isText = flavor == kWideText || flavor == kPlainText;
-  if (!isText || !has(kText) || has(TypeName(kWideText)) || has(TypeName(kPlainText))) return std::nullopt;
-  const std::optional<std::string> text = TheDisplay().Clipboard(kText);
-  if (!text) return std::nullopt;
-  return Convert(*text, kUTF8, flavor == kWideText ? kUTF16 : kMacRoman);
+  const std::string type = TypeThatHolds(flavor);
+  if (type.empty()) return std::nullopt;
+  std::optional<std::string> data = TheDisplay().Clipboard(type);
+  if (!data || type != kText) return data;
+  return Convert(*data, kUTF8, flavor == kWideText ? kUTF16 : kMacRoman);
 }
 }  // namespace qz

@@ -15,5 +15,6 @@
 namespace qz {
 void ClearCurrentScrap();
 void PutScrapFlavor(OSType flavor, std::string_view data);     // in place of what it had of that type
+bool HasScrapFlavor(OSType flavor);                            // without taking the data over, which can be large
 std::optional<std::string> GetScrapFlavorData(OSType flavor);  // nothing: it has no such data
 }  // namespace qz

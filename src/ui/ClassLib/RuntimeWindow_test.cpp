@@ -421,6 +421,10 @@ TEST_F(Windows, HangAtTheirParent) {
   Yield();
   EXPECT_EQ(place(sheet), std::pair(400, 200));
   EXPECT_EQ(windowPosGetter(drawer, 0), 249);
+  const Rect screen = GetScreens()[0].available;
+  WindowMove(parent, screen.right - 50, 200, 420, 200);
+  Yield();
+  EXPECT_EQ(windowPosGetter(sheet, 0), screen.right - 200) << "all of it can be reached";
 
   EXPECT_TRUE(BringSheetForward());  // before the application can quit
   RuntimeCloseWindow(parent);

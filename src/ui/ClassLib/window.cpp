@@ -187,11 +187,17 @@ void Window::Appear() {
   qz::ShowWindow(window_);
 }
 
-// A sheet hangs at the top of its parent. A drawer is as long as it wishes, and at most as its parent's edge.
+// A sheet hangs at the top of its parent, but wholly on the screen, so that it can be answered. A drawer is as long as
+// it wishes, and at most as its parent's edge.
 Rect Window::BesideParent() const {
   const Rect parent = parent_->place_, outer = GetWindowBounds(parent_->window_, WindowRegion::kStructure);
   const int width = place_.right - place_.left, height = place_.bottom - place_.top;
-  if (type_ == kSheet) return RectAt(parent.left + (parent.right - parent.left - width) / 2, parent.top, width, height);
+  if (type_ == kSheet) {
+    const Rect room = GetScreens()[GetBestScreenNumForRect(parent)].available;
+    const int left = std::min(parent.left + (parent.right - parent.left - width) / 2, room.right - width);
+    const int top = std::min<int>(parent.top, room.bottom - height);
+    return RectAt(std::max<int>(left, room.left), std::max<int>(top, room.top), width, height);
+  }
 
   const bool isVertical = edge_ != kTop && edge_ != kBottom;
   const int start = isVertical ? parent.top : outer.left, end = isVertical ? outer.bottom : outer.right;
