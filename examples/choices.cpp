@@ -22,14 +22,9 @@
 namespace {
 using namespace qz;
 using script::Print;
+using script::Take;
 
 RuntimeObject *drinks, *order, *extras;
-
-std::string Take(stringStorage* text) {
-  std::string copy = CString(text);
-  RuntimeUnlockString(text);
-  return copy;
-}
 
 void NameButton() {
   stringStorage* caption = Literal(("Order " + Take(RuntimeComboBoxTextGetter(drinks, 0))).c_str());

@@ -29,6 +29,12 @@ inline void Print(const std::string& line) {
   fflush(stdout);
 }
 
+inline std::string Take(stringStorage* text) {  // which is the caller's
+  std::string copy = CString(text);
+  RuntimeUnlockString(text);
+  return copy;
+}
+
 inline bool IsInMemory() {
   const char* display = getenv("QZ_DISPLAY");
   return display && !strcmp(display, "memory");

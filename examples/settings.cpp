@@ -1,5 +1,5 @@
-// A window of settings: dragging a scroll bar fills a progress bar, radio buttons turn each other off, and a check box
-// enables a slider through a binder, without a handler.
+// A window of settings: dragging a scroll bar fills a progress bar, radio buttons turn each other off, a check box
+// enables a slider through a binder, without a handler, and a choice from a pop-up menu renames a button.
 //
 //   settings             for the user to try
 //   settings seen.png    does by itself what the script below says, and leaves a picture
@@ -8,7 +8,9 @@
 #include "compiled.h"
 #include "qzruntime/controls/RuntimeCheckBox.h"
 #include "qzruntime/controls/RuntimeControl.h"
+#include "qzruntime/controls/RuntimePopupMenu.h"
 #include "qzruntime/controls/RuntimeProgressBar.h"
+#include "qzruntime/controls/RuntimePushButton.h"
 #include "qzruntime/controls/RuntimeRadioButton.h"
 #include "qzruntime/controls/RuntimeScrollBar.h"
 #include "qzruntime/controls/binders.h"
@@ -19,15 +21,14 @@
 
 namespace {
 using script::Print;
+using script::Take;
 
-RuntimeObject* progress;
+RuntimeObject *progress, *test;
 enum : intptr_t { kValue = 1, kMaximum, kLineStep, kPageStep };  // of scroll bars and sliders
 
 template <class Caption, class Value>
 void PrintState(RuntimeObject* self, Caption captionOf, Value valueOf) {
-  stringStorage* caption = captionOf(self, 0);
-  Print(CString(caption) + std::string(valueOf(self, 0) ? ": on" : ": off"));
-  RuntimeUnlockString(caption);
+  Print(Take(captionOf(self, 0)) + (valueOf(self, 0) ? ": on" : ": off"));
 }
 
 // ---- The controls' classes, with their events ----
@@ -53,6 +54,16 @@ RuntimeClass* PlaceClass() {
   On(made, "ValueChanged", [](RuntimeObject* self) {
     progressValueSetter(progress, 0, scrollerPropGetter(self, kValue));
     Print("Progress: " + std::to_string(progressValueGetter(progress, 0)));
+  });
+  return made;
+}
+RuntimeClass* OutputClass() {
+  RuntimeClass* made = Subclass("Output", "PopupMenu", 0);
+  On(made, "Change", [](RuntimeObject* self) {
+    stringStorage* caption = Literal(("Test " + Take(RuntimeComboBoxTextGetter(self, 0))).c_str());
+    pushButtonTitleSetter(test, 0, caption);
+    RuntimeUnlockString(caption);
+    Print("Button: " + Take(pushButtonTitleGetter(test, 0)));
   });
   return made;
 }
@@ -92,6 +103,9 @@ void CreateControls(RuntimeObject* window) {
     top += 26;
   }
   sound = Add(window, SoundClass(), "S&ound", 180, 20, 120, 20, checkBoxTitleSetter);
+  Add(window, OutputClass(), "Speakers\nRadio\nPhone", 180, 50, 110, 22,
+      [](RuntimeObject* menu, intptr_t, stringStorage* rows) { RuntimeComboBoxAddRow(menu, rows); });
+  test = Add(window, Subclass("Test", "PushButton", 0), "Test Speakers", 180, 82, 110, 22, pushButtonTitleSetter);
   volume = Add(window, VolumeClass(), "Volume", 310, 20, 20, 100);
   SetRange(volume, 30);
   SliderLiveScrollSetter(volume, 0, 1);
@@ -120,7 +134,8 @@ const std::vector<script::Step> kScript = {
     {"mousemove 420 145 click 1 mousemove 300 130 click 1", "&Large: on"},  // the slider is still disabled
     {"mousemove 420 188 mousedown 1 mousemove 420 145 mouseup 1", "S&ound: on"},
     {"click 4", "Volume"},
-    {"mousemove 170 245 mousedown 1 mousemove 260 250 mouseup 1", "Volume"},
+    {"mousemove 330 161 mousedown 1 mousemove 335 205 mouseup 1", "Volume"},
+    {"mousemove 170 245 mousedown 1 mousemove 260 250 mouseup 1", "Button"},
     {"mousemove 320 245 click 1", "Progress"},  // behind the thumb
     {"", "Progress", LeavePicture}};
 

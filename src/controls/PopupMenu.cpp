@@ -1,8 +1,8 @@
 #include "controls/PopupMenu.h"
 
 #include <algorithm>
+#include <deque>
 #include <utility>
-#include <vector>
 
 #include "controls/OSControl.h"
 #include "platform/toolbox/Menus.h"
@@ -18,6 +18,7 @@ struct Row {
   string text;
   Object data;
 };
+using Rows = std::deque<Row>;  // thousands can come and go at either end
 
 class PopupMenu final : public ComboBox {
  public:
@@ -44,7 +45,7 @@ class PopupMenu final : public ComboBox {
   void setFont(const FontStructure& font) override { button_->setFont(font); }
 
   void Close() override {
-    const std::vector<Row> removed = std::exchange(rows_, {});  // goes last
+    const Rows removed = std::exchange(rows_, {});  // goes last
     selection_ = -1;
     ComboBox::Close();
   }
@@ -67,7 +68,7 @@ class PopupMenu final : public ComboBox {
   const MenuRef& Menu();
   void Choose(const MenuRecord& menu, size_t item);
 
-  std::vector<Row> rows_;
+  Rows rows_;
   int selection_ = -1;
   MenuRef menu_;  // null: the rows have changed since it was built
   Button* const button_;
@@ -104,7 +105,7 @@ void PopupMenu::RemoveItem(int row) {
   if (row <= before) Change();
 }
 void PopupMenu::ResetContent() {
-  const std::vector<Row> removed = std::exchange(rows_, {});  // goes last
+  const Rows removed = std::exchange(rows_, {});  // goes last
   selection_ = -1;
   RowsHaveChanged();
 }

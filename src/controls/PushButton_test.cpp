@@ -1,27 +1,15 @@
 #include "controls/PushButton.h"
 
-#include <gtest/gtest.h>
-
-#include <functional>
-#include <map>
-#include <string>
-
 #include "controls/OSControl.h"
 #include "controls/RuntimePushButton.h"
 #include "controls/ThreedControl.h"
 #include "controls/notifiers.h"
-#include "platform/display/Display.h"
 #include "platform/toolbox/Palette.h"
 #include "qzruntime/controls/RuntimePushButton.h"
 #include "qzruntime/controls/ThreedControl.h"
-#include "qzruntime/runtime/backgroundTask.h"
-#include "qzruntime/runtime/services.h"
-#include "qzruntime/ui/ClassLib/RuntimeWindow.h"
-#include "runtime/eventLayer.h"
-#include "runtime/eventPump.h"
 #include "runtime/services.h"
+#include "support/ControlWindow.h"
 #include "support/Subclass.h"
-#include "ui/ClassLib/CommonRunView.h"
 
 namespace qz {
 namespace {
@@ -61,42 +49,24 @@ RuntimeObject* NewReceiver() {
   return CreateInstance(definition);
 }
 
-// A window in memory with a button that covers {20, 10, 50, 110}.
-class Buttons : public testing::TestWithParam<bool> {
+// A button that covers {20, 10, 50, 110}.
+class Buttons : public ControlWindow, public testing::WithParamInterface<bool> {
  protected:
   void SetUp() override {
-    InstallEventQueue();
-    SetDisplay(NewMemoryDisplay(400, 300));
+    ControlWindow::SetUp();
     log.clear();
     takesClicks = 0;
-    window = RuntimeNewObject(LookupObjectDefinition(WindowBaseClass()));
-    WindowMove(window, kLeft, kTop, 200, 100);
-    RuntimeShowWindow(window);
-    Yield();
   }
   void TearDown() override {
     handlers.clear();
     if (button) RuntimeUnlockObject(button);
-    RuntimeCloseWindow(window);
-    RuntimeUnlockObject(window);
-    Yield();
-    SetDisplay(nullptr);
+    ControlWindow::TearDown();
     drawsControlsItself = false;
     ThreedShutdown();
   }
-  void Make() { button = WindowAllocateObject(window, ButtonClass()); }
-  void Add() {
-    auto* control = Instance<RuntimeControl>(button);
-    control->bounds = {20, 10, 50, 110};
-    control->visible = control->enabled = control->autoDeactivate = 1;
-    WindowAddControl(window, string("OK").storage(), button);
-    Yield();
-  }
+  void Make() { button = ControlWindow::Make(ButtonClass(), {20, 10, 50, 110}).Detach(); }
+  void Add() { ControlWindow::Add(Object(button), "OK"); }
   void MakeAndAdd() { Make(), Add(); }
-  void Yield() {
-    for (int pass = 0; pass < 12; ++pass) RuntimeDoEvents(nullptr, 0);
-  }
-  void Post(Input::Kind kind, int x, int y) { TheDisplay().Post({.kind = kind, .x = kLeft + x, .y = kTop + y}); }
   std::string Click(int x, int y, int releaseX, int releaseY) {
     log.clear();
     Post(Input::kDown, x, y);
@@ -112,15 +82,7 @@ class Buttons : public testing::TestWithParam<bool> {
     Yield();
     return log;
   }
-  uint32_t ColorAt(int x, int y) {
-    Surface screen = TheDisplay().Snapshot();
-    const auto* row =
-        cairo_image_surface_get_data(screen.get()) + (kTop + y) * cairo_image_surface_get_stride(screen.get());
-    return reinterpret_cast<const uint32_t*>(row)[kLeft + x] & 0xFFFFFF;
-  }
 
-  static constexpr int kLeft = 50, kTop = 80;
-  RuntimeObject* window = nullptr;
   RuntimeObject* button = nullptr;
 };
 

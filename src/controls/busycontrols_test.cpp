@@ -8,12 +8,14 @@
 #include <vector>
 
 #include "controls/RuntimeCheckBox.h"
+#include "controls/RuntimePopupMenu.h"
 #include "controls/RuntimeProgressBar.h"
 #include "controls/RuntimeRadioButton.h"
 #include "controls/RuntimeScrollBar.h"
 #include "platform/display/Display.h"
 #include "qzruntime/controls/RuntimeCheckBox.h"
 #include "qzruntime/controls/RuntimeControl.h"
+#include "qzruntime/controls/RuntimePopupMenu.h"
 #include "qzruntime/controls/RuntimeProgressBar.h"
 #include "qzruntime/controls/RuntimeRadioButton.h"
 #include "qzruntime/controls/RuntimeScrollBar.h"
@@ -36,7 +38,36 @@ Object window;
 std::vector<Object> controls;
 int depth, calls;
 
+void ReleaseTag(RuntimeObject*);
+Object NewTag() {  // that does anything when it goes
+  static ObjectDefinition* const tags =
+      Define({.name = "BusyTag", .objectSize = sizeof(RuntimeObject), .finalizer = Code<ReleaseTag>()});
+  return Object::Adopt(CreateInstance(tags));
+}
+
+void ChangeRows(RuntimeObject* menu) {
+  const int32_t count = RuntimeComboBoxCountGetter(menu, 0), row = Random(count + 1);
+  const string text(std::to_string(Random(20)).c_str());
+  switch (const int what = Random(8)) {
+    case 0:
+      return RuntimeComboBoxEmpty(menu);
+    case 1:
+    case 2:
+      return RuntimeComboBoxAddRow(menu, text.storage());
+    case 3:
+      return RuntimeComboBoxInsertRow(menu, row, text.storage());
+    case 4:
+      return RuntimeComboBoxSelectionSetter(menu, 0, Random(4) ? row - 1 : static_cast<int32_t>(numbers()));
+    default:
+      if (row == count) return;
+      if (what == 5) return RuntimeComboBoxRemoveRow(menu, row);
+      if (what == 6) return RuntimeComboBoxSetRow(text.storage(), menu, row);
+      setPopupRowTag(menu, row, NewTag().get());
+  }
+}
+
 void SetAnything(RuntimeObject* control) {
+  if (ObjectIsa(control, PopupMenuClass())) return ChangeRows(control);
   const int32_t value = Random(3) ? Random(120) - 10 : static_cast<int32_t>(numbers());
   if (ObjectIsa(control, CheckBoxClass())) return checkBoxValueSetter(control, 0, value & 1);
   if (ObjectIsa(control, RadioButtonClass())) return radioValueSetter(control, 0, value & 1);
@@ -88,6 +119,8 @@ void DoAnything() {
   --depth;
 }
 
+void ReleaseTag(RuntimeObject*) { DoAnything(); }
+
 RuntimeClass* Busy(const char* name, ObjectDefinition* super) {
   using MouseHandler = uint8_t (*)(RuntimeObject*, int32_t, int32_t);
   auto act = reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*) { DoAnything(); });
@@ -95,13 +128,14 @@ RuntimeClass* Busy(const char* name, ObjectDefinition* super) {
     DoAnything();
     return static_cast<uint8_t>(Random(4) == 0);
   }));
-  return Subclass(name, super, {{"Action", act}, {"ValueChanged", act}, {"Close", act}, {"MouseDown", mouse}});
+  return Subclass(name, super,
+                  {{"Action", act}, {"ValueChanged", act}, {"Change", act}, {"Close", act}, {"MouseDown", mouse}});
 }
 
 void Fill() {
-  static RuntimeClass* const classes[] = {Busy("BusyBox", CheckBoxClass()), Busy("BusyRadio", RadioButtonClass()),
-                                          Busy("BusySlider", SliderClass()), Busy("BusyBar", ScrollBarClass()),
-                                          Busy("BusyProgress", ProgressBarClass())};
+  static RuntimeClass* const classes[] = {
+      Busy("BusyBox", CheckBoxClass()),  Busy("BusyRadio", RadioButtonClass()),    Busy("BusySlider", SliderClass()),
+      Busy("BusyBar", ScrollBarClass()), Busy("BusyProgress", ProgressBarClass()), Busy("BusyMenu", PopupMenuClass())};
   if (!window || window.get()->marks & kClosed) {
     controls.clear();
     window = Object::Adopt(RuntimeNewObject(LookupObjectDefinition(WindowBaseClass())));

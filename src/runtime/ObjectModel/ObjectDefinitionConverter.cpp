@@ -54,13 +54,10 @@ void AddEvents(ObjectDefinition& definition, RuntimeClass* made, int32_t inherit
       }
 }
 
-string LinkNameOf(const ObjectDefinition* definition, RuntimeFunction code) {
-  if (!code) return {};
+string LinkNameOf(const ObjectDefinition* definition, std::string_view method) {
   for (const ObjectDefinition* owner = definition; owner; owner = owner->super)
-    for (const ObjectMethod& each : owner->methods) {
-      if (each.implementation.code == code) return BuildLinkName(each, owner, false);
-      if (each.assignment.code == code) return BuildLinkName(each, owner, true);
-    }
+    for (const ObjectMethod& each : owner->methods)
+      if (ustrcmpi(each.name, method) == 0) return BuildLinkName(each, owner, false);
   return {};
 }
 
@@ -69,8 +66,9 @@ void AddInterfaces(const ObjectDefinition& definition, RuntimeClass* made, int32
   for (const ObjectDefinitionInterface& link : definition.interfaces) {
     auto count = static_cast<int32_t>(link.methods.size());
     *entry = {LookupObjectDefinition(link.definition), count, RuntimeNewVtable(count)};
-    for (int32_t i = 0; i < count && entry->methods; ++i)
-      entry->methods[i] = {link.methods[i], LinkNameOf(&definition, link.methods[i]).Detach()};
+    auto wanted = link.definition->methods.begin();
+    for (int32_t i = 0; i < count && entry->methods; ++i, ++wanted)
+      entry->methods[i] = {link.methods[i], LinkNameOf(&definition, wanted->name).Detach()};
     ++entry;
   }
 }

@@ -42,7 +42,9 @@ BrushEvents BrushHooks;
 
 ObjectDefinition* WriterInterface() {
   static ObjectDefinition* const definition =
-      Define({.name = "PenTestWriter", .isAnInterface = true, .methods = {Method("Write(text As String)")}});
+      Define({.name = "PenTestWriter",
+              .isAnInterface = true,
+              .methods = {Method("Write(text As String)"), Method("Print(text As String)")}});
   return definition;
 }
 
@@ -55,7 +57,7 @@ ObjectDefinition* PenClass() {
               .properties = {Field("Width As Integer", QZ_FIELD(Pen, width)),
                              Field("Ink As String", QZ_FIELD(Pen, ink)), Property<PenLeft>("Left As Integer", 7)},
               .methods = {Method<PenName, PenSetName>("Name(ByRef scale As Double) As Integer"),
-                          Method<PenWrite>("Write(text As String)")},
+                          Method<PenWrite>("Write(text As String)"), Method<PenWrite>("Print(text As String)")},
               .events = Events(PenHooks)});
   return definition;
 }
@@ -82,7 +84,7 @@ TEST(ObjectDefinition, BecomesAClass) {
   EXPECT_EQ(pen->properties[2].parameter, 7);
   EXPECT_FALSE(pen->properties[2].setter);
 
-  ASSERT_EQ(pen->memberFunctionCount, 3);
+  ASSERT_EQ(pen->memberFunctionCount, 4);
   EXPECT_EQ(NameOf(pen->memberFunctions[0]), "Name%i4%o<TestPen>&f8");
   EXPECT_EQ(NameOf(pen->memberFunctions[1]), "=Name%%o<TestPen>&f8i4");
   EXPECT_EQ(NameOf(pen->memberFunctions[2]), "Write%%o<TestPen>s");
@@ -113,8 +115,11 @@ TEST(ObjectDefinition, SubclassExtendsItsSuperclass) {
 
   RuntimeEntry* methods = RuntimeLookupInterfaceVtable(object.get(), LookupObjectDefinition(WriterInterface()));
   ASSERT_TRUE(methods);
-  EXPECT_EQ(methods[0].code, reinterpret_cast<RuntimeFunction>(PenWrite));
-  EXPECT_EQ(NameOf(methods[0]), "Write%%o<TestPen>s");
+  const char* const names[] = {"Write%%o<TestPen>s", "Print%%o<TestPen>s"};  // of one function
+  for (int i : {0, 1}) {
+    EXPECT_EQ(methods[i].code, reinterpret_cast<RuntimeFunction>(PenWrite));
+    EXPECT_EQ(NameOf(methods[i]), names[i]);
+  }
 }
 
 TEST(ObjectDefinition, NothingIsOfAClassThatFoundNoMemory) {
@@ -193,7 +198,7 @@ TEST(ObjectDefinition, ReportsWhatAnInterfaceMisses) {
   mute.className = "Mute";
   mute.addInterface(WriterInterface());
   EXPECT_FALSE(mute.RebuildVTable());
-  EXPECT_EQ(TakeAlerts().size(), 1u);
+  EXPECT_EQ(TakeAlerts().size(), 2u);
 }
 
 TEST(IntrinsicClass, FindsMembersByName) {
