@@ -295,6 +295,7 @@ class AtsuEdit {
   // Layout
   bool IsLong() const;
   void InPlace(size_t index, const Work& work);
+  void KeepingLine(size_t index, const Work& work);
   AtsuPara& LayOut(size_t index);
   void LayOutChanges();
   void LayOutBefore(size_t index);

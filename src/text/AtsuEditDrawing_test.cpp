@@ -119,6 +119,17 @@ TEST_F(DrawnEdits, FindTheirCarets) {
   for (uint32_t next; (next = e.FindAdjacentChar(at, 1)) != at; at = next) ASSERT_EQ(next, at + 1);
   EXPECT_EQ(at, e.GetTextLength());
 
+  // Also between paragraphs of two directions one key goes to each place once, and the other one back.
+  for (const char16_t* text : {u"ab\rאב\rגד\r\rcd", u"אב\rab\rcd\rגד", u"ab\rאב", u"אב\rab\r"}) {
+    e.DeleteText(0, ~0u);
+    e.InsertUnicodeText(text);
+    const int32_t onwards = text[0] == 'a' ? 1 : -1;
+    uint32_t place = 0, steps = 0;
+    for (uint32_t next; steps < 50 && (next = e.FindAdjacentChar(place, onwards)) != place; place = next, ++steps)
+      EXPECT_EQ(e.FindAdjacentChar(next, -onwards), place);
+    EXPECT_EQ(steps, e.GetTextLength());
+  }
+
   // In an empty paragraph it stands where the text would begin.
   e.DeleteText(0, ~0u);
   e.SetWrapWidth(200);
@@ -257,6 +268,31 @@ TEST_F(DrawnEdits, ScrollToTheCaret) {
   EXPECT_EQ(e.GetTopVisibleRow(), 100);
   e.SetTopVisibleRow(-1);
   EXPECT_EQ(e.ScrollY(), 0);
+}
+
+// The same within one paragraph: its end is seen before the lines above it are known.
+TEST_F(DrawnEdits, KeepTheirPlaceInALongParagraph) {
+  std::mt19937 random(108);
+  std::u16string text;
+  while (text.size() < 400'000) text += std::u16string(1 + random() % 9, text.size() < 200'000 ? u'i' : u'w') + u' ';
+  e.InsertUnicodeText(text);
+  e.MakeCharPosVisible(e.GetTextLength());
+  for (int turn = 0; turn < 40; ++turn) {  // up, as with the wheel
+    const uint32_t first = e.GetLine(e.CharPosAtXY(0, 0)).start;
+    const int32_t top = e.GetLine(first).top;
+    e.SetScrollPosition(e.ScrollY() - 45, false);
+    e.DrawChanges();
+    ASSERT_EQ(e.GetLine(first).top, top + 45) << turn;
+  }
+  const auto seen = Pixels();
+  const int32_t guessed = e.ScrollY();
+  for (int turns = 0; e.NextIdle() == Clock::Span{} && turns < 100'000; ++turns) e.Idle();
+  EXPECT_NE(e.ScrollY(), guessed);
+  e.HideCaret();
+  e.Draw();
+  EXPECT_EQ(Pixels(), seen);
+  const uint32_t first = e.CharPosAtXY(0, 0);
+  EXPECT_EQ(e.GetLineNumAtCharPos(first), e.GetTopVisibleRow() - (e.GetLine(first).top < 0));
 }
 
 // Only the paragraphs in sight are laid out at first; the others follow in idle time.

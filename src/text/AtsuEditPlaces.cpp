@@ -20,9 +20,22 @@ void AtsuEdit::InPlace(size_t index, const Work& work) {
   const int64_t top = paragraphs_.AtIndex(index).top, before = paragraphs_.Height();
   const bool isAbove = top + paragraphs_.Height(index) <= scrollY_;
   const bool isGuessed = paragraphs_.IsGuessed(index);
+  if (IsLong() && top < scrollY_ && !isAbove && !isGuessed) return KeepingLine(index, work);
   work();
   if (IsLong() && top < scrollY_ && (isAbove || isGuessed))
     scrollY_ = std::max(Saturated(scrollY_ + paragraphs_.Height() - before), 0);
+}
+
+// The first line in sight is in the paragraph: it stays, while others are found before it.
+void AtsuEdit::KeepingLine(size_t index, const Work& work) {
+  const auto y = static_cast<int32_t>(scrollY_ - paragraphs_.AtIndex(index).top);
+  AtsuPara& seen = paragraphs_.LayOut(index);
+  const int32_t line = seen.GetLineAtY(y), before = seen.GetLineOrigin(line).v;
+  const uint32_t start = seen.GuessCharPosAtLineNum(line);
+  work();
+  AtsuPara& now = paragraphs_.LayOut(index);
+  const int32_t after = now.GetLineOrigin(now.GetLineNumAtCharPos(start)).v;
+  if (start < now.GetTextLength()) scrollY_ = std::max(Saturated(int64_t{scrollY_} + after - before), 0);
 }
 
 AtsuPara& AtsuEdit::LayOut(size_t index) {
@@ -59,7 +72,10 @@ Paragraphs::Place AtsuEdit::PlaceAtY(int64_t y) {
   LayOutChanges();
   for (;;) {
     const Paragraphs::Place place = paragraphs_.AtHeight(y + scrollY_ - paragraphs_.GetLook().topMargin);
-    if (!paragraphs_.IsGuessed(place.index)) return place;
+    if (!paragraphs_.IsGuessed(place.index)) {
+      if (!paragraphs_.IsLaidOut(place.index)) InPlace(place.index, [] {});
+      return place;
+    }
     LayOut(place.index);
   }
 }
@@ -94,6 +110,8 @@ int32_t AtsuEdit::GetLineNumAtCharPos(uint32_t offset) {
   offset = std::min(offset, GetTextLength());
   LayOutBefore(paragraphs_.AtOffset(offset).index);
   const Paragraphs::Place place = paragraphs_.AtOffset(offset);
+  while (!LayOut(place.index).IsLaidOutTo(offset - place.start))
+    InPlace(place.index, [&] { paragraphs_.LayOutMore(place.index); });
   return Saturated(place.lines + LayOut(place.index).GetLineNumAtCharPos(offset - place.start));
 }
 
@@ -103,8 +121,10 @@ Paragraphs::Place AtsuEdit::PlaceOfLine(int32_t& line) {
   for (;;) {
     const Paragraphs::Place place = paragraphs_.AtLine(line);
     const size_t next = wrapWidth_ == kNoWrap ? paragraphs_.Count() : paragraphs_.NextToLayOut(false);
-    if (next > place.index) {
-      line = Saturated(line - place.lines);
+    const int32_t within = Saturated(line - place.lines);
+    auto isKnown = [&](AtsuPara& paragraph) { return paragraph.IsLaidOutTo(paragraph.GuessCharPosAtLineNum(within)); };
+    if (next > place.index || (next == place.index && isKnown(LayOut(next)))) {
+      line = within;
       return place;
     }
     InPlace(next, [&] { paragraphs_.LayOutMore(next); });
@@ -127,6 +147,11 @@ AtsuEdit::Line AtsuEdit::GetLine(uint32_t offset) {
   LayOutChanges();
   offset = std::min(offset, GetTextLength());
   const size_t index = paragraphs_.AtOffset(offset).index;
+  if (!paragraphs_.IsLaidOut(index)) {
+    LayOut(index);
+    const uint32_t start = paragraphs_.AtIndex(index).start;
+    InPlace(index, [&] { paragraphs_.LayOut(index).GetLineNumAtCharPos(offset - start), paragraphs_.LayOut(index); });
+  }
   AtsuPara& paragraph = LayOut(index);
   const Paragraphs::Place place = paragraphs_.AtIndex(index);
   const int32_t line = paragraph.GetLineNumAtCharPos(offset - place.start), ascent = Rounded(paragraph.GetAscent());
@@ -181,14 +206,25 @@ TextPoint AtsuEdit::GetCharXY(uint32_t offset) {
 
 // ---- Steps ----
 
+// Paragraphs follow each other in the direction of the first one. Where another one's differs, it is entered at the
+// side from which the same key goes on through it.
 uint32_t AtsuEdit::FindAdjacentChar(uint32_t offset, int32_t direction) {
   offset = std::min(offset, GetTextLength());
   const Paragraphs::Place place = paragraphs_.AtOffset(offset);
   AtsuPara& paragraph = LayOut(place.index);
-  const int64_t found = int64_t{place.start} + paragraph.FindAdjacentChar(offset - place.start, direction);
-  const auto next = static_cast<uint32_t>(std::clamp<int64_t>(found, 0, GetTextLength()));
-  if (next > offset) return WholeCharacters(offset, next).end;
-  return WholeCharacters(next, next).start;
+  const int64_t found = paragraph.FindAdjacentChar(offset - place.start, direction);
+  const int64_t length = paragraph.GetTextLength();
+  const bool isLast = place.index + 1 == paragraphs_.Count();
+  if (found >= 0 && (isLast ? found <= length : found < length)) {
+    const uint32_t next = place.start + static_cast<uint32_t>(found);
+    return next > offset ? WholeCharacters(offset, next).end : WholeCharacters(next, next).start;
+  }
+  const bool isRightToLeft = LayOut(0).IsRightToLeft(), isOnwards = (direction < 0) == isRightToLeft;
+  if (isOnwards ? isLast : place.index == 0) return offset;
+  const Paragraphs::Place other = paragraphs_.AtIndex(isOnwards ? place.index + 1 : place.index - 1);
+  AtsuPara& entered = LayOut(other.index);
+  if (isOnwards == (entered.IsRightToLeft() == isRightToLeft)) return other.start;
+  return other.start + entered.GetTextLength() - (other.index + 1 < paragraphs_.Count());
 }
 
 uint32_t AtsuEdit::FindWordStart(uint32_t offset) {

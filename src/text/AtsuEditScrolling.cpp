@@ -65,13 +65,12 @@ int32_t AtsuEdit::GetMaxScrollPosition(bool horizontal) {
 }
 
 int32_t AtsuEdit::GetTopVisibleRow() {
-  LayOutBefore(PlaceAtY(0).index);
   const Paragraphs::Place place = PlaceAtY(0);
   AtsuPara& paragraph = LayOut(place.index);
   const int64_t top = place.top - scrollY_ - Rounded(paragraph.GetAscent());
-  int32_t line = paragraph.GetLineAtY(static_cast<int32_t>(scrollY_ - place.top));
-  if (top + paragraph.GetLineOrigin(line).v < 0) ++line;
-  return static_cast<int32_t>(place.lines) + line;
+  const int32_t line = paragraph.GetLineAtY(static_cast<int32_t>(scrollY_ - place.top));
+  const bool isCut = top + paragraph.GetLineOrigin(line).v < 0;
+  return GetLineNumAtCharPos(place.start + paragraph.GetCharPosAtLineNum(line)) + isCut;
 }
 
 void AtsuEdit::SetTopVisibleRow(int32_t row) {

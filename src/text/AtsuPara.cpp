@@ -9,6 +9,9 @@ namespace qz {
 namespace {
 // A longer text is measured only as far as somebody asks. Until it is done, its lines are as high as the known ones.
 constexpr uint32_t kMostAtOnce = 50'000;
+// Who asks about a place far from all known lines gets those that begin so far before it: where a line begins there
+// hardly ever matters any more to the ones that are seen.
+constexpr uint32_t kRunUp = 10'000;
 
 int32_t Saturated(int64_t number) { return static_cast<int32_t>(std::clamp<int64_t>(number, INT32_MIN, INT32_MAX)); }
 int32_t Round(Fixed fixed) { return Saturated((fixed + IntToFixed(1) / 2) >> 16); }
@@ -64,6 +67,7 @@ std::unique_ptr<AtsuPara> AtsuPara::Split(uint32_t position) {
   later->topMargin_ = topMargin_;
   later->wrapWidth_ = wrapWidth_;
   later->alignment_ = alignment_;
+  later->ForgetLines();
   DeleteText(position, end - position);
   return later;
 }
@@ -164,64 +168,130 @@ void AtsuPara::ApplyFlush() {
 
 void AtsuPara::ForgetLines() {
   breaks_.clear();
-  oldBreaks_.clear();
-  laidOut_ = 0;
+  gaps_.clear();
+  if (Size() > 0 && wrapWidth_ != kNoWrap) gaps_.push_back({0, Size(), Size()});
+  measured_ = 0;
   areHeightsKnown_ = false;
 }
 
 void AtsuPara::Changed(uint32_t start, uint32_t removed, uint32_t added) {
   areHeightsKnown_ = false;
-  const uint32_t behind = start + removed;
+  measured_ = std::min(measured_, start);
+  if (wrapWidth_ == kNoWrap) return;
+  const uint32_t behind = start + removed, size = Size();
   auto moved = [&](uint32_t offset) {
     return offset >= behind ? offset - removed + added : std::min(offset, start + added);
   };
-  // The line before may take up what has become shorter.
-  const auto line = std::upper_bound(breaks_.begin(), breaks_.end(), start);
-  const auto firstNew = line == breaks_.begin() ? line : line - 1;
-  if (oldBreaks_.empty()) {
-    oldBreaks_.assign(firstNew, breaks_.end());
-    oldLaidOut_ = laidOut_;
-    changedTo_ = 0;
+  // The line before may take up what has become shorter. And where lines may be parted, the next few letters decide.
+  constexpr uint32_t kContext = 20;
+  auto line = std::upper_bound(breaks_.begin(), breaks_.end(), start) - breaks_.begin() - 2;
+  while (line >= 0 && breaks_[static_cast<size_t>(line)] + kContext > start) --line;
+  Gap gap{line < 0 ? 0 : breaks_[static_cast<size_t>(line)], start + added, added};
+  std::erase_if(breaks_, [&](uint32_t offset) { return offset >= start && offset < behind; });
+  for (uint32_t& offset : breaks_) offset = moved(offset);
+  std::erase_if(breaks_, [&](uint32_t offset) { return offset == 0 || offset >= size; });
+  std::vector<Gap> others;
+  for (const Gap& old : std::exchange(gaps_, {})) {
+    const uint32_t from = moved(old.from), to = moved(old.to);
+    if (from > gap.to || to < gap.from)
+      others.push_back({from, to, old.added});
+    else
+      gap = {std::min(from, gap.from), std::max(to, gap.to), gap.added + old.added};
   }
-  oldLaidOut_ = moved(oldLaidOut_);
-  changedTo_ = std::max(start + added, moved(changedTo_));
-  breaks_.erase(firstNew, breaks_.end());
-  laidOut_ = wrapWidth_ == kNoWrap ? std::min(laidOut_, start) : breaks_.empty() ? 0 : breaks_.back();
-  std::erase_if(oldBreaks_, [&](uint32_t offset) { return offset >= start && offset < behind; });
-  for (uint32_t& offset : oldBreaks_) offset = moved(offset);
+  if (size == 0) return;
+  gaps_ = std::move(others);
+  gaps_.insert(std::find_if(gaps_.begin(), gaps_.end(), [&](const Gap& other) { return other.from > gap.from; }), gap);
 }
 
-void AtsuPara::LayOutTo(uint32_t offset, int64_t line) {
-  const uint32_t end = Size();
-  if (wrapWidth_ == kNoWrap) {  // one line: only its letters are measured
-    const uint32_t to = std::min(offset, end);
-    if (to <= laidOut_) return;
-    layout_.GetTypographicBounds({laidOut_, to - laidOut_});
-    laidOut_ = to;
-    return;
+Fixed AtsuPara::LineWidth() const {
+  return ToFixed(std::max<int64_t>(int64_t{wrapWidth_} - 2 * int64_t{leftMargin_}, 1));
+}
+
+void AtsuPara::GuessLines() {
+  for (Gap& gap : gaps_) {
+    if (std::exchange(gap.added, 0) <= kRunUp || gap.to - gap.from <= kRunUp) continue;
+    uint32_t at = gap.from, tried = 0;  // all as long as the first ones are
+    while (at < gap.to && tried < 20) at = layout_.BreakLine(at, LineWidth()), ++tried;
+    const uint32_t units = std::max((at - gap.from) / tried, 1u);
+    std::vector<uint32_t> guessed;
+    guessed.reserve((gap.to - gap.from) / units);
+    for (at = gap.from; gap.to - at > units;) guessed.push_back(at += units);
+    const auto first = std::upper_bound(breaks_.begin(), breaks_.end(), gap.from);
+    const auto place = breaks_.erase(first, std::lower_bound(first, breaks_.end(), gap.to));
+    breaks_.insert(place, guessed.begin(), guessed.end());
   }
-  const Fixed width = ToFixed(std::max<int64_t>(int64_t{wrapWidth_} - 2 * int64_t{leftMargin_}, 1));
-  size_t old = 0;  // the first that isn't passed
-  while (laidOut_ < end && laidOut_ <= offset && static_cast<int64_t>(breaks_.size()) < line) {
-    laidOut_ = layout_.BreakLine(laidOut_, width);
-    areHeightsKnown_ = false;
-    if (laidOut_ == end) break;
-    breaks_.push_back(laidOut_);
-    while (old < oldBreaks_.size() && oldBreaks_[old] < laidOut_) ++old;
-    if (old < oldBreaks_.size() && oldBreaks_[old] == laidOut_ && laidOut_ >= changedTo_) {
-      breaks_.insert(breaks_.end(), oldBreaks_.begin() + static_cast<ptrdiff_t>(old) + 1, oldBreaks_.end());
-      laidOut_ = oldLaidOut_;
-      old = oldBreaks_.size();
+}
+
+void AtsuPara::CloseGap(size_t number, uint32_t upTo) {
+  Gap gap = gaps_[number];
+  const auto next = gaps_.begin() + static_cast<ptrdiff_t>(number) + 1;
+  auto passed = next;  // the gaps before it
+  const auto first = std::upper_bound(breaks_.begin(), breaks_.end(), gap.from);
+  auto old = first;
+  std::vector<uint32_t> found;
+  bool isClosed = false;
+  for (uint32_t at = gap.from; !isClosed && at <= upTo;) {
+    at = layout_.BreakLine(at, LineWidth());
+    old = std::lower_bound(old, breaks_.end(), at);
+    for (; passed != gaps_.end() && passed->from < at; ++passed) gap.to = std::max(gap.to, passed->to);
+    isClosed = at >= Size() || (at >= gap.to && old != breaks_.end() && *old == at);
+    if (!isClosed) found.push_back(gap.from = at);
+  }
+  if (old != breaks_.end() && !isClosed && *old == gap.from) ++old;
+  const auto kept = std::min(old - first, static_cast<ptrdiff_t>(found.size()));
+  std::copy_n(found.begin(), kept, first);
+  if (first + kept != old)
+    breaks_.erase(first + kept, old);
+  else
+    breaks_.insert(old, found.begin() + kept, found.end());
+  gap.to = std::max(gap.to, gap.from);
+  gaps_.erase(next, passed);
+  if (isClosed)
+    gaps_.erase(gaps_.begin() + static_cast<ptrdiff_t>(number));
+  else
+    gaps_[number] = gap;
+  areHeightsKnown_ = false;
+}
+
+bool AtsuPara::FindLinesNear(uint32_t offset) {
+  GuessLines();
+  // Of the gaps that begin before it, the last one matters, unless it ended long ago.
+  auto gap =
+      std::upper_bound(gaps_.begin(), gaps_.end(), offset, [](uint32_t at, const Gap& g) { return at < g.from; });
+  if (gap == gaps_.begin() || (--gap)->to + kRunUp / 2 < offset) return false;
+  if (offset - gap->from > 2 * kRunUp) {
+    // A line shall begin with a word, if there is one.
+    uint32_t start = offset - kRunUp;
+    const std::u16string_view before = std::u16string_view(layout_.Text()).substr(start - 200, 200);
+    const size_t blank = before.rfind(u' ');
+    start = blank < before.size() ? start - 200 + static_cast<uint32_t>(blank) + 1
+                                  : layout_.StepBack(start, TextStep::kCluster);
+    const Gap rest{start, std::max(gap->to, start), 0};
+    gap->to = start;
+    gap = gaps_.insert(gap + 1, rest);
+    const auto place = std::lower_bound(breaks_.begin(), breaks_.end(), start);
+    if (place == breaks_.end() || *place != start) breaks_.insert(place, start);
+  }
+  CloseGap(static_cast<size_t>(gap - gaps_.begin()), offset);
+  return true;
+}
+
+void AtsuPara::RecalculateLineBreaks() { LayOutMore(UINT32_MAX); }
+bool AtsuPara::IsLaidOut() const { return wrapWidth_ == kNoWrap ? measured_ == Size() : gaps_.empty(); }
+bool AtsuPara::IsLaidOutTo(uint32_t offset) const { return gaps_.empty() || gaps_[0].from > offset; }
+bool AtsuPara::LayOutMore(uint32_t units) {
+  if (wrapWidth_ == kNoWrap) {  // one line: only its letters are measured
+    const uint32_t more = std::min(units, Size() - measured_);
+    if (more > 0) layout_.GetTypographicBounds({measured_, more});
+    measured_ += more;
+  } else {
+    GuessLines();
+    while (!gaps_.empty() && units > 0) {
+      const uint32_t from = gaps_[0].from, size = Size();
+      CloseGap(0, from + std::min(units, size - from));
+      if (units < size) units = 0;
     }
   }
-  if (laidOut_ == end) old = oldBreaks_.size();
-  oldBreaks_.erase(oldBreaks_.begin(), oldBreaks_.begin() + static_cast<ptrdiff_t>(old));
-}
-
-void AtsuPara::RecalculateLineBreaks() { LayOutTo(Size(), INT64_MAX); }
-bool AtsuPara::IsLaidOut() const { return laidOut_ == Size(); }
-bool AtsuPara::LayOutMore(uint32_t units) {
-  LayOutTo(laidOut_ + std::min(units, Size() - laidOut_), INT64_MAX);
   return IsLaidOut();
 }
 
@@ -231,23 +301,15 @@ int32_t AtsuPara::GetLineCount() {
 }
 
 int32_t AtsuPara::EstimateLineCount() {
-  if (wrapWidth_ == kNoWrap) return 1;
-  const uint32_t known = oldBreaks_.empty() ? laidOut_ : oldLaidOut_;
-  const auto lines = static_cast<int64_t>(breaks_.size() + oldBreaks_.size());
-  const int64_t rest = int64_t{Size()} - known;
-  if (rest == 0) return Saturated(lines + 1);
-  // As the known lines; without any, as letters half as wide as they are high.
-  const Fixed width = ToFixed(std::max<int64_t>(int64_t{wrapWidth_} - 2 * int64_t{leftMargin_}, 1));
-  const Fixed letter = std::max<Fixed>(layout_.GetRunStyle(known).style.size / 2, 1);
-  const int64_t units = std::max<int64_t>(lines ? known / lines : width / letter, 1);
-  return Saturated(lines + 1 + rest / units);
+  GuessLines();
+  return Saturated(static_cast<int64_t>(breaks_.size()) + 1);
 }
 
 void AtsuPara::Measure() {
   if (areHeightsKnown_) return;
   constexpr uint32_t kBeginning = 2000;
-  const bool isAll = Size() <= kMostAtOnce || IsLaidOut();
-  if (!isAll) LayOutTo(kBeginning, INT64_MAX);
+  const bool isAll = Size() <= kMostAtOnce;
+  if (!isAll) layout_.GetTypographicBounds({0, kBeginning});
   const TextBounds bounds = isAll ? layout_.GetTypographicBounds({0, Size()}) : layout_.GetKnownHeights();
   ascent_ = bounds.ascent;
   descent_ = bounds.descent;
@@ -279,16 +341,22 @@ TextPoint AtsuPara::GetLineOrigin(int32_t line) {
   return {Saturated(int64_t{line} * LineHeight() + topMargin_ + Round(ascent_)), leftMargin_};
 }
 
-uint32_t AtsuPara::GetCharPosAtLineNum(int32_t line) {
+uint32_t AtsuPara::GuessCharPosAtLineNum(int32_t line) {
+  GuessLines();
   if (line < 1) return 0;
-  if (wrapWidth_ == kNoWrap) return Size();
-  LayOutTo(Size(), line);
   return static_cast<size_t>(line) > breaks_.size() ? Size() : breaks_[static_cast<size_t>(line) - 1];
+}
+uint32_t AtsuPara::GetCharPosAtLineNum(int32_t line) {
+  for (;;) {
+    const uint32_t start = GuessCharPosAtLineNum(line);
+    if (start == 0 || !FindLinesNear(start - 1)) return start;
+  }
 }
 
 int32_t AtsuPara::GetLineNumAtCharPos(uint32_t offset) {
   offset = std::min(offset, Size());
-  if (wrapWidth_ != kNoWrap) LayOutTo(offset, INT64_MAX);
+  while (FindLinesNear(offset)) {
+  }
   const auto line = std::upper_bound(breaks_.begin(), breaks_.end(), offset) - breaks_.begin();
   const bool isBehindMark = offset > 0 && offset == Size() && IsMark(layout_.Text().back());
   return static_cast<int32_t>(line) + isBehindMark;

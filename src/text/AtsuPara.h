@@ -10,14 +10,14 @@
 // Places are pixels: of the paragraph, relative to its top left corner. Lines are numbered from 0, and all have the
 // same height: that of the tallest letter in the paragraph.
 //
-// A paragraph may be very long. Lines are found when somebody asks about them, from the first one on, as far as the
-// question needs; GetLineCount and GetHeight need them all. An editor that must not wait asks for the estimates, and
-// goes on in idle time:
+// A paragraph may be very long. Then lines are found where somebody asks about them, and guessed elsewhere: the number
+// of a line, and with it its height, can change until all are known. An editor takes the estimates, and goes on in idle
+// time:
 //
 //   const int32_t height = paragraph.EstimateHeight();   // exact when IsLaidOut()
 //   while (!paragraph.LayOutMore(5000) && HasTime()) {}  // then take the new height
 //
-// Before it is laid out to the end also the height of the lines is what has been seen so far.
+// Before all lines are known also their height is that of what has been seen so far.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -134,6 +134,7 @@ class AtsuPara {
   void SetAlignment(std::optional<TextFlush> alignment);
   std::optional<TextFlush> GetAlignment() const;  // as chosen
   TextFlush GetShownAlignment();                  // never nothing
+  bool IsRightToLeft() { return layout_.IsRightToLeft(); }  // as a whole
 
   // ---- Lines ----
 
@@ -143,10 +144,12 @@ class AtsuPara {
   Fixed GetAscent();             // of every line
   Fixed GetDescent();
 
-  bool IsLaidOut() const;  // whether all lines are known
-  // Finds the lines of about so many further units; true when none is left.
+  bool IsLaidOut() const;                        // whether all lines are known
+  bool IsLaidOutTo(uint32_t offset) const;       // whether those up to the one that holds the offset are
+  uint32_t GuessCharPosAtLineNum(int32_t line);  // at once
+  // Finds the lines of about so many further units, from the start on; true when none is left.
   bool LayOutMore(uint32_t units);
-  int32_t EstimateLineCount();  // at once: the lines known, and for the rest of the text a guess
+  int32_t EstimateLineCount();  // at once
   int32_t EstimateHeight();
   // Gives back the memory that is needed only to draw it or to find places on it (many times that of the text). Lines
   // and heights stay known; what is needed again is made again.
@@ -191,19 +194,25 @@ class AtsuPara {
   uint32_t Size() const { return static_cast<uint32_t>(layout_.Text().size()); }
   void Changed(uint32_t start, uint32_t removed, uint32_t added);  // units, also where only their shapes are new
   void ForgetLines();
-  void LayOutTo(uint32_t offset, int64_t line);  // until the line that holds the offset, or that line, is known
+  Fixed LineWidth() const;
+  void GuessLines();                             // where much text has none
+  bool FindLinesNear(uint32_t offset);           // false: they were known
+  void CloseGap(size_t number, uint32_t upTo);   // at least up to the line that holds the offset
   TextRange Line(int32_t number);                // empty when it isn't there
   void Measure();                                // the heights, when they may have changed
   int32_t LineHeight();
   void ApplyFlush();
 
   TextLayout layout_;
-  std::vector<uint32_t> breaks_;  // where the lines after the first begin, as far as they are known
-  uint32_t laidOut_ = 0;          // the text up to here is in lines
-  // Lines that were found before the text changed in front of them. From the first one that begins there again, at or
-  // behind changedTo_, all are as they were.
-  std::vector<uint32_t> oldBreaks_;
-  uint32_t oldLaidOut_ = 0, changedTo_ = 0;
+  std::vector<uint32_t> breaks_;  // where the lines after the first begin; none while the text doesn't wrap
+  // Where they aren't known. A line begins at `from`. The following ones are to be found, until one begins where an old
+  // one does, at or behind `to`: from there on all are as they were.
+  struct Gap {
+    uint32_t from, to;
+    uint32_t added;  // units since its lines were guessed
+  };
+  std::vector<Gap> gaps_;  // in the order of the text; one may begin where another ends
+  uint32_t measured_ = 0;  // while the text doesn't wrap: its letters up to here
 
   Fixed ascent_ = 0, descent_ = 0;
   bool areHeightsKnown_ = false;

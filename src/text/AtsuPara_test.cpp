@@ -238,6 +238,40 @@ TEST(AtsuPara, LaysOutLongTextsBitByBit) {
   EXPECT_EQ(paragraph.GetHeight(), height);
 }
 
+// Wherever one looks and writes in a long text: in the end all lines are where they are in a paragraph that is new.
+TEST(AtsuPara, FindsLinesAnywhereInLongTexts) {
+  uint32_t random = 11;
+  auto any = [&](uint32_t count) { return (random = random * 1664525 + 1013904223) / 256 % count; };
+  std::u16string text;
+  while (text.size() < 300'000) text += std::u16string(1 + any(9), static_cast<char16_t>('a' + any(26))) + u' ';
+  AtsuPara paragraph;
+  Set(paragraph, text, 200);
+  const uint32_t last = paragraph.GetCharPosAtLineNum(paragraph.GetLineNumAtCharPos(300'000));
+  EXPECT_GT(last, 299'900u);
+  EXPECT_FALSE(paragraph.IsLaidOutTo(100'000)) << "not all before it";
+  for (int change = 0; change < 200; ++change) {
+    const uint32_t at = any(paragraph.GetTextLength());
+    const int32_t line = paragraph.GetLineNumAtCharPos(at);
+    const uint32_t start = paragraph.GetCharPosAtLineNum(line), end = paragraph.GetCharPosAtLineNum(line + 1);
+    ASSERT_TRUE(start <= at && at < end && end - start < 100) << start << " " << at << " " << end;
+    if (change % 4 == 0) paragraph.InsertUnicodeText(u"some more ", at);
+    if (change % 4 == 1) paragraph.DeleteText(at, any(change % 8 == 1 ? 20'000 : 20));
+    if (change % 4 == 2) paragraph.LayOutMore(any(3000));
+    if (change == 100) paragraph.InsertUnicodeText(text.substr(0, 60'000), at);
+  }
+  while (!paragraph.LayOutMore(5000)) {
+  }
+  AtsuPara fresh;
+  Set(fresh, paragraph.GetText(), 200);
+  EXPECT_EQ(Lines(paragraph), Lines(fresh));
+
+  Set(fresh, u"short", 200);  // and when the long text goes again before anybody asks
+  fresh.InsertUnicodeText(text, 0);
+  fresh.DeleteText(0, 300'000);
+  fresh.DeleteText(0, fresh.GetTextLength() - 5);
+  EXPECT_EQ(fresh.EstimateLineCount(), 1);
+}
+
 TEST(AtsuPara, DrawsLines) {
   GWorld world = NewGWorld(32, {0, 0, 100, 200});
   SetPort(world.get());

@@ -354,7 +354,8 @@ size_t Paragraphs::NextToLayOut(bool changed) const {
 void Paragraphs::LayOutMore(size_t index) {
   constexpr uint32_t kSome = 5000;
   const bool isNew = list_[index].use == kNotShaped;
-  if (LayOut(index).LayOutMore(kSome)) LayOut(index);  // takes the height
+  LayOut(index).LayOutMore(kSome);
+  LayOut(index);  // takes the height
   if (isNew && list_[index].state == kExact) list_.Update(index, Release);
 }
 

@@ -132,12 +132,17 @@ void TextLine::Replace(uint32_t start, uint32_t end, std::u16string_view text) {
   if (changed) changed();
 }
 
+uint32_t TextLine::Beside(int direction, TextStep step) {
+  if (step == TextStep::kWord)
+    return (direction < 0) != layout_.IsRightToLeft() ? layout_.StepBack(caret_, step) : layout_.StepOn(caret_, step);
+  const TextRange all{0, Length()};
+  return direction < 0 ? layout_.LeftwardCursorPosition(all, caret_) : layout_.RightwardCursorPosition(all, caret_);
+}
+
 bool TextLine::HandleUnicodeInput(char32_t character, int key, int modifiers) {
   enum : char32_t { kHome = 1, kEnd = 4, kBackspace = 8, kLeft = 28, kRight, kUp, kDown, kDelete = 127 };
   const bool extends = modifiers & kShiftKey;
-  const bool byWords = modifiers & kOptionKey;
-  const TextStep step = byWords ? TextStep::kWord : TextStep::kCluster;
-  const TextRange all{0, Length()};
+  const TextStep step = modifiers & kOptionKey ? TextStep::kWord : TextStep::kCluster;
   const bool hasSelection = caret_ != anchor_;
   switch (character) {
     case kHome:
@@ -148,12 +153,10 @@ bool TextLine::HandleUnicodeInput(char32_t character, int key, int modifiers) {
       return MoveTo(Length(), extends), true;
     case kLeft:
       if (hasSelection && !extends) return MoveTo(Start(), false), true;
-      return MoveTo(byWords ? layout_.StepBack(caret_, step) : layout_.LeftwardCursorPosition(all, caret_), extends),
-             true;
+      return MoveTo(Beside(-1, step), extends), true;
     case kRight:
       if (hasSelection && !extends) return MoveTo(End(), false), true;
-      return MoveTo(byWords ? layout_.StepOn(caret_, step) : layout_.RightwardCursorPosition(all, caret_), extends),
-             true;
+      return MoveTo(Beside(1, step), extends), true;
     case kBackspace:
     case kDelete: {
       uint32_t other = anchor_;

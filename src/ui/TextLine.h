@@ -33,6 +33,7 @@ class TextLine final : public SubPane {
   uint32_t End() const { return std::max(caret_, anchor_); }
   uint32_t Length() const { return static_cast<uint32_t>(layout_.Text().size()); }
   uint32_t OffsetAt(int x);
+  uint32_t Beside(int direction, TextStep step);  // of the caret, as one sees it: -1 is to the left
   void MoveTo(uint32_t offset, bool extends);
   void Replace(uint32_t start, uint32_t end, std::u16string_view text);  // as the user does
   void ShowCaret();

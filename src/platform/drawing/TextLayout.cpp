@@ -443,6 +443,11 @@ uint32_t TextLayout::PieceEnd(uint32_t start, uint32_t limit) const {
 size_t TextLayout::PieceAt(uint32_t offset) {
   if (isOnePiece_) return 0;
   const uint32_t size = Size();
+  constexpr uint32_t kFar = 100'000;
+  if (offset > cut_ && offset - cut_ > kFar && pieces_.capacity() < size / kUnits) {
+    pieces_.reserve(size / kUnits / 16 * 17);
+    UseLargePages(pieces_.data(), pieces_.capacity() * sizeof(Piece));
+  }
   while (pieces_.empty() || (cut_ <= offset && cut_ < size)) {
     pieces_.push_back({cut_});
     cut_ = PieceEnd(cut_, size);
@@ -517,8 +522,8 @@ TextBounds TextLayout::BoundsOf(size_t piece) {
 
 Fixed TextLayout::Width(uint32_t start, uint32_t end) {
   Fixed width = 0;
-  while (start < end) {
-    const size_t piece = PieceAt(start);
+  for (size_t piece = PieceAt(start); start < end; ++piece) {
+    if (piece == pieces_.size()) piece = PieceAt(start);  // of one that isn't cut so far
     const uint32_t first = StartOf(piece), to = std::min(EndOf(piece), end);
     if (start == first && to == EndOf(piece)) {
       width += BoundsOf(piece).after;
@@ -756,10 +761,11 @@ void TextLayout::DrawText(CGContextRef context, TextRange range, Fixed x, Fixed 
         to = std::min(part.end, EndOf(number));
         if (!isOnePiece_) {  // the line may be much longer than what shows of it
           const double reach = Points(BoundsOf(number).descent + IntToFixed(1));
-          const double at = Points(place), width = Points(Width(from, to));
+          const Fixed length = from == first && to == EndOf(number) ? BoundsOf(number).after : Width(from, to);
+          const double at = Points(place), width = Points(length);
           if (isLeftward ? at + reach < seenLeft : at - reach > seenRight) break;
           if (isLeftward ? at - width - reach > seenRight : at + width + reach < seenLeft) {
-            place += isLeftward ? -Width(from, to) : Width(from, to);
+            place += isLeftward ? -length : length;
             continue;
           }
         }
