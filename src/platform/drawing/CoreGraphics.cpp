@@ -152,6 +152,10 @@ void CGContextScaleCTM(CGContextRef context, double x, double y) {
   cairo_scale(context->painter.get(), scale(x), scale(y));
 }
 
+void CGContextRotateCTM(CGContextRef context, double angle) {
+  if (std::isfinite(angle)) cairo_rotate(context->painter.get(), angle);
+}
+
 void CGContextClipToRect(CGContextRef context, const CGRect& rect) {
   cairo_t* painter = context->painter.get();
   Box2D shown = Both(ToBox(rect), ClipOf(context));

@@ -20,6 +20,7 @@
 namespace qz {
 namespace {
 constexpr uint32_t kRoman = 0, kJapanese = 1, kTraditionalChinese = 2, kKorean = 3, kSimplifiedChinese = 25;
+constexpr uint32_t kArabic = 4, kHebrew = 5, kGreek = 6, kCyrillic = 7, kThai = 21, kCentralEuropean = 29;
 constexpr uint32_t kUnknownEncoding = 0xFFFF;
 constexpr char kSans[] = "DejaVu Sans", kSerif[] = "DejaVu Serif", kMono[] = "DejaVu Sans Mono";
 constexpr char kEastAsian[] = "Droid Sans Fallback", kHangul[] = "NanumGothic";
@@ -61,6 +62,13 @@ constexpr OldFont kOldFonts[] = {
     {"Apple LiGothic", kEastAsian, 0, kTraditionalChinese},
     {"AppleGothic", kHangul, 0, kKorean},
     {"STHeiti", kEastAsian, 0, kSimplifiedChinese},
+    // What texts in these scripts are saved in.
+    {"Geeza Pro", kSans, 0, kArabic},
+    {"Arial Hebrew", kSans, 0, kHebrew},
+    {"Geneva GR", kSans, 0, kGreek},
+    {"Geneva CY", kSans, 0, kCyrillic},
+    {"Thonburi", kSans, 0, kThai},
+    {"Geneva CE", kSans, 0, kCentralEuropean},
 };
 
 struct IgnoreCase {
@@ -267,6 +275,37 @@ uint32_t FontNameToEncoding(std::string_view fontName) {
 }
 
 const std::vector<std::string>& GetFontFamilies() { return AllFamilies().Installed(); }
+
+std::vector<FontFace> GetFontFaces(int16_t font) {
+  std::vector<FontFace> found;
+  const Family* known = AllFamilies().At(font);
+  if (!known) return found;
+  PangoFontMap* map = pango_context_get_font_map(TextContext());
+  PangoFontFamily* family = pango_font_map_get_family(map, known->name.c_str());
+  if (!family) family = pango_font_map_get_family(map, known->substitute.c_str());
+  if (!family) return found;
+  std::map<uint8_t, int> distances;  // from what the face is asked for by
+  PangoFontFace** faces;
+  int count;
+  pango_font_family_list_faces(family, &faces, &count);
+  for (int i = 0; i < count; ++i) {
+    if (pango_font_face_is_synthesized(faces[i])) continue;
+    const FontDescription style(pango_font_face_describe(faces[i]));
+    const int weight = pango_font_description_get_weight(style.get());
+    const bool isBold = weight >= PANGO_WEIGHT_SEMIBOLD;
+    const bool isItalic = pango_font_description_get_style(style.get()) != PANGO_STYLE_NORMAL;
+    const auto face = static_cast<uint8_t>((isBold ? kBold : 0) | (isItalic ? kItalic : 0));
+    const int distance = std::abs(weight - (isBold ? PANGO_WEIGHT_BOLD : PANGO_WEIGHT_NORMAL)) +
+                         1000 * std::abs(pango_font_description_get_stretch(style.get()) - PANGO_STRETCH_NORMAL);
+    auto [nearest, isFirst] = distances.try_emplace(face, distance);
+    if (!isFirst && distance >= nearest->second) continue;
+    nearest->second = distance;
+    std::erase_if(found, [&](const FontFace& other) { return other.face == face; });
+    found.push_back({face, pango_font_face_get_face_name(faces[i])});
+  }
+  g_free(faces);
+  return found;
+}
 
 size_t ATSFontGetTable(int16_t font, OSType table, char* buffer, size_t room) {
   const std::string name = GetFontName(font);

@@ -24,6 +24,13 @@ int16_t FontOfStoredNumber(int16_t number);
 
 const std::vector<std::string>& GetFontFamilies();  // in the order of a font menu; read once, on the first call
 
+// The faces in which a family was designed: at most one for each of plain, bold, italic and both.
+struct FontFace {
+  uint8_t face;      // TextFaceBits of QuickDrawText.h
+  std::string name;  // "Book", "Bold Oblique"
+};
+std::vector<FontFace> GetFontFaces(int16_t font);  // none: there is no such font
+
 // Writes the beginning of a table of the font's file, and answers the size of the whole; 0 when there is none.
 size_t ATSFontGetTable(int16_t font, OSType table, char* buffer, size_t room);
 

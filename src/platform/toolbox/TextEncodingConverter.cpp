@@ -3,6 +3,7 @@
 #include <iconv.h>
 #include <strings.h>
 #include <unicode/ucnv.h>
+#include <unicode/unorm2.h>
 #include <unicode/utf.h>
 
 #include <algorithm>
@@ -542,6 +543,17 @@ std::u16string ToUTF16(std::string_view utf8) {
   auto size = ConvertText(utf8, 0x08000100, kHostUTF16, reinterpret_cast<char*>(units.data()), units.size() * 2);
   units.resize(*size / 2);
   return units;
+}
+
+std::u16string ComposeText(std::u16string_view text) {
+  std::u16string composed(text.size() * 3, 0);  // never more than that
+  UErrorCode error = U_ZERO_ERROR;
+  const UNormalizer2* composer = unorm2_getNFCInstance(&error);
+  const int32_t length = unorm2_normalize(composer, text.data(), static_cast<int32_t>(text.size()), composed.data(),
+                                          static_cast<int32_t>(composed.size()), &error);
+  if (U_FAILURE(error)) return std::u16string(text);
+  composed.resize(static_cast<size_t>(length));
+  return composed;
 }
 
 size_t LongestConversion(size_t length, uint32_t from, uint32_t to) {
