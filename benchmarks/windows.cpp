@@ -369,6 +369,7 @@ void BenchSliders();                                                          //
 void BenchDialogs();                                                          // dialogs.cpp
 void BenchScrolling(double (*measureWork)(void (*work)(), int repetitions));  // scrolling.cpp
 void BenchPages(double (*measureWork)(void (*work)(), int repetitions));      // pages.cpp
+void BenchLists();                                                            // lists.cpp
 
 int main(int count, char** arguments) {
   gtk_init(&count, &arguments);
@@ -383,4 +384,5 @@ int main(int count, char** arguments) {
   BenchSliders();
   BenchScrolling([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
   BenchPages([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
+  BenchLists();
 }

@@ -27,6 +27,7 @@
 #include "graphics/RGBSurface.h"
 #include "graphics/RuntimeGraphics.h"
 #include "graphics/runPicture.h"
+#include "listbox/ListboxControl.h"
 #include "network/RunIPCSocket.h"
 #include "network/RuntimeSocketAccessors.h"
 #include "network/serial.h"
@@ -114,6 +115,7 @@ constexpr ClassFunction kClasses[] = {
     ListInterfaceClass,
     ListSelectionNotificationReceiverClass,
     ListSelectionNotifierClass,
+    ListboxClass,
     MDIWindowClass,
     MemoryBlockClass,
     MenuBarClass,
@@ -126,6 +128,7 @@ constexpr ClassFunction kClasses[] = {
     OLEContainerClass,
     ObjectClass,
     ObjectCursorClass,
+    OldListboxClass,
     OldSocketClass,
     OpenDialogClass,
     OvalClass,

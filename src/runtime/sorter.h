@@ -1,10 +1,11 @@
-// Two quicksorts for whatever can be compared and exchanged by position.
+// Two quicksorts: of whatever can be compared and exchanged by position, and of numbers that stand for something.
 //
 // Neither keeps the order of equal items, but both always make the same calls in the same order: where ties end up is
 // visible in sorted lists. A comparison that contradicts itself leaves some order, and the sort still ends.
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <span>
 
 namespace qz {
 class sorterDelegate {
@@ -17,9 +18,7 @@ class sorterDelegate {
 };
 void sorter(int count, sorterDelegate* delegate);
 
-enum class sortDirection : int32_t { kNone = 0 };  // its other values are the callbacks' own
-
-// Sorts the positions from first to end - 1; nothing without a direction. `compare` answers below, at or above 0.
-void orderSorter(int first, int end, const std::function<int(int a, int b, sortDirection)>& compare,
-                 const std::function<void(int a, int b, sortDirection)>& swap, sortDirection direction);
+// Sorts the items; `compare` answers below, at or above 0. The order of ties is that of sorted lists, and nothing that
+// the items stand for has to move meanwhile.
+void orderSorter(std::span<int32_t> items, const std::function<int(int32_t a, int32_t b)>& compare);
 }  // namespace qz

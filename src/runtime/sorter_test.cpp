@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 #include <random>
 #include <string>
 #include <utility>
+#include <vector>
 
 namespace qz {
 namespace {
@@ -26,11 +28,6 @@ class Letters final : public sorterDelegate {
   }
 
   void Sort() { sorter(static_cast<int>(letters.size()), this); }
-  void OrderSort(sortDirection direction = sortDirection{1}) {
-    orderSorter(
-        0, static_cast<int>(letters.size()), [this](int a, int b, sortDirection) { return Order(a, b); },
-        [this](int a, int b, sortDirection) { Swap(a, b); }, direction);
-  }
 
   std::string letters;
   std::string calls;
@@ -59,36 +56,67 @@ TEST(Sorter, MakesTheSameCallsEachTime) {
   }
 }
 
-TEST(OrderSorter, MakesTheSameCallsEachTime) {
-  Case cases[] = {
-      {"", "", ""},
-      {"abc", "abc", "c01 c21 "},
-      {"cba", "abc", "c01 c21 s02 "},
-      {"bca", "abc", "c01 c21 s21 c12 c01 s01 "},
-      {"baB", "aBb", "c01 c21 s01 s12 c12 "},
-  };
-  for (auto& c : cases) {
-    Letters items(c.letters);
-    items.OrderSort();
-    EXPECT_EQ(items.letters, c.sorted);
-    EXPECT_EQ(items.calls, c.calls) << c.letters;
+// What orderSorter does, by exchanging neighbours: a list that was sorted once shows its ties in this order.
+void SortByExchanging(std::vector<int32_t>& items, int low, int high,
+                      const std::function<int(int32_t, int32_t)>& compare) {
+  if (high - low < 2) return;
+  int pivot = low + (high - low) / 2;
+  int i = low, j = pivot + 1;
+  for (;;) {
+    while (i < pivot && compare(items[i], items[pivot]) <= 0) ++i;
+    while (j < high && compare(items[j], items[pivot]) >= 0) ++j;
+    if (i < pivot && j < high) {
+      std::swap(items[i++], items[j++]);
+    } else if (i < pivot) {
+      for (int k = i; k < high - 1; ++k) std::swap(items[k], items[k + 1]);
+      --pivot;
+    } else if (j < high) {
+      for (int k = j; k > pivot; --k) std::swap(items[k], items[k - 1]);
+      ++pivot, ++j;
+    } else {
+      break;
+    }
   }
-  Letters items("cba");
-  items.OrderSort(sortDirection::kNone);
-  EXPECT_EQ(items.calls, "");
+  SortByExchanging(items, low, pivot, compare);
+  SortByExchanging(items, pivot + 1, high, compare);
 }
 
-TEST(Sorters, SortAnything) {
+TEST(OrderSorter, PutsTiesWhereTheyBelong) {
+  std::mt19937 random(1);
+  for (int round = 0; round < 2000; ++round) {
+    const int keys = 1 + static_cast<int>(random() % 20);
+    std::vector<int32_t> items(random() % 60);
+    for (int32_t& item : items) item = static_cast<int32_t>(random() % 1000);
+    auto compare = [&](int32_t a, int32_t b) { return a % keys - b % keys; };
+    std::vector<int32_t> expected = items;
+    SortByExchanging(expected, 0, static_cast<int>(expected.size()), compare);
+    orderSorter(items, compare);
+    ASSERT_EQ(items, expected) << round;
+  }
+}
+
+TEST(OrderSorter, SortsManyItems) {
+  std::mt19937 random(1);
+  for (int kind = 0; kind < 4; ++kind) {
+    std::vector<int32_t> items(100000);
+    for (int32_t i = 0; i < 100000; ++i)
+      items[i] = kind == 0 ? static_cast<int32_t>(random()) : kind == 1 ? i : kind == 2 ? -i : std::min(i, 100000 - i);
+    int compared = 0;
+    orderSorter(items, [&](int32_t a, int32_t b) { return ++compared, a < b ? -1 : a > b; });
+    EXPECT_TRUE(std::is_sorted(items.begin(), items.end()));
+    EXPECT_LT(compared, kind < 3 ? 5000000 : 10000000) << kind;
+  }
+}
+
+TEST(Sorter, SortsAnything) {
   std::mt19937 random(1);
   for (int length = 0; length < 60; ++length) {
     std::string letters(length, ' ');
     for (char& letter : letters) letter = static_cast<char>('a' + random() % (1 + length % 26));
-    Letters one(letters), other(letters);
-    one.Sort();
-    other.OrderSort();
+    Letters items(letters);
+    items.Sort();
     std::sort(letters.begin(), letters.end());
-    EXPECT_EQ(one.letters, letters);
-    EXPECT_EQ(other.letters, letters);
+    EXPECT_EQ(items.letters, letters);
   }
 }
 
@@ -103,9 +131,8 @@ TEST(Sorters, EndWhenComparisonsContradictThemselves) {
   } liar(random);
   for (int i = 0; i < 100; ++i) {
     sorter(100, &liar);
-    orderSorter(
-        0, 100, [&](int a, int b, sortDirection) { return liar.Compare(a, b) ? -1 : static_cast<int>(random() % 2); },
-        [&](int a, int b, sortDirection) { liar.Swap(a, b); }, sortDirection{1});
+    std::vector<int32_t> items(100);
+    orderSorter(items, [&](int32_t, int32_t) { return static_cast<int>(random() % 3) - 1; });
   }
 }
 }  // namespace

@@ -340,6 +340,7 @@ QZ_EXPORT RuntimeArray* StringSplitB(stringStorage* source, stringStorage* separ
   return Split(string(source), string(separator), Match::kBytes).Detach();
 }
 
+string join(std::span<stringStorage*> fields, const string& separator) { return Join(fields, separator); }
 QZ_EXPORT stringStorage* StringJoin(RuntimeArray* fields, stringStorage* separator) {
   return Join(Elements<stringStorage*>(fields), string(separator)).Detach();
 }

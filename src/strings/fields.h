@@ -1,5 +1,7 @@
 // Texts as lists of fields, for the library's own code.
 #pragma once
+#include <span>
+
 #include "qzruntime/strings/fields.h"
 #include "runtime/SimpleVector.h"
 #include "strings/KOVAstring.h"
@@ -12,6 +14,7 @@ string nthFieldB(const string& source, const string& separator, int n);
 
 // Appends what StringSplit answers.
 void split(const string& source, const string& separator, SimpleVector<string>& fields);
+string join(std::span<stringStorage*> fields, const string& separator);  // as StringJoin
 
 // Replaces the list by the fields in UTF-8. The separator is a character up to 255, in one case. At the end of the text
 // it closes the last field, and no empty one follows.

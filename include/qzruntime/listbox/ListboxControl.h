@@ -1,0 +1,147 @@
+/* The functions behind the Listbox and OldListbox classes.
+ *
+ * Rows and columns count from 0. Properties can be set before the window opens; rows are there from then on, and until
+ * it closes: meanwhile what asks for them answers 0, Nil or the empty text, and what changes them does nothing. A row or
+ * column that isn't there raises OutOfBoundsException, unless something else is said. Up to 64 columns are seen, but each
+ * row can have 256 cells. */
+#pragma once
+#include "qzruntime/abi.h"
+
+QZ_EXPORT void listboxConstructor(RuntimeObject* list);
+QZ_EXPORT void listboxDestructor(RuntimeObject* list);
+QZ_EXPORT void ListboxCreatePane(RuntimeObject* list);
+
+/* ---- Rows ---- */
+
+QZ_EXPORT int32_t listCountGetter(RuntimeObject* list, intptr_t parameter);
+QZ_EXPORT int32_t listLastIndexGetter(RuntimeObject* list, intptr_t parameter); /* of the row added last, or -1 */
+/* At the end; while a folder expands, as its last child. */
+QZ_EXPORT void RuntimeListAddRow(RuntimeObject* list, stringStorage* text);
+QZ_EXPORT void RuntimeListAddParent(RuntimeObject* list, stringStorage* text); /* AddFolder */
+/* In front of the row; beyond the last one at the end, below 0 at the top. */
+QZ_EXPORT void RuntimeListInsertRow(RuntimeObject* list, int32_t row, stringStorage* text, int32_t indent);
+QZ_EXPORT void RuntimeListInsertParent(RuntimeObject* list, int32_t row, stringStorage* text, int32_t indent);
+QZ_EXPORT void RuntimeRemoveRow(RuntimeObject* list, int32_t row);
+QZ_EXPORT void RuntimeListEmpty(RuntimeObject* list);
+/* The first rows: lines with tabs between the cells. In a list with headings, the first line has those. */
+QZ_EXPORT void RuntimeListInitialValueSetter(RuntimeObject* list, intptr_t parameter, stringStorage* text);
+QZ_EXPORT uint8_t listGetExpanded(RuntimeObject* list, int32_t row);
+QZ_EXPORT void listSetExpanded(RuntimeObject* list, int32_t row, uint8_t expanded);
+QZ_EXPORT void listHierarchicalSetter(RuntimeObject* list, intptr_t parameter, uint8_t hierarchical);
+
+/* ---- Selection. -1 is no row; one that isn't there selects none ---- */
+
+QZ_EXPORT int32_t listSelectionGetter(RuntimeObject* list, intptr_t parameter); /* the first one */
+QZ_EXPORT void listSelectionSetter(RuntimeObject* list, intptr_t parameter, int32_t row);
+QZ_EXPORT int32_t listSelCountGetter(RuntimeObject* list, intptr_t parameter);
+QZ_EXPORT uint8_t listGetSelected(RuntimeObject* list, int32_t row);
+QZ_EXPORT void listSetSelected(RuntimeObject* list, int32_t row, uint8_t selected);
+QZ_EXPORT void listSelectionTypeSetter(RuntimeObject* list, intptr_t parameter, int32_t type); /* 0: one row */
+QZ_EXPORT void listRequiresSelectionSetter(RuntimeObject* list, intptr_t parameter, uint8_t isRequired);
+/* Objects with the interface listSelectionNotificationReceiver. */
+QZ_EXPORT void listAddLSNR(RuntimeObject* list, RuntimeObject* receiver);
+QZ_EXPORT void listRemoveLSNR(RuntimeObject* list, RuntimeObject* receiver);
+
+/* ---- Cells ---- */
+
+QZ_EXPORT stringStorage* listTextGetter(RuntimeObject* list, intptr_t parameter); /* of the first selected row */
+QZ_EXPORT void listTextSetter(RuntimeObject* list, intptr_t parameter, stringStorage* text);
+QZ_EXPORT stringStorage* RuntimeGetRow(RuntimeObject* list, int32_t row); /* List: the text in column 0 */
+QZ_EXPORT void RuntimeSetRow(RuntimeObject* list, int32_t row, stringStorage* text);
+/* Row or column -1 is all of them, with tabs between cells and carriage returns between rows. Text that is set becomes
+ * UTF-8 and makes the rows and columns that it needs; for all cells, it replaces the rows. */
+QZ_EXPORT stringStorage* listGetCell(RuntimeObject* list, int32_t row, int32_t column);
+QZ_EXPORT void listSetCell(RuntimeObject* list, int32_t row, int32_t column, stringStorage* text);
+QZ_EXPORT uint8_t listGetCellBold(RuntimeObject* list, int32_t row, int32_t column);
+QZ_EXPORT void listSetCellBold(RuntimeObject* list, int32_t row, int32_t column, uint8_t bold);
+QZ_EXPORT uint8_t listGetCellItalic(RuntimeObject* list, int32_t row, int32_t column);
+QZ_EXPORT void listSetCellItalic(RuntimeObject* list, int32_t row, int32_t column, uint8_t italic);
+QZ_EXPORT uint8_t listGetCellUnderline(RuntimeObject* list, int32_t row, int32_t column);
+QZ_EXPORT void listSetCellUnderline(RuntimeObject* list, int32_t row, int32_t column, uint8_t underline);
+QZ_EXPORT uint8_t listCellCheckGetter(RuntimeObject* list, int32_t row, int32_t column);
+QZ_EXPORT void listCellCheckSetter(RuntimeObject* list, int32_t row, int32_t column, uint8_t checked);
+QZ_EXPORT int32_t listCellTypeGetter(RuntimeObject* list, int32_t row, int32_t column); /* 0: the column's */
+QZ_EXPORT void listCellTypeSetter(RuntimeObject* list, int32_t row, int32_t column, int32_t type);
+QZ_EXPORT int32_t listCellAlignmentGetter(RuntimeObject* list, int32_t row, int32_t column); /* 0: the column's */
+QZ_EXPORT void listCellAlignmentSetter(RuntimeObject* list, int32_t row, int32_t column, int32_t alignment);
+QZ_EXPORT int32_t listCellAlignmentOffsetGetter(RuntimeObject* list, int32_t row, int32_t column);
+QZ_EXPORT void listCellAlignmentOffsetSetter(RuntimeObject* list, int32_t row, int32_t column, int32_t offset);
+QZ_EXPORT RuntimeObject* listGetCellTag(RuntimeObject* list, int32_t row, int32_t column);
+QZ_EXPORT void listSetCellTag(RuntimeObject* list, int32_t row, int32_t column, RuntimeObject* tag);
+QZ_EXPORT RuntimeObject* listGetRowPicture(RuntimeObject* list, int32_t row);
+QZ_EXPORT void listSetRowPicture(RuntimeObject* list, int32_t row, RuntimeObject* picture);
+/* A border's style: 0 the list's grid line, 1 none, 2 dotted, 3 thin, 4 thick, 5 double. Without rows yet: -1. */
+QZ_EXPORT int32_t listGetCellBorderTop(RuntimeObject* list, int32_t row, int32_t column);
+QZ_EXPORT void listSetCellBorderTop(RuntimeObject* list, int32_t row, int32_t column, int32_t style);
+QZ_EXPORT int32_t listGetCellBorderLeft(RuntimeObject* list, int32_t row, int32_t column);
+QZ_EXPORT void listSetCellBorderLeft(RuntimeObject* list, int32_t row, int32_t column, int32_t style);
+QZ_EXPORT int32_t listGetCellBorderBottom(RuntimeObject* list, int32_t row, int32_t column);
+QZ_EXPORT void listSetCellBorderBottom(RuntimeObject* list, int32_t row, int32_t column, int32_t style);
+QZ_EXPORT int32_t listGetCellBorderRight(RuntimeObject* list, int32_t row, int32_t column);
+QZ_EXPORT void listSetCellBorderRight(RuntimeObject* list, int32_t row, int32_t column, int32_t style);
+QZ_EXPORT void listInvalidateCell(RuntimeObject* list, int32_t row, int32_t column); /* -1: all of them */
+
+/* ---- Columns ---- */
+
+QZ_EXPORT int32_t listColumnCountGetter(RuntimeObject* list, intptr_t parameter);
+QZ_EXPORT void listColumnCountSetter(RuntimeObject* list, intptr_t parameter, int32_t count); /* 0 is 1, at most 64 */
+/* With commas between them: "120" is pixels, "25%" a part of the list, "2*" a share of what the others leave. Others
+ * raise UnsupportedFormatException. */
+QZ_EXPORT stringStorage* listColumnWidthsGetter(RuntimeObject* list, intptr_t parameter);
+QZ_EXPORT void listColumnWidthsSetter(RuntimeObject* list, intptr_t parameter, stringStorage* widths);
+QZ_EXPORT int32_t listColumnTypeGetter(RuntimeObject* list, int32_t column);
+QZ_EXPORT void listColumnTypeSetter(RuntimeObject* list, int32_t column, int32_t type);
+QZ_EXPORT int32_t listColumnAlignmentGetter(RuntimeObject* list, int32_t column);
+QZ_EXPORT void listColumnAlignmentSetter(RuntimeObject* list, int32_t column, int32_t alignment);
+QZ_EXPORT int32_t listColumnAlignmentOffsetGetter(RuntimeObject* list, int32_t column);
+QZ_EXPORT void listColumnAlignmentOffsetSetter(RuntimeObject* list, int32_t column, int32_t offset);
+QZ_EXPORT void listHasHeadingSetter(RuntimeObject* list, intptr_t parameter, uint8_t hasHeading);
+/* Also for the column behind the last one; -1: all headings, with tabs between them. */
+QZ_EXPORT stringStorage* listGetHeading(RuntimeObject* list, int32_t column);
+QZ_EXPORT void listSetHeading(RuntimeObject* list, int32_t column, stringStorage* text);
+
+/* ---- Sorting ---- */
+
+QZ_EXPORT void RuntimeListResort(RuntimeObject* list); /* Sort: by SortedColumn */
+QZ_EXPORT int32_t listSortedColumnGetter(RuntimeObject* list, intptr_t parameter);
+QZ_EXPORT void listSortedColumnSetter(RuntimeObject* list, intptr_t parameter, int32_t column); /* sorts nothing */
+QZ_EXPORT void listHeadingIndexSetter(RuntimeObject* list, intptr_t parameter, int32_t column); /* as if pressed */
+QZ_EXPORT void listColumnPressHeader(RuntimeObject* list, int32_t column);
+/* 1 upwards, -1 downwards, 0 not at all. Also for the column behind the last one; -1 sets all. */
+QZ_EXPORT int32_t listColumnSortDirectionGetter(RuntimeObject* list, int32_t column);
+QZ_EXPORT void listColumnSortDirectionSetter(RuntimeObject* list, int32_t column, int32_t direction);
+
+/* ---- Scrolling ---- */
+
+QZ_EXPORT int32_t listScrollPositionGetter(RuntimeObject* list, intptr_t parameter); /* the first row in sight */
+QZ_EXPORT void listScrollPositionSetter(RuntimeObject* list, intptr_t parameter, int32_t row);
+QZ_EXPORT int32_t listScrollPositionXGetter(RuntimeObject* list, intptr_t parameter); /* in pixels */
+QZ_EXPORT void listScrollPositionXSetter(RuntimeObject* list, intptr_t parameter, int32_t x);
+QZ_EXPORT void listHScrollBarSetter(RuntimeObject* list, intptr_t parameter, uint8_t wanted);
+QZ_EXPORT void listVScrollBarSetter(RuntimeObject* list, intptr_t parameter, uint8_t wanted);
+QZ_EXPORT void listAutoHideScrollbarSetter(RuntimeObject* list, intptr_t parameter, uint8_t hide);
+QZ_EXPORT void listScrollbarWidthSetter(RuntimeObject* list, intptr_t parameter, int32_t width);
+QZ_EXPORT void listScrollbarOffsetSetter(RuntimeObject* list, intptr_t parameter, int32_t offset);
+/* What lies there, counted from the list's corner: -1 is none. */
+QZ_EXPORT int32_t listRowFromXY(RuntimeObject* list, int32_t x, int32_t y);
+QZ_EXPORT int32_t listColFromXY(RuntimeObject* list, int32_t x, int32_t y);
+
+/* ---- Look ---- */
+
+QZ_EXPORT stringStorage* listTextFontGetter(RuntimeObject* list, intptr_t parameter);
+QZ_EXPORT void listTextFontSetter(RuntimeObject* list, intptr_t parameter, stringStorage* name);
+QZ_EXPORT int32_t listTextSizeGetter(RuntimeObject* list, intptr_t parameter);
+QZ_EXPORT void listTextSizeSetter(RuntimeObject* list, intptr_t parameter, int32_t size);
+QZ_EXPORT uint8_t listBoldGetter(RuntimeObject* list, intptr_t parameter);
+QZ_EXPORT void listBoldSetter(RuntimeObject* list, intptr_t parameter, uint8_t bold);
+QZ_EXPORT uint8_t listItalicGetter(RuntimeObject* list, intptr_t parameter);
+QZ_EXPORT void listItalicSetter(RuntimeObject* list, intptr_t parameter, uint8_t italic);
+QZ_EXPORT uint8_t listUnderlineGetter(RuntimeObject* list, intptr_t parameter);
+QZ_EXPORT void listUnderlineSetter(RuntimeObject* list, intptr_t parameter, uint8_t underline);
+QZ_EXPORT void listDefaultRowHeightSetter(RuntimeObject* list, intptr_t parameter, int32_t height); /* 0: the font's */
+QZ_EXPORT void listHGridLinesSetter(RuntimeObject* list, intptr_t parameter, int32_t border);
+QZ_EXPORT void listVGridLinesSetter(RuntimeObject* list, intptr_t parameter, int32_t border);
+QZ_EXPORT uint8_t listboxUseFocusRingGetter(RuntimeObject* list, intptr_t parameter);
+QZ_EXPORT void listboxUseFocusRingSetter(RuntimeObject* list, intptr_t parameter, uint8_t use);
+QZ_EXPORT void listEnableDragSetter(RuntimeObject* list, intptr_t parameter, uint8_t enable);
+QZ_EXPORT void ListEnableDragReorderSetter(RuntimeObject* list, intptr_t parameter, uint8_t enable);

@@ -1,0 +1,61 @@
+// Folders of a list: they open and close, and the application adds what is in them.
+#include <algorithm>
+
+#include "listbox/events.h"
+
+namespace qz {
+int32_t RuntimeListbox::EndOfChildren(int32_t row) const {
+  const int16_t indent = rows_[row]->indent;
+  int32_t end = row + 1;
+  while (end < GetRowCount() && rows_[end]->indent > indent) ++end;
+  return end;
+}
+
+bool RuntimeListbox::ExpandItem(int32_t row) {
+  RowEntry& folder = GetItemRow(row);
+  if (folder.state != RowEntry::kCollapsed) return false;
+  folder.state = RowEntry::kExpanded;
+  InvalidateCell(-1, -1);
+
+  Hold hold(this);
+  const auto indent = static_cast<int16_t>(std::min(folder.indent + 1, INT16_MAX));
+  Expansion expansion{folder.id, indent, row, 0, 0, expansion_};
+  expansion_ = &expansion;
+  Fire(&CommonListboxEvents::ExpandRow, row);
+  expansion_ = expansion.outer;
+  return true;
+}
+
+bool RuntimeListbox::CollapseItem(int32_t row) {
+  if (rows_[row]->state != RowEntry::kExpanded) return false;
+  Hold hold(this);
+  const uint64_t id = rows_[row]->id;
+  Fire(&CommonListboxEvents::CollapseRow, row);
+  row = FindRow(id, row);
+  if (row < 0) return true;
+  rows_[row]->state = RowEntry::kCollapsed;
+  InvalidateCell(-1, -1);
+  if (hierarchical_) DeleteChildren(row);
+  return true;
+}
+
+void RuntimeListbox::DeleteChildren(int32_t row) {
+  const uint64_t id = rows_[row]->id;
+  int32_t end = EndOfChildren(row);
+  while (row >= 0 && row + 1 < end) {
+    const int32_t first = row + 1;
+    if (const int32_t selected = Selected().Next(row); selected < 0 || selected >= end) {
+      const auto removed = TakeRows(first, end - first);  // goes last
+      return RemoveRows(first, end - first);
+    }
+    const uint64_t before = changes_;
+    RemoveItem(first);  // one by one: the application may hear of each
+    if (changes_ == before) return;
+    if (changes_ == before + 1) {
+      --end;
+    } else if (row = FindRow(id, row); row >= 0) {
+      end = EndOfChildren(row);
+    }
+  }
+}
+}  // namespace qz

@@ -1,0 +1,181 @@
+#include <algorithm>
+#include <utility>
+
+#include "listbox/ListboxControl.h"
+#include "listbox/events.h"
+#include "listbox/panes.h"
+
+namespace qz {
+// ---- Rows and cells ----
+
+namespace {
+uint64_t lastRow = 0;
+
+CellEntry* FirstCell(const string& text) {
+  auto* cell = new CellEntry(0);
+  cell->text = text;
+  return cell;
+}
+}  // namespace
+
+RowEntry::RowEntry(const string& text, int16_t indent, State state)
+    : id(++lastRow), state(state), indent(indent), cells(FirstCell(text)) {}
+
+RowEntry::~RowEntry() {
+  for (CellEntry* cell = cells; cell;) delete std::exchange(cell, cell->next);
+}
+
+CellEntry* RowEntry::Find(int column) const {
+  CellEntry* cell = cells;
+  while (cell && cell->column != column) cell = cell->next;
+  return cell;
+}
+
+CellEntry& RowEntry::Make(int column) {
+  CellEntry* last = cells;
+  while (last->column != column && last->next) last = last->next;
+  if (last->column == column) return *last;
+  return *(last->next = new CellEntry(static_cast<uint8_t>(column)));
+}
+
+// ---- The list's life ----
+
+RuntimeListbox::RuntimeListbox(ListboxControl& owner)
+    : NuListbox(*this, owner.control.parentPane, owner.control.tabPanelIndex, owner.control.bounds), owner_(&owner) {}
+
+void RuntimeListbox::Close() {
+  if (!owner_) return;
+  if (owner_->control.pane == this) owner_->control.pane = nullptr;
+  owner_ = nullptr;
+  // These go last: what they hold may run the application's code.
+  const auto rows = std::exchange(rows_, {});
+  const auto listeners = std::exchange(listeners_, {});
+  ++changes_;
+  NuListbox::Close();
+}
+
+void RuntimeListbox::setFont(const FontStructure& font) {
+  SetTextFont(string(font.name));
+  SetTextFace(getMacStyle(font));
+  SetTextSize(font.size);
+}
+
+int32_t RuntimeListbox::GetRowHeight() const {
+  if (owner_ && owner_->defaultRowHeight > 0) return owner_->defaultRowHeight;
+  constexpr int32_t kFolderHeight = 18;  // has room for the triangle
+  return std::max(NuListbox::GetRowHeight(), hierarchical_ ? kFolderHeight : 1);
+}
+
+void RuntimeListbox::SetHierarchical(bool hierarchical) {
+  hierarchical_ = hierarchical;
+  InvalidateRowHeight();
+}
+
+// ---- Adding and removing rows ----
+
+int32_t RuntimeListbox::AddItem(const string& text, RowEntry::State state) {
+  Expansion* folder = expansion_;
+  if (folder && folder->changes != changes_) {  // by somebody else: it may have moved
+    folder->at = FindRow(folder->row, folder->at);
+    folder->end = folder->at < 0 ? 0 : EndOfChildren(folder->at);
+  }
+  const bool isInside = folder && folder->at >= 0;
+  const int32_t row = isInside ? folder->end++ : GetRowCount();
+  InsertItem(row, text, isInside ? folder->indent : 0, state);
+  if (folder) folder->changes = changes_;
+  return row;
+}
+
+void RuntimeListbox::InsertItem(int32_t row, const string& text, int16_t indent, RowEntry::State state) {
+  rows_.Insert(row, {std::make_unique<RowEntry>(text, indent, state)});
+  ++changes_;
+  InsertRows(row, 1);
+  owner_->lastIndex = row;
+}
+
+std::vector<RuntimeListbox::Row> RuntimeListbox::TakeRows(int32_t first, int32_t count) {
+  std::vector<Row> taken(count);
+  for (int32_t i = 0; i < count; ++i) rows_.Update(first + i, [&](Row& row) { std::swap(row, taken[i]); });
+  rows_.Remove(first, count);
+  ++changes_;
+  return taken;
+}
+
+// While the application hears that a row has gone, removing it once more does nothing.
+void RuntimeListbox::RemoveItem(int32_t row) {
+  if (std::find(removing_.begin(), removing_.end(), row) != removing_.end()) return;
+  Hold hold(this);
+  const uint64_t id = rows_[row]->id;
+  removing_.push_back(row);
+  if (Selected().Has(row)) ListboxSelChanging(this);
+  row = owner_ ? FindRow(id, row) : -1;
+  if (row >= 0) {
+    removing_.back() = row;
+    const auto removed = TakeRows(row, 1);  // goes last
+    RemoveRows(row, 1);
+  }
+  removing_.pop_back();
+}
+
+void RuntimeListbox::ResetContent() {
+  Hold hold(this);
+  if (Selected().Count()) ListboxSelChanging(this);
+  if (!owner_) return;
+  const auto removed = TakeRows(0, GetRowCount());
+  RemoveRows(0, GetRowCount());
+}
+
+int32_t RuntimeListbox::FindRow(uint64_t id, int32_t near) const {
+  const int32_t count = static_cast<int32_t>(rows_.size());
+  if (near >= 0 && near < count && rows_[near]->id == id) return near;
+  for (int32_t row = 0; row < count; ++row)
+    if (rows_[row]->id == id) return row;
+  return -1;
+}
+
+// ---- Events ----
+
+void RuntimeListbox::ListboxSelChanging(NuListbox*) { TellListeners("selectionChanging"); }
+
+void RuntimeListbox::ListboxSelChange(NuListbox*) {
+  if (isInChange_ || !owner_) return;
+  Hold hold(this);
+  isInChange_ = true;
+  Fire(&CommonListboxEvents::Change);
+  isInChange_ = false;
+  TellListeners("selectionChanged");
+}
+
+void RuntimeListbox::TellListeners(const char* method) {
+  for (const Object& each : std::vector<Object>(listeners_))
+    Ask<void>(each.get(), ListSelectionNotificationReceiverClass(), method);
+}
+void RuntimeListbox::addLSNR(RuntimeObject* receiver) {
+  if (receiver) listeners_.emplace_back(receiver);
+}
+void RuntimeListbox::removeLSNR(RuntimeObject* receiver) {
+  const auto found =
+      std::find_if(listeners_.begin(), listeners_.end(), [&](const Object& each) { return each.get() == receiver; });
+  if (found == listeners_.end()) return;
+  const Object removed = *found;
+  listeners_.erase(found);
+}
+
+void RuntimeListbox::GainedFocus() {
+  InvalidateCell(-1, -1);
+  Fire(&CommonListboxEvents::GotFocus);
+}
+void RuntimeListbox::LostFocus() {
+  InvalidateCell(-1, -1);
+  Fire(&CommonListboxEvents::LostFocus);
+}
+
+void RuntimeListbox::ListboxHeaderPress(int32_t column) {
+  if (!owner_) return;
+  Hold hold(this);
+  RuntimeObject* list = &owner_->control.object;
+  const auto pressed = IsOldListbox(list) ? OldListboxHooks.HeaderPressed.Fire(list, column)
+                                          : ListboxHooks.HeaderPressed.Fire(list, column);
+  if (!pressed.raised && !pressed.result) ListboxResort(column);
+}
+}  // namespace qz

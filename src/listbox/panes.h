@@ -1,0 +1,345 @@
+// The pane of a list, in four layers, each on top of the one before:
+//
+//   CommonListbox      columns, headings, the column that it is sorted by
+//   ScrollingListbox   where the content lies between the frame, the headings and two scroll bars
+//   NuListbox          how many rows there are, which of them are selected, and which is the first in sight
+//   RuntimeListbox     what the rows hold, for an object of the language, whose events it fires
+//
+// Rows and columns count from 0. What changes is only marked; scroll bars follow before the next drawing, or when
+// somebody asks for what depends on them.
+#pragma once
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "controls/RuntimeControl.h"
+#include "controls/Scroller.h"
+#include "listbox/Columns.h"
+#include "listbox/SelectedRows.h"
+#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include "text/SummedList.h"
+#include "ui/SubPane.h"
+
+namespace qz {
+class NuListbox;
+struct ListboxControl;
+
+// ---- Columns ----
+
+class CommonListbox : public SubPane {
+ public:
+  CommonListbox(SubPane* parent, int32_t tabPanelIndex, const Rect& bounds);
+
+  virtual Rect GetContentRect() const = 0;  // where rows are drawn
+  int32_t ContentWidth() const { return GetContentRect().right - GetContentRect().left; }
+  // To be drawn again; -1 stands for every row or every column.
+  virtual void InvalidateCell(int32_t row, int32_t column) = 0;
+
+  int ColumnCount() const { return columns_.Count(); }
+  void SetColumnCount(int count);  // 1 to 64
+  const Columns& GetColumns() const { return columns_; }
+  void ReCalculateColumnWidths();
+  bool SetColWidthExpression(int column, const string& expression);  // false: raised
+  void SetColumnAlignment(int column, alignmentOptions alignment, int32_t offset);
+  void SetUserResizable(bool resizable);  // by dragging the edges of headings
+
+  bool HasHeading() const { return hasHeading_; }
+  void SetHasHeading(bool has);
+  static constexpr int kHeadingHeight = 20;
+  void SetHeadingNames(int column, const string& text);  // -1: all, with tabs between them
+
+  int32_t SortedColumn() const { return sortedColumn_; }  // -1: none
+  void StoreSortedColumn(int32_t column) { sortedColumn_ = column; }
+  void SetSortColumn(int32_t column);  // as if its heading had been pressed; one that isn't there does nothing
+  void SetSortColumnDirection(int column, sortDirection direction);
+
+  int32_t ScrollX() const { return scrollX_; }  // how far the content has moved to the left, in pixels
+
+ protected:
+  virtual void ColumnsChanged() = 0;  // their widths, perhaps
+  virtual void ListboxHeaderPress(int32_t /*column*/) {}
+  void StoreScrollX(int32_t x) { scrollX_ = x; }
+
+ private:
+  Columns columns_;
+  bool hasHeading_ = false;
+  int32_t sortedColumn_ = -1;
+  int32_t scrollX_ = 0;
+};
+
+// ---- The frame ----
+
+class ScrollingListbox : public CommonListbox, protected ScrollerDelegate {
+ public:
+  using CommonListbox::CommonListbox;
+
+  Rect GetContentRect() const override;
+  void MovePane(const Rect& bounds) override;
+  bool HandleAction(int32_t action) override;
+  void SetTextSize(int16_t size) override;
+  bool HandleMouseWheel(int x, int y, int dx, int dy) override;
+
+  void WantScrollers(bool horizontal, bool vertical);
+  bool WantsHScroller() const { return horizontal_.isWanted; }
+  bool WantsVScroller() const { return vertical_.isWanted; }
+  void SetAutoHideScrollbars(bool hide);  // while everything can be seen
+  void SetScrollerWidth(int32_t width);
+  void SetScrollerOffset(int32_t offset);  // leaves so much free at the far end of each
+
+  int32_t GetNumberOfVisibleRows() const;  // whole ones
+  virtual int32_t GetRowHeight() const;    // of every row; never 0
+  void InvalidateRowHeight();
+  virtual int32_t GetRowCount() const = 0;
+
+  void AdjustScrollers();  // if something has changed since
+
+ protected:
+  void ColumnsChanged() override { MarkScrollers(); }
+  void MarkScrollers() { areAdjusted_ = false; }
+  Scroller* VScroller() const { return vertical_.bar; }  // null: it isn't wanted
+  Scroller* HScroller() const { return horizontal_.bar; }
+
+ private:
+  struct Bar {
+    Scroller* bar = nullptr;  // a child, as long as it is wanted
+    bool isWanted = false;
+    bool isPresent = false;  // has its place beside the content
+  };
+  void Want(Bar& bar, bool wanted);
+  void Place(Bar& bar, const Rect& bounds);
+  int32_t VisibleRows(bool besideHScroller) const;
+  Rect InnerRect() const;  // without the frame and the headings
+
+  Bar horizontal_, vertical_;
+  bool autoHide_ = true;
+  bool areAdjusted_ = true, isAdjusting_ = false;
+  int32_t scrollerWidth_ = 15, scrollerOffset_ = 0;
+  mutable int32_t rowHeight_ = 0;  // 0: to be measured
+};
+
+// ---- Rows ----
+
+// Hears of what happens to a list. It may change the list, or close it.
+class NuListboxDelegate {
+ public:
+  virtual void ListboxDoubleClick(NuListbox*) {}
+  virtual void ListboxSelChanging(NuListbox*) {}  // the selection is about to change
+  virtual void ListboxSelChange(NuListbox*) {}
+  virtual void ListboxScrolled(NuListbox*, int32_t /*distance*/) {}  // in pixels; above 0: the rows have moved down
+  virtual bool ListboxDragReorderRows(NuListbox*, int32_t /*newPosition*/, int32_t /*parentRow*/) { return false; }
+
+ protected:
+  ~NuListboxDelegate() = default;
+};
+
+// Knows what the rows show, and what a click in one means.
+class NuListboxProvider {
+ public:
+  virtual void HandleDrawEnvironment(Graphics& graphics, const Rect& rect) = 0;  // what lies behind the rows
+  virtual void HandleDrawRow(Graphics& graphics, int32_t row, const Rect& rect, bool isSelected) = 0;
+  virtual void HandleHighlightRow(Graphics& graphics, int32_t row, const Rect& rect, bool isSelected) = 0;
+  virtual void HandleExternalClick(int x, int y, int modifiers) = 0;                    // on the headings or the frame
+  virtual bool HandleRowClick(int32_t row, int xInRow, int yInRow, int modifiers) = 0;  // true: that was all
+
+ protected:
+  ~NuListboxProvider() = default;
+};
+
+class NuListbox : public ScrollingListbox {
+ public:
+  NuListbox(NuListboxDelegate& delegate, SubPane* parent, int32_t tabPanelIndex, const Rect& bounds)
+      : ScrollingListbox(parent, tabPanelIndex, bounds), delegate_(delegate) {}
+
+  int32_t GetRowCount() const override { return rowCount_; }
+
+  // Where rows are -1, there is none. All that change the selection tell the delegate before and after.
+  const SelectedRows& Selected() const { return selected_; }
+  void SetSelection(int32_t row, bool reveal);  // that row alone; none for one that isn't there
+  void setSelected(int32_t row, bool select);
+  void SpreadSelection(int32_t a, int32_t b);  // also a, b and all between them
+  void SelectAll();                            // where several can be selected
+  bool AllowsSeveral() const { return allowsSeveral_; }
+  void SetSelectionType(bool allowsSeveral) { allowsSeveral_ = allowsSeveral; }
+
+  int32_t GetScrollRow() const { return topRow_; }
+  void SetScrollRow(int32_t row);  // the first row in sight, as far as there are enough below it
+  void revealRow(int32_t row);     // scrolls as little as it takes
+  void SetScrollPositionX(int32_t x);
+
+  struct Place {
+    int32_t row, column;
+  };
+  // What lies there, counted from the list's corner. Right of all columns it is the one behind the last; below all rows
+  // and outside of them, none.
+  std::optional<Place> GetRowColFromXY(int32_t x, int32_t y) const;
+
+  void Redraw(Graphics& graphics) override;
+  void InvalidateCell(int32_t row, int32_t column) override;
+
+  // While one lives, nobody hears of changes to the selection.
+  class Quiet {
+   public:
+    explicit Quiet(NuListbox& list) : list_(list) { ++list_.quiet_; }
+    ~Quiet() { --list_.quiet_; }
+    Quiet(const Quiet&) = delete;
+    Quiet& operator=(const Quiet&) = delete;
+
+   private:
+    NuListbox& list_;
+  };
+
+ protected:
+  void InsertRows(int32_t at, int32_t count);
+  // The delegate is told afterwards when some were selected; whoever removes them tells it before, while they are
+  // there.
+  void RemoveRows(int32_t at, int32_t count);
+  void ScrollerValueChanged(Scroller* scroller, int32_t before, int32_t now) override;
+
+ private:
+  template <class Change>
+  void ChangeSelection(Change change);
+  void ScrollContentVertically(int32_t row);
+  void ScrollContentHorizontally(int32_t x);
+
+  NuListboxDelegate& delegate_;
+  SelectedRows selected_;
+  int32_t rowCount_ = 0, topRow_ = 0;
+  int32_t quiet_ = 0;
+  bool allowsSeveral_ = false;
+  bool isInvalid_ = false;  // the content is marked already
+};
+
+// ---- What rows hold ----
+
+// What one column of a row holds. Zeros leave it to the column or to the list.
+struct CellEntry {
+  enum Type : uint8_t { kDefault, kNormal, kCheckBox, kEditable };
+  enum Border { kTop, kLeft, kBottom, kRight };
+
+  explicit CellEntry(uint8_t column) : column(column) {}
+
+  CellEntry* next = nullptr;  // of its row
+  string text;
+  Object picture, tag;
+  uint8_t style = 0;  // TextFaceBits
+  const uint8_t column;
+  uint8_t type = kDefault;
+  uint8_t checked = 0;
+  int16_t textSize = 0;
+  int32_t alignment = 0;  // alignmentOptions
+  int32_t alignmentOffset = 0;
+  int32_t borders[4] = {};
+  Rect textBounds{-1, -1, -1, -1};  // where its text was drawn last
+};
+
+// A row, with at most one cell for each column, in the order in which they were made. The first is that of column 0.
+struct RowEntry {
+  enum State : int16_t { kNoFolder = -1, kCollapsed, kExpanded };
+
+  RowEntry(const string& text, int16_t indent, State state);
+  ~RowEntry();
+  RowEntry(const RowEntry&) = delete;
+  RowEntry& operator=(const RowEntry&) = delete;
+
+  CellEntry* Find(int column) const;  // null: it holds nothing there
+  CellEntry& Make(int column);        // the same, or a new one
+
+  const uint64_t id;  // no other row ever has it
+  State state;
+  int16_t indent;  // 0 at the top level
+  CellEntry* const cells;
+};
+
+class RuntimeListbox final : public NuListbox, private NuListboxDelegate {
+ public:
+  static constexpr int kMostCells = 256;  // of a row; those behind the columns aren't seen
+
+  explicit RuntimeListbox(ListboxControl& owner);  // where that wishes to be
+  void Close() override;
+
+  RowEntry& GetItemRow(int32_t row) { return *rows_[static_cast<size_t>(row)].entry; }  // one that is there
+
+  // At the end, or as the last child of a folder that opens. Answers its number. The text stays in its encoding.
+  int32_t AddItem(const string& text, RowEntry::State state);
+  void InsertItem(int32_t row, const string& text, int16_t indent, RowEntry::State state);
+  void RemoveItem(int32_t row);
+  void ResetContent();  // removes all
+
+  int32_t GetRowHeight() const override;
+  void SetHierarchical(bool hierarchical);
+  void setFont(const FontStructure& font);
+
+  // ---- Folders: Hierarchy.cpp. Their children are the deeper rows behind them ----
+
+  // False: it is no folder, or is that already. The application adds the children when it opens.
+  bool ExpandItem(int32_t row);
+  bool CollapseItem(int32_t row);  // removes them
+
+  // ---- Sorting: Sorting.cpp ----
+
+  // By the column's direction. The application may do it itself, or compare the rows.
+  void ListboxResort(int32_t column);
+
+  // ---- Text: CellText.cpp. Tabs between cells, "\r" between rows; -1 stands for every row or column ----
+
+  string GetText(int32_t row, int32_t column);  // OutOfBoundsException for what isn't there
+  void SetText(int32_t row, int32_t column, const string& text);
+  void ResetInitialContent(const string& text);  // with any line endings; the first line may be the headings
+
+  // ---- Who hears of the selection besides the application ----
+
+  void addLSNR(RuntimeObject* receiver);
+  void removeLSNR(RuntimeObject* receiver);
+
+  bool AcceptFocus() const override { return IsEnabled() && IsShown(); }
+  void GainedFocus() override;
+  void LostFocus() override;
+
+ private:
+  struct Nothing {  // adds up to nothing: the list is there for its places
+    Nothing& operator+=(Nothing) { return *this; }
+    Nothing& operator-=(Nothing) { return *this; }
+  };
+  struct Row {
+    std::unique_ptr<RowEntry> entry;
+    Nothing Sums() const { return {}; }
+    RowEntry* operator->() const { return entry.get(); }
+  };
+  struct Expansion {  // of a folder whose handler runs
+    uint64_t row;
+    int16_t indent;    // of its children
+    int32_t at, end;   // the folder, and behind its last child; at -1 it has gone
+    uint64_t changes;  // of the list when that was so
+    Expansion* outer;
+  };
+
+  void ListboxHeaderPress(int32_t column) override;
+  void ListboxSelChanging(NuListbox*) override;
+  void ListboxSelChange(NuListbox*) override;
+  void TellListeners(const char* method);
+  template <class Event, class... Arguments>
+  auto Fire(Event event, Arguments... arguments);
+  std::vector<Row> TakeRows(int32_t first, int32_t count);
+
+  int32_t FindRow(uint64_t id, int32_t near) const;  // -1: it has gone
+  int32_t EndOfChildren(int32_t row) const;          // where the next row goes that isn't deeper
+  void DeleteChildren(int32_t row);
+
+  // The numbers of the rows in their new order; empty when a handler has changed them meanwhile.
+  std::vector<int32_t> SortedRows(int32_t column, sortDirection direction);
+
+  void SetRowText(int32_t row, const string& text);
+  void SetColumnText(int32_t column, const string& text);
+  void SetAllText(const string& text, bool initial);
+  void GrowColumns(int32_t count);
+
+  ListboxControl* owner_;  // null once the pane is closing
+  SummedList<Row> rows_;
+  uint64_t changes_ = 0;           // of which rows there are, and where
+  std::vector<int32_t> removing_;  // whose removal is being told
+  std::vector<Object> listeners_;
+  Expansion* expansion_ = nullptr;  // the innermost
+  bool hierarchical_ = false;
+  bool isInChange_ = false;
+};
+}  // namespace qz
