@@ -12,6 +12,8 @@ Display::Pointer X11Display::Mouse() {
   int x, y, ignored;
   unsigned state;
   if (XQueryPointer(server_, root_, &none, &none, &x, &y, &ignored, &ignored, &state)) {
+    CollectEarly();
+    if (entered_) return pointer_;  // it has just come into a frame, and is there once the event has told so
     pointer_.x = scale_.ToPoints(x);
     pointer_.y = scale_.ToPoints(y);
   }

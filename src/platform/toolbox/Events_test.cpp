@@ -23,6 +23,7 @@ struct InputEvents : testing::Test {
     display = OpenedDisplay();
     frame = display->MakeFrame({.bounds = {20, 40, 100, 80}});
     frame->Show(true);
+    display->Post({.kind = Input::kMove});  // nothing is held, whatever another test has left
     Kinds();
   }
   void TearDown() override {
