@@ -81,13 +81,14 @@ class RuntimeCanvas final : public ClickablePane {
 
   void Scroll(const Rect& rect, int dx, int dy, bool moveControls) {
     const Rect scrolled = SectRect(rect, Bounds());
-    ScrollRect(scrolled, dx, dy);
-    RedrawAbove(scrolled, dx, dy);
+    ScrollRect(scrolled, ToCoordinate(dx), ToCoordinate(dy));
+    RedrawAbove(scrolled, ToCoordinate(dx), ToCoordinate(dy));
     if (!moveControls) return;
     const std::vector<SubPane*> children = Children();
     Hold hold(children);
     for (SubPane* child : children)
-      if (!child->IsClosing()) child->MovePane(OffsetRect(child->Bounds(), dx, dy));
+      if (!child->IsClosing())  // all the way, in 16 bits: the same scroll back returns it
+        child->MovePane(OffsetRect(child->Bounds(), static_cast<int16_t>(dx), static_cast<int16_t>(dy)));
   }
 
   // ---- The keyboard ----

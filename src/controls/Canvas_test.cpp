@@ -1,11 +1,13 @@
 #include "controls/Canvas.h"
 
+#include "controls/RuntimeTabPanel.h"
 #include "controls/shapes.h"
 #include "graphics/RuntimeGraphics.h"
 #include "graphics/runPicture.h"
 #include "platform/toolbox/Palette.h"
 #include "qzruntime/controls/Canvas.h"
 #include "qzruntime/controls/RuntimeControl.h"
+#include "qzruntime/controls/RuntimePagePanel.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
 #include "support/ControlWindow.h"
 #include "support/Subclass.h"
@@ -233,6 +235,26 @@ TEST_F(Canvases, ShowTheirBackdropAsItIs) {
   fill(0);
   Yield();
   EXPECT_FALSE(AnyWindowNeedsUpdate()) << "nothing would ever sleep again";
+}
+
+TEST_F(Canvases, MayCloseThePanelThatHidesThem) {
+  for (auto turn : {+[](RuntimeObject* panel) { PagePanelValueSetter(panel, 0, 1); },
+                    +[](RuntimeObject* panel) { PagePanelInsertPage(panel, 0); },
+                    +[](RuntimeObject* panel) { PagePanelRemovePage(panel, 0); }}) {
+    Object panel = Make(LookupObjectDefinition(TabPanelClass()), {5, 5, 145, 195});
+    Add(panel, "Panel");
+    for (int pages = 0; pages < 2; ++pages) PagePanelAppendPage(panel.get());
+    canvas = Make(canvas->runtimeClass, {40, 40, 60, 60});
+    Instance<RuntimeControl>(canvas.get())->tabPanelIndex = 1;
+    Set("AcceptFocus");
+    Add(canvas, "OnIt");
+    RuntimeSetFocus(canvas.get());
+    fatal = "LostFocus";
+    end = [&] { ControlClose(panel.get()); };
+    turn(panel.get());
+    EXPECT_FALSE(end) << "it has lost the keys";
+    EXPECT_FALSE(PaneOf(panel.get()));
+  }
 }
 }  // namespace
 }  // namespace qz

@@ -23,7 +23,8 @@ bool HasTabs(RuntimeObject* panel) { return ObjectIsa(panel, TabPanelClass()); }
 
 // From 0. Whatever names no page is the last one; -1 without pages.
 int32_t NearestPage(const PagePanelControl& panel, int32_t page) {
-  return static_cast<uint32_t>(page) < static_cast<uint32_t>(panel.pageCount) ? page : panel.pageCount - 1;
+  const int32_t count = std::max(panel.pageCount, 0);  // any number can be assigned to PanelCount
+  return page >= 0 && page < count ? page : count - 1;
 }
 
 void Show(RuntimeObject* object, int32_t page) {

@@ -14,13 +14,15 @@ namespace qz {
 // ---- Tabs and pages ----
 
 void TabPanel::SelectPanel(int32_t value) {
+  Hold hold(this);  // what is hidden may lose the keys, and tells the application
   ShowPage(std::clamp(value, 0, GetCount()));
-  ShowTabs();
+  if (!hold.IsClosing()) ShowTabs();
 }
 
 void TabPanel::setValue(int32_t value) {
+  Hold hold(this);
   SelectPanel(value);
-  if (delegate_) delegate_->tabPanelChanged(this);
+  if (!hold.IsClosing() && delegate_) delegate_->tabPanelChanged(this);
 }
 
 string TabPanel::GetCaption(int32_t index) const {
@@ -50,7 +52,7 @@ void TabPanel::RemovePanel(int32_t index) {
   if (!gone) return;
   captions_.erase(captions_.begin() + gone->page - 1);
   SelectPanel(getValue());
-  if (gone->wasShown && GetCount() && delegate_) delegate_->tabPanelChanged(this);
+  if (!hold.IsClosing() && gone->wasShown && GetCount() && delegate_) delegate_->tabPanelChanged(this);
 }
 
 // ---- The mouse ----

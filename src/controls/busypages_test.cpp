@@ -1,21 +1,27 @@
-// Panels and toolbars whose handlers do at random what applications do at the worst moment: close their window,
-// themselves or their neighbours, add and remove pages and buttons, handle further events inside their own.
-// QZ_SEED=<number> repeats one run.
+// Panels, toolbars, canvases and lines whose handlers do at random what applications do at the worst moment: close
+// their window, themselves or their neighbours, add and remove pages and buttons, handle further events inside their
+// own. QZ_SEED=<number> repeats one run.
 #include <gtest/gtest.h>
 
 #include <random>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
 
+#include "controls/Canvas.h"
+#include "controls/GroupBox.h"
 #include "controls/RuntimePushButton.h"
 #include "controls/RuntimeTabPanel.h"
 #include "controls/RuntimeToolbar.h"
+#include "controls/shapes.h"
 #include "platform/display/Display.h"
+#include "qzruntime/controls/Canvas.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimePagePanel.h"
 #include "qzruntime/controls/RuntimeTabPanel.h"
 #include "qzruntime/controls/RuntimeToolbar.h"
+#include "qzruntime/controls/shapes.h"
 #include "qzruntime/runtime/RuntimeMain.h"
 #include "qzruntime/runtime/backgroundTask.h"
 #include "qzruntime/runtime/services.h"
@@ -72,6 +78,12 @@ void ChangePages(RuntimeObject* panel) {
   }
 }
 
+void ChangeCanvas(RuntimeObject* canvas) {
+  if (Random(2)) return RuntimeSetFocus(canvas);
+  const auto kept = Object::Adopt(canvasGraphicsGetter(canvas, 0));
+  canvasScroll(canvas, Random(40) - 20, Random(40) - 20, 0, 0, -10000, -10000, static_cast<uint8_t>(Random(2)));
+}
+
 void DoAnything() {
   ++calls;
   if (depth == kDeepest || controls.empty()) return;
@@ -105,6 +117,8 @@ void DoAnything() {
     default:
       if (ObjectIsa(any.get(), PagePanelClass())) Caught([&] { ChangePages(any.get()); });
       if (ObjectIsa(any.get(), ToolbarClass())) ChangeToolbar(any.get());
+      if (ObjectIsa(any.get(), CanvasClass())) ChangeCanvas(any.get());
+      if (ObjectIsa(any.get(), LineClass())) linePosSetter(any.get(), Random(4), Random(200));
   }
   --depth;
 }
@@ -116,14 +130,28 @@ RuntimeClass* Busy(const char* name, ObjectDefinition* super) {
     DoAnything();
     return Random(4) == 0;
   });
-  return Subclass(
-      name, super,
-      {{"Action", super == ToolbarClass() ? clicked : act}, {"Change", act}, {"Close", act}, {"MouseDown", mouse}});
+  return Subclass(name, super,
+                  {{"Action", super == ToolbarClass() ? clicked : act},
+                   {"Change", act},
+                   {"Close", act},
+                   {"MouseDown", mouse},
+                   {"Paint", clicked},
+                   {"GotFocus", act},
+                   {"LostFocus", act}});
+}
+
+void SetProperty(RuntimeObject* object, std::string_view key, uint8_t value) {
+  for (const RuntimePropertyEntry& each :
+       std::span(object->runtimeClass->properties, object->runtimeClass->propertyCount))
+    if (Bytes(each.key).starts_with(key))
+      reinterpret_cast<void (*)(RuntimeObject*, intptr_t, uint8_t)>(each.setter)(object, each.parameter, value);
 }
 
 void Fill() {
   static RuntimeClass* const classes[] = {Busy("BusyTabs", TabPanelClass()), Busy("BusyPages", PagePanelClass()),
-                                          Busy("BusyTools", ToolbarClass()), Busy("BusyButton", PushButtonClass())};
+                                          Busy("BusyTools", ToolbarClass()), Busy("BusyButton", PushButtonClass()),
+                                          Busy("BusyCanvas", CanvasClass()), Busy("BusyBox", GroupBoxClass()),
+                                          Busy("BusyLine", LineClass())};
   if (!window || window.get()->marks & kClosed) {
     controls.clear();
     window = Object::Adopt(RuntimeNewObject(LookupObjectDefinition(WindowBaseClass())));
@@ -133,13 +161,14 @@ void Fill() {
   }
   static int count;
   while (controls.size() < kControls && !(window.get()->marks & kClosed)) {
-    const int kind = std::min(Random(8), 3);
+    const int kind = Random(7);
     auto made = Object::Adopt(WindowAllocateObject(window.get(), classes[kind]));
     auto* control = Instance<RuntimeControl>(made.get());
     control->bounds = kind < 2 ? RectAt(Random(40), Random(40), 120 + Random(60), 120 + Random(40))
                                : RectAt(Random(150), Random(150), 10 + Random(40), 10 + Random(20));
     control->tabPanelIndex = Random(4);
     control->visible = control->enabled = 1;
+    if (ObjectIsa(made.get(), CanvasClass())) SetProperty(made.get(), "AcceptFocus%", 1);
     controls.push_back(made);
     WindowAddControl(window.get(), string(std::to_string(++count).c_str()).storage(), made.get());
     for (int i = kind < 2 ? 3 : 0; i--;) PagePanelAppendPage(made.get());
