@@ -71,7 +71,7 @@ QZ_EXPORT int32_t atsuFindBestFontName(uint32_t font, uint32_t kind, int32_t* pl
   if (!platform || !script || !language || !index || (*script != -1 && *platform == -1)) return kATSUParameterError;
   const std::string family = font ? GetFontName(FamilyOfFontID(font)) : std::string(), style = StyleName(font);
   const std::string names[] = {family, style, family + " " + style, family + " " + style};
-  if (family.empty() || kind < 1 || kind > std::size(names)) return kATSUInvalidFont;
+  if (family.empty() || style.empty() || kind < 1 || kind > std::size(names)) return kATSUInvalidFont;
   const std::string& found = names[kind - 1];
   *platform = 1;
   *script = *language = 0;

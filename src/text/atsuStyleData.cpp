@@ -75,7 +75,8 @@ class Encoder {
 // The other encodings have no accents that stand alone.
 std::u16string WithWholeLetters(std::u16string_view text) {
   auto isAccent = [](char16_t unit) {
-    return (unit >= 0x0300 && unit < 0x0370) || unit == 0x3099 || unit == 0x309A;  // Latin, Greek, Cyrillic; kana
+    return (unit >= 0x0300 && unit < 0x0370) || unit == 0x3099 || unit == 0x309A ||  // Latin, Greek, Cyrillic; kana
+           (unit >= 0x1160 && unit < 0x1200);                                        // the rest of a Korean syllable
   };
   std::u16string letters;
   for (size_t at = 0, end; at < text.size(); at = end) {

@@ -159,10 +159,17 @@ std::vector<Layout::Line> Layout::BreakLines(Fixed width) {
   std::vector<Line> lines;
   const std::u16string& units = text.Text();
   breaks.clear();
+  constexpr char16_t kLineEnds[] = u"\n\v\f\r\u0085\u2028\u2029";
+  constexpr size_t kShortLine = 200;  // where a return comes soon and all before it fits, nobody looks beyond it
   for (uint32_t from = 0, to; from < units.size(); from = to) {
-    to = text.BreakLine(from, width);
-    const std::u16string_view line = std::u16string_view(units).substr(from, to - from);
-    if (const size_t mark = line.find_first_of(u"\r\n"); mark != line.npos)
+    std::u16string_view line = std::u16string_view(units).substr(from, kShortLine);
+    size_t mark = line.find_first_of(kLineEnds);
+    if (mark && (mark == line.npos || text.GetTypographicBounds({from, static_cast<uint32_t>(mark)}).after > width)) {
+      to = text.BreakLine(from, width);
+      line = std::u16string_view(units).substr(from, to - from);
+      mark = line.find_first_of(kLineEnds);
+    }
+    if (mark != line.npos)
       to = static_cast<uint32_t>(from + mark + (units.compare(from + mark, 2, u"\r\n") == 0 ? 2 : 1));
     if (from) breaks.insert(from);
     uint32_t shown = to - from;
@@ -326,8 +333,10 @@ QZ_EXPORT int32_t atsuGetQDStyleBits(atsuStyle* style, uint8_t* face) {
 QZ_EXPORT int32_t atsuSetPort(int32_t port, int16_t h, int16_t v) {
   Graphics* graphics = Handle<Graphics>::Find(port);
   if (!graphics || !graphics->OwnerPane()) return kATSUParameterError;
-  graphics->BeginDrawing();
-  graphics->SelectFont();
+  if (graphics->BeginDrawing())
+    graphics->SelectFont();
+  else
+    SetPort(nullptr);  // what is hidden shows no text either
   MoveTo(h, v);
   return 0;
 }

@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 
+#include "graphics/Graphics.h"
 #include "platform/toolbox/Fonts.h"
 #include "platform/toolbox/QuickDrawText.h"
 #include "strings/KOVAstring.h"
@@ -44,7 +45,6 @@ class AtsuDrawing : public testing::Test {
     return right ? step(left) + "," + step(top) + "-" + step(right) + "," + step(bottom) : "";
   }
 
- private:
   GWorld world_ = NewGWorld(32, {0, 0, 300, 300});
 };
 
@@ -111,6 +111,10 @@ TEST_F(AtsuDrawing, TakeStylesFromThePort) {
   EXPECT_EQ(atsuFindBestFontName(font, 4, &platform, &script, &language, 0, nullptr, nullptr, &index),
             kATSUParameterError)
       << "a script without a platform";
+  platform = script = -1;
+  EXPECT_EQ(atsuFindBestFontName(font | 0x7F0000, 4, &platform, &script, &language, 0, nullptr, nullptr, &index),
+            kATSUInvalidFont)
+      << "the family has no such font";
   EXPECT_EQ(atsuSetStyleFromGrafPtr(style.get(), 12345, 1), kATSUParameterError);
 }
 
@@ -128,6 +132,7 @@ TEST_F(AtsuDrawing, FillBoxes) {
                {words, 1, 0, 0, "8,11-17,17"},
                {words, 0, 0, 0, "5,11-15,17"},
                {u"XXX XXX XXXXXXXXX", -2, 1 << 30, 0, "5,11-20,14"},
+               {u"XXX\r\r\nXXX\u2028XXXXXXXXX\r", -2, 0, 0, "5,11-18,19"},
                {kanji, -2, 0, 1, "13,10-19,19"}};
   for (auto& c : cases) {
     EXPECT_EQ(atsuTextBox(Units(c.text), static_cast<uint32_t>(c.text.size()), &box,
@@ -147,6 +152,25 @@ TEST_F(AtsuDrawing, FillBoxes) {
   atsuGetPen(&h, &v);
   EXPECT_EQ(v, 50);
   EXPECT_EQ(h, 30 + 7 * 14) << "where the text ends";
+}
+
+TEST_F(AtsuDrawing, ShowNothingWhereThePaneIsHidden) {
+  struct HidingPane : Pane {
+    explicit HidingPane(GWorld& on) : Pane({0, 0, 300, 300}), world(on) {}
+    bool IsShown() const override { return isShown; }
+    void EstablishDrawingSurface() override { SetPort(world.get()); }
+    void ResetDrawingSurface() override { SetPort(nullptr); }
+    GWorld& world;
+    bool isShown = true;
+  } pane(world_);
+  Graphics graphics(&pane);
+  for (const bool isShown : {true, false}) {
+    pane.isShown = isShown;
+    EXPECT_EQ(atsuSetPort(graphics.GetNativeHandle(), 30, 50), 0);
+    EXPECT_EQ(atsuDrawText(Units(u"XXXXXXX"), 0, 7), 0);
+    SetPort(world_.get());
+    EXPECT_EQ(Drawn().empty(), !isShown);
+  }
 }
 
 TEST_F(AtsuDrawing, ClonePartsOfLayouts) {
@@ -227,6 +251,7 @@ TEST(AtsuStyleData, FollowsScripts) {
             "\x8E"
             "a??")
       << "an accent of its own joins its letter";
+  EXPECT_EQ(ToScrap(u"\u1112\u1161\u11AB\u1100\u1173\u11AF", "").text, "\xC7\xD1\xB1\xDB") << "and so does Korean";
 }
 
 TEST(AtsuStyleData, ComesBackInEveryScript) {
