@@ -1,16 +1,22 @@
-// A window with three tabs and a toolbar. One of its buttons turns the pages, another one stays down until it is
-// clicked again.
+// A window with three tabs and a toolbar. Its pages have labels and shapes, a canvas that the wheel scrolls, and a box
+// of buttons. One button of the toolbar turns the pages, another one stays down until it is clicked again.
 //
 //   pages             for the user to try
 //   pages seen.png    does by itself what the script below says, and leaves a picture
+#include <algorithm>
+#include <initializer_list>
 #include <string>
+#include <utility>
 
 #include "compiled.h"
+#include "qzruntime/controls/Canvas.h"
+#include "qzruntime/controls/GroupBox.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimePagePanel.h"
 #include "qzruntime/controls/RuntimePushButton.h"
 #include "qzruntime/controls/RuntimeTabPanel.h"
 #include "qzruntime/controls/RuntimeToolbar.h"
+#include "qzruntime/controls/StaticText.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
 #include "qzruntime/graphics/runPicture.h"
 #include "qzruntime/runtime/application.h"
@@ -28,13 +34,13 @@ void WithText(const char* text, Use use) {
   RuntimeUnlockString(made);
 }
 
-void SetText(RuntimeObject* object, const std::string& property, const char* text) {
+template <class Value>
+void Set(RuntimeObject* object, const std::string& property, Value value) {
   const RuntimeClass* itsClass = object->runtimeClass;
   for (int32_t i = 0; i < itsClass->propertyCount; ++i) {
     const RuntimePropertyEntry& entry = itsClass->properties[i];
-    if (!std::string(CString(entry.key)).starts_with(property + "%")) continue;
-    auto set = reinterpret_cast<void (*)(RuntimeObject*, intptr_t, stringStorage*)>(entry.setter);
-    WithText(text, [&](stringStorage* value) { set(object, entry.parameter, value); });
+    if (std::string(CString(entry.key)).starts_with(property + "%"))
+      reinterpret_cast<void (*)(RuntimeObject*, intptr_t, Value)>(entry.setter)(object, entry.parameter, value);
   }
 }
 
@@ -47,10 +53,32 @@ RuntimeObject* Add(RuntimeClass* itsClass, const char* name, int32_t page, int32
   ControlVisibleSetter(control, 0, 1);
   controlEnabledSetter(control, 0, 1);
   ControlTabPanelIndexSetter(control, 0, page);
-  if (page) WithText(name, [&](stringStorage* caption) { pushButtonTitleSetter(control, 0, caption); });
   WithText(name, [&](stringStorage* text) { WindowAddControl(window, text, control); });
   RuntimeUnlockObject(control);  // the window has it
   return control;
+}
+
+// What was sold each week: wider than the canvas that shows it.
+constexpr int32_t kHeight = 130, kWeek = 20;
+RuntimeObject* sales;
+int32_t firstWeek;
+
+RuntimeClass* SalesClass() {
+  RuntimeClass* made = Subclass("Sales", "Canvas", 0);
+  On(made, "Paint", [](RuntimeObject*, RuntimeObject* graphics) {
+    for (int32_t week = firstWeek; week < 52; ++week) {
+      const int32_t sold = 30 + week * 37 % 80;
+      graphicsForeColorSetter(graphics, 0, week % 4 ? 0x3584E4 : 0x1B6ACB);
+      RuntimeGraphicsFillRect(graphics, (week - firstWeek) * kWeek, kHeight - sold, kWeek - 4, sold);
+    }
+  });
+  On(made, "MouseWheel", [](RuntimeObject*, int32_t, int32_t, int32_t, int32_t dy) -> uint8_t {
+    const int32_t before = std::exchange(firstWeek, std::clamp(firstWeek + 4 * dy, 0, 35));
+    canvasScroll(sales, (before - firstWeek) * kWeek, 0, 0, 0, -10000, -10000, 1);  // Paint draws what this uncovers
+    script::Print("From week " + std::to_string(firstWeek + 1));
+    return 1;
+  });
+  return made;
 }
 
 void AddPages() {
@@ -63,7 +91,7 @@ void AddPages() {
   tabs = Add(tabsClass, "Tabs", 0, 20, 20, 380, 190);
   for (auto lock : {controlLockLeftSetter, controlLockTopSetter, controlLockRightSetter, controlLockBottomSetter})
     lock(tabs, 0, 1);
-  SetText(tabs, "TabDefinition", "Drinks\nFruit\nBread");
+  WithText("Drinks\nFruit\nBread", [](stringStorage* names) { Set(tabs, "TabDefinition", names); });
 
   RuntimeClass* buttons = Subclass("Order", "PushButton", 0);
   On(buttons, "Action", [](RuntimeObject* self) {
@@ -71,13 +99,25 @@ void AddPages() {
     script::Print(std::string("Ordered: ") + CString(caption));
     RuntimeUnlockString(caption);
   });
-  const char* const kOffers[][4] = {
-      {"Coffee", "Tea", "Milk", "Water"}, {"Apples", "Pears", "Plums", "Cherries"}, {"Rye", "Wheat", "Spelt", "Oats"}};
-  int32_t page = 0;
-  for (auto& offers : kOffers) {
-    ++page;
-    for (int32_t i = 0; i < 4; ++i) Add(buttons, offers[i], page, 50 + i % 2 * 170, 80 + i / 2 * 50, 150, 24);
-  }
+  auto addButtons = [&](int32_t page, std::initializer_list<const char*> offers) {
+    int32_t i = 0;
+    for (const char* offer : offers) {
+      RuntimeObject* button = Add(buttons, offer, page, 60 + i % 2 * 155, 86 + i / 2 * 40, 145, 24);
+      WithText(offer, [&](stringStorage* caption) { pushButtonTitleSetter(button, 0, caption); });
+      ++i;
+    }
+  };
+
+  RuntimeObject* label = Add(Subclass("Label", "StaticText", 0), "Today", 1, 78, 56, 280, 20);
+  WithText("Hot and cold, all day", [&](stringStorage* text) { staticCaptionSetter(label, 0, text); });
+  Set(Add(Subclass("Dot", "Oval", 0), "Dot", 1, 60, 60, 12, 12), "FillColor", 0xE5A50A);
+  addButtons(1, {"Coffee", "Tea", "Milk", "Water"});
+
+  sales = Add(SalesClass(), "Sales", 2, 40, 60, 340, kHeight);
+
+  RuntimeObject* box = Add(Subclass("Box", "GroupBox", 0), "Box", 3, 40, 58, 340, 106);
+  WithText("Fresh from the oven", [&](stringStorage* caption) { groupCaptionSetter(box, 0, caption); });
+  addButtons(3, {"Rye", "Wheat", "Spelt", "Oats"});
 }
 
 // ---- The toolbar ----
@@ -132,15 +172,15 @@ const char* picture;
 
 void LeavePicture() { MT_ApplicationQuit(SaveScreenshot(qz::TheDisplay(), {100, 148, 420, 282}, picture) ? 0 : 1); }
 
-const std::vector<script::Step> kScript = {{"mousemove 220 292 click 1", "Window: activate"},
+const std::vector<script::Step> kScript = {{"mousemove 220 298 click 1", "Window: activate"},
                                            {"mousemove 215 235 click 1", "Ordered: Coffee"},
-                                           {"mousemove 220 292 click 1", "Page: Fruit"},
-                                           {"mousemove 140 174 click 1", "Ordered: Apples"},
-                                           {"mousemove 215 174 click 1", "Page: Bread"},
+                                           {"mousemove 220 298 click 5", "Page: Fruit"},
+                                           {"mousemove 140 174 click 1", "From week 5"},
+                                           {"mousemove 220 298 click 1", "Page: Bread"},
+                                           {"mousemove 215 174 click 1", "Ordered: Rye"},
                                            {"mousemove 140 174 click 1", "Gift: wrapped"},
                                            {"mousemove 215 174 click 1", "Page: Drinks"},
-                                           {"mousemove 215 174 click 1", "Gift: as it is"},
-                                           {"", "Gift: wrapped", LeavePicture}};
+                                           {"", "Gift: as it is", LeavePicture}};
 
 void AppOpen(RuntimeObject* self) {
   AppAutoCloseSetter(self, 0, 1);
