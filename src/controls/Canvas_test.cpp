@@ -30,6 +30,7 @@ void Fill(RuntimeObject* graphics, uint32_t color) {
 }
 
 const std::map<std::string, RuntimeFunction> kHandlers = {
+    {"Close", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*) { Happens("Close"); })},
     {"Paint", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, RuntimeObject* g) {
        if (paint) Fill(g, paint);
        graphicsForeColorSetter(g, 0, 0x00FF00);
@@ -235,6 +236,18 @@ TEST_F(Canvases, ShowTheirBackdropAsItIs) {
   fill(0);
   Yield();
   EXPECT_FALSE(AnyWindowNeedsUpdate()) << "nothing would ever sleep again";
+}
+
+TEST_F(Canvases, MayTakeTheKeysAgainWhileTheyClose) {
+  Set("AcceptFocus");
+  fatal = "Close";
+  end = [&] {
+    RuntimeSetFocus(canvas.get());
+    fatal = "LostFocus";
+    end = [&] { RuntimeCloseWindow(window); };
+  };
+  ControlClose(canvas.get());
+  EXPECT_FALSE(end) << "it has lost them with its window";
 }
 
 TEST_F(Canvases, MayCloseThePanelThatHidesThem) {

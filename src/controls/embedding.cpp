@@ -166,8 +166,9 @@ void CloseAlone(RuntimeObject* object) {
   }
   if (SubPane* pane = std::exchange(control.pane, nullptr)) {
     pane->OrphanChildren();
+    Hold hold(std::vector{pane});  // which may have the keys again, and tells the application that it loses them
     pane->ShowPane(false);
-    pane->Close();
+    if (!hold.IsClosing()) pane->Close();
   }
   control.window = {};
   if (window && View(window.get())->controls) View(window.get())->controls->Remove(control);
