@@ -1,42 +1,29 @@
-// Controls whose handlers do at random what applications do at the worst moment: close their window, themselves or
-// their neighbours, set other values, handle further events inside their own. QZ_SEED=<number> repeats one run.
+// Check boxes, sliders, menus and their like in a busy window, which also get other values and rows there.
+// QZ_SEED=<number> repeats one run.
 #include <gtest/gtest.h>
 
-#include <random>
 #include <string>
-#include <utility>
-#include <vector>
 
 #include "controls/RuntimeCheckBox.h"
 #include "controls/RuntimePopupMenu.h"
 #include "controls/RuntimeProgressBar.h"
 #include "controls/RuntimeRadioButton.h"
 #include "controls/RuntimeScrollBar.h"
-#include "platform/display/Display.h"
 #include "qzruntime/controls/RuntimeCheckBox.h"
-#include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimePopupMenu.h"
 #include "qzruntime/controls/RuntimeProgressBar.h"
 #include "qzruntime/controls/RuntimeRadioButton.h"
 #include "qzruntime/controls/RuntimeScrollBar.h"
-#include "qzruntime/runtime/RuntimeMain.h"
-#include "qzruntime/runtime/backgroundTask.h"
 #include "qzruntime/runtime/services.h"
-#include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "support/BusyWindow.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
-#include "ui/ClassLib/CommonRunView.h"
 
 namespace qz {
 namespace {
-constexpr int kControls = 10, kPasses = 3000, kDeepest = 6;
+using namespace busy;
 
-std::mt19937 numbers;
-int Random(int below) { return static_cast<int>(numbers() % static_cast<unsigned>(below)); }
-
-Object window;
-std::vector<Object> controls;
-int depth, calls;
+constexpr int kControls = 10, kPasses = 3000;
 
 void ReleaseTag(RuntimeObject*);
 Object NewTag() {  // that does anything when it goes
@@ -77,57 +64,22 @@ void SetAnything(RuntimeObject* control) {
   scrollerPropSetter(control, Random(5), value);
 }
 
-void PostInput() {
-  static bool isDown;
-  Input input{.kind = Input::kMove, .x = 10 + Random(200), .y = 30 + Random(200)};
-  if (Random(2)) input.kind = std::exchange(isDown, !isDown) ? Input::kUp : Input::kDown;
-  if (!Random(6)) input.kind = Input::kWheel, input.wheelY = Random(5) - 2, input.wheelX = Random(5) - 2;
-  TheDisplay().Post(input);
+void Change(RuntimeObject* control) {
+  if (Random(8)) return SetAnything(control);
+  RuntimeControlMove(control, Random(180), Random(180), Random(120), Random(120));
 }
 
-void DoAnything() {
-  ++calls;
-  if (depth == kDeepest || controls.empty()) return;
-  ++depth;
-  const Object any = controls[static_cast<size_t>(Random(static_cast<int>(controls.size())))];
-  switch (Random(14)) {
-    case 0:
-      RuntimeCloseWindow(window.get());
-      break;
-    case 1:
-      ControlClose(any.get());
-      break;
-    case 2:
-      std::erase_if(controls, [&](const Object& each) { return each.get() == any.get(); });
-      break;
-    case 3:
-      controlEnabledSetter(any.get(), 0, static_cast<uint8_t>(Random(2)));
-      break;
-    case 4:
-      RuntimeControlMove(any.get(), Random(180), Random(180), Random(120), Random(120));
-      break;
-    case 5:
-      RuntimeDoEvents(nullptr, -1);
-      break;
-    case 6:
-    case 7:
-      PostInput();
-      break;
-    default:
-      SetAnything(any.get());
-  }
-  --depth;
+void PostInput() {
+  Input input = NextInput(10 + Random(200), 30 + Random(200));
+  if (!Random(6)) input.kind = Input::kWheel, input.wheelY = Random(5) - 2, input.wheelX = Random(5) - 2;
+  TheDisplay().Post(input);
 }
 
 void ReleaseTag(RuntimeObject*) { DoAnything(); }
 
 RuntimeClass* Busy(const char* name, ObjectDefinition* super) {
-  using MouseHandler = uint8_t (*)(RuntimeObject*, int32_t, int32_t);
   auto act = reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*) { DoAnything(); });
-  auto mouse = reinterpret_cast<RuntimeFunction>(MouseHandler([](RuntimeObject*, int32_t, int32_t) {
-    DoAnything();
-    return static_cast<uint8_t>(Random(4) == 0);
-  }));
+  auto mouse = reinterpret_cast<RuntimeFunction>(MayTakeClick);
   return Subclass(name, super,
                   {{"Action", act}, {"ValueChanged", act}, {"Change", act}, {"Close", act}, {"MouseDown", mouse}});
 }
@@ -136,39 +88,27 @@ void Fill() {
   static RuntimeClass* const classes[] = {
       Busy("BusyBox", CheckBoxClass()),  Busy("BusyRadio", RadioButtonClass()),    Busy("BusySlider", SliderClass()),
       Busy("BusyBar", ScrollBarClass()), Busy("BusyProgress", ProgressBarClass()), Busy("BusyMenu", PopupMenuClass())};
-  if (!window || window.get()->marks & kClosed) {
-    controls.clear();
-    window = Object::Adopt(RuntimeNewObject(LookupObjectDefinition(WindowBaseClass())));
-    WindowMove(window.get(), 10, 30, 200, 200);
-    RuntimeShowWindow(window.get());
-    RuntimeDoEvents(nullptr, -1);
-  }
-  static int count;
-  while (controls.size() < kControls && !(window.get()->marks & kClosed)) {
+  while (HasWindow({30, 10, 230, 210}) && controls.size() < kControls) {
     auto made = Object::Adopt(WindowAllocateObject(window.get(), classes[Random(std::size(classes))]));
     auto* control = Instance<RuntimeControl>(made.get());
     control->bounds = RectAt(Random(150), Random(150), 10 + Random(90), 10 + Random(90));
     control->visible = control->enabled = 1;
     for (int i = 0; i < 5; ++i) SetAnything(made.get());
-    controls.push_back(made);
-    WindowAddControl(window.get(), string(std::to_string(++count).c_str()).storage(), made.get());
+    Add(made);
   }
 }
 
 void RunPasses(uint32_t seed) {
-  numbers.seed(seed);
-  RuntimeInit();
-  SetDisplay(NewMemoryDisplay(400, 300));
+  Begin(seed);
+  postInput = PostInput;
+  change = Change;
   for (int pass = 0; pass < kPasses; ++pass) {
     Fill();
     for (int i = 0; i < 4; ++i) PostInput();
     if (!controls.empty()) SetAnything(Object(controls.back()).get());
     RuntimeDoEvents(nullptr, -1);
   }
-  depth = kDeepest;
-  controls.clear();
-  RuntimeCloseWindow(window.get());
-  window = {};
+  End();
   EXPECT_GT(calls, kPasses / 3);
 }
 

@@ -1,13 +1,8 @@
-// Panels, toolbars, canvases and lines whose handlers do at random what applications do at the worst moment: close
-// their window, themselves or their neighbours, add and remove pages and buttons, handle further events inside their
-// own. QZ_SEED=<number> repeats one run.
+// Panels, toolbars, canvases and lines in a busy window, where pages and buttons come and go. QZ_SEED=<number> repeats
+// one run.
 #include <gtest/gtest.h>
 
-#include <random>
 #include <span>
-#include <string>
-#include <utility>
-#include <vector>
 
 #include "controls/Canvas.h"
 #include "controls/GroupBox.h"
@@ -15,37 +10,25 @@
 #include "controls/RuntimeTabPanel.h"
 #include "controls/RuntimeToolbar.h"
 #include "controls/shapes.h"
-#include "platform/display/Display.h"
 #include "qzruntime/controls/Canvas.h"
-#include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimePagePanel.h"
 #include "qzruntime/controls/RuntimeTabPanel.h"
 #include "qzruntime/controls/RuntimeToolbar.h"
 #include "qzruntime/controls/shapes.h"
-#include "qzruntime/runtime/RuntimeMain.h"
-#include "qzruntime/runtime/backgroundTask.h"
 #include "qzruntime/runtime/services.h"
-#include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "support/BusyWindow.h"
 #include "support/Caught.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
-#include "ui/ClassLib/CommonRunView.h"
 
 namespace qz {
 namespace {
-constexpr int kControls = 14, kPasses = 500, kDeepest = 6;
+using namespace busy;
 
-std::mt19937 numbers;
-int Random(int below) { return static_cast<int>(numbers() % static_cast<unsigned>(below)); }
-
-Object window;
-std::vector<Object> controls;
-int depth, calls;
+constexpr int kControls = 14, kPasses = 500;
 
 void PostInput() {
-  static bool isDown;
-  Input input{.kind = Input::kMove, .x = 10 + Random(220), .y = 90 + Random(250)};
-  if (Random(2)) input.kind = std::exchange(isDown, !isDown) ? Input::kUp : Input::kDown;
+  Input input = NextInput(10 + Random(220), 90 + Random(250));
   if (!Random(4)) input.held = Input::kControl;
   TheDisplay().Post(input);
 }
@@ -84,52 +67,20 @@ void ChangeCanvas(RuntimeObject* canvas) {
   canvasScroll(canvas, Random(40) - 20, Random(40) - 20, 0, 0, -10000, -10000, static_cast<uint8_t>(Random(2)));
 }
 
-void DoAnything() {
-  ++calls;
-  if (depth == kDeepest || controls.empty()) return;
-  ++depth;
-  const Object any = controls[static_cast<size_t>(Random(static_cast<int>(controls.size())))];
-  switch (Random(16)) {
-    case 0:
-      RuntimeCloseWindow(window.get());
-      break;
-    case 1:
-      ControlClose(any.get());
-      break;
-    case 2:
-      std::erase_if(controls, [&](const Object& each) { return each.get() == any.get(); });
-      break;
-    case 3:
-      controlEnabledSetter(any.get(), 0, static_cast<uint8_t>(Random(2)));
-      break;
-    case 4:
-      ControlVisibleSetter(any.get(), 0, static_cast<uint8_t>(Random(3) != 0));
-      break;
-    case 5:
-      ControlTabPanelIndexSetter(any.get(), 0, Random(4));
-      break;
-    case 6:
-      RuntimeDoEvents(nullptr, -1);
-      break;
-    case 7:
-      PostInput();
-      break;
-    default:
-      if (ObjectIsa(any.get(), PagePanelClass())) Caught([&] { ChangePages(any.get()); });
-      if (ObjectIsa(any.get(), ToolbarClass())) ChangeToolbar(any.get());
-      if (ObjectIsa(any.get(), CanvasClass())) ChangeCanvas(any.get());
-      if (ObjectIsa(any.get(), LineClass())) linePosSetter(any.get(), Random(4), Random(200));
-  }
-  --depth;
+void Change(RuntimeObject* control) {
+  const int what = Random(10);
+  if (what == 0) return ControlVisibleSetter(control, 0, static_cast<uint8_t>(Random(3) != 0));
+  if (what == 1) return ControlTabPanelIndexSetter(control, 0, Random(4));
+  if (ObjectIsa(control, PagePanelClass())) Caught([&] { ChangePages(control); });
+  if (ObjectIsa(control, ToolbarClass())) ChangeToolbar(control);
+  if (ObjectIsa(control, CanvasClass())) ChangeCanvas(control);
+  if (ObjectIsa(control, LineClass())) linePosSetter(control, Random(4), Random(200));
 }
 
 RuntimeClass* Busy(const char* name, ObjectDefinition* super) {
   auto act = reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*) { DoAnything(); });
   auto clicked = reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, RuntimeObject*) { DoAnything(); });
-  auto mouse = reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, int32_t, int32_t) -> uint8_t {
-    DoAnything();
-    return Random(4) == 0;
-  });
+  auto mouse = reinterpret_cast<RuntimeFunction>(MayTakeClick);
   return Subclass(name, super,
                   {{"Action", super == ToolbarClass() ? clicked : act},
                    {"Change", act},
@@ -152,15 +103,7 @@ void Fill() {
                                           Busy("BusyTools", ToolbarClass()), Busy("BusyButton", PushButtonClass()),
                                           Busy("BusyCanvas", CanvasClass()), Busy("BusyBox", GroupBoxClass()),
                                           Busy("BusyLine", LineClass())};
-  if (!window || window.get()->marks & kClosed) {
-    controls.clear();
-    window = Object::Adopt(RuntimeNewObject(LookupObjectDefinition(WindowBaseClass())));
-    WindowMove(window.get(), 10, 120, 220, 200);
-    RuntimeShowWindow(window.get());
-    RuntimeDoEvents(nullptr, -1);
-  }
-  static int count;
-  while (controls.size() < kControls && !(window.get()->marks & kClosed)) {
+  while (HasWindow({120, 10, 320, 230}) && controls.size() < kControls) {
     const int kind = Random(7);
     auto made = Object::Adopt(WindowAllocateObject(window.get(), classes[kind]));
     auto* control = Instance<RuntimeControl>(made.get());
@@ -169,8 +112,7 @@ void Fill() {
     control->tabPanelIndex = Random(4);
     control->visible = control->enabled = 1;
     if (ObjectIsa(made.get(), CanvasClass())) SetProperty(made.get(), "AcceptFocus%", 1);
-    controls.push_back(made);
-    WindowAddControl(window.get(), string(std::to_string(++count).c_str()).storage(), made.get());
+    Add(made);
     for (int i = kind < 2 ? 3 : 0; i--;) PagePanelAppendPage(made.get());
   }
 }
@@ -190,9 +132,9 @@ void ExpectOrder() {
 }
 
 void RunPasses(uint32_t seed) {
-  numbers.seed(seed);
-  RuntimeInit();
-  SetDisplay(NewMemoryDisplay(400, 400));
+  Begin(seed);
+  postInput = PostInput;
+  change = Change;
   for (int pass = 0; pass < kPasses && !testing::Test::HasFailure(); ++pass) {
     Fill();
     for (int i = 0; i < 4; ++i) PostInput();
@@ -200,10 +142,7 @@ void RunPasses(uint32_t seed) {
     RuntimeDoEvents(nullptr, -1);
     ExpectOrder();
   }
-  depth = kDeepest;
-  controls.clear();
-  RuntimeCloseWindow(window.get());
-  window = {};
+  End();
   EXPECT_GT(calls, kPasses);
 }
 
