@@ -29,10 +29,20 @@ string RuntimeListbox::GetText(int32_t row, int32_t column) {
     const CellEntry* cell = rows_[row]->Find(column);
     return cell ? cell->text : string();
   }
+  const int32_t end = row < 0 ? GetRowCount() : row + 1;
+  return JoinTexts(end ? std::max(row, 0) : -1, column, [end](int32_t i) { return i + 1 < end ? i + 1 : -1; });
+}
+
+string RuntimeListbox::GetSelectedText() const {
+  return JoinTexts(Selected().First(), -1, [this](int32_t i) { return Selected().Next(i); });
+}
+
+template <class Next>
+string RuntimeListbox::JoinTexts(int32_t first, int32_t column, Next next) const {
   const string tab("\t", kUTF8), ending("\r", kUTF8);  // as most cells are
   std::vector<stringStorage*> pieces;
   bool hasText = false;
-  for (int32_t i = row < 0 ? 0 : row; i < (row < 0 ? GetRowCount() : row + 1); ++i) {
+  for (int32_t i = first; i >= 0; i = next(i)) {
     if (hasText) pieces.push_back(ending.storage());
     for (const CellEntry* cell = rows_[i]->cells; cell; cell = cell->next) {
       if (column >= 0 && cell->column != column) continue;
@@ -60,6 +70,8 @@ void RuntimeListbox::GrowColumns(int32_t count) {
 
 void RuntimeListbox::SetRowText(int32_t row, const string& text) {
   if (text.empty()) return;
+  constexpr int32_t kMostAdded = 10'000'000;  // more would take all memory
+  if (row - GetRowCount() >= kMostAdded) return void(RaiseOutOfMemory());
   while (row >= GetRowCount()) AddItem({}, RowEntry::kNoFolder);
   int32_t column = 0;
   ReadLine(text.Bytes(), [&](std::string_view field) {
@@ -85,6 +97,7 @@ void RuntimeListbox::SetColumnText(int32_t column, const string& text) {
 }
 
 void RuntimeListbox::SetAllText(const string& text, bool initial) {
+  Hold hold(this);
   ResetContent();
   if (text.empty() || !owner_) return;
   std::optional<std::string_view> rest = text.Bytes();

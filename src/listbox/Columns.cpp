@@ -1,6 +1,7 @@
 #include "listbox/Columns.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "qzruntime/runtime/numbers.h"
 #include "qzruntime/strings/numbertexts.h"
@@ -22,9 +23,11 @@ string Number(double value) { return string::Adopt(StringStrDouble(value)); }
 
 // ---- Expressions ----
 
-std::optional<Columns::Expression> Columns::Read(const string& text) {
-  if (text.empty()) return Expression{};
-  Expression read{text, Kind::kShare, StringVal(text.storage())};
+std::optional<Columns::Expression> Columns::Read(const string& given) {
+  if (given.empty()) return Expression{};
+  const string text = given.GetUTF8String();
+  constexpr double kLargest = std::numeric_limits<double>::max() / kMost;  // all of them still add up to a number
+  Expression read{text, Kind::kShare, std::min(StringVal(text.storage()), kLargest)};
   const char last = text.Bytes().back();
   if (last == '%') {
     read.kind = Kind::kPercent;
@@ -127,18 +130,20 @@ int32_t Columns::WidthAsShare(int column) const {
   return column == count_ - 1 ? lastWidthAsShare_ : columns_[column].width;
 }
 
+void Columns::Rewrite(Expression& expression, int32_t width, int32_t available) {
+  if (expression.kind == Kind::kPixels) expression = {ultoa(width), Kind::kPixels, static_cast<double>(width)};
+  if (expression.kind == Kind::kPercent && available > 0) {
+    const string percent = Number(width * 100.0 / available);
+    expression = {percent + "%", Kind::kPercent, StringVal(percent.storage())};
+  }
+}
+
 // Those of shares keep their proportions: the narrowest one is "1*".
 void Columns::RewriteExpressions(int first, int end, int32_t available) {
   bool changesShares = false;
   for (int i = first; i < end; ++i) {
-    Expression& wish = columns_[i].wish;
-    const int32_t width = columns_[i].width;
-    if (wish.kind == Kind::kPixels) wish = {ultoa(width), Kind::kPixels, static_cast<double>(width)};
-    if (wish.kind == Kind::kPercent && available > 0) {
-      const string percent = Number(width * 100.0 / available);
-      wish = {percent + "%", Kind::kPercent, StringVal(percent.storage())};
-    }
-    changesShares |= wish.kind == Kind::kShare;
+    Rewrite(columns_[i].wish, columns_[i].width, available);
+    changesShares |= columns_[i].wish.kind == Kind::kShare;
   }
   if (!changesShares) return;
   int32_t unit = 0;
@@ -168,6 +173,15 @@ bool Columns::SetWidth(int column, int32_t width, int32_t available) {
   if (next == count_ - 1) lastWidthAsShare_ = ToPixels(lastWidthAsShare_ - wider);
   RewriteExpressions(column, next + 1, available);
   return true;
+}
+
+void Columns::SetMinimum(int column, int32_t width, int32_t available) {
+  columns_[column].smallest = width;
+  Rewrite(columns_[column].minimum, width, available);
+}
+void Columns::SetMaximum(int column, int32_t width, int32_t available) {
+  columns_[column].largest = std::max(width, -1);
+  Rewrite(columns_[column].maximum, width, available);
 }
 
 WidthLimit Columns::Limit(int column, int32_t& width, int32_t x, int32_t available) const {
@@ -213,7 +227,7 @@ void Columns::SetHeading(int column, const string& text) {
     columns_[column].is.heading = text.empty() ? ultoa(column) : text;
     return;
   }
-  const string line = left(text, static_cast<int>(std::min(text.Bytes().find('\r'), size_t{text.Length()})));
+  const string line = nthField(text, "\r", 1);
   for (int i = 0; i < count_; ++i) SetHeading(i, nthField(line, "\t", i + 1));
 }
 

@@ -56,6 +56,12 @@ class Columns {
   // the last one has no width of its own to set: false, and nothing changed.
   bool SetWidth(int column, int32_t width, int32_t available);
 
+  // How far the user can drag the width. Likewise in pixels; a largest width below 0: there is none.
+  int32_t Minimum(int column) const { return columns_[column].smallest; }
+  int32_t Maximum(int column) const { return columns_[column].largest; }
+  void SetMinimum(int column, int32_t width, int32_t available);
+  void SetMaximum(int column, int32_t width, int32_t available);
+
   // Holds a width that the user drags within what the column and the next one may have, and the mouse at x within the
   // content, which begins at 0.
   WidthLimit Limit(int column, int32_t& width, int32_t x, int32_t available) const;
@@ -80,6 +86,7 @@ class Columns {
   static std::optional<Expression> Read(const string& text);  // none: raised
   static std::optional<Expression> ReadLimit(const string& text, const char* refusal);
   static int32_t Evaluate(const Expression& expression, int32_t available);
+  static void Rewrite(Expression& expression, int32_t width, int32_t available);  // no shares
   double SumOfShares() const;
   int32_t WidthAsShare(int column) const;  // of the last one: before it took what rounding left
   void RewriteExpressions(int first, int end, int32_t available);

@@ -45,6 +45,7 @@ TEST(Columns, ComputeWidths) {
       {{"0*", "20"}, 100, "0 20"},
       {{"99999999999", "99999999999", "*"}, 400, "2147483647 2147483647 0"},
       {{"1e300*", "*"}, 400, "400 0"},
+      {{"1e999*", "1e999*", "1e999%"}, 0, "0 0 0"},
       {{"*", "*"}, -2, "0 0"},
   };
   for (auto& c : cases) EXPECT_EQ(Layout(c.expressions, c.available).Widths(), c.widths) << c.expressions[0];
@@ -89,6 +90,21 @@ TEST(Columns, TakeWidthsInPixels) {
     EXPECT_EQ(list.Widths(), c.widths) << c.after;
     EXPECT_EQ(list.Expressions(), c.after);
   }
+}
+
+TEST(Columns, TakeLimitsInPixels) {
+  Layout list({"*", "*"}, 400);
+  list.columns.SetMinimumExpression(0, "25%", 400);
+  list.columns.SetMinimum(0, 50, 400);
+  list.columns.SetMaximum(0, 300, 400);
+  EXPECT_EQ(list.columns.MinimumExpression(0).Bytes(), "12.5%");
+  EXPECT_EQ(list.columns.MaximumExpression(0).Bytes(), "300");
+  list.columns.Calculate(800);
+  EXPECT_EQ(list.columns.Minimum(0), 100);
+  EXPECT_EQ(list.columns.Maximum(0), 300);
+  list.columns.SetMaximum(0, -1, 800);
+  list.columns.Calculate(800);
+  EXPECT_EQ(list.columns.Maximum(0), -1) << "none";
 }
 
 TEST(Columns, HoldDraggedWidths) {

@@ -8,6 +8,12 @@ CommonListbox::CommonListbox(SubPane* parent, int32_t tabPanelIndex, const Rect&
   for (int i = 0; i < Columns::kMost; ++i) columns_.SetHeading(i, {});
 }
 
+Rect CommonListbox::GetContentClipRect() const {
+  Rect inside = Bounds();
+  ++inside.top, ++inside.left, --inside.bottom, --inside.right;
+  return inside;
+}
+
 void CommonListbox::SetColumnCount(int count) {
   columns_.SetCount(count);
   ReCalculateColumnWidths();
@@ -46,7 +52,7 @@ void CommonListbox::SetHasHeading(bool has) {
 void CommonListbox::SetHeadingNames(int column, const string& text) {
   if (column < -1 || column >= Columns::kMost) return;
   columns_.SetHeading(column, text);
-  if (hasHeading_) InvalidatePane();
+  InvalidatePaneRect(GetHeaderRect());
 }
 
 void CommonListbox::SetSortColumn(int32_t column) {
@@ -55,6 +61,6 @@ void CommonListbox::SetSortColumn(int32_t column) {
 
 void CommonListbox::SetSortColumnDirection(int column, sortDirection direction) {
   columns_[column].direction = direction;
-  if (hasHeading_) InvalidatePane();
+  InvalidatePaneRect(GetHeaderRect());
 }
 }  // namespace qz

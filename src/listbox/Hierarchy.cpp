@@ -22,7 +22,9 @@ bool RuntimeListbox::ExpandItem(int32_t row) {
   Expansion expansion{folder.id, indent, row, 0, 0, expansion_};
   expansion_ = &expansion;
   Fire(&CommonListboxEvents::ExpandRow, row);
-  expansion_ = expansion.outer;
+  Expansion** link = &expansion_;  // another thread's may have begun meanwhile
+  while (*link != &expansion) link = &(*link)->outer;
+  *link = expansion.outer;
   return true;
 }
 
@@ -41,19 +43,25 @@ bool RuntimeListbox::CollapseItem(int32_t row) {
 
 void RuntimeListbox::DeleteChildren(int32_t row) {
   const uint64_t id = rows_[row]->id;
-  int32_t end = EndOfChildren(row);
-  while (row >= 0 && row + 1 < end) {
-    const int32_t first = row + 1;
-    if (const int32_t selected = Selected().Next(row); selected < 0 || selected >= end) {
+  int32_t first = row + 1, end = EndOfChildren(row);
+  while (first < end) {
+    if (const int32_t selected = Selected().Next(first - 1); selected < 0 || selected >= end) {
       const auto removed = TakeRows(first, end - first);  // goes last
       return RemoveRows(first, end - first);
     }
-    const uint64_t before = changes_;
+    if (rows_[first]->isGoing) {  // whoever announces that removes it
+      ++first;
+      continue;
+    }
+    const uint64_t changes = changes_;
+    const int32_t count = GetRowCount();
     RemoveItem(first);  // one by one: the application may hear of each
-    if (changes_ == before) return;
-    if (changes_ == before + 1) {
+    if (changes_ == changes + 1 && GetRowCount() == count - 1) {
       --end;
-    } else if (row = FindRow(id, row); row >= 0) {
+    } else {
+      row = FindRow(id, row);
+      if (row < 0) return;
+      first = row + 1;
       end = EndOfChildren(row);
     }
   }

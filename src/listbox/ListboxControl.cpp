@@ -9,6 +9,7 @@
 #include "listbox/panes.h"
 #include "platform/toolbox/QuickDrawText.h"
 #include "qzruntime/listbox/ListboxControl.h"
+#include "runtime/alert.h"
 
 namespace qz {
 namespace {
@@ -73,17 +74,17 @@ std::vector<ObjectInstanceTemplate> Properties() {
       Property<listSelCountGetter>("SelCount As Integer"),
       Field<RuntimeListInitialValueSetter>("InitialValue As String", QZ_FIELD(ListboxControl, initialValue)),
       Field<listHasHeadingSetter>("HasHeading As Boolean", QZ_FIELD(ListboxControl, hasHeading)),
-      Field("UseFocusRing As Boolean", QZ_FIELD(ListboxControl, useFocusRing)),
       Property<listSortedColumnGetter, listHeadingIndexSetter>("HeadingIndex As Integer"),
       Property<listScrollPositionGetter, listScrollPositionSetter>("ScrollPosition As Integer"),
       Property<listScrollPositionXGetter, listScrollPositionXSetter>("ScrollPositionX As Integer"),
       Field<listHScrollBarSetter>("ScrollBarHorizontal As Boolean", QZ_FIELD(ListboxControl, scrollBarHorizontal)),
       Field<listVScrollBarSetter>("ScrollBarVertical As Boolean", QZ_FIELD(ListboxControl, scrollBarVertical)),
-      Field("DataSource As String", QZ_FIELD(ListboxControl, dataSource)),
-      Field("DataField As String", QZ_FIELD(ListboxControl, dataField)),
+      Property<ListboxDataSourceGetter, ListboxDataSourceSetter>("DataSource As String"),
+      Field<ListboxDataFieldSetter>("DataField As String", QZ_FIELD(ListboxControl, dataField)),
       Field<listHGridLinesSetter>("GridLinesHorizontal As Integer", QZ_FIELD(ListboxControl, gridLinesHorizontal)),
       Field<listVGridLinesSetter>("GridLinesVertical As Integer", QZ_FIELD(ListboxControl, gridLinesVertical)),
       Field<listDefaultRowHeightSetter>("DefaultRowHeight As Integer", QZ_FIELD(ListboxControl, defaultRowHeight)),
+      Property<listActiveCellGetter>("ActiveCell As EditField"),
       Property<listSortedColumnGetter, listSortedColumnSetter>("SortedColumn As Integer"),
       Field("ColumnsResizable As Boolean", QZ_FIELD(ListboxControl, columnsResizable)),
       Field<listRequiresSelectionSetter>("RequiresSelection As Boolean", QZ_FIELD(ListboxControl, requiresSelection))};
@@ -109,6 +110,10 @@ std::vector<PropertyMethod> Methods() {
       Method<listGetHeading, listSetHeading>("Heading(Index As Integer) As String"),
       Method<listAddLSNR>("addListSelectionNotificationReceiver(receiver As listSelectionNotificationReceiver)"),
       Method<listRemoveLSNR>("removeListSelectionNotificationReceiver(receiver As listSelectionNotificationReceiver)"),
+      Method<listBind>("BindList(data As listDataProvider)"),
+      Method<listListDataInsertedRow>("listDataInsertedRow(v As Integer)"),
+      Method<listListDataRemovedRow>("listDataRemovedRow(v As Integer)"),
+      Method<listListDataReload>("listDataReload()"),
       Method<listCellCheckGetter, listCellCheckSetter>("CellCheck(row As Integer, column As Integer) As Boolean"),
       Method<listCellTypeGetter, listCellTypeSetter>("CellType(row As Integer, column As Integer) As Integer"),
       Method<listColumnTypeGetter, listColumnTypeSetter>("ColumnType(Index As Integer) As Integer"),
@@ -119,6 +124,7 @@ std::vector<PropertyMethod> Methods() {
           "CellAlignmentOffset(row As Integer, column As Integer) As Integer"),
       Method<listColumnAlignmentOffsetGetter, listColumnAlignmentOffsetSetter>(
           "ColumnAlignmentOffset(Index As Integer) As Integer"),
+      Method<listGetBoundPart>("getBoundPart(Str As String) As Object"),
       Method<listGetCellBorderTop, listSetCellBorderTop>("CellBorderTop(row As Integer, column As Integer) As Integer"),
       Method<listGetCellBorderLeft, listSetCellBorderLeft>(
           "CellBorderLeft(row As Integer, column As Integer) As Integer"),
@@ -126,9 +132,11 @@ std::vector<PropertyMethod> Methods() {
           "CellBorderBottom(row As Integer, column As Integer) As Integer"),
       Method<listGetCellBorderRight, listSetCellBorderRight>(
           "CellBorderRight(row As Integer, column As Integer) As Integer"),
+      Method<listEditCell>("EditCell(row As Integer, column As Integer)"),
       Method<listColumnSortDirectionGetter, listColumnSortDirectionSetter>(
           "ColumnSortDirection(Index As Integer) As Integer"),
       Method<RuntimeListResort>("Sort()"),
+      Method<listColumnGetter, listColumnSetter>("Column(Index As Integer) As ListColumn"),
       Method<listColumnPressHeader>("PressHeader(v As Integer)"),
       Method<listGetCellTag, listSetCellTag>("CellTag(row As Integer, column As Integer) As Variant")};
 }
@@ -140,14 +148,16 @@ ObjectDefinition* DefineList(const char* name, std::span<ObjectHookTemplate> eve
   properties.insert(properties.end(), ownProperties);
   std::vector<PropertyMethod> methods = Methods();
   methods.insert(methods.end(), ownMethods);
-  ObjectDefinition* definition = Define({.name = name,
-                                         .super = RectControlClass(),
-                                         .objectSize = sizeof(ListboxControl),
-                                         .initializer = Code<listboxConstructor>(),
-                                         .finalizer = Code<listboxDestructor>(),
-                                         .events = events,
-                                         .handlers = {Handler<ListboxCreatePane>(ControlHooks.CreatePane)},
-                                         .interfaces = {ListSelectionNotifierClass()}});
+  ObjectDefinition* definition =
+      Define({.name = name,
+              .super = RectControlClass(),
+              .objectSize = sizeof(ListboxControl),
+              .initializer = Code<listboxConstructor>(),
+              .finalizer = Code<listboxDestructor>(),
+              .events = events,
+              .handlers = {Handler<ListboxCreatePane>(ControlHooks.CreatePane)},
+              .interfaces = {ListSelectionNotifierClass(), ListDataNotificationReceiverClass(),
+                             BindingPartInterfaceClass(), ListInterfaceClass()}});
   FillInstances(definition, properties);
   FillMethods(definition, methods);
   return definition;
@@ -209,6 +219,8 @@ QZ_EXPORT void ListboxCreatePane(RuntimeObject* list) {
   pane->WantScrollers(stored.scrollBarHorizontal, stored.scrollBarVertical);
   pane->SetScrollRow(stored.scrollPosition);
   pane->SetScrollPositionX(stored.scrollPositionX);
+  pane->binding.InitializeBinding(list, string(stored.dataSource));  // likewise
+  if (hold.IsClosing()) return;
   const NuListbox::Quiet quiet(*pane);
   listRequiresSelectionSetter(list, 0, stored.requiresSelection);
 }
@@ -372,18 +384,18 @@ QZ_EXPORT void listSetRowPicture(RuntimeObject* list, int32_t row, RuntimeObject
   Set(list, row, 0, &CellEntry::picture, Object(picture));
 }
 namespace {
-// Borders also have the place behind the last column.
-bool HasBorder(RuntimeObject* list, int32_t row, int32_t column) {
+// Also for the place behind the last column.
+bool HasPlace(RuntimeObject* list, int32_t row, int32_t column) {
   if (!PaneWithRow(list, row)) return false;
   return (column >= 0 && column <= ColumnCount(list)) || RaiseOutOfBounds();
 }
 int32_t GetBorder(RuntimeObject* list, int32_t row, int32_t column, CellEntry::Border side) {
   if (!ListPane(list)) return -1;
-  const CellEntry* cell = HasBorder(list, row, column) ? ListPane(list)->GetItemRow(row).Find(column) : nullptr;
+  const CellEntry* cell = HasPlace(list, row, column) ? ListPane(list)->GetItemRow(row).Find(column) : nullptr;
   return cell ? cell->borders[side] : 0;
 }
 void SetBorder(RuntimeObject* list, int32_t row, int32_t column, CellEntry::Border side, int32_t style) {
-  if (!HasBorder(list, row, column)) return;
+  if (!HasPlace(list, row, column)) return;
   ListPane(list)->GetItemRow(row).Make(column).borders[side] = style;
   ListPane(list)->InvalidateCell(-1, -1);  // the neighbour shares the edge
 }
@@ -417,6 +429,11 @@ QZ_EXPORT void listInvalidateCell(RuntimeObject* list, int32_t row, int32_t colu
   if (RuntimeListbox* pane = ListPane(list)) pane->InvalidateCell(row, column);
 }
 
+// ---- Editing: no cell is edited yet ----
+
+QZ_EXPORT void listEditCell(RuntimeObject* list, int32_t row, int32_t column) { (void)HasPlace(list, row, column); }
+QZ_EXPORT RuntimeObject* listActiveCellGetter(RuntimeObject*, intptr_t) { return nullptr; }
+
 // ---- Columns ----
 
 QZ_EXPORT int32_t listColumnCountGetter(RuntimeObject* list, intptr_t) { return ColumnCount(list); }
@@ -439,7 +456,7 @@ QZ_EXPORT stringStorage* listColumnWidthsGetter(RuntimeObject* list, intptr_t) {
 QZ_EXPORT void listColumnWidthsSetter(RuntimeObject* list, intptr_t, stringStorage* widths) {
   RuntimeListbox* pane = ListPane(list);
   if (!pane) return stringSetter(list, offsetof(ListboxControl, columnWidths), widths);
-  string rest(widths);
+  string rest = string(widths).GetUTF8String();
   for (int i = 0; i < pane->ColumnCount(); ++i) {
     const size_t end = std::min(rest.Bytes().find(','), size_t{rest.Length()});
     const string expression = rest.empty() ? string("1*") : trim(left(rest, static_cast<int>(end)));
@@ -459,28 +476,37 @@ QZ_EXPORT void listColumnTypeSetter(RuntimeObject* list, int32_t column, int32_t
   listInvalidateCell(list, -1, column);
 }
 
+namespace {
+// Those that the window began with keep their alignment while fewer are shown.
+bool HasAlignment(RuntimeObject* list, int32_t column) {
+  return HasColumn(list, column) || (column >= 0 && column < Control(list).columnCount);
+}
+}  // namespace
 QZ_EXPORT int32_t listColumnAlignmentGetter(RuntimeObject* list, int32_t column) {
-  if (!HasColumn(list, column)) return RaiseOutOfBounds();
+  if (!HasAlignment(list, column)) return RaiseOutOfBounds();
   if (const RuntimeListbox* pane = ListPane(list)) return static_cast<int32_t>(pane->GetColumns()[column].alignment);
   return Control(list).columnAlignments[column];
 }
 QZ_EXPORT void listColumnAlignmentSetter(RuntimeObject* list, int32_t column, int32_t alignment) {
-  if (!HasColumn(list, column)) return void(RaiseOutOfBounds());
+  if (!HasAlignment(list, column)) return void(RaiseOutOfBounds());
   if (RuntimeListbox* pane = ListPane(list))
     return pane->SetColumnAlignment(column, alignmentOptions{alignment}, pane->GetColumns()[column].alignmentOffset);
   Control(list).columnAlignments[column] = static_cast<uint8_t>(alignment);
 }
 QZ_EXPORT int32_t listColumnAlignmentOffsetGetter(RuntimeObject* list, int32_t column) {
-  if (!HasColumn(list, column)) return RaiseOutOfBounds();
+  if (!HasAlignment(list, column)) return RaiseOutOfBounds();
   if (const RuntimeListbox* pane = ListPane(list)) return pane->GetColumns()[column].alignmentOffset;
   return Control(list).columnAlignmentOffsets[column];
 }
 QZ_EXPORT void listColumnAlignmentOffsetSetter(RuntimeObject* list, int32_t column, int32_t offset) {
-  if (!HasColumn(list, column)) return void(RaiseOutOfBounds());
+  if (!HasAlignment(list, column)) return void(RaiseOutOfBounds());
   if (RuntimeListbox* pane = ListPane(list))
     return pane->SetColumnAlignment(column, pane->GetColumns()[column].alignment, offset);
   Control(list).columnAlignmentOffsets[column] = static_cast<int16_t>(offset);
 }
+
+QZ_EXPORT RuntimeObject* listColumnGetter(RuntimeObject*, int32_t) { return nullptr; }  // there are no such objects yet
+QZ_EXPORT void listColumnSetter(RuntimeObject*, int32_t, RuntimeObject*) {}
 
 namespace {
 // The pane, where it has the column, also for the one behind the last one and for -1. Null: as PaneWithRow.
@@ -583,14 +609,41 @@ QZ_EXPORT void listScrollbarOffsetSetter(RuntimeObject* list, intptr_t, int32_t 
   if (RuntimeListbox* pane = ListPane(list)) pane->SetScrollerOffset(offset);
 }
 
-QZ_EXPORT int32_t listRowFromXY(RuntimeObject* list, int32_t x, int32_t y) {
-  const auto place = ListPane(list) ? ListPane(list)->GetRowColFromXY(x, y) : std::nullopt;
-  return place ? place->row : -1;
+namespace {
+NuListbox::Place PlaceAt(RuntimeObject* list, int32_t x, int32_t y) {
+  const RuntimeListbox* pane = ListPane(list);
+  if (!pane) FailedAssertion("ListboxControl", 0, "lb");
+  return (pane ? pane->GetRowColFromXY(x, y) : std::nullopt).value_or(NuListbox::Place{-1, -1});
 }
-QZ_EXPORT int32_t listColFromXY(RuntimeObject* list, int32_t x, int32_t y) {
-  const auto place = ListPane(list) ? ListPane(list)->GetRowColFromXY(x, y) : std::nullopt;
-  return place ? place->column : -1;
+}  // namespace
+QZ_EXPORT int32_t listRowFromXY(RuntimeObject* list, int32_t x, int32_t y) { return PlaceAt(list, x, y).row; }
+QZ_EXPORT int32_t listColFromXY(RuntimeObject* list, int32_t x, int32_t y) { return PlaceAt(list, x, y).column; }
+
+// ---- Data ----
+
+QZ_EXPORT stringStorage* ListboxDataSourceGetter(RuntimeObject* list, intptr_t) {
+  return list ? stringGetter(list, offsetof(ListboxControl, dataSource)) : nullptr;
 }
+namespace {
+void BindAnew(RuntimeObject* list) {
+  if (RuntimeListbox* pane = ListPane(list)) pane->binding.InitializeBinding(list, string(Control(list).dataSource));
+}
+}  // namespace
+QZ_EXPORT void ListboxDataSourceSetter(RuntimeObject* list, intptr_t, stringStorage* name) {
+  stringSetter(list, offsetof(ListboxControl, dataSource), name);
+  BindAnew(list);
+}
+QZ_EXPORT void ListboxDataFieldSetter(RuntimeObject* list, intptr_t, stringStorage* column) {
+  stringSetter(list, offsetof(ListboxControl, dataField), column);
+  BindAnew(list);
+}
+
+// No list shows the rows of a provider yet, or has parts to bind to.
+QZ_EXPORT void listBind(RuntimeObject*, RuntimeObject*) {}
+QZ_EXPORT void listListDataInsertedRow(RuntimeObject*, int32_t) {}
+QZ_EXPORT void listListDataRemovedRow(RuntimeObject*, int32_t) {}
+QZ_EXPORT void listListDataReload(RuntimeObject*) {}
+QZ_EXPORT RuntimeObject* listGetBoundPart(RuntimeObject*, stringStorage*) { return nullptr; }
 
 // ---- Look ----
 

@@ -1,5 +1,7 @@
 #include "controls/notifiers.h"
 #include "listbox/ListTest.h"
+#include "listbox/panes.h"
+#include "support/Alerts.h"
 
 namespace qz {
 namespace {
@@ -74,6 +76,15 @@ TEST_F(Listboxes, ReadAndWriteText) {
   SetCell(0, -1, std::string(299, '\t').c_str());
   EXPECT_EQ(listColumnCountGetter(list.get(), 0), 64);
   EXPECT_EQ(Cell(0, -1), std::string(254, '\t'));
+
+  EXPECT_EQ(Caught([&] { SetCell(INT32_MAX, -1, "x"); }), "OutOfMemoryException");
+
+  const string headings = Text("a\t\xC4\x8D\rb").GetUTF16String(), widths = string("*, 2*").GetUTF16String();
+  listColumnCountSetter(list.get(), 0, 2);
+  listSetHeading(list.get(), -1, headings.storage());
+  EXPECT_EQ(string::Adopt(listGetHeading(list.get(), -1)).GetUTF8String().Bytes(), "a\t\xC4\x8D");
+  listColumnWidthsSetter(list.get(), 0, widths.storage());
+  EXPECT_EQ(string::Adopt(listColumnWidthsGetter(list.get(), 0)).Bytes(), "*, 2*");
 
   const string roman("\x8A", kMacRoman);
   RuntimeSetRow(list.get(), 0, roman.storage());
@@ -326,11 +337,147 @@ TEST_F(Listboxes, Scroll) {
     EXPECT_EQ(listColFromXY(self, place.x, place.y), place.column) << place.x << "," << place.y;
   }
 
+  listVScrollBarSetter(self, 0, 0);
+  EXPECT_EQ(scrolled(5), 5);
+  listVScrollBarSetter(self, 0, 1);
+  EXPECT_EQ(listScrollPositionGetter(self, 0), 5) << "a new bar begins where the list is";
+  EXPECT_EQ(scrolled(0), 0);
+
   while (Count() > 2) RuntimeRemoveRow(self, 0);
   listColumnWidthsSetter(self, 0, string("50%").storage());
   Yield();
   EXPECT_EQ(bars(), "");
   EXPECT_EQ(listScrollPositionGetter(self, 0) + listScrollPositionXGetter(self, 0), 0);
+}
+
+TEST_F(Listboxes, KnowWhereRowsLie) {
+  RuntimeObject* self = list.get();
+  listHScrollBarSetter(self, 0, 1);
+  Show();  // four rows and a half
+  AddRows("0 1 2 3 4 5 6 7 8 9");
+  listColumnCountSetter(self, 0, 4);
+  listColumnWidthsSetter(self, 0, string("100,100,200,100").storage());
+  auto& pane = *PaneOf<RuntimeListbox>(self);
+  pane.SetScrollRow(2);
+  EXPECT_EQ(pane.GetLastVirtualRowInView(), 6);
+
+  struct {
+    int32_t first, count;
+    Rect bounds, visible;  // empty: none
+  } spans[] = {{2, 1, {11, 11, 31, 181}, {11, 11, 31, 181}},
+               {5, 2, {71, 11, 111, 181}, {71, 11, 96, 181}},
+               {3, INT32_MAX, {31, 11, 131, 181}, {31, 11, 96, 181}},
+               {7, 1, {}, {}},
+               {1, 3, {}, {}},
+               {2, 0, {}, {}}};
+  for (auto& c : spans) {
+    const auto span = pane.GetVisibleSpanBounds(c.first, c.count).value_or(NuListbox::Span{});
+    EXPECT_TRUE(span.bounds == c.bounds && span.visible == c.visible) << c.first;
+  }
+  const auto place = pane.RowFromPoint(15, 31);
+  ASSERT_TRUE(place);
+  EXPECT_EQ(std::tuple(place->row, place->x, place->y), std::tuple(3, 5, 0));
+  EXPECT_FALSE(pane.RowFromPoint(15, 10));
+  pane.SetScrollRow(9);
+  EXPECT_FALSE(pane.RowFromPoint(15, 31));
+
+  struct {
+    int32_t from, column, to;
+  } columns[] = {{0, 0, 0}, {0, 1, 28}, {150, 1, 100}, {0, 2, 200}, {250, 2, 250}, {330, 2, 330}, {330, 1, 100}};
+  for (auto& c : columns) {
+    listScrollPositionXSetter(self, 0, c.from);
+    pane.MakeSureCellVisible(9, c.column);
+    EXPECT_EQ(pane.ScrollX(), c.to) << c.from << " " << c.column;
+  }
+  pane.MakeSureCellVisible(0, -1);
+  EXPECT_EQ(pane.GetScrollRow(), 9);
+  pane.MakeSureCellVisible(0, 0);
+  EXPECT_EQ(pane.GetScrollRow(), 0);
+}
+
+TEST_F(Listboxes, KnowHowCellsLook) {
+  RuntimeObject* self = list.get();
+  Show();
+  AddRows("a b c");
+  listTextSizeSetter(self, 0, 14);
+  listColumnTypeSetter(self, 0, 2);
+  listColumnAlignmentSetter(self, 0, 3);
+  listColumnAlignmentOffsetSetter(self, 0, -4);
+  listCellTypeSetter(self, 1, 0, 3);
+  listCellAlignmentSetter(self, 1, 0, 1);
+  listCellAlignmentOffsetSetter(self, 2, 0, 7);
+  listCellTypeSetter(self, 1, 64, 3);
+  listCellAlignmentSetter(self, 1, 64, 3);
+  const auto& pane = *PaneOf<RuntimeListbox>(self);
+  struct {
+    int32_t row, column, type, alignment, offset, size;
+  } cells[] = {{0, 0, 2, 3, -4, 14}, {1, 0, 3, 1, 0, 14}, {2, 0, 2, 3, 7, 14}, {1, 64, 0, 0, 0, 0}};
+  for (auto& c : cells) {
+    EXPECT_EQ(pane.GetCellType(c.row, c.column), c.type) << c.row;
+    EXPECT_EQ(pane.GetCellAlignment(c.row, c.column), alignmentOptions{c.alignment}) << c.row;
+    EXPECT_EQ(pane.GetCellAlignmentOffset(c.row, c.column), c.offset) << c.row;
+    EXPECT_EQ(pane.GetCellFontSize(c.row, c.column), c.size) << c.row;
+  }
+
+  SetCell(-1, -1, "a\t1\rb\t2\rc\t3");
+  EXPECT_EQ(pane.GetSelectedText().Bytes(), "");
+  Select({0, 2});
+  EXPECT_EQ(pane.GetSelectedText().Bytes(), "a\t1\rc\t3");
+}
+
+TEST_F(Listboxes, KeepTheAlignmentOfHiddenColumns) {
+  listColumnCountSetter(list.get(), 0, 3);
+  listColumnAlignmentSetter(list.get(), 2, 3);
+  Show();
+  listColumnCountSetter(list.get(), 0, 1);
+  EXPECT_EQ(listColumnAlignmentGetter(list.get(), 2), 3);
+  EXPECT_EQ(Caught([&] { listColumnAlignmentGetter(list.get(), 3); }), "OutOfBoundsException");
+}
+
+TEST_F(Listboxes, CloseWithTheirScrollBars) {
+  listVScrollBarSetter(list.get(), 0, 1);
+  Show();
+  const auto& others = PaneOf(list.get())->GetParent()->Children();
+  const size_t before = others.size();
+  ControlClose(list.get());
+  EXPECT_EQ(others.size(), before - 1);
+}
+
+TEST_F(Listboxes, ReportQuestionsForPlacesWithoutAPane) {
+  EXPECT_EQ(listRowFromXY(list.get(), 1, 1) + listColFromXY(list.get(), 1, 1), -2);
+  const std::vector<std::string> alerts = TakeAlerts();
+  ASSERT_EQ(alerts.size(), 2u);
+  EXPECT_NE(alerts[0].find("Failure Condition: lb\r"), alerts[0].npos) << alerts[0];
+}
+
+std::string reordered;
+TEST_F(Listboxes, TellOfDraggedRowsInTheirOwnWay) {
+  using Mine = uint8_t (*)(RuntimeObject*, int32_t, int32_t);
+  using Old = uint8_t (*)(RuntimeObject*, int32_t);
+  const auto mine = Mine([](RuntimeObject*, int32_t place, int32_t parent) -> uint8_t {
+    reordered += std::to_string(place) + "," + std::to_string(parent) + " ";
+    return 1;
+  });
+  const auto old = Old([](RuntimeObject*, int32_t place) -> uint8_t {
+    reordered += std::to_string(place) + " ";
+    return 0;
+  });
+  const auto doubleClick = RuntimeEventHandler([](RuntimeObject*) { reordered += "double "; });
+  static RuntimeClass* const classes[] = {
+      Subclass("Reordered", ListboxClass(),
+               {{"DragReorderRows", reinterpret_cast<RuntimeFunction>(mine)},
+                {"DoubleClick", reinterpret_cast<RuntimeFunction>(doubleClick)}}),
+      Subclass("OldReordered", OldListboxClass(), {{"DragReorderRows", reinterpret_cast<RuntimeFunction>(old)}})};
+  reordered.clear();
+  for (RuntimeClass* itsClass : classes) {
+    const Object made = Make(itsClass, {10, 10, 100, 100});
+    Add(made, "Rows");
+    auto* pane = PaneOf<RuntimeListbox>(made.get());
+    NuListboxDelegate& delegate = *pane;
+    delegate.ListboxDoubleClick(pane);
+    EXPECT_EQ(delegate.ListboxDragReorderRows(pane, 3, 1), itsClass == classes[0]);
+  }
+  EXPECT_EQ(reordered, "double 3,1 3 ");
 }
 }  // namespace
 }  // namespace qz

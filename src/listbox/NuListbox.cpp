@@ -65,16 +65,37 @@ void NuListbox::RemoveRows(int32_t at, int32_t count) {
   if (wereSelected && !quiet_) delegate_.ListboxSelChange(this);
 }
 
+int32_t NuListbox::GetLastVirtualRowInView() const { return topRow_ + VisibleRows(false) - 1; }
+
+std::optional<NuListbox::Span> NuListbox::GetVisibleSpanBounds(int32_t first, int32_t count) const {
+  const Rect content = GetContentRect();
+  const int64_t height = GetRowHeight(), inView = (Bounds().bottom - content.top + height - 1) / height;
+  const int64_t end = std::min({int64_t{first} + count, int64_t{rowCount_}, topRow_ + inView});
+  if (!IsShown() || first < topRow_ || first >= end) return std::nullopt;
+  auto place = [&](int64_t row) { return ToCoordinate(content.top + (row - topRow_) * height); };
+  const Rect bounds{place(first), content.left, place(end), content.right}, visible = SectRect(bounds, content);
+  if (EmptyRect(visible)) return std::nullopt;
+  return Span{bounds, visible};
+}
+
+std::optional<NuListbox::PlaceInRow> NuListbox::RowFromPoint(int32_t x, int32_t y) const {
+  const Rect& bounds = Bounds();
+  const int32_t top = GetContentRect().top, height = GetRowHeight();
+  if (x < bounds.left || x >= bounds.right || y < top || y >= bounds.bottom) return std::nullopt;
+  const int64_t row = int64_t{topRow_} + (y - top) / height;
+  if (row >= rowCount_) return std::nullopt;
+  return PlaceInRow{static_cast<int32_t>(row), x - bounds.left, (y - top) % height};
+}
+
 std::optional<NuListbox::Place> NuListbox::GetRowColFromXY(int32_t x, int32_t y) const {
   const Rect content = GetContentRect();
-  const int top = content.top - Bounds().top, left = content.left - Bounds().left;
-  if (x < 0 || x >= Width() || y < top || y >= content.bottom - Bounds().top) return std::nullopt;
-  const int64_t row = int64_t{topRow_} + (y - top) / GetRowHeight();
-  if (row >= rowCount_) return std::nullopt;
-  int64_t right = int64_t{left} - ScrollX();
+  if (x < 0 || x >= Width() || y < 0 || y >= content.bottom - Bounds().top) return std::nullopt;
+  const auto found = RowFromPoint(x + Bounds().left, y + Bounds().top);
+  if (!found) return std::nullopt;
+  int64_t right = int64_t{content.left} - Bounds().left - ScrollX();
   int32_t column = 0;
   while (column < ColumnCount() && x >= (right += GetColumns().Width(column))) ++column;
-  return Place{static_cast<int32_t>(row), column};
+  return Place{found->row, column};
 }
 
 void NuListbox::InvalidateCell(int32_t, int32_t) {
@@ -105,6 +126,21 @@ void NuListbox::SetScrollPositionX(int32_t x) {
   if (!HScroller()) return ScrollContentHorizontally(x);
   AdjustScrollers();
   HScroller()->SetValue(x);
+}
+
+void NuListbox::MakeSureColumnVisible(int32_t column) {
+  const int64_t start = GetColumns().Left(column), width = GetColumns().Width(column);
+  const int64_t left = start - ScrollX(), right = left + width - 1, end = int64_t{ContentWidth()} + 1;
+  if (right - left > end ? right < 0 || left > end : left < 0 || right < 0)
+    SetScrollPositionX(static_cast<int32_t>(start));
+  else if (right - left <= end && right > end)
+    SetScrollPositionX(static_cast<int32_t>(ScrollX() + right - end));
+}
+
+void NuListbox::MakeSureCellVisible(int32_t row, int32_t column) {
+  if (row == -1 || column == -1) return;
+  revealRow(row);
+  MakeSureColumnVisible(column);
 }
 
 void NuListbox::ScrollerValueChanged(Scroller* scroller, int32_t, int32_t now) {

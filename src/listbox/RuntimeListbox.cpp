@@ -71,23 +71,55 @@ void RuntimeListbox::SetHierarchical(bool hierarchical) {
   InvalidateRowHeight();
 }
 
+// ---- How cells look ----
+
+uint8_t RuntimeListbox::GetCellType(int32_t row, int32_t column) const {
+  if (column >= Columns::kMost) return 0;
+  const CellEntry* cell = rows_[row]->Find(column);
+  return cell && cell->type ? cell->type : owner_->columnTypes[column];
+}
+alignmentOptions RuntimeListbox::GetCellAlignment(int32_t row, int32_t column) const {
+  if (column >= Columns::kMost) return alignmentOptions::kDefault;
+  const CellEntry* cell = rows_[row]->Find(column);
+  return cell && cell->alignment ? alignmentOptions{cell->alignment} : GetColumns()[column].alignment;
+}
+int32_t RuntimeListbox::GetCellAlignmentOffset(int32_t row, int32_t column) const {
+  if (column >= Columns::kMost) return 0;
+  const CellEntry* cell = rows_[row]->Find(column);
+  const bool hasOwn = cell && (cell->alignment || cell->alignmentOffset);
+  return hasOwn ? cell->alignmentOffset : GetColumns()[column].alignmentOffset;
+}
+int16_t RuntimeListbox::GetCellFontSize(int32_t row, int32_t column) const {
+  if (column >= Columns::kMost) return 0;
+  const CellEntry* cell = rows_[row]->Find(column);
+  return cell && cell->textSize ? cell->textSize : owner_->font.TextSize;
+}
+
 // ---- Adding and removing rows ----
 
 int32_t RuntimeListbox::AddItem(const string& text, RowEntry::State state) {
   Expansion* folder = expansion_;
-  if (folder && folder->changes != changes_) {  // by somebody else: it may have moved
+  if (folder && folder->changes != changes_) {  // it may have moved
     folder->at = FindRow(folder->row, folder->at);
     folder->end = folder->at < 0 ? 0 : EndOfChildren(folder->at);
+    folder->changes = changes_;
   }
   const bool isInside = folder && folder->at >= 0;
-  const int32_t row = isInside ? folder->end++ : GetRowCount();
+  const int32_t row = isInside ? folder->end : GetRowCount();
   InsertItem(row, text, isInside ? folder->indent : 0, state);
-  if (folder) folder->changes = changes_;
   return row;
 }
 
 void RuntimeListbox::InsertItem(int32_t row, const string& text, int16_t indent, RowEntry::State state) {
   rows_.Insert(row, {std::make_unique<RowEntry>(text, indent, state)});
+  for (Expansion* folder = expansion_; folder; folder = folder->outer) {  // their places follow at once
+    if (folder->changes != changes_) continue;
+    ++folder->changes;
+    if (row <= folder->at)
+      ++folder->at, ++folder->end;
+    else if (row <= folder->end)
+      folder->end = indent < folder->indent ? row : folder->end + 1;
+  }
   ++changes_;
   InsertRows(row, 1);
   owner_->lastIndex = row;
@@ -101,20 +133,20 @@ std::vector<RuntimeListbox::Row> RuntimeListbox::TakeRows(int32_t first, int32_t
   return taken;
 }
 
-// While the application hears that a row has gone, removing it once more does nothing.
+// While the application hears of it, removing the row once more does nothing. Once it has gone its number still stands
+// for it, but only that one time: a handler that removes whatever is first comes to an end.
 void RuntimeListbox::RemoveItem(int32_t row) {
-  if (std::find(removing_.begin(), removing_.end(), row) != removing_.end()) return;
+  if (rows_[row]->isGoing || std::exchange(removal_, {}) == Removal{row, changes_}) return;
   Hold hold(this);
   const uint64_t id = rows_[row]->id;
-  removing_.push_back(row);
+  rows_[row]->isGoing = true;
   if (Selected().Has(row)) ListboxSelChanging(this);
-  row = owner_ ? FindRow(id, row) : -1;
-  if (row >= 0) {
-    removing_.back() = row;
-    const auto removed = TakeRows(row, 1);  // goes last
-    RemoveRows(row, 1);
-  }
-  removing_.pop_back();
+  row = FindRow(id, row);
+  if (row < 0) return;
+  const auto removed = TakeRows(row, 1);  // goes last
+  removal_ = {row, changes_};
+  RemoveRows(row, 1);
+  removal_ = {};
 }
 
 void RuntimeListbox::ResetContent() {
@@ -134,6 +166,16 @@ int32_t RuntimeListbox::FindRow(uint64_t id, int32_t near) const {
 }
 
 // ---- Events ----
+
+void RuntimeListbox::ListboxDoubleClick(NuListbox*) { Fire(&CommonListboxEvents::DoubleClick); }
+
+bool RuntimeListbox::ListboxDragReorderRows(NuListbox*, int32_t newPosition, int32_t parentRow) {
+  if (!owner_) return false;
+  RuntimeObject* list = &owner_->control.object;
+  auto agrees = [](const Called<uint8_t>& asked) { return !asked.raised && asked.result; };
+  return IsOldListbox(list) ? agrees(OldListboxHooks.DragReorderRows.Fire(list, newPosition))
+                            : agrees(ListboxHooks.DragReorderRows.Fire(list, newPosition, parentRow));
+}
 
 void RuntimeListbox::ListboxSelChanging(NuListbox*) { TellListeners("selectionChanging"); }
 

@@ -29,6 +29,13 @@ Rect ScrollingListbox::GetContentRect() const {
   return content;
 }
 
+// It reaches over the vertical scroll bar.
+Rect ScrollingListbox::GetHeaderRect() const {
+  if (!HasHeading()) return {};
+  const Rect inner = InnerRect();
+  return {ToCoordinate(Bounds().top + kFrame), inner.left, inner.top, inner.right};
+}
+
 void ScrollingListbox::MovePane(const Rect& bounds) {
   if (bounds == Bounds()) return;
   SubPane::MovePane(bounds);
@@ -66,6 +73,8 @@ void ScrollingListbox::Want(Bar& bar, bool wanted) {
     bar.bar = newScroller(this, this, TabPanelIndex(), {}, true);
     bar.bar->EnablePane(IsEnabled());
     if (&bar == &horizontal_) bar.bar->SetLineStep(kHScrollerStep);
+    bar.bar->SetMaximum(INT32_MAX);  // until it is adjusted: the list may have been scrolled without it
+    bar.bar->SetValue(&bar == &horizontal_ ? ScrollX() : GetScrollRow());
   } else {
     std::exchange(bar.bar, nullptr)->Close();
   }

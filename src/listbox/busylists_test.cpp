@@ -1,7 +1,10 @@
 // Handlers that change or close the list which is calling them.
 #include <random>
 
+#include "controls/notifiers.h"
 #include "listbox/ListTest.h"
+#include "qzruntime/runtime/ClassLib/RuntimeThread.h"
+#include "support/Threads.h"
 
 namespace qz {
 namespace {
@@ -40,6 +43,81 @@ TEST_F(BusyLists, ChangeRowsWhileOneGoes) {
   whenChanged = [&] { AddRows("new"); };
   RuntimeListEmpty(self());
   EXPECT_EQ(Rows(), "new");
+
+  whenChanged = nullptr;
+  Fill();
+  Select({0});
+  whenChanged = [&] {
+    while (Count() > 0) RuntimeRemoveRow(self(), 0);
+  };
+  RuntimeRemoveRow(self(), 0);
+  EXPECT_EQ(Rows(), "");
+}
+
+std::function<void()> whenChanging;
+void HearChanging(RuntimeObject*) {
+  if (const auto act = std::exchange(whenChanging, nullptr)) act();
+}
+void HearChanged(RuntimeObject*) {}
+ObjectDefinition* ListenerClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "BusyListener",
+              .methods = {Method<HearChanging>("selectionChanging()"), Method<HearChanged>("selectionChanged()")},
+              .interfaces = {ListSelectionNotificationReceiverClass()}});
+  return definition;
+}
+
+TEST_F(BusyLists, ChangeRowsBeforeTheyGo) {
+  const Object listener = Object::Adopt(CreateInstance(ListenerClass()));
+  struct {
+    std::function<void()> act;  // when the listener hears that x will go
+    const char *removed, *collapsed;
+  } cases[] = {
+      {[&] { RuntimeRemoveRow(self(), 1); }, "f y a", "f a"},  // it is going already
+      {[&] { RuntimeListInsertRow(self(), 0, Text("e").storage(), 0), RuntimeRemoveRow(self(), 2); }, "e f y a",
+       "e f a"},
+      {[&] { RuntimeListEmpty(self()); }, "", ""},
+      {[&] { listSetExpanded(self(), 0, 0); }, "f a", "f a"},
+      {[&] { ControlClose(self()); }, "", ""},
+  };
+  whenExpanded = [&](int32_t) { AddRows("x y"); };
+  for (auto& c : cases) {
+    for (bool collapses : {false, true}) {
+      NewList();
+      Show();
+      listHierarchicalSetter(self(), 0, 1);
+      RuntimeListAddParent(self(), Text("f").storage());
+      AddRows("a");
+      listSetExpanded(self(), 0, 1);
+      Select({1, 2});
+      listAddLSNR(self(), listener.get());
+      whenChanging = c.act;
+      collapses ? listSetExpanded(self(), 0, 0) : RuntimeRemoveRow(self(), 1);
+      EXPECT_EQ(Rows(), collapses ? c.collapsed : c.removed);
+      if (PaneOf(self())) ControlClose(self());
+    }
+  }
+}
+
+TEST_F(BusyLists, ExpandInSeveralThreads) {
+  Show();
+  listHierarchicalSetter(self(), 0, 1);
+  RuntimeListAddParent(self(), Text("f").storage());
+  RuntimeListAddParent(self(), Text("g").storage());
+  AddRows("a");
+  bool hasBegun = false, isSecondThere = false, isOver = false;
+  const Object thread = NewThread([&] { listSetExpanded(self(), 0, 1), isOver = true; });
+  whenExpanded = [&](int32_t row) {  // the one that began first ends first
+    hasBegun = true;
+    isSecondThere |= row == 1;
+    while (row == 0 ? !isSecondThere : !isOver) LetThreadsRun(1);
+    if (row == 1) AddRows("x");
+  };
+  threadRun(thread.get());
+  while (!hasBegun) LetThreadsRun(1);
+  listSetExpanded(self(), 1, 1);
+  AddRows("b");
+  EXPECT_EQ(Rows(), "f g x a b");
 }
 
 TEST_F(BusyLists, ChangeRowsWhileTheyAreSorted) {
@@ -123,14 +201,14 @@ TEST_F(BusyLists, DoAnythingInAnyHandler) {
 TEST_F(BusyLists, CloseInAnyHandler) {
   const std::function<void()> uses[] = {
       [&] { listSelectionSetter(self(), 0, 1); },
-      [&] { listSetSelected(self(), 1, 1); },
-      [&] { Select({1}), RuntimeRemoveRow(self(), 1); },
-      [&] { Select({1}), RuntimeListEmpty(self()); },
-      [&] { Select({1}), SetCell(-1, -1, "x\ty"); },
+      [&] { listSetSelected(self(), 2, 1); },
+      [&] { RuntimeRemoveRow(self(), 1); },
+      [&] { RuntimeListEmpty(self()); },
+      [&] { SetCell(-1, -1, "x\ty"); },
+      [&] { RuntimeListInitialValueSetter(self(), 0, Text("x\ty").storage()); },
       [&] { listSetExpanded(self(), 4, 1); },
       [&] { listSetExpanded(self(), 4, 1), listSetExpanded(self(), 4, 0); },
       [&] { listColumnPressHeader(self(), 0); },
-      [&] { Select({1}), listColumnPressHeader(self(), 0); },
   };
   auto close = [&] { ControlClose(self()); };
   for (size_t i = 0; i < std::size(uses); ++i) {
@@ -140,6 +218,7 @@ TEST_F(BusyLists, CloseInAnyHandler) {
       Show();
       Fill();
       RuntimeListAddParent(self(), Text("folder").storage());
+      Select({1});
       if (handler == 0) whenChanged = close;
       if (handler == 1) whenExpanded = [&](int32_t) { close(); };
       if (handler == 2) whenCollapsed = [&](int32_t) { close(); };

@@ -8,10 +8,12 @@
 // Rows and columns count from 0. What changes is only marked; scroll bars follow before the next drawing, or when
 // somebody asks for what depends on them.
 #pragma once
+#include <algorithm>
 #include <memory>
 #include <optional>
 #include <vector>
 
+#include "controls/DataControlBinding.h"
 #include "controls/RuntimeControl.h"
 #include "controls/Scroller.h"
 #include "listbox/Columns.h"
@@ -31,7 +33,9 @@ class CommonListbox : public SubPane {
   CommonListbox(SubPane* parent, int32_t tabPanelIndex, const Rect& bounds);
 
   virtual Rect GetContentRect() const = 0;  // where rows are drawn
-  int32_t ContentWidth() const { return GetContentRect().right - GetContentRect().left; }
+  virtual Rect GetHeaderRect() const = 0;   // where the headings are; empty without them
+  Rect GetContentClipRect() const override;
+  int32_t ContentWidth() const { return std::max(GetContentRect().right - GetContentRect().left, 0); }
   // To be drawn again; -1 stands for every row or every column.
   virtual void InvalidateCell(int32_t row, int32_t column) = 0;
 
@@ -74,6 +78,7 @@ class ScrollingListbox : public CommonListbox, protected ScrollerDelegate {
   using CommonListbox::CommonListbox;
 
   Rect GetContentRect() const override;
+  Rect GetHeaderRect() const override;
   void MovePane(const Rect& bounds) override;
   bool HandleAction(int32_t action) override;
   void SetTextSize(int16_t size) override;
@@ -90,12 +95,14 @@ class ScrollingListbox : public CommonListbox, protected ScrollerDelegate {
   virtual int32_t GetRowHeight() const;    // of every row; never 0
   void InvalidateRowHeight();
   virtual int32_t GetRowCount() const = 0;
+  virtual int32_t GetScrollRow() const = 0;  // the first row in sight
 
   void AdjustScrollers();  // if something has changed since
 
  protected:
   void ColumnsChanged() override { MarkScrollers(); }
   void MarkScrollers() { areAdjusted_ = false; }
+  int32_t VisibleRows(bool besideHScroller) const;       // whole ones
   Scroller* VScroller() const { return vertical_.bar; }  // null: it isn't wanted
   Scroller* HScroller() const { return horizontal_.bar; }
 
@@ -107,7 +114,6 @@ class ScrollingListbox : public CommonListbox, protected ScrollerDelegate {
   };
   void Want(Bar& bar, bool wanted);
   void Place(Bar& bar, const Rect& bounds);
-  int32_t VisibleRows(bool besideHScroller) const;
   Rect InnerRect() const;  // without the frame and the headings
 
   Bar horizontal_, vertical_;
@@ -161,10 +167,26 @@ class NuListbox : public ScrollingListbox {
   bool AllowsSeveral() const { return allowsSeveral_; }
   void SetSelectionType(bool allowsSeveral) { allowsSeveral_ = allowsSeveral; }
 
-  int32_t GetScrollRow() const { return topRow_; }
+  int32_t GetScrollRow() const override { return topRow_; }
   void SetScrollRow(int32_t row);  // the first row in sight, as far as there are enough below it
   void revealRow(int32_t row);     // scrolls as little as it takes
   void SetScrollPositionX(int32_t x);
+  // One that is there. A column that is wider than the list stays where a part of it is in sight; of others, the last
+  // two pixels may stay outside.
+  void MakeSureColumnVisible(int32_t column);
+  void MakeSureCellVisible(int32_t row, int32_t column);  // -1 for either: nothing happens
+
+  // Where rows lie, in the window's content.
+  int32_t GetLastVirtualRowInView() const;  // also beyond the last one, as if the list went on
+  struct Span {
+    Rect bounds, visible;
+  };
+  // Of those rows, as far as the list reaches; none where the first one isn't in sight.
+  std::optional<Span> GetVisibleSpanBounds(int32_t first, int32_t count) const;
+  struct PlaceInRow {
+    int32_t row, x, y;
+  };
+  std::optional<PlaceInRow> RowFromPoint(int32_t x, int32_t y) const;  // also beside and below the content
 
   struct Place {
     int32_t row, column;
@@ -244,13 +266,14 @@ struct RowEntry {
   CellEntry* Find(int column) const;  // null: it holds nothing there
   CellEntry& Make(int column);        // the same, or a new one
 
-  const uint64_t id;  // no other row ever has it
+  const uint64_t id;     // no other row ever has it
+  bool isGoing = false;  // its removal is being announced
   State state;
   int16_t indent;  // 0 at the top level
   CellEntry* const cells;
 };
 
-class RuntimeListbox final : public NuListbox, private NuListboxDelegate {
+class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
  public:
   static constexpr int kMostCells = 256;  // of a row; those behind the columns aren't seen
 
@@ -269,6 +292,12 @@ class RuntimeListbox final : public NuListbox, private NuListboxDelegate {
   void SetHierarchical(bool hierarchical);
   void setFont(const FontStructure& font);
 
+  // How a cell looks: what it says itself, or else its column and the list. Zeros behind the last possible column.
+  uint8_t GetCellType(int32_t row, int32_t column) const;
+  alignmentOptions GetCellAlignment(int32_t row, int32_t column) const;
+  int32_t GetCellAlignmentOffset(int32_t row, int32_t column) const;
+  int16_t GetCellFontSize(int32_t row, int32_t column) const;
+
   // ---- Folders: Hierarchy.cpp. Their children are the deeper rows behind them ----
 
   // False: it is no folder, or is that already. The application adds the children when it opens.
@@ -283,6 +312,7 @@ class RuntimeListbox final : public NuListbox, private NuListboxDelegate {
   // ---- Text: CellText.cpp. Tabs between cells, "\r" between rows; -1 stands for every row or column ----
 
   string GetText(int32_t row, int32_t column);  // OutOfBoundsException for what isn't there
+  string GetSelectedText() const;               // of the selected rows
   void SetText(int32_t row, int32_t column, const string& text);
   void ResetInitialContent(const string& text);  // with any line endings; the first line may be the headings
 
@@ -294,6 +324,8 @@ class RuntimeListbox final : public NuListbox, private NuListboxDelegate {
   bool AcceptFocus() const override { return IsEnabled() && IsShown(); }
   void GainedFocus() override;
   void LostFocus() override;
+
+  DataControlBinding binding{DataAwareControl::kListbox};
 
  private:
   struct Nothing {  // adds up to nothing: the list is there for its places
@@ -312,10 +344,17 @@ class RuntimeListbox final : public NuListbox, private NuListboxDelegate {
     uint64_t changes;  // of the list when that was so
     Expansion* outer;
   };
+  struct Removal {  // where a row stood, and the list's changes right after it went
+    int32_t row = -1;
+    uint64_t changes = 0;
+    bool operator==(const Removal&) const = default;
+  };
 
   void ListboxHeaderPress(int32_t column) override;
+  void ListboxDoubleClick(NuListbox*) override;
   void ListboxSelChanging(NuListbox*) override;
   void ListboxSelChange(NuListbox*) override;
+  bool ListboxDragReorderRows(NuListbox*, int32_t newPosition, int32_t parentRow) override;
   void TellListeners(const char* method);
   template <class Event, class... Arguments>
   auto Fire(Event event, Arguments... arguments);
@@ -328,6 +367,9 @@ class RuntimeListbox final : public NuListbox, private NuListboxDelegate {
   // The numbers of the rows in their new order; empty when a handler has changed them meanwhile.
   std::vector<int32_t> SortedRows(int32_t column, sortDirection direction);
 
+  // From the first row on; next(row) answers which one follows. -1 is none.
+  template <class Next>
+  string JoinTexts(int32_t first, int32_t column, Next next) const;
   void SetRowText(int32_t row, const string& text);
   void SetColumnText(int32_t column, const string& text);
   void SetAllText(const string& text, bool initial);
@@ -335,8 +377,8 @@ class RuntimeListbox final : public NuListbox, private NuListboxDelegate {
 
   ListboxControl* owner_;  // null once the pane is closing
   SummedList<Row> rows_;
-  uint64_t changes_ = 0;           // of which rows there are, and where
-  std::vector<int32_t> removing_;  // whose removal is being told
+  uint64_t changes_ = 0;  // of which rows there are, and where
+  Removal removal_;       // that the application is hearing of
   std::vector<Object> listeners_;
   Expansion* expansion_ = nullptr;  // the innermost
   bool hierarchical_ = false;

@@ -66,6 +66,7 @@ class SummedList {
   template <class Change>
   void Update(size_t index, Change change) {  // change(item)
     Seek(index);
+    ForgetPlaces();
     Block& block = blocks_[near_.block];
     Item& item = block.items[index - near_.index];
     const Sums old = item.Sums();
@@ -80,6 +81,7 @@ class SummedList {
   void Insert(size_t index, Item item) {  // in front of the one at that index; at the end for the list's size
     if (blocks_.empty()) blocks_.emplace_back();
     Seek(index ? index - 1 : 0);
+    ForgetPlaces();
     if (blocks_[near_.block].items.size() == kMost) {
       if (index == size_) {
         blocks_.emplace_back();
@@ -104,6 +106,7 @@ class SummedList {
       for (; count > 0; --count) Insert(index++, next());
       return;
     }
+    ForgetPlaces();
     size_t at = 0;  // the block that they go in front of
     if (index > 0) {
       Seek(index - 1);
@@ -130,6 +133,7 @@ class SummedList {
   void Remove(size_t index, size_t count = 1) {
     while (count) {
       Seek(index);
+      ForgetPlaces();
       Block& block = blocks_[near_.block];
       const auto first = block.items.begin() + static_cast<ptrdiff_t>(index - near_.index);
       const size_t removed = std::min(count, static_cast<size_t>(block.items.end() - first));
@@ -170,10 +174,25 @@ class SummedList {
     near_.index += block.items.size();
     near_.before += block.sums;
   }
+  // Whoever reads here and there, as a sort does, soon finds the blocks in a table.
   void Seek(size_t index) const {
+    constexpr size_t kFar = 32 * kMost, kOften = 4;
+    if (std::max(index, near_.index) - std::min(index, near_.index) > kFar && ++jumps_ > kOften) {
+      if (places_.empty()) {
+        for (near_ = {}; near_.block + 1 < blocks_.size(); StepOn()) places_.push_back(near_);
+        places_.push_back(near_);
+      }
+      near_ = *std::prev(std::ranges::upper_bound(places_, index, {}, &Near::index));
+      return;
+    }
     if (index < near_.index / 2) near_ = {};
     while (index < near_.index) StepBack();
     while (index >= near_.index + blocks_[near_.block].items.size() && near_.block + 1 < blocks_.size()) StepOn();
+  }
+
+  void ForgetPlaces() {
+    places_.clear();
+    jumps_ = 0;
   }
 
   void Divide(size_t at, size_t kept) {
@@ -191,6 +210,8 @@ class SummedList {
   std::vector<Block> blocks_;
   size_t size_ = 0;
   Sums total_{};
-  mutable Near near_;  // the block that was asked about last
+  mutable Near near_;                 // the block that was asked about last
+  mutable std::vector<Near> places_;  // of all blocks, until the next change; empty: not wanted yet
+  mutable size_t jumps_ = 0;          // since the last change
 };
 }  // namespace qz

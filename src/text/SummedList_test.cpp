@@ -52,6 +52,13 @@ TEST(SummedList, AgreesWithAPlainList) {
     ASSERT_EQ(found.index, wanted);
     ASSERT_EQ(found.before, before);
   }
+  const size_t most = 100'000;
+  list.InsertAll(0, most, [] { return Item{1}; });
+  for (int round = 0; round < 1000; ++round) {
+    if (round % 20 == 0) list.Update(round, [](Item& item) { item.length += 2; });
+    const size_t asked = below(most - 1000) + 1000;
+    ASSERT_EQ(list.Before(asked), asked + 2 * (round / 20 + 1));
+  }
   list.Clear();
   EXPECT_EQ(list.total(), 0);
   list.Append({3});

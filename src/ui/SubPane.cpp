@@ -142,7 +142,8 @@ void SubPane::OrphanChildren() {
   if (!window) return;
   const size_t place = window->RemovePane(this);
   for (SubPane* child : std::vector(children_.rbegin(), children_.rend())) {
-    if (child == worker_) continue;
+    const bool isPart = control_ && !child->control_;  // of a control, such as a list's scroll bar: it stays
+    if (child == worker_ || isPart) continue;
     child->FindNewEmbedder(false, true);
     RemoveChild(child);
   }

@@ -1,9 +1,9 @@
 /* The functions behind the Listbox and OldListbox classes.
  *
- * Rows and columns count from 0. Properties can be set before the window opens; rows are there from then on, and until
- * it closes: meanwhile what asks for them answers 0, Nil or the empty text, and what changes them does nothing. A row or
- * column that isn't there raises OutOfBoundsException, unless something else is said. Up to 64 columns are seen, but each
- * row can have 256 cells. */
+ * Rows and columns count from 0. Properties can be set before the window opens; rows are there from then on until it
+ * closes. Without them, what asks for one answers 0, Nil or the empty text, and what changes one does nothing. A row or
+ * column that isn't there raises OutOfBoundsException, unless something else is said. Up to 64 columns are seen, but
+ * each row can have 256 cells. */
 #pragma once
 #include "qzruntime/abi.h"
 
@@ -60,9 +60,11 @@ QZ_EXPORT uint8_t listGetCellUnderline(RuntimeObject* list, int32_t row, int32_t
 QZ_EXPORT void listSetCellUnderline(RuntimeObject* list, int32_t row, int32_t column, uint8_t underline);
 QZ_EXPORT uint8_t listCellCheckGetter(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT void listCellCheckSetter(RuntimeObject* list, int32_t row, int32_t column, uint8_t checked);
-QZ_EXPORT int32_t listCellTypeGetter(RuntimeObject* list, int32_t row, int32_t column); /* 0: the column's */
+/* A type: 0 the column's, 1 text, 2 a check box, 3 text that can be edited. An alignment: 0 the column's, 1 left,
+ * 2 centred, 3 right, 4 at the decimal point; an offset moves the text by so many pixels. */
+QZ_EXPORT int32_t listCellTypeGetter(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT void listCellTypeSetter(RuntimeObject* list, int32_t row, int32_t column, int32_t type);
-QZ_EXPORT int32_t listCellAlignmentGetter(RuntimeObject* list, int32_t row, int32_t column); /* 0: the column's */
+QZ_EXPORT int32_t listCellAlignmentGetter(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT void listCellAlignmentSetter(RuntimeObject* list, int32_t row, int32_t column, int32_t alignment);
 QZ_EXPORT int32_t listCellAlignmentOffsetGetter(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT void listCellAlignmentOffsetSetter(RuntimeObject* list, int32_t row, int32_t column, int32_t offset);
@@ -80,6 +82,9 @@ QZ_EXPORT void listSetCellBorderBottom(RuntimeObject* list, int32_t row, int32_t
 QZ_EXPORT int32_t listGetCellBorderRight(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT void listSetCellBorderRight(RuntimeObject* list, int32_t row, int32_t column, int32_t style);
 QZ_EXPORT void listInvalidateCell(RuntimeObject* list, int32_t row, int32_t column); /* -1: all of them */
+/* Users can't edit cells yet: this only refuses what isn't there, and no cell is active. */
+QZ_EXPORT void listEditCell(RuntimeObject* list, int32_t row, int32_t column);
+QZ_EXPORT RuntimeObject* listActiveCellGetter(RuntimeObject* list, intptr_t parameter);
 
 /* ---- Columns ---- */
 
@@ -95,6 +100,9 @@ QZ_EXPORT int32_t listColumnAlignmentGetter(RuntimeObject* list, int32_t column)
 QZ_EXPORT void listColumnAlignmentSetter(RuntimeObject* list, int32_t column, int32_t alignment);
 QZ_EXPORT int32_t listColumnAlignmentOffsetGetter(RuntimeObject* list, int32_t column);
 QZ_EXPORT void listColumnAlignmentOffsetSetter(RuntimeObject* list, int32_t column, int32_t offset);
+/* A column as an object. There are none yet: Nil, and assigning one does nothing. */
+QZ_EXPORT RuntimeObject* listColumnGetter(RuntimeObject* list, int32_t column);
+QZ_EXPORT void listColumnSetter(RuntimeObject* list, int32_t column, RuntimeObject* given);
 QZ_EXPORT void listHasHeadingSetter(RuntimeObject* list, intptr_t parameter, uint8_t hasHeading);
 /* Also for the column behind the last one; -1: all headings, with tabs between them. */
 QZ_EXPORT stringStorage* listGetHeading(RuntimeObject* list, int32_t column);
@@ -122,9 +130,22 @@ QZ_EXPORT void listVScrollBarSetter(RuntimeObject* list, intptr_t parameter, uin
 QZ_EXPORT void listAutoHideScrollbarSetter(RuntimeObject* list, intptr_t parameter, uint8_t hide);
 QZ_EXPORT void listScrollbarWidthSetter(RuntimeObject* list, intptr_t parameter, int32_t width);
 QZ_EXPORT void listScrollbarOffsetSetter(RuntimeObject* list, intptr_t parameter, int32_t offset);
-/* What lies there, counted from the list's corner: -1 is none. */
+/* What lies there, counted from the list's corner: -1 is none. Asking before the window opens is reported. */
 QZ_EXPORT int32_t listRowFromXY(RuntimeObject* list, int32_t x, int32_t y);
 QZ_EXPORT int32_t listColFromXY(RuntimeObject* list, int32_t x, int32_t y);
+
+/* ---- Data ---- */
+
+/* The DataControl of the window whose records select a row, by its name; the column is DataField. */
+QZ_EXPORT stringStorage* ListboxDataSourceGetter(RuntimeObject* list, intptr_t parameter);
+QZ_EXPORT void ListboxDataSourceSetter(RuntimeObject* list, intptr_t parameter, stringStorage* name);
+QZ_EXPORT void ListboxDataFieldSetter(RuntimeObject* list, intptr_t parameter, stringStorage* column);
+/* Lists don't show a provider's rows yet, and have no parts to bind to: these do nothing, or answer Nil. */
+QZ_EXPORT void listBind(RuntimeObject* list, RuntimeObject* provider); /* BindList */
+QZ_EXPORT void listListDataInsertedRow(RuntimeObject* list, int32_t row);
+QZ_EXPORT void listListDataRemovedRow(RuntimeObject* list, int32_t row);
+QZ_EXPORT void listListDataReload(RuntimeObject* list);
+QZ_EXPORT RuntimeObject* listGetBoundPart(RuntimeObject* list, stringStorage* name);
 
 /* ---- Look ---- */
 

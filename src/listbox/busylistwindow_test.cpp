@@ -1,0 +1,143 @@
+// Lists in a busy window: their handlers, the listeners of their selection and the tags of their cells also change rows
+// of any list. QZ_SEED=<number> repeats one run.
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "controls/notifiers.h"
+#include "listbox/ListboxControl.h"
+#include "qzruntime/listbox/ListboxControl.h"
+#include "qzruntime/runtime/services.h"
+#include "support/BusyWindow.h"
+#include "support/InChild.h"
+#include "support/Subclass.h"
+
+namespace qz {
+namespace {
+using namespace busy;
+
+constexpr int kLists = 4, kPasses = 3000;
+
+void Act(RuntimeObject*) { DoAnything(); }
+uint8_t MayAnswer(RuntimeObject*, int32_t) { return DoAnything(), Random(4) == 0; }
+uint8_t CompareRows(RuntimeObject*, int32_t, int32_t, int32_t, int32_t* result) {
+  if (!Random(30)) DoAnything();
+  *result = Random(3) - 1;
+  return Random(2) == 0;
+}
+
+Object NewTag() {
+  static ObjectDefinition* const tags =
+      Define({.name = "BusyTag", .objectSize = sizeof(RuntimeObject), .finalizer = Code<Act>()});
+  return Object::Adopt(CreateInstance(tags));
+}
+Object NewListener() {
+  static ObjectDefinition* const ears =
+      Define({.name = "BusyEar",
+              .methods = {Method<Act>("selectionChanging()"), Method<Act>("selectionChanged()")},
+              .interfaces = {ListSelectionNotificationReceiverClass()}});
+  return Object::Adopt(CreateInstance(ears));
+}
+
+void ChangeList(RuntimeObject* list) {
+  const int32_t count = listCountGetter(list, 0);
+  const int32_t row = Random(count + 1) - Random(2);  // perhaps none
+  const int32_t column = Random(4) - 1;
+  const string text(std::to_string(Random(20)).c_str()), table("a\tb\rc\td\re");
+  switch (count > 60 ? 0 : Random(24)) {
+    case 0:
+      return RuntimeListEmpty(list);
+    case 1:
+    case 2:
+      return RuntimeListAddRow(list, text.storage());
+    case 3:
+    case 4:
+      return RuntimeListAddParent(list, text.storage());
+    case 5:
+      return RuntimeListInsertParent(list, row, text.storage(), Random(4));
+    case 6:
+    case 7:
+    case 8:
+      return RuntimeRemoveRow(list, row);
+    case 9:
+    case 10:
+    case 11:
+      return listSetSelected(list, row, Random(4) != 0);
+    case 12:
+      return listSelectionSetter(list, 0, row);
+    case 13:
+    case 14:
+      return listSetExpanded(list, row, 1);
+    case 15:
+      return listSetExpanded(list, row, 0);
+    case 16:
+      return listColumnPressHeader(list, 0);
+    case 17:
+      return listSetCell(list, row, column, Random(3) ? text.storage() : table.storage());
+    case 18:
+      return listSetCellTag(list, row, column, NewTag().get());
+    case 19:
+      return listAddLSNR(list, NewListener().get());
+    case 20:
+      return listScrollPositionSetter(list, 0, row);
+    case 21:
+      return listVScrollBarSetter(list, 0, static_cast<uint8_t>(Random(2)));
+    case 22:
+      return listHierarchicalSetter(list, 0, static_cast<uint8_t>(Random(4) != 0));
+    default:
+      return RuntimeControlMove(list, Random(100), Random(100), Random(150), Random(150));
+  }
+}
+void Change(RuntimeObject* list) {
+  CatchException([&] { ChangeList(list); });
+}
+void PostInput() { TheDisplay().Post(NextInput(10 + Random(200), 30 + Random(200))); }
+
+void Check(RuntimeObject* list) {
+  const int32_t count = listCountGetter(list, 0);
+  int32_t selected = 0;
+  for (int32_t row = 0; row < count; ++row) {
+    selected += listGetSelected(list, row);
+    RemoveReference(listGetCell(list, row, -1));
+  }
+  ASSERT_EQ(selected, listSelCountGetter(list, 0));
+}
+
+void RunPasses(uint32_t seed) {
+  auto act = reinterpret_cast<RuntimeFunction>(Act);
+  auto withRow = reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, int32_t) { DoAnything(), DoAnything(); });
+  auto mayAnswer = reinterpret_cast<RuntimeFunction>(MayAnswer);
+  RuntimeClass* lists = Subclass("BusyList", ListboxClass(),
+                                 {{"Change", act},
+                                  {"GotFocus", act},
+                                  {"LostFocus", act},
+                                  {"Close", act},
+                                  {"ExpandRow", withRow},
+                                  {"CollapseRow", withRow},
+                                  {"SortColumn", mayAnswer},
+                                  {"HeaderPressed", mayAnswer},
+                                  {"CompareRows", reinterpret_cast<RuntimeFunction>(CompareRows)}});
+  Begin(seed);
+  postInput = PostInput;
+  change = Change;
+  for (int pass = 0; pass < kPasses; ++pass) {
+    while (HasWindow({30, 10, 230, 210}) && controls.size() < kLists) {
+      auto made = Object::Adopt(WindowAllocateObject(window.get(), lists));
+      auto* list = Instance<ListboxControl>(made.get());
+      list->control.bounds = RectAt(Random(100), Random(100), 50 + Random(90), 50 + Random(90));
+      list->control.visible = list->control.enabled = list->hierarchical = list->selectionType = 1;
+      list->scrollBarVertical = static_cast<uint8_t>(Random(2));
+      Add(made);
+    }
+    PostInput();
+    for (int i = 0; i < 5 && !controls.empty(); ++i) Change(Object(controls[Random(int(controls.size()))]).get());
+    for (const Object& each : std::vector<Object>(controls)) Check(each.get());
+    RuntimeDoEvents(nullptr, -1);
+  }
+  End();
+  EXPECT_GT(calls, kPasses);
+}
+
+TEST(BusyListWindow, BreaksNothing) { RunSeeds(RunPasses); }
+}  // namespace
+}  // namespace qz
