@@ -9,6 +9,7 @@ void BenchEncodings();
 void BenchEvents();
 void BenchFiles();
 void BenchLettering();
+void BenchMasks();
 void BenchNetwork();
 void BenchPictures();
 void BenchShapes();
@@ -24,6 +25,7 @@ int main() {
   BenchEvents();
   BenchFiles();
   BenchLettering();
+  BenchMasks();
   BenchNetwork();
   BenchPictures();
   BenchShapes();

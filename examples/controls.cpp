@@ -79,6 +79,9 @@ void DrawGroups(int top, bool isActive) {
     const Rect bounds = place(0, 0, kThird - 14, kGroups - 10);
     DrawThemeGroupBox(bounds, state.enabled && !state.pressed ? "A group" : "", state);
     if (state.pressed && state.active) DrawThemeFocusRing(place(12, 12, kThird - 38, kGroups - 34));
+    ThemeState field = state;
+    field.focused = state.pressed;
+    DrawThemeField(place(16, 16, kThird - 46, 20), ToRGBColor(theme::kField), false, field);
   });
 }
 

@@ -7,6 +7,7 @@
 #include <functional>
 #include <sstream>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "compiled.h"
@@ -45,12 +46,14 @@ struct Key {
   std::string text;
   uint32_t held = 0;
 };
-inline Key ParseKey(std::string name) {  // "ctrl+o"
+inline Key ParseKey(std::string name) {  // "ctrl+shift+Home"
+  constexpr std::pair<const char*, uint32_t> kHeld[] = {{"ctrl+", qz::Input::kControl}, {"shift+", qz::Input::kShift}};
   uint32_t held = 0;
-  if (name.starts_with("ctrl+")) held = qz::Input::kControl, name.erase(0, 5);
-  constexpr std::pair<const char*, uint32_t> kNames[] = {{"Tab", 0xFF09},   {"Return", 0xFF0D}, {"Down", 0xFF54},
-                                                         {"Right", 0xFF53}, {"F5", 0xFFC2},     {"F10", 0xFFC7},
-                                                         {"Escape", 0xFF1B}};
+  for (auto [prefix, modifier] : kHeld)
+    if (name.starts_with(prefix)) held |= modifier, name.erase(0, strlen(prefix));
+  constexpr std::pair<const char*, uint32_t> kNames[] = {
+      {"Tab", 0xFF09}, {"Return", 0xFF0D}, {"Down", 0xFF54}, {"Right", 0xFF53},  {"Left", 0xFF51}, {"Home", 0xFF50},
+      {"End", 0xFF57}, {"F5", 0xFFC2},     {"F10", 0xFFC7},  {"Escape", 0xFF1B}, {"space", ' '}};
   for (auto [known, keysym] : kNames)
     if (name == known) return {keysym, keysym < 0xFF20 ? std::string(1, static_cast<char>(keysym)) : "", held};
   return {static_cast<uint32_t>(name[0]), name, held};
@@ -60,18 +63,28 @@ inline void Post(const std::string& input) {
   using qz::Input;
   static int x, y;
   qz::Display& display = qz::TheDisplay();
+  auto press = [&](const Key& key) {
+    display.Post({.kind = Input::kKey, .held = key.held, .key = key.keysym, .text = key.text});
+    display.Post({.kind = Input::kKeyUp, .held = key.held, .key = key.keysym});
+  };
   std::istringstream words(input);
   for (std::string word; words >> word;) {
     if (word == "search") {  // waits for a window, by its name
       words >> word >> word >> word >> word;
+    } else if (word == "sleep") {  // so that a click doesn't follow the one before it
+      double seconds;
+      words >> seconds;
+      std::this_thread::sleep_for(std::chrono::duration<double>(seconds));
     } else if (word == "mousemove") {
       words >> x >> y;
       display.Post({.kind = Input::kMove, .x = x, .y = y});
     } else if (word == "key") {
       words >> word;
-      const Key key = ParseKey(word);
-      display.Post({.kind = Input::kKey, .held = key.held, .key = key.keysym, .text = key.text});
-      display.Post({.kind = Input::kKeyUp, .held = key.held, .key = key.keysym});
+      press(ParseKey(word));
+    } else if (word == "type") {  // --args 1 'some words'
+      std::getline(words, word, '\'');
+      std::getline(words, word, '\'');
+      for (const char character : word) press({static_cast<uint32_t>(character), {character}});
     } else {
       int button;
       words >> button;

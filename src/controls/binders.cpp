@@ -84,6 +84,7 @@ QZ_EXPORT void stringBinderReload(RuntimeObject* binder) {
   const string text = string::Adopt(Ask<stringStorage*>(source.get(), StringProviderClass(), "getString"));
   const bool isAvailable = !interfaceMethodProc(source.get(), DataAvailableProviderClass(), "dataAvailable") ||
                            Ask<uint8_t>(source.get(), DataAvailableProviderClass(), "dataAvailable");
+  if (bindTypedText) bindTypedText(destination.get(), source.get());  // first: the one before mustn't get this text
   Ask<void, stringStorage*>(destination.get(), StringInterfaceClass(), "setString", text.storage());
   Enable(destination.get(), isAvailable);
 }

@@ -11,4 +11,8 @@ ObjectDefinition* DataControlClass();  // null: not built yet
 void AddBindControl(RuntimeObject* dataControl, RuntimeObject* control, DataAwareControl kind);
 void DelBindControl(RuntimeObject* dataControl, RuntimeObject* control, DataAwareControl kind);
 void DataControlRepopulateData(RuntimeObject* dataControl);  // shows the present record in all of them
+
+// What it compares and stores of an EditField: the text as it was typed, also while the field shows that in a format of
+// its own.
+string TypedText(RuntimeObject* editField);
 }  // namespace qz

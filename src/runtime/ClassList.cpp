@@ -1,19 +1,18 @@
 // Every class and module of the library that compiled code can name. A new one is a line here.
-#include "controls/RuntimeCheckBox.h"
 #include "controls/Canvas.h"
 #include "controls/GroupBox.h"
 #include "controls/OLEContainer.h"
+#include "controls/RuntimeCheckBox.h"
 #include "controls/RuntimeControl.h"
+#include "controls/RuntimePagePanel.h"
 #include "controls/RuntimePopupMenu.h"
 #include "controls/RuntimeProgressBar.h"
 #include "controls/RuntimePushButton.h"
 #include "controls/RuntimeRadioButton.h"
 #include "controls/RuntimeScrollBar.h"
-#include "controls/StaticText.h"
-#include "controls/RuntimePagePanel.h"
-#include "controls/RuntimePushButton.h"
 #include "controls/RuntimeTabPanel.h"
 #include "controls/RuntimeToolbar.h"
+#include "controls/StaticText.h"
 #include "controls/binders.h"
 #include "controls/notifiers.h"
 #include "controls/shapes.h"
@@ -44,6 +43,8 @@
 #include "system/AppleEventObject.h"
 #include "system/AppleEventTemplate.h"
 #include "text/MTStyledText.h"
+#include "text/StyledTextPrinter.h"
+#include "text/runEditControl.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/ContextualMenu.h"
 #include "ui/FolderItemDialog.h"
@@ -99,6 +100,7 @@ constexpr ClassFunction kClasses[] = {
     DatagramClassLookup,
     DateClass,
     DictionaryClass,
+    EditClass,
     EnablingBinderClass,
     EncodingsClass,
     EndOfLineClass,
@@ -170,6 +172,7 @@ constexpr ClassFunction kClasses[] = {
     StringInterfaceClass,
     StringProviderClass,
     StyledTextClass,
+    StyledTextPrinterClass,
     StyleRunClass,
     TCPSocketClass,
     TabPanelClass,

@@ -5,11 +5,14 @@
 #include <utility>
 #include <vector>
 
+#include "platform/display/ComposedText.h"
 #include "platform/toolbox/AppleEvents.h"
+#include "platform/toolbox/TextEncodingConverter.h"
 #include "runtime/SimpleVector.h"
 #include "runtime/alert.h"
 #include "runtime/application.h"
 #include "ui/ClassLib/window.h"
+#include "ui/Drag.h"
 #include "ui/menus.h"
 #include "ui/windows.h"
 
@@ -81,18 +84,26 @@ bool OfferUpwards(auto handle) {
   });
 }
 
-void HandleText(const std::u16string& text, int key, int modifiers) {
-  for (size_t i = 0; i < text.size(); ++i) {
-    char32_t character = text[i];
-    if (character >= 0xD800 && character < 0xDC00 && i + 1 < text.size())
-      character = 0x10000 + ((character & 0x3FF) << 10 | (text[++i] & 0x3FF));
+void HandleText(std::u16string_view text, int key, int modifiers) {
+  while (!text.empty()) {
+    const char32_t character = TakeCharacter(text);
     OfferUpwards([&](SubPane* pane) { return pane->HandleUnicodeInput(character, key, modifiers); });
   }
 }
 
+void HandleComposedText(const std::u16string& text) {
+  SubPane* writer = layer->focus;
+  Hold hold(writer);
+  if (writer) writer->TypingComposed(true);
+  HandleText(text, 0, 0);
+  if (writer && !hold.IsClosing()) writer->TypingComposed(false);
+}
+
 void HandleKeyDown(EventRecord& record) {
+  if (record.isComposed) return HandleComposedText(record.text);
   TranslateFunctionKey(record);
   const auto character = static_cast<char>(record.message);
+  if (constexpr char kEscape = 27; character == kEscape && CancelDrag()) return;
   const int key = record.message >> 8 & 0xFF, modifiers = record.modifiers;
   const bool isCommand = modifiers & kCommandKey;
   if (isCommand && OfferKey([&](SubPane* pane) { return pane->HandleCmdKeyPress(character, key, modifiers); })) return;
@@ -116,6 +127,21 @@ void HandleRecord(EventRecord& record) {
   }
 }
 
+// The pane with the keys shows it. What is typed with the same event follows.
+int32_t TakeComposed(SystemEvent& event) {
+  const auto composed = event.Get<ComposedText>("tscp"_type);
+  SubPane* focus = layer->focus;
+  Hold hold(focus);
+  if (composed && focus) focus->HandleComposing(*composed);
+  return kEventNotHandled;
+}
+
+void TellComposingPlace() {
+  SubPane* focus = layer->focus;
+  Window* window = focus ? focus->GetWindow() : Window::FrontNonFloating();
+  if (window && !window->IsClosing()) SetComposingPlace(window->Ref(), focus ? focus->ComposingPlace() : std::nullopt);
+}
+
 int32_t ModifiersChanged(SystemEvent& event) {
   NoteModifiers(static_cast<uint16_t>(event.Get<uint32_t>("kmod"_type).value_or(0)));
   return kEventHandled;
@@ -128,6 +154,7 @@ void InstallEventQueue() {
   InstallMenuHandlers();
   EventTarget& application = GetApplicationEventTarget();
   application.InstallEventHandler({{"keyb"_type, 4}}, ModifiersChanged);
+  application.InstallEventHandler({{"text"_type, 1}, {"text"_type, 2}}, TakeComposed);
   for (bool inFront : {true, false}) {
     application.InstallEventHandler({{"appl"_type, inFront ? 1u : 2u}}, [inFront](SystemEvent&) {
       ShowFloaters(inFront);
@@ -164,6 +191,7 @@ bool HandleEvents() {
 
 void PostHandleEvents() {
   if (layer->focus) layer->focus->FocusIdle();
+  TellComposingPlace();
   WindowsAboutToYield();
 }
 

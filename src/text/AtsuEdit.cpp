@@ -30,8 +30,10 @@ void Clean(TextUnits& text, std::u16string& changed) {
 }  // namespace
 
 void AtsuEdit::Make(const Change& change, const Work& work) {
+  paragraphs_.EndComposing();
   NoteChange(change);
   work();
+  ShowComposed();
   if (change.kind == Change::kText) ++textChangeCount_;
   ++changeCount_;
 }
@@ -98,10 +100,15 @@ void AtsuEdit::ReplaceText(uint32_t start, uint32_t count, const string& text) {
 }
 
 AtsuEdit::Part AtsuEdit::GetPart(uint32_t start, uint32_t count) const {
-  Part part;
+  Part part = GetLooks(start, count);
   part.text = GetUnicodeText(start, count);
+  return part;
+}
+
+AtsuEdit::Part AtsuEdit::GetLooks(uint32_t start, uint32_t count) const {
+  Part part;
   start = std::min(start, GetTextLength());
-  const auto end = static_cast<uint32_t>(start + part.text.size());
+  const uint32_t end = start + std::min(count, GetTextLength() - start);
   part.styles = StylesOf({start, end});
   if (end == GetTextLength() && paragraphs_.AtOffset(end).start == end)
     part.styles.push_back({0, paragraphs_.RunAt(end, false).style});
@@ -115,26 +122,36 @@ AtsuEdit::Part AtsuEdit::GetPart(uint32_t start, uint32_t count) const {
   return part;
 }
 
+void AtsuEdit::ApplyLooks(Range range, const Part& looks) {
+  uint32_t at = range.start;
+  for (const FlatStyleRun& run : looks.styles) {
+    const uint32_t end = std::min(at + run.length, range.end);
+    if (at < end || !run.length) paragraphs_.ApplyStyle(CopyStyleSetter(run.style), at, end);
+    at = end;
+  }
+  size_t index = paragraphs_.AtOffset(range.start).index;
+  for (const Part::Aligned& aligned : looks.alignments)
+    for (size_t i = 0; i < aligned.paragraphs && index < paragraphs_.Count(); ++i, ++index)
+      if (paragraphs_.Alignment(index) != aligned.alignment) paragraphs_.SetAlignment(index, aligned.alignment);
+}
+
 void AtsuEdit::ReplacePart(uint32_t start, uint32_t count, const Part& part) {
   start = std::min(start, GetTextLength());
   const Range range = WholeCharacters(start, start + std::min(count, GetTextLength() - start));
-  const auto length = static_cast<uint32_t>(part.text.size());
-  const uint32_t removed = range.end - range.start;
-  const bool hasText = GetUnicodeText(range.start, removed) == part.text;  // then only its looks come back
-  Make({hasText ? Change::kStyle : Change::kText, range.start, removed, length}, [&] {
-    if (!hasText) paragraphs_.Replace(range.start, removed, part.text, {});
-    uint32_t at = range.start;
-    for (const FlatStyleRun& run : part.styles) {
-      const uint32_t end = std::min(at + run.length, range.start + length);
-      if (at < end || !run.length) paragraphs_.ApplyStyle(CopyStyleSetter(run.style), at, end);
-      at = end;
-    }
-    size_t index = paragraphs_.AtOffset(range.start).index;
-    for (const Part::Aligned& aligned : part.alignments)
-      for (size_t i = 0; i < aligned.paragraphs && index < paragraphs_.Count(); ++i, ++index)
-        if (paragraphs_.Alignment(index) != aligned.alignment) paragraphs_.SetAlignment(index, aligned.alignment);
+  const uint32_t removed = range.end - range.start, length = static_cast<uint32_t>(part.text.size());
+  if (removed == length && GetUnicodeText(range.start, removed) == part.text)
+    return RestoreLooks(range.start, removed, part);
+  Make({Change::kText, range.start, removed, length}, [&] {
+    paragraphs_.Replace(range.start, removed, part.text, {});
+    ApplyLooks({range.start, range.start + length}, part);
   });
-  if (!hasText) MoveSelection(range, length);
+  MoveSelection(range, length);
+}
+
+void AtsuEdit::RestoreLooks(uint32_t start, uint32_t count, const Part& looks) {
+  start = std::min(start, GetTextLength());
+  count = std::min(count, GetTextLength() - start);
+  Make({Change::kStyle, start, count, count}, [&] { ApplyLooks({start, start + count}, looks); });
 }
 
 // ---- What its user may do ----
@@ -165,5 +182,6 @@ void AtsuEdit::SetSelection(uint32_t anchor, uint32_t active) {
 void AtsuEdit::NoteSelectionChanged() {
   ++selChangeCount_;
   typingStyle_.reset();
+  ShowComposed();
 }
 }  // namespace qz

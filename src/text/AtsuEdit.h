@@ -23,6 +23,7 @@
 #include <vector>
 
 #include "platform/clock.h"
+#include "platform/display/ComposedText.h"
 #include "platform/toolbox/QuickDraw.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "strings/KOVAstring.h"
@@ -66,6 +67,9 @@ class AtsuEdit {
   };
   Part GetPart(uint32_t start, uint32_t count) const;
   void ReplacePart(uint32_t start, uint32_t count, const Part& part);  // the selection: as in ReplaceText
+  // Only the styles and alignments; the part's text is empty. The range still has to have the text that it had.
+  Part GetLooks(uint32_t start, uint32_t count) const;
+  void RestoreLooks(uint32_t start, uint32_t count, const Part& looks);
 
   // Of the user's changes; 0: none. A text that is too long is cut at once.
   void SetMaxLength(int32_t length);
@@ -88,6 +92,14 @@ class AtsuEdit {
   // These only grow. An owner that remembers them knows whether anything has changed since.
   uint32_t TextChangeCount() const { return textChangeCount_; }
   uint32_t SelChangeCount() const { return selChangeCount_; }
+
+  // ---- What an input method is composing (AtsuEditComposing.cpp) ----
+
+  // It is seen in place of the selection, or at the caret, wherever that goes meanwhile. It is no part of the text:
+  // only places and drawing know of it. An empty one ends it, as does a read-only field. What lies outside it is cut
+  // off.
+  void Compose(const ComposedText& text);
+  bool IsComposing() const { return !composed_.text.empty(); }
 
   // ---- Text as bytes (AtsuEditEncodings.cpp) ----
 
@@ -139,6 +151,7 @@ class AtsuEdit {
   // Runs as objects of the language, numbered from 0. A run ends with its paragraph, and neighbours differ.
   int32_t GetStyleCount() const;
   Object GetStyleRun(int32_t index) const;                      // a StyleRun; null: there is none
+  static constexpr int32_t kBehindAll = INT32_MAX;              // where nobody has to count them
   void InsertStyleRun(const StyleRunData& run, int32_t index);  // behind all others when there is none
   void RemoveStyleRun(int32_t index);
   Object MakeTextRangeForStyle(int32_t index) const;  // a Range; past the runs an empty one at the end
@@ -181,9 +194,13 @@ class AtsuEdit {
   // One character to the left (direction < 0) or right on the screen, also over the ends of lines and paragraphs; the
   // same offset where the text ends.
   uint32_t FindAdjacentChar(uint32_t offset, int32_t direction);
+  bool IsRightToLeft(uint32_t offset);  // whether the paragraph there begins at the right
   // In the order of the text, by whole characters: for what is deleted.
   uint32_t CharBefore(uint32_t offset) const;
   uint32_t CharBehind(uint32_t offset) const;
+  // The same with all that is seen as one: accents, joined emoji.
+  uint32_t FindCharStart(uint32_t offset);
+  uint32_t FindCharEnd(uint32_t offset);
   // Within the offset's paragraph: the nearest start of a word before it, and the nearest end behind it. Who wants to
   // leave the word or the paragraph starts one unit further on; ~0 is the start of the text. A password is one word.
   uint32_t FindWordStart(uint32_t offset);
@@ -215,19 +232,27 @@ class AtsuEdit {
   void SetFocus(bool focused);  // gaining it makes it active, too
   bool IsFocused() const { return active_ && focused_; }
 
-  void SetReadOnly(bool readOnly) { readOnly_ = readOnly; }  // no caret, and nothing that IsChangeAllowed allows
+  void SetReadOnly(bool readOnly) {  // no caret, and nothing that IsChangeAllowed allows
+    readOnly_ = readOnly;
+    if (readOnly) Compose({});
+  }
   bool IsReadOnly() const { return readOnly_; }
   void SetPasswordMode(bool on);  // shows a bullet for each unit
   bool IsPassword() const { return password_; }
   void SetBackColor(const RGBColor& color) { backColor_ = color; }
+  // All the text shows in this colour, whatever its styles say. Nothing, as at first: in theirs.
+  void SetPlainColor(const std::optional<RGBColor>& color) { plainColor_ = color; }
   void SetFramed(bool framed) { framed_ = framed; }  // a black line inside the bounds; not at first
   // Whether the selection is outlined while the field doesn't have the focus; true at first.
   void SetShowInactiveSelection(bool show) { showInactiveSelection_ = show; }
+  bool ShowsSelection() const { return HasSelection() && (IsFocused() || showInactiveSelection_); }
 
   // Into the current port, within the bounds and the port's clip. The caret comes back when it blinks the next time.
   void Draw();
   // The same, but only the lines that look different from what was drawn last. The port must still show that.
   void DrawChanges();
+  Region FindChanges();               // these, without drawing them: for who draws later
+  void DrawCopy(const Rect& bounds);  // what shows now, without a caret, at another place or in another port
   // Whole lines from the start of the text, as many as fit into the bounds, without background, selection and
   // scrolling: for pages. Answers where the first line begins that didn't fit.
   uint32_t DrawBlock();
@@ -279,6 +304,7 @@ class AtsuEdit {
   void Replace(Range range, const TextUnits& text, const std::optional<TextStyle>& style);
   void ReplaceUnits(uint32_t start, uint32_t count, TextUnits text, const std::optional<TextStyle>& style);
   void MoveSelection(Range removed, uint32_t inserted);
+  void ApplyLooks(Range range, const Part& looks);
   void NoteSelectionChanged();
   TextUnits ToUnits(const string& text);
   void FollowFont(const string& name, int32_t start, int32_t end);
@@ -291,6 +317,11 @@ class AtsuEdit {
   TextLayout::Run RunNumber(int32_t index) const;
   std::vector<FlatStyleRun> StylesOf(Range range) const;
   void ApplyRuns(Range range, const std::vector<FlatStyleRun>& runs);
+
+  // Composing
+  void ShowComposed();
+  void UnderlineComposed(AtsuPara& paragraph, size_t index, int32_t left, int32_t top);
+  Paragraphs::Spot SpotOf(uint32_t offset) const { return paragraphs_.SpotOf(offset, composed_.caret); }
 
   // Layout
   bool IsLong() const;
@@ -311,14 +342,16 @@ class AtsuEdit {
   void VisitSeen(int32_t from, int32_t to, Visit visit);
   void Paint(const Region& where);
   std::vector<SeenLine> LooksOfLines();
+  Region UnseenOf(const std::vector<SeenLine>& lines) const;
   Region Paintable() const;  // what of the bounds the port lets be drawn now
   Region BandOf(const SeenLine& line) const;
   bool HasSeen(const SeenLine& line) const;
   void Remember(std::vector<SeenLine> lines);  // after they were drawn
-  bool HasCaret() const { return IsFocused() && !readOnly_ && !HasSelection(); }
+  bool HasCaret() const { return IsFocused() && !readOnly_ && (!HasSelection() || IsComposing()); }
   void Show(ShownCaret& caret, std::optional<uint32_t> offset);
 
   Paragraphs paragraphs_;
+  ComposedText composed_;
   uint32_t selStart_ = 0, selEnd_ = 0;
   bool startIsActive_ = false;
   std::optional<TextStyle> typingStyle_;
@@ -336,6 +369,7 @@ class AtsuEdit {
 
   bool active_ = false, focused_ = false, showInactiveSelection_ = true;
   RGBColor backColor_{0xFFFF, 0xFFFF, 0xFFFF};
+  std::optional<RGBColor> plainColor_;
   std::vector<SeenLine> seen_;  // as drawn last
   ShownCaret caret_, dropCaret_;
   uint32_t caretTick_ = 0;

@@ -39,6 +39,16 @@ uint64_t Mixed(uint64_t look, Parts... parts) {
   return look;
 }
 uint64_t Mixed(uint64_t look, const RGBColor& color) { return Mixed(look, color.red, color.green, color.blue); }
+
+// In some scripts the text beside a line decides on the order and the shapes of what is in it.
+uint64_t LookOf(std::u16string_view paragraph, uint32_t start, uint32_t end) {
+  constexpr uint32_t kBeside = 30, kFirstOfThem = 0x590;
+  const uint32_t from = start - std::min(start, kBeside);
+  const std::u16string_view around = paragraph.substr(from, end + kBeside - from);
+  const bool isAlone = std::all_of(around.begin(), around.end(), [](char16_t unit) { return unit < kFirstOfThem; });
+  const std::hash<std::u16string_view> hash;
+  return isAlone ? hash(paragraph.substr(start, end - start)) : Mixed(hash(around), start - from, end - start);
+}
 }  // namespace
 
 // ---- Text ----
@@ -48,17 +58,17 @@ template <class Visit>
 void AtsuEdit::VisitSeen(int32_t from, int32_t to, Visit visit) {
   Paragraphs::Place place = PlaceAtY(from - bounds_.top);
   int64_t top = bounds_.top + place.top - scrollY_;
-  for (; place.index < paragraphs_.Count() && top < to; ++place.index) {
+  for (; place.index < paragraphs_.Count() && top < to; place.index = paragraphs_.NextSeen(place.index)) {
     AtsuPara& paragraph = LayOut(place.index);
     visit(paragraph, place, bounds_.left + LeftOf(paragraph), static_cast<int32_t>(top));
     top += paragraphs_.Height(place.index);
-    place.start += static_cast<uint32_t>(paragraph.GetTextLength());
+    place.start = paragraphs_.OffsetOf(place, paragraph.GetTextLength());
   }
 }
 
 Region AtsuEdit::GetSelectionRegion() {
   Region region;
-  if (!HasSelection()) return region;
+  if (!HasSelection() || IsComposing()) return region;
   VisitSeen(bounds_.top, bounds_.bottom,
             [&](AtsuPara& paragraph, const Paragraphs::Place& place, int32_t left, int32_t top) {
               const uint32_t end = place.start + paragraph.GetTextLength();
@@ -88,9 +98,12 @@ void AtsuEdit::Paint(const Region& where) {
     IsFocused() ? PaintRgn(GetSelectionRegion()) : FrameRgn(GetSelectionRegion());
   }
   const Rect drawn = GetRegionBounds(painted);
-  VisitSeen(drawn.top, drawn.bottom, [&](AtsuPara& paragraph, const Paragraphs::Place&, int32_t left, int32_t top) {
-    paragraph.DrawText(left, top, drawn.bottom);
-  });
+  VisitSeen(drawn.top, drawn.bottom,
+            [&](AtsuPara& paragraph, const Paragraphs::Place& place, int32_t left, int32_t top) {
+              int32_t below = top;
+              paragraph.DrawText(left, below, drawn.bottom, false, plainColor_ ? &*plainColor_ : nullptr);
+              UnderlineComposed(paragraph, place.index, left, top);
+            });
   for (ShownCaret* caret : {&caret_, &dropCaret_}) {
     caret->pixels = DiffRgn(caret->pixels, painted);
     if (EmptyRgn(caret->pixels)) caret->offset.reset();
@@ -101,9 +114,10 @@ void AtsuEdit::Paint(const Region& where) {
 
 // What each line in sight looks like, as numbers that differ where the picture does.
 std::vector<AtsuEdit::SeenLine> AtsuEdit::LooksOfLines() {
-  const uint64_t view =
+  uint64_t view =
       Mixed(Mixed(Mixed(1, bounds_.left, bounds_.right, bounds_.top, scrollX_, wrapWidth_, framed_), backColor_),
             bounds_.bottom);
+  if (plainColor_) view = Mixed(view, *plainColor_);
   std::vector<SeenLine> lines;
   int32_t below = bounds_.top;
   VisitSeen(
@@ -111,6 +125,7 @@ std::vector<AtsuEdit::SeenLine> AtsuEdit::LooksOfLines() {
         const std::u16string_view text = paragraph.GetText();
         const auto ascent = Rounded(paragraph.GetAscent());
         const auto alignment = static_cast<int>(paragraph.GetShownAlignment());
+        const bool isRightToLeft = paragraph.IsRightToLeft();  // which the first line decides for all
         for (int32_t number = paragraph.GetLineAtY(bounds_.top - top);; ++number) {
           SeenLine line;
           line.top = top + paragraph.GetLineOrigin(number).v - ascent;
@@ -118,9 +133,8 @@ std::vector<AtsuEdit::SeenLine> AtsuEdit::LooksOfLines() {
           const uint32_t start = paragraph.GetCharPosAtLineNum(number), end = paragraph.GetCharPosAtLineNum(number + 1);
           if (line.top >= bounds_.bottom || (start == end && number > 0)) break;
           constexpr uint32_t kShort = 5000;  // a longer line counts as changed whenever anything is
-          line.look = Mixed(
-              view, left, alignment, end == text.size(),
-              end - start > kShort ? changeCount_ : std::hash<std::u16string_view>()(text.substr(start, end - start)));
+          line.look = Mixed(view, left, alignment, isRightToLeft, end == text.size(),
+                            end - start > kShort ? changeCount_ : LookOf(text, start, end));
           for (uint32_t at = start; at < end;) {
             const TextLayout::Run run = paragraph.GetRunStyle(at);
             at = std::min(run.range.start + run.range.length, end);
@@ -129,8 +143,12 @@ std::vector<AtsuEdit::SeenLine> AtsuEdit::LooksOfLines() {
           }
           const uint32_t from = std::clamp(selStart_, place.start + start, place.start + end);
           const uint32_t to = std::clamp(selEnd_, place.start + start, place.start + end);
-          if (from < to)
+          if (from < to && !IsComposing())
             line.look = Mixed(line.look, from - place.start - start, to - from, IsFocused(), showInactiveSelection_);
+          if (const auto composed = paragraphs_.ComposedIn(place.index))
+            for (const ComposedText::Part& part : composed_.parts)
+              line.look = Mixed(line.look, std::clamp(*composed + part.start, start, end) - start,
+                                std::clamp(*composed + part.start + part.length, start, end) - start, part.look);
           below = line.bottom;
           lines.push_back(line);
         }
@@ -158,11 +176,26 @@ void AtsuEdit::Draw() {
 void AtsuEdit::DrawChanges() {
   HideCaret();
   std::vector<SeenLine> lines = LooksOfLines();
-  Region changed;
-  for (const SeenLine& line : lines)
-    if (!HasSeen(line)) changed = UnionRgn(changed, BandOf(line));
-  Paint(changed);
+  Paint(UnseenOf(lines));
   Remember(std::move(lines));
+}
+
+Region AtsuEdit::FindChanges() { return UnseenOf(LooksOfLines()); }
+
+Region AtsuEdit::UnseenOf(const std::vector<SeenLine>& lines) const {
+  Region unseen;
+  for (const SeenLine& line : lines)
+    if (!HasSeen(line)) unseen = UnionRgn(unseen, BandOf(line));
+  return unseen;
+}
+
+void AtsuEdit::DrawCopy(const Rect& bounds) {
+  const Rect before = std::exchange(bounds_, bounds);
+  const ShownCaret caret = std::exchange(caret_, {}), dropCaret = std::exchange(dropCaret_, {});
+  Paint(Region(bounds_));
+  bounds_ = before;
+  caret_ = caret;
+  dropCaret_ = dropCaret;
 }
 
 bool AtsuEdit::HasSeen(const SeenLine& line) const {
@@ -182,10 +215,11 @@ uint32_t AtsuEdit::DrawBlock() {
   LayOutChanges();
   const DrawingScope scope((Region(bounds_)));
   Paragraphs::Place place = paragraphs_.AtIndex(0);
-  for (int32_t top = bounds_.top; place.index < paragraphs_.Count() && top < bounds_.bottom; ++place.index) {
+  for (int32_t top = bounds_.top; place.index < paragraphs_.Count() && top < bounds_.bottom;
+       place.index = paragraphs_.NextSeen(place.index)) {
     AtsuPara& paragraph = LayOut(place.index);
     const uint32_t drawn = paragraph.DrawText(bounds_.left + scrollX_ + LeftOf(paragraph), top, bounds_.bottom, true);
-    place.start += drawn;
+    place.start = paragraphs_.OffsetOf(place, drawn);
     if (drawn < paragraph.GetTextLength()) break;
   }
   paragraphs_.ReleaseUnused();

@@ -218,6 +218,35 @@ TEST_F(DrawnEdits, DrawOnlyWhatHasChanged) {
   }
 }
 
+// What stands in one line can decide on the order and the shapes of what is in the next one.
+TEST_F(DrawnEdits, DrawNeighboursOfAChangedLine) {
+  const struct {
+    const char* name;
+    const char16_t *text, *typed;
+  } cases[] = {{"where the paragraph begins", u"one, and (then) another one!", u"ש"},
+               {"signs between two directions", u"one א 😀 (שלום) א 😀 (שלום)", u"x"},
+               {"joined letters", u"مرحبيييييييييييييييييييي", u"ا"}};
+  for (const auto& c : cases)
+    for (const int32_t width : {50, 60, 70, 80}) {
+      e.SetWrapWidth(width);
+      e.DeleteText(0, ~0u);
+      e.InsertUnicodeText(c.text);
+      e.SetAlignment(AtsuEdit::Alignment::kLeft, 0, -1);
+      for (uint32_t place = 0; place < e.GetTextLength(); place = e.CharBehind(place)) {
+        e.Draw();
+        const std::u16string before = e.GetUnicodeText(place, e.CharBehind(place) - place);
+        e.SetSelection(place, e.CharBehind(place));
+        e.InsertUnicodeText(c.typed);
+        e.DrawChanges();
+        const auto changed = Pixels();
+        e.Draw();
+        EXPECT_EQ(changed, Pixels()) << c.name << ", " << width << ", " << place;
+        e.SetSelection(place, place + 1);
+        e.InsertUnicodeText(before);
+      }
+    }
+}
+
 TEST_F(DrawnEdits, DrawPages) {
   std::u16string text;
   for (int i = 0; i < 60; ++i)
@@ -340,6 +369,132 @@ TEST_F(DrawnEdits, KeepTheirPlaceInALongText) {
   const uint32_t first = e.GetLine(e.CharPosAtXY(0, 0)).start;
   e.SetBounds({10, 20, 310, 320});
   EXPECT_EQ(e.GetLine(e.CharPosAtXY(0, 0)).start, e.GetLine(first).start);
+}
+// ---- What is being composed ----
+
+TEST_F(DrawnEdits, ShowComposedTextAsIfItWereTyped) {
+  const std::u16string words = u"Some words that take a few lines of this field, one of which\rends early.\r\rLast";
+  const std::u16string_view composed[] = {u"x", u"\u65E5\u672C\u8A9E", u"\u05E9\u05DC\u05D5\u05DD",
+                                          u"words that are composed for so long that they need another line or two"};
+  struct {
+    uint32_t anchor, active;
+  } places[] = {{0, 0},  {17, 17}, {61, 61}, {74, 74}, {75, 75}, {79, 79},
+                {5, 10}, {10, 5},  {50, 70}, {61, 74}, {30, 78}, {0, 79}};
+  for (int32_t width : {AtsuEdit::kWrapToBounds, AtsuEdit::kNoWrap}) {
+    for (const bool isEdited : {false, true}) {
+      for (const auto& [anchor, active] : places) {
+        SCOPED_TRACE(testing::Message() << width << " " << isEdited << " " << anchor << "-" << active);
+        AtsuEdit typed;
+        for (AtsuEdit* each : {&e, &typed}) {
+          each->SetBounds(kView);
+          each->SetWrapWidth(width);
+          each->SetFocus(true);
+          each->SetSelection(0, ~0u);
+          each->InsertUnicodeText(words);
+          each->SetFont(string("DejaVu Sans"), 0, -1);
+          if (isEdited) each->SetBoolAttribute(AtsuEdit::kBold, AtsuEdit::kOn, 3, 9);
+          each->SetSelection(anchor, active);
+        }
+        const uint32_t changes = e.TextChangeCount(), selections = e.SelChangeCount();
+        e.Draw();
+        const uint64_t before = Pixels();
+        for (std::u16string_view text : composed) {
+          e.Compose({.text = std::u16string(text), .caret = static_cast<uint32_t>(text.size())});
+          e.DrawChanges();
+          const uint64_t seen = Pixels();
+          const AtsuEdit::CaretPlace caret = e.GetPointAtCharPos(e.ActiveEnd()), end = e.GetPointAtCharPos(~0u);
+          const int32_t lines = e.GetLineCount();
+          ASSERT_EQ(e.GetUnicodeText(0, ~0u), words);
+          ASSERT_EQ(e.GetBoolAttribute(AtsuEdit::kBold, 3, 9), isEdited ? AtsuEdit::kOn : AtsuEdit::kOff);
+
+          typed.SetSelection(anchor, active);
+          const AtsuEdit::Part part = typed.GetPart(0, ~0u);
+          typed.InsertUnicodeText(text);
+          typed.Draw();
+          ASSERT_EQ(Pixels(), seen);
+          ASSERT_EQ(typed.GetPointAtCharPos(typed.ActiveEnd()).point, caret.point);
+          ASSERT_EQ(typed.GetPointAtCharPos(~0u).point, end.point);
+          ASSERT_EQ(typed.GetLineCount(), lines);
+          typed.ReplacePart(0, ~0u, part);
+          e.Draw();
+        }
+        e.Compose({});
+        e.DrawChanges();
+        ASSERT_EQ(Pixels(), before);
+        ASSERT_EQ(e.TextChangeCount(), changes);
+        ASSERT_EQ(e.SelChangeCount(), selections);
+      }
+    }
+  }
+}
+
+// The program does what it likes meanwhile: the text is as if nobody were composing.
+TEST_F(DrawnEdits, KeepTheirTextWhileSomebodyComposes) {
+  std::mt19937 random(7);
+  AtsuEdit plain;
+  auto below = [&](uint32_t end) { return static_cast<uint32_t>(random() % (end + 1)); };
+  for (int step = 0; step < 3000; ++step) {
+    const uint32_t length = plain.GetTextLength(), start = below(length), count = below(std::min(length - start, 12u));
+    const uint32_t what = below(5);
+    const std::u16string text =
+        std::u16string(below(5), static_cast<char16_t>('a' + below(25))) + (below(3) ? u"" : u"\r");
+    if (what < 2) e.Compose({.text = std::u16string(below(6), u'*'), .caret = below(9)});
+    for (AtsuEdit* each : {&e, &plain}) {
+      if (what == 2) each->SetSelection(start, start + count);
+      if (what == 3 && length < 400) each->InsertUnicodeText(text);
+      if (what == 4) each->DeleteText(start, count);
+      if (what == 5) each->SetBoolAttribute(AtsuEdit::kBold, AtsuEdit::kOn, int32_t(start), int32_t(start + count));
+    }
+    if (step % 3 == 0) e.DrawChanges();
+    const AtsuEdit::Part is = e.GetPart(0, ~0u), wanted = plain.GetPart(0, ~0u);
+    ASSERT_EQ(is.text, wanted.text) << step;
+    ASSERT_EQ(e.GetStyleCount(), plain.GetStyleCount()) << step;
+    ASSERT_EQ(e.SelStart(), plain.SelStart()) << step;
+  }
+  e.Compose({});
+  EXPECT_EQ(e.GetLineCount(), [&] {
+    plain.SetBounds(kView);
+    plain.SetWrapWidth(AtsuEdit::kWrapToBounds);
+    return plain.GetLineCount();
+  }());
+}
+
+TEST_F(DrawnEdits, UnderlineWhatIsComposed) {
+  constexpr uint32_t kGrey = 0x808080;
+  e.InsertUnicodeText(u"Before  behind");
+  e.SetIntAttribute(AtsuEdit::kSize, 20, 0, -1);
+  e.SetSelection(7, 7);
+  e.Compose({.text = u"raw and raw text that needs two lines of this view",
+             .caret = 3,
+             .parts = {{0, 50, ComposedText::kRaw}}});
+  e.Draw();
+  Save("composed-raw");
+  int rows = 0;
+  for (int v = 0; v < 320; ++v) rows += std::count(Row(v).begin(), Row(v).end(), 0xFF000000 | kGrey) > 100;
+  EXPECT_EQ(rows, 2) << "one piece on each line";
+
+  e.SetReadOnly(true);
+  EXPECT_FALSE(e.IsComposing());
+  e.Compose({.text = u"x"});
+  EXPECT_FALSE(e.IsComposing());
+  e.SetReadOnly(false);
+  const ComposedText parts{.text = u"one two three four",
+                           .caret = ~0u,
+                           .parts = {{0, 3, ComposedText::kRaw},
+                                     {4, 3, ComposedText::kSelectedRaw},
+                                     {8, 5, ComposedText::kConverted},
+                                     {14, ~0u, ComposedText::kSelectedConverted},
+                                     {~0u, ~0u, ComposedText::kRaw}}};  // the method counts wrong
+  e.Compose(parts);
+  e.DrawChanges();
+  Save("composed-parts");
+  EXPECT_GT(Count(kGrey), 0);
+  const uint64_t before = Pixels();
+  ComposedText other = parts;
+  other.parts[2].look = ComposedText::kSelectedConverted;
+  e.Compose(other);
+  e.DrawChanges();
+  EXPECT_NE(Pixels(), before);
 }
 }  // namespace
 }  // namespace qz

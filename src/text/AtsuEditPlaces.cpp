@@ -108,11 +108,10 @@ int32_t AtsuEdit::GetLineCount() {
 
 int32_t AtsuEdit::GetLineNumAtCharPos(uint32_t offset) {
   offset = std::min(offset, GetTextLength());
-  LayOutBefore(paragraphs_.AtOffset(offset).index);
-  const Paragraphs::Place place = paragraphs_.AtOffset(offset);
-  while (!LayOut(place.index).IsLaidOutTo(offset - place.start))
-    InPlace(place.index, [&] { paragraphs_.LayOutMore(place.index); });
-  return Saturated(place.lines + LayOut(place.index).GetLineNumAtCharPos(offset - place.start));
+  LayOutBefore(SpotOf(offset).index);
+  const Paragraphs::Spot spot = SpotOf(offset);
+  while (!LayOut(spot.index).IsLaidOutTo(spot.within)) InPlace(spot.index, [&] { paragraphs_.LayOutMore(spot.index); });
+  return Saturated(spot.lines + LayOut(spot.index).GetLineNumAtCharPos(spot.within));
 }
 
 // The paragraph of a line, whose number is then that inside it.
@@ -133,7 +132,7 @@ Paragraphs::Place AtsuEdit::PlaceOfLine(int32_t& line) {
 
 uint32_t AtsuEdit::GetCharPosAtLineNum(int32_t line) {
   const Paragraphs::Place place = PlaceOfLine(line);
-  return place.start + LayOut(place.index).GetCharPosAtLineNum(line);
+  return paragraphs_.OffsetOf(place, LayOut(place.index).GetCharPosAtLineNum(line));
 }
 
 TextPoint AtsuEdit::GetLineOrigin(int32_t line) {
@@ -146,17 +145,17 @@ TextPoint AtsuEdit::GetLineOrigin(int32_t line) {
 AtsuEdit::Line AtsuEdit::GetLine(uint32_t offset) {
   LayOutChanges();
   offset = std::min(offset, GetTextLength());
-  const size_t index = paragraphs_.AtOffset(offset).index;
+  const auto [index, within] = std::pair(SpotOf(offset).index, SpotOf(offset).within);
   if (!paragraphs_.IsLaidOut(index)) {
     LayOut(index);
-    const uint32_t start = paragraphs_.AtIndex(index).start;
-    InPlace(index, [&] { paragraphs_.LayOut(index).GetLineNumAtCharPos(offset - start), paragraphs_.LayOut(index); });
+    InPlace(index, [&] { paragraphs_.LayOut(index).GetLineNumAtCharPos(within), paragraphs_.LayOut(index); });
   }
   AtsuPara& paragraph = LayOut(index);
   const Paragraphs::Place place = paragraphs_.AtIndex(index);
-  const int32_t line = paragraph.GetLineNumAtCharPos(offset - place.start), ascent = Rounded(paragraph.GetAscent());
+  const int32_t line = paragraph.GetLineNumAtCharPos(within), ascent = Rounded(paragraph.GetAscent());
   const int64_t top = place.top - scrollY_ - ascent;
-  return {place.start + paragraph.GetCharPosAtLineNum(line), place.start + paragraph.GetCharPosAtLineNum(line + 1),
+  return {paragraphs_.OffsetOf(place, paragraph.GetCharPosAtLineNum(line)),
+          paragraphs_.OffsetOf(place, paragraph.GetCharPosAtLineNum(line + 1)),
           Saturated(top + paragraph.GetLineOrigin(line).v), Saturated(top + paragraph.GetLineOrigin(line + 1).v)};
 }
 
@@ -177,18 +176,17 @@ uint32_t AtsuEdit::CharPosAtXY(int32_t x, int32_t y, bool* leading) {
   y = Saturated(y);
   const Paragraphs::Place place = PlaceAtY(y);
   AtsuPara& paragraph = LayOut(place.index);
-  const uint32_t offset =
-      place.start + paragraph.GetCharPosAtXY(x - LeftOf(paragraph), Saturated(y + scrollY_ - place.top), leading);
+  const uint32_t offset = paragraphs_.OffsetOf(
+      place, paragraph.GetCharPosAtXY(x - LeftOf(paragraph), Saturated(y + scrollY_ - place.top), leading));
   return WholeCharacters(offset, offset).start;  // bullets stand for units
 }
 
 AtsuEdit::CaretPlace AtsuEdit::GetPointAtCharPos(uint32_t offset) {
   const Line line = GetLine(offset);
-  offset = std::min(offset, GetTextLength());
-  const Paragraphs::Place place = paragraphs_.AtOffset(offset);
-  AtsuPara& paragraph = LayOut(place.index);
+  const Paragraphs::Spot spot = SpotOf(std::min(offset, GetTextLength()));
+  AtsuPara& paragraph = LayOut(spot.index);
   TextCaret second;
-  const TextCaret caret = paragraph.OffsetToPosition(offset - place.start, &second);
+  const TextCaret caret = paragraph.OffsetToPosition(spot.within, &second);
   const int32_t left = bounds_.left + LeftOf(paragraph) + paragraphs_.GetLook().leftMargin;
   CaretPlace found;
   found.line = {line.start, line.end, bounds_.top + line.top, bounds_.top + line.bottom};
@@ -204,7 +202,7 @@ TextPoint AtsuEdit::GetCharXY(uint32_t offset) {
   return {point.v - bounds_.top, point.h - bounds_.left};
 }
 
-// ---- Steps ----
+// ---- Steps: for who moves or deletes, which nobody does in a text that is being composed ----
 
 // Paragraphs follow each other in the direction of the first one. Where another one's differs, it is entered at the
 // side from which the same key goes on through it.
@@ -226,6 +224,21 @@ uint32_t AtsuEdit::FindAdjacentChar(uint32_t offset, int32_t direction) {
   if (isOnwards == (entered.IsRightToLeft() == isRightToLeft)) return other.start;
   return other.start + entered.GetTextLength() - (other.index + 1 < paragraphs_.Count());
 }
+
+uint32_t AtsuEdit::FindCharStart(uint32_t offset) {
+  const uint32_t last = CharBefore(offset);
+  if (last == 0) return 0;
+  const Paragraphs::Place place = paragraphs_.AtOffset(last);
+  const uint32_t found = place.start + LayOut(place.index).FindCharStart(offset - place.start);
+  return std::min(found, last);  // bullets stand for units
+}
+uint32_t AtsuEdit::FindCharEnd(uint32_t offset) {
+  const Paragraphs::Place place = paragraphs_.AtOffset(offset);
+  const uint32_t found = place.start + LayOut(place.index).FindCharEnd(offset - place.start);
+  return std::max(found, CharBehind(offset));
+}
+
+bool AtsuEdit::IsRightToLeft(uint32_t offset) { return LayOut(paragraphs_.AtOffset(offset).index).IsRightToLeft(); }
 
 uint32_t AtsuEdit::FindWordStart(uint32_t offset) {
   if (IsPassword() || offset == ~0u) return 0;

@@ -14,8 +14,9 @@ constexpr int32_t kWidestWrapped = 31'999;  // a text that wraps further out scr
 
 void AtsuEdit::SetBounds(const Rect& bounds) {
   if (bounds == bounds_) return;
+  const bool hasSameSize = Width(bounds) == Width(bounds_) && Height(bounds) == Height(bounds_);
   bounds_ = bounds;
-  SetWrapWidth(wrapWidth_);
+  if (!hasSameSize) SetWrapWidth(wrapWidth_);
 }
 
 void AtsuEdit::SetBordered(bool bordered) {
@@ -86,14 +87,20 @@ bool AtsuEdit::MakeCharPosVisible(uint32_t offset) {
   const int32_t h = caret.point.h, width = Width(bounds_);
   if (wrapWidth_ <= kWidestWrapped) {
     scrollX_ = 0;
-  } else if (h < bounds_.left || h >= bounds_.right) {
+  } else {
     const int32_t margin = std::min(width / 2, 40);  // how far inside it comes to stand
     const auto at = static_cast<int32_t>(std::min(offset, GetTextLength()));
     const Alignment alignment = GetAlignment(at, at);
-    if (alignment != Alignment::kCenter)
-      scrollX_ += h < bounds_.left ? h - bounds_.left - margin : h - bounds_.right + margin;
-    if (alignment == Alignment::kLeft) scrollX_ = std::max(scrollX_, 0);
-    if (alignment == Alignment::kRight) scrollX_ = std::min(scrollX_, wrapWidth_ - width);
+    if (h < bounds_.left || h >= bounds_.right) {
+      if (alignment != Alignment::kCenter)
+        scrollX_ += h < bounds_.left ? h - bounds_.left - margin : h - bounds_.right + margin;
+      if (alignment == Alignment::kLeft) scrollX_ = std::max(scrollX_, 0);
+      if (alignment == Alignment::kRight) scrollX_ = std::min(scrollX_, wrapWidth_ - width);
+    }
+    if (alignment == Alignment::kLeft && paragraphs_.Count() == 1) {  // what is left of it comes back into sight
+      const int32_t beyond = WidthOf(LayOut(0)) - width;
+      scrollX_ = beyond > 0 ? std::min(scrollX_, beyond + margin) : 0;
+    }
   }
   int32_t top = caret.line.top;
   const int32_t bottom = caret.line.bottom;

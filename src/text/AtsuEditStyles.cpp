@@ -129,7 +129,7 @@ void AtsuEdit::SetAlignment(Alignment alignment, int32_t start, int32_t end) {
       Paragraphs::Place place = paragraphs_.AtOffset(range->start);
       do {
         paragraphs_.SetAlignment(place.index, flush);
-        place.start += static_cast<uint32_t>(paragraphs_.Text(place.index).size());
+        place.start += paragraphs_.Length(place.index);
       } while (++place.index < paragraphs_.Count() && (end < 0 || place.start < range->end));
     });
   }
@@ -144,7 +144,7 @@ AtsuEdit::Alignment AtsuEdit::GetAlignment(int32_t start, int32_t end) const {
   Paragraphs::Place place = paragraphs_.AtOffset(range.start);
   const TextFlush flush = paragraphs_.Alignment(place.index).value_or(TextFlush::kLeft);
   for (;;) {
-    place.start += static_cast<uint32_t>(paragraphs_.Text(place.index).size());
+    place.start += paragraphs_.Length(place.index);
     if (++place.index == paragraphs_.Count() || (end >= 0 && place.start >= range.end)) break;
     if (paragraphs_.Alignment(place.index).value_or(TextFlush::kLeft) != flush) return Alignment::kMixed;
   }
@@ -158,7 +158,7 @@ AtsuEdit::Alignment AtsuEdit::GetAlignment(int32_t start, int32_t end) const {
 // From there on to where another style begins, or another paragraph.
 TextLayout::Run AtsuEdit::WholeRun(uint32_t start) const {
   const Paragraphs::Place place = paragraphs_.AtOffset(start);
-  const auto end = static_cast<uint32_t>(place.start + paragraphs_.Text(place.index).size());
+  const uint32_t end = place.start + paragraphs_.Length(place.index);
   TextLayout::Run run = paragraphs_.RunAt(start, false);
   uint32_t to = run.range.start + run.range.length;
   while (to < end) {
@@ -226,7 +226,7 @@ Object AtsuEdit::GetStyleRun(int32_t index) const {
 }
 
 void AtsuEdit::InsertStyleRun(const StyleRunData& run, int32_t index) {
-  const uint32_t place = RunNumber(std::max(index, 0)).range.start;
+  const uint32_t place = index == kBehindAll ? GetTextLength() : RunNumber(std::max(index, 0)).range.start;
   TextStyle style = paragraphs_.RunAt(place, true).style;
   style.face = static_cast<uint8_t>((style.face & (kCondense | kExtend)) | (run.bold ? qz::kBold : 0) |
                                     (run.italic ? qz::kItalic : 0) | (run.underline ? qz::kUnderline : 0));

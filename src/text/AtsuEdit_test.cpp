@@ -86,6 +86,15 @@ TEST_F(Edits, NeverPartsACharacter) {
   EXPECT_EQ(Text(), u"a");
 }
 
+TEST_F(Edits, KeepsEmptyParagraphsBetweenOtherMarks) {
+  SetText(u"one\ntwo");
+  e.SetSelection(3, 3);
+  e.InsertUnicodeText(u"\r");  // as typed into a text with LF
+  EXPECT_EQ(e.GetLineCount(), 3);
+  SetText(Text());
+  EXPECT_EQ(e.GetLineCount(), 3);
+}
+
 TEST_F(Edits, AsksWhetherAChangeIsAllowed) {
   SetText(u"12345");
   EXPECT_TRUE(e.IsChangeAllowed(0, 0, 0, Str("more"), false));

@@ -50,38 +50,52 @@ void AtsuPara::DeleteText(uint32_t position, uint32_t count) {
   Changed(position, count, 0);
 }
 
-std::unique_ptr<AtsuPara> AtsuPara::Split(uint32_t position) {
-  if (position == 0) return nullptr;
-  const uint32_t end = Size();
-  position = std::min(position, end);
-  auto later = std::make_unique<AtsuPara>();
-  later->layout_.SetRunStyle({}, layout_.GetRunStyle(position).style);
-  later->layout_.InsertText(0, std::u16string_view(layout_.Text()).substr(position));
-  for (uint32_t at = position; at < end;) {
+std::unique_ptr<AtsuPara> AtsuPara::CopyOf(uint32_t start, uint32_t end) const {
+  auto copy = std::make_unique<AtsuPara>();
+  copy->layout_.SetRunStyle({}, layout_.GetRunStyle(start).style);
+  copy->layout_.InsertText(0, std::u16string_view(layout_.Text()).substr(start, end - start));
+  for (uint32_t at = start; at < end;) {
     const TextLayout::Run& run = layout_.GetRunStyle(at);
-    const uint32_t runEnd = run.range.start + run.range.length;
-    later->layout_.SetRunStyle({at - position, runEnd - at}, run.style);
+    const uint32_t runEnd = std::min(run.range.start + run.range.length, end);
+    copy->layout_.SetRunStyle({at - start, runEnd - at}, run.style);
     at = runEnd;
   }
-  later->leftMargin_ = leftMargin_;
-  later->topMargin_ = topMargin_;
-  later->wrapWidth_ = wrapWidth_;
-  later->alignment_ = alignment_;
-  later->ForgetLines();
-  DeleteText(position, end - position);
+  copy->leftMargin_ = leftMargin_;
+  copy->topMargin_ = topMargin_;
+  copy->wrapWidth_ = wrapWidth_;
+  copy->alignment_ = alignment_;
+  copy->ForgetLines();
+  return copy;
+}
+
+std::unique_ptr<AtsuPara> AtsuPara::Split(uint32_t position) {
+  if (position == 0) return nullptr;
+  position = std::min(position, Size());
+  std::unique_ptr<AtsuPara> later = CopyOf(position, Size());
+  DeleteText(position, Size() - position);
   return later;
 }
 
-void AtsuPara::Merge(const AtsuPara& other) {
-  const uint32_t start = Size(), count = other.Size();
+std::unique_ptr<AtsuPara> AtsuPara::SplitBefore(uint32_t position) {
+  position = std::min(position, Size());
+  std::unique_ptr<AtsuPara> earlier = CopyOf(0, position);
+  DeleteText(0, position);
+  return earlier;
+}
+
+void AtsuPara::Merge(const AtsuPara& other) { InsertAll(other, Size()); }
+void AtsuPara::MergeBefore(const AtsuPara& other) { InsertAll(other, 0); }
+
+void AtsuPara::InsertAll(const AtsuPara& other, uint32_t position) {
+  const uint32_t count = other.Size();
   if (count == 0) return;
-  layout_.InsertText(start, other.layout_.Text());
+  layout_.InsertText(position, other.layout_.Text());
   for (uint32_t at = 0; at < count;) {
     const TextLayout::Run& run = other.layout_.GetRunStyle(at);
-    layout_.SetRunStyle({start + run.range.start, run.range.length}, run.style);
+    layout_.SetRunStyle({position + run.range.start, run.range.length}, run.style);
     at = run.range.start + run.range.length;
   }
-  Changed(start, 0, count);
+  Changed(position, 0, count);
 }
 
 void AtsuPara::TempSwitchPassword(bool on) {
@@ -428,10 +442,11 @@ uint32_t AtsuPara::FindWordEnd(uint32_t offset) {
 
 // ---- Drawing ----
 
-Region AtsuPara::GetHighlightRgn(uint32_t start, uint32_t end, int32_t left, int32_t top, int32_t visibleTop,
-                                 int32_t visibleBottom) {
-  Region region;
-  if (end <= start || visibleTop >= visibleBottom) return region;
+// Calls use(above, left, right) for each piece of a line that [start, end) covers.
+template <class Use>
+void AtsuPara::VisitSpans(uint32_t start, uint32_t end, int32_t left, int32_t top, int32_t visibleTop,
+                          int32_t visibleBottom, Use use) {
+  if (end <= start || visibleTop >= visibleBottom) return;
   ApplyFlush();
   const int64_t height = LineHeight(), first = int64_t{top} + topMargin_;
   const Fixed x = ToFixed(int64_t{left} + leftMargin_);
@@ -440,13 +455,33 @@ Region AtsuPara::GetHighlightRgn(uint32_t start, uint32_t end, int32_t left, int
     const TextRange line = Line(number);
     if (above >= visibleBottom || line.length == 0 || line.start >= end) break;
     for (const auto& span : layout_.GetHighlightSpans(line, {start, end - start}))
-      region = UnionRgn(region, Region({ToCoordinate(above), ToCoordinate(Round(x + span.left)),
-                                        ToCoordinate(above + height), ToCoordinate(Round(x + span.right))}));
+      use(above, Round(x + span.left), Round(x + span.right));
   }
+}
+
+Region AtsuPara::GetHighlightRgn(uint32_t start, uint32_t end, int32_t left, int32_t top, int32_t visibleTop,
+                                 int32_t visibleBottom) {
+  Region region;
+  VisitSpans(start, end, left, top, visibleTop, visibleBottom, [&](int64_t above, int32_t from, int32_t to) {
+    region = UnionRgn(region, Region({ToCoordinate(above), ToCoordinate(from), ToCoordinate(above + LineHeight()),
+                                      ToCoordinate(to)}));
+  });
   return region;
 }
 
-uint32_t AtsuPara::DrawText(int32_t left, int32_t& top, int32_t bottom, bool wholeLinesOnly) {
+Region AtsuPara::GetUnderlineRgn(uint32_t start, uint32_t end, int32_t left, int32_t top, int32_t visibleTop,
+                                 int32_t visibleBottom, int32_t thickness) {
+  Region region;
+  VisitSpans(start, end, left, top, visibleTop, visibleBottom, [&](int64_t above, int32_t from, int32_t to) {
+    const int64_t below = above + LineHeight() + 1;
+    if (from + 1 < to)
+      region = UnionRgn(region, Region({ToCoordinate(below - thickness), ToCoordinate(from + 1), ToCoordinate(below),
+                                        ToCoordinate(to)}));
+  });
+  return region;
+}
+
+uint32_t AtsuPara::DrawText(int32_t left, int32_t& top, int32_t bottom, bool wholeLinesOnly, const RGBColor* color) {
   ApplyFlush();
   const int64_t height = LineHeight(), first = int64_t{top} + topMargin_, start = top;
   const int32_t ascent = Round(ascent_);
@@ -457,7 +492,7 @@ uint32_t AtsuPara::DrawText(int32_t left, int32_t& top, int32_t bottom, bool who
     const TextRange line = Line(number);
     top = Saturated(start + number * height);
     if (line.length == 0 || above >= bottom || (wholeLinesOnly && above + height > bottom)) return line.start;
-    layout_.DrawText(nullptr, line, ToFixed(int64_t{left} + leftMargin_), ToFixed(above + ascent));
+    layout_.DrawText(nullptr, line, ToFixed(int64_t{left} + leftMargin_), ToFixed(above + ascent), color);
   }
 }
 }  // namespace qz

@@ -112,7 +112,9 @@ class AtsuPara {
   // The new paragraph has the text from there on, in its styles, and all settings of this one; null at 0. At the end it
   // is empty, and what is typed into it continues this one's style.
   std::unique_ptr<AtsuPara> Split(uint32_t position);
-  void Merge(const AtsuPara& other);  // its text follows this one's; the settings stay
+  std::unique_ptr<AtsuPara> SplitBefore(uint32_t position);  // the new one has the text up to there
+  void Merge(const AtsuPara& other);                         // its text follows this one's; the settings stay
+  void MergeBefore(const AtsuPara& other);                   // its text precedes this one's
 
   // Shows a bullet for each unit but the paragraph mark, or the text again. Offsets and styles stay as they are; change
   // nothing in between.
@@ -132,8 +134,8 @@ class AtsuPara {
   void SetWrapWidth(int32_t width);            // with the margins; not 0. kNoWrap at first
   // Nothing chosen: at the side where its script begins. That is at first so.
   void SetAlignment(std::optional<TextFlush> alignment);
-  std::optional<TextFlush> GetAlignment() const;  // as chosen
-  TextFlush GetShownAlignment();                  // never nothing
+  std::optional<TextFlush> GetAlignment() const;            // as chosen
+  TextFlush GetShownAlignment();                            // never nothing
   bool IsRightToLeft() { return layout_.IsRightToLeft(); }  // as a whole
 
   // ---- Lines ----
@@ -178,30 +180,42 @@ class AtsuPara {
   // digits and underscores make one word. Blanks and signs between words count as words.
   uint32_t FindWordStart(uint32_t offset);
   uint32_t FindWordEnd(uint32_t offset);
+  // Likewise of what people call a character: with its accents, or of joined emoji.
+  uint32_t FindCharStart(uint32_t offset) const { return layout_.StepBack(offset, TextStep::kCluster); }
+  uint32_t FindCharEnd(uint32_t offset) const { return layout_.StepOn(offset, TextStep::kCluster); }
 
   // ---- Drawing, with the paragraph's top left corner at a place in the current port ----
 
   // What [start, end) covers, as far as it can be seen between two heights of the port.
   Region GetHighlightRgn(uint32_t start, uint32_t end, int32_t left, int32_t top, int32_t visibleTop,
                          int32_t visibleBottom);
+  // Lines below it, along the feet of carets; one pixel shorter at its start, so that neighbours can be told apart.
+  Region GetUnderlineRgn(uint32_t start, uint32_t end, int32_t left, int32_t top, int32_t visibleTop,
+                         int32_t visibleBottom, int32_t thickness);
 
   // Draws the lines that show above `bottom`; with wholeLinesOnly a cut one isn't drawn. Lines above the port cost
   // nothing. Then `top` is further down by the height of all lines that were passed, and the result is the offset of
-  // the first one that wasn't: the text's length when none is left.
-  uint32_t DrawText(int32_t left, int32_t& top, int32_t bottom, bool wholeLinesOnly = false);
+  // the first one that wasn't: the text's length when none is left. A colour takes the place of the styles' own.
+  uint32_t DrawText(int32_t left, int32_t& top, int32_t bottom, bool wholeLinesOnly = false,
+                    const RGBColor* color = nullptr);
 
  private:
   uint32_t Size() const { return static_cast<uint32_t>(layout_.Text().size()); }
+  std::unique_ptr<AtsuPara> CopyOf(uint32_t start, uint32_t end) const;
+  void InsertAll(const AtsuPara& other, uint32_t position);
   void Changed(uint32_t start, uint32_t removed, uint32_t added);  // units, also where only their shapes are new
   void ForgetLines();
   Fixed LineWidth() const;
-  void GuessLines();                             // where much text has none
-  bool FindLinesNear(uint32_t offset);           // false: they were known
-  void CloseGap(size_t number, uint32_t upTo);   // at least up to the line that holds the offset
-  TextRange Line(int32_t number);                // empty when it isn't there
-  void Measure();                                // the heights, when they may have changed
+  void GuessLines();                            // where much text has none
+  bool FindLinesNear(uint32_t offset);          // false: they were known
+  void CloseGap(size_t number, uint32_t upTo);  // at least up to the line that holds the offset
+  TextRange Line(int32_t number);               // empty when it isn't there
+  void Measure();                               // the heights, when they may have changed
   int32_t LineHeight();
   void ApplyFlush();
+  template <class Use>
+  void VisitSpans(uint32_t start, uint32_t end, int32_t left, int32_t top, int32_t visibleTop, int32_t visibleBottom,
+                  Use use);
 
   TextLayout layout_;
   std::vector<uint32_t> breaks_;  // where the lines after the first begin; none while the text doesn't wrap

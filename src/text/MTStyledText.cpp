@@ -208,6 +208,23 @@ void ShowStyledText(RuntimeObject* object, StyledTextImp* other) {
   styledText.store = other;
 }
 
+bool ShowsRuns(RuntimeObject* styledText) { return Instance<StyledText>(styledText)->store; }
+
+void CopyStyledText(RuntimeObject* from, RuntimeObject* to) {
+  StyledTextImp *source = StoreOf(from), *target = StoreOf(to);
+  if (!source || !target) return;
+  const int32_t runs = source->StyleRunCount();
+  for (int32_t i = 0; i < runs; ++i)
+    if (const Object run = source->GetStyleRun(i)) target->AppendStyleRun(*Instance<StyleRunData>(run.get()));
+  const ParagraphPlaces* paragraphs = ParagraphsOf(from);
+  for (int32_t i = 0; paragraphs && i < paragraphs->Count(); ++i) {
+    const auto [start, end] = paragraphs->At(i);
+    if (const int32_t alignment = source->GetAlignmentRange(start, end - start))
+      StyledTextSetAlignment(to, i, alignment);
+  }
+  target->StyleRunsChanged();
+}
+
 Object NewStyleRun() { return NewInstance(StyleRunClass(), "newSrd"); }
 
 Object NewTextRange(int32_t start, int32_t length) {

@@ -13,6 +13,10 @@ ObjectDefinition* ParagraphClass();
 // Lets a StyledText show somebody else's runs in place of its own. The other one stays its owner, and passes null
 // before it goes: from then on the object answers with defaults.
 void ShowStyledText(RuntimeObject* styledText, StyledTextImp* other);
+bool ShowsRuns(RuntimeObject* styledText);  // false: after that null
+
+// Appends the runs of one to the other, which is empty, with the alignments of its paragraphs.
+void CopyStyledText(RuntimeObject* from, RuntimeObject* to);
 
 // New objects, for whoever implements StyledTextImp; null, and a report, where they can't be made.
 Object NewStyleRun();  // plain, without a font, a size or a text

@@ -1,6 +1,7 @@
 #include "text/Paragraphs.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/ownmemory.h"
 #include "text/TextUnits.h"
@@ -36,7 +37,9 @@ void Paragraphs::Totals::operator-=(const Totals& other) {
 // ---- One paragraph ----
 
 Paragraphs::Totals Paragraphs::Paragraph::Sums() const {
-  return {length, lines, height, state != kExact, state == kChanged, use == kNotShaped ? 0 : int64_t{length} + 1};
+  const int64_t shaped = use == kNotShaped ? 0 : int64_t{length} + 1;
+  if (role == kHidden) return {.units = length, .shaped = shaped};
+  return {length, lines, height, state != kExact, state == kChanged, shaped};
 }
 
 std::u16string_view Paragraphs::Paragraph::Text() const {
@@ -127,15 +130,18 @@ Paragraphs::Place Paragraphs::AtOffset(uint32_t offset) const {
   return PlaceOf(list_.Find([&](const Totals& upTo) { return upTo.units > offset; }));
 }
 Paragraphs::Place Paragraphs::AtHeight(int64_t y) const {
-  return PlaceOf(list_.Find([&](const Totals& upTo) { return upTo.height > y; }));
+  return SeenPlaceOf(list_.Find([&](const Totals& upTo) { return upTo.height > y; }));
 }
 Paragraphs::Place Paragraphs::AtLine(int64_t number) const {
-  return PlaceOf(list_.Find([&](const Totals& upTo) { return upTo.lines > number; }));
+  return SeenPlaceOf(list_.Find([&](const Totals& upTo) { return upTo.lines > number; }));
 }
 
 // ---- Text ----
 
-std::u16string_view Paragraphs::Text(size_t index) const { return list_[index].Text(); }
+std::u16string_view Paragraphs::Text(size_t index) const {
+  const Paragraph& paragraph = list_[index];
+  return paragraph.source ? paragraph.Text() : Written(paragraph).GetText();
+}
 
 std::u16string Paragraphs::Text(uint32_t start, uint32_t count) const {
   std::u16string text;
@@ -143,8 +149,13 @@ std::u16string Paragraphs::Text(uint32_t start, uint32_t count) const {
   count = std::min(count, Length() - start);
   text.reserve(count);
   Place place = AtOffset(start);
-  for (uint32_t offset = start - place.start; text.size() < count; ++place.index, offset = 0)
-    text += Text(place.index).substr(offset, count - text.size());
+  for (uint32_t offset = start - place.start; text.size() < count; ++place.index, offset = 0) {
+    const std::u16string_view added = Text(place.index).substr(offset, count - text.size());
+    // CR and LF that each end a paragraph would be read as one end.
+    const bool isSecond = text.ends_with(u'\r') && added.starts_with(u'\n');
+    text += added;
+    if (isSecond) text[text.size() - added.size()] = u'\r';
+  }
   return text;
 }
 
@@ -213,10 +224,14 @@ void Paragraphs::Delete(uint32_t start, uint32_t count) {
     std::unique_ptr<AtsuPara> joined;
     list_.Update(last.index, [&](Paragraph& paragraph) { joined = (paragraph.Edited(), std::move(paragraph.edited)); });
     list_.Remove(first.index + 1, between);
+    const bool isShorter = offset < joined->GetTextLength();  // only the shorter part is copied
     Edit(first.index, [&](AtsuPara& paragraph) {
       paragraph.DeleteText(offset, paragraph.GetTextLength() - offset);
-      paragraph.Merge(*joined);
+      isShorter ? joined->MergeBefore(paragraph) : paragraph.Merge(*joined);
     });
+    if (!isShorter) return;
+    list_.Update(first.index, [&](Paragraph& paragraph) { paragraph.edited = std::move(joined); });
+    Edit(first.index, [](AtsuPara&) {});
   }
 }
 
@@ -242,8 +257,13 @@ void Paragraphs::Insert(uint32_t start, const TextUnits& text, const std::option
   TextUnits added = text;
   std::unique_ptr<AtsuPara> later;  // what stood behind the place
   if (offset > 0) {
+    if (offset < length / 2)  // only the shorter part is copied
+      list_.Update(index, [&](Paragraph& whole) {
+        std::unique_ptr<AtsuPara> earlier = whole.Edited().SplitBefore(offset);
+        later = std::exchange(whole.edited, std::move(earlier));
+      });
     Edit(index++, [&](AtsuPara& paragraph) {
-      later = paragraph.Split(offset);
+      if (!later) later = paragraph.Split(offset);
       insert(paragraph, text.view.substr(0, mark + 1), offset);
     });
     added.view.remove_prefix(mark + 1);
@@ -274,7 +294,7 @@ TextLayout::Run Paragraphs::RunAt(uint32_t offset, bool preferPrevious) const {
   const Place place = AtOffset(offset);
   const Paragraph& paragraph = list_[place.index];
   if (paragraph.source) return {{place.start, paragraph.length}, paragraph.style};
-  TextLayout::Run run = paragraph.edited->GetRunStyle(offset - place.start, preferPrevious);
+  TextLayout::Run run = Written(paragraph).GetRunStyle(offset - place.start, preferPrevious);
   run.range.start += place.start;
   return run;
 }
@@ -362,7 +382,7 @@ void Paragraphs::LayOutMore(size_t index) {
 void Paragraphs::Release(Paragraph& paragraph) {
   paragraph.use = kNotShaped;
   paragraph.bullets = nullptr;
-  if (paragraph.source)
+  if (paragraph.source && paragraph.role != kShowsComposed)
     paragraph.edited = nullptr;
   else
     paragraph.edited->ReleaseShapes();

@@ -41,6 +41,7 @@ class Paragraphs {
   Place AtIndex(size_t index) const;
 
   std::u16string_view Text(size_t index) const;  // as long as nothing changes
+  uint32_t Length(size_t index) const { return list_[index].length; }
   std::u16string Text(uint32_t start, uint32_t count) const;
   char16_t UnitAt(uint32_t offset) const;  // 0 outside the text
 
@@ -55,6 +56,25 @@ class Paragraphs {
   void ApplyStyle(const StyleSetter& setter, uint32_t start, uint32_t end);  // also to an empty paragraph at the end
   std::optional<TextFlush> Alignment(size_t index) const { return list_[index].alignment; }  // nothing: as its script
   void SetAlignment(size_t index, std::optional<TextFlush> alignment);
+
+  // ---- What is being composed (ParagraphsComposing.cpp) ----
+
+  // Shows a text in place of a part of this one, until EndComposing; it doesn't belong to it. Text, styles and offsets
+  // stay as they are. What LayOut answers, lines and heights are as they are seen: the paragraph in which the part
+  // begins goes on with the rest of the one in which it ends, and those in between have no height. Before the text
+  // changes, it has to end. Without a style it has that of text which is typed there.
+  void Compose(uint32_t start, uint32_t end, std::u16string_view text, const std::optional<TextStyle>& style);
+  void EndComposing();
+
+  // Where an offset is on what LayOut answers, and back. What the composed text replaces is at its caret, and that text
+  // is where the part begins.
+  struct Spot : Place {
+    uint32_t within;
+  };
+  Spot SpotOf(uint32_t offset, uint32_t composedCaret) const;
+  uint32_t OffsetOf(const Place& place, uint32_t within) const;
+  std::optional<uint32_t> ComposedIn(size_t index) const;  // where it begins there; nothing: it isn't in there
+  size_t NextSeen(size_t index) const;                     // the paragraph below; Count() when there is none
 
   // ---- Heights ----
 
@@ -88,6 +108,7 @@ class Paragraphs {
  private:
   enum State : uint8_t { kExact, kPartly, kChanged, kGuessed };
   enum Use : uint8_t { kNotShaped, kShaped, kJustUsed };
+  enum Role : uint8_t { kPlain, kShowsComposed, kHidden };  // while a text is being composed
   struct Totals {
     int64_t units = 0, lines = 0, height = 0;
     int64_t open = 0, changed = 0;  // how many aren't exact, and of these how many once were
@@ -102,6 +123,7 @@ class Paragraphs {
     std::optional<TextFlush> alignment;
     State state = kGuessed;
     Use use = kNotShaped;
+    Role role = kPlain;
     int32_t lines = 1, height = 0;
     std::unique_ptr<AtsuPara> edited, bullets;
 
@@ -112,6 +134,7 @@ class Paragraphs {
   using List = SummedList<Paragraph>;
 
   Place PlaceOf(const List::Place& found) const;
+  Place SeenPlaceOf(const List::Place& found) const;
   class Division;  // of a text into new ones
   void Guess(Paragraph& paragraph);
   int32_t LineHeight(const TextStyle& style);
@@ -123,7 +146,30 @@ class Paragraphs {
   void Delete(uint32_t start, uint32_t count);
   void Insert(uint32_t start, const TextUnits& text, const std::optional<TextStyle>& style);
 
+  // A part of a paragraph with its styles.
+  struct Styled {
+    std::u16string text;
+    std::vector<TextLayout::Run> runs;  // their ranges from its start on
+    Styled(const AtsuPara& from, uint32_t start, uint32_t end);
+    void PutInto(AtsuPara& paragraph, uint32_t offset) const;
+  };
+  struct Composed {
+    size_t first, last;   // the paragraphs in which the part begins and ends
+    uint32_t start, end;  // the part
+    uint32_t within;      // where it begins in the first one
+    uint32_t length;
+    Styled replaced;  // of the first one
+    uint32_t joined;  // units that it shows of the last one
+    TextStyle style;
+  };
+  void TakeOut(AtsuPara& paragraph) const;
+  const AtsuPara& Written(const Paragraph& paragraph) const;
+  void SetRole(size_t first, size_t last, Role role);
+
   List list_;
+  std::optional<Composed> composed_;
+  // The paragraph that shows it as the text has it, once somebody has asked.
+  mutable std::unique_ptr<AtsuPara> written_;
   Look look_;
   TextStyle measured_;  // whose height is known
   int32_t measuredHeight_ = 0;

@@ -7,6 +7,7 @@
 // Coordinates are those of the window's content.
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "platform/toolbox/Cursors.h"
@@ -15,6 +16,8 @@
 #include "ui/ClassLib/pane.h"
 
 namespace qz {
+class Drag;
+struct ComposedText;
 struct RuntimeControl;
 class Window;
 
@@ -112,11 +115,13 @@ class SubPane : public Pane {
 
   // ---- The mouse, in the window's content. Answers: true, handled ----
 
-  bool IsHit(int x, int y);  // shown, and not cut off there
+  bool IsHit(int x, int y);                            // shown, and not cut off there
   virtual Rect HitBounds() const { return Bounds(); }  // where it hears of the mouse
   bool HandleClick(int x, int y, int modifiers) override;
   virtual bool MouseDownFallsThrough() const { return true; }  // to the pane below, when this one declines a click
   bool HandleCMMClick(int x, int y, int modifiers) override;
+  // The middle button, also when it has brought the window to the front. False: it is a click like the others.
+  virtual bool HandleMiddleClick(int x, int y, int modifiers);
   void HandleMouseMove(int x, int y) override;
   virtual bool HandleMouseWheel(int x, int y, int dx, int dy);  // lines; above 0: to the right, downwards
 
@@ -135,6 +140,14 @@ class SubPane : public Pane {
   virtual bool HandleKeyPress(char /*character*/, int /*key*/, int /*modifiers*/) { return false; }
   virtual bool HandleCmdKeyPress(char character, int key, int modifiers);  // with the Command key
 
+  // An input method composes a text for the pane that has the keys, anew with each call. What the user chooses is then
+  // typed, between a call of TypingComposed with true and one with false: together it can be undone.
+  virtual void HandleComposing(const ComposedText& /*text*/) {}
+  virtual void TypingComposed(bool /*begins*/) {}
+  // Where the caret is, in the window: the method shows its choices beside it. Nothing: the pane doesn't show what is
+  // composed, and the method does. An empty place: no method hears of the keys, as in a password.
+  virtual std::optional<Rect> ComposingPlace() { return {}; }
+
   // What can be chosen from the menus while it has the keyboard. It does its own part, and then what is here: its
   // parent is asked.
   virtual void EnableMenuOptions();
@@ -143,6 +156,13 @@ class SubPane : public Pane {
   virtual SubPane* GetDefaultPane();  // inside it, what Return presses; null: nothing
   virtual SubPane* GetCancelPane();   // and Escape
   virtual void TriggerPane() {}       // as if it had been clicked
+
+  // ---- What somebody drags over it: ui/Drag.h ----
+
+  virtual SubPane* FindDropRecipient(int x, int y, const Drag& drag);  // it, or one inside it; null: nobody takes it
+  virtual void HandleDragOver(int /*x*/, int /*y*/, const Drag& /*drag*/) {}
+  virtual void HandleDragLeave() {}
+  virtual bool HandleDrop(int /*x*/, int /*y*/, const Drag& /*drag*/) { return false; }  // false: it didn't take it
 
   virtual void ResetRadio() {}  // a radio button turns itself off
   void AcceptDrop(const string& type) { acceptedDrops_.Add(type); }
@@ -169,6 +189,7 @@ class SubPane : public Pane {
   // Calls act(child) for each that isn't closing. It may close any of them, and this pane.
   template <class Act>
   void ForEachChild(Act act);
+  bool OfferToChildren(int x, int y, int modifiers, bool (SubPane::*click)(int, int, int));
   bool ShowsPageOf(const SubPane& child) const;
   void FollowMouse(bool isIn, int x, int y);
   void FindListed(int x, int y, std::vector<SubPane*>& found);  // that lie there, those around them first

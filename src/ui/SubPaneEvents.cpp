@@ -25,12 +25,18 @@ bool SubPane::HandleMouseWheel(int x, int y, int dx, int dy) {
   return worker_ != this && worker_->HandleMouseWheel(x, y, dx, dy);
 }
 
-bool SubPane::HandleCMMClick(int x, int y, int modifiers) {
+bool SubPane::OfferToChildren(int x, int y, int modifiers, bool (SubPane::*click)(int, int, int)) {
   const std::vector<SubPane*> fromTheTop(children_.rbegin(), children_.rend());
   Hold hold(fromTheTop);
   return std::ranges::any_of(fromTheTop, [&](SubPane* child) {
-    return !child->closing_ && child->IsHit(x, y) && child->HandleCMMClick(x, y, modifiers);
+    return !child->closing_ && child->IsHit(x, y) && (child->*click)(x, y, modifiers);
   });
+}
+bool SubPane::HandleCMMClick(int x, int y, int modifiers) {
+  return OfferToChildren(x, y, modifiers, &SubPane::HandleCMMClick);
+}
+bool SubPane::HandleMiddleClick(int x, int y, int modifiers) {
+  return OfferToChildren(x, y, modifiers, &SubPane::HandleMiddleClick);
 }
 
 // From its own top left corner. The window does this for the panes that were made in it.
@@ -67,6 +73,13 @@ void SubPane::FindListed(int x, int y, std::vector<SubPane*>& found) {
 void SubPane::SetHelpTag(const string& text) {
   helpTag_ = text;
   BalloonHelpChanged(this);
+}
+
+SubPane* SubPane::FindDropRecipient(int x, int y, const Drag& drag) {
+  for (size_t i = children_.size(); i-- > 0;)
+    if (SubPane* child = children_[i]; child->IsHit(x, y))
+      if (SubPane* recipient = child->FindDropRecipient(x, y, drag)) return recipient;
+  return nullptr;
 }
 
 // ---- The keyboard ----

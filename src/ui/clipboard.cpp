@@ -31,22 +31,24 @@ std::string WithCarriageReturns(std::string_view text, size_t unit) {
 }  // namespace
 
 int32_t GetScrap(string* data, OSType flavor) {
-  const std::optional<std::string> found = GetScrapFlavorData(flavor);
-  if (!found || found->empty()) return 0;
-  const size_t size = std::min(found->size(), kLongestText);
-  if (data) data->ConstructFromBuffer(found->data(), size);
+  const std::string found = CurrentScrap().Get(flavor);
+  const size_t size = std::min(found.size(), kLongestText);
+  if (data && size) data->ConstructFromBuffer(found.data(), size);
   return static_cast<int32_t>(size);
 }
 void PutScrap(int32_t length, OSType flavor, const char* data) {
   if (length >= 0 && (data || !length)) PutScrapFlavor(flavor, {data, static_cast<size_t>(length)});
 }
 
-bool IsTextOnClipboard() { return HasScrapFlavor(kPlainText) || HasScrapFlavor(kWideText); }
+bool IsTextOnClipboard() {
+  const Scrap scrap = CurrentScrap();
+  return scrap.Has(kPlainText) || scrap.Has(kWideText);
+}
 
 void PutStringOnClipboard(string& text, bool convertLineEnds) {
   if (convertLineEnds)
     text = string(WithCarriageReturns(text.Bytes(), text.Encoding() == kUTF16 ? 2 : 1), text.Encoding());
-  ClearCurrentScrap();
+  SetScrap({});
   if (text.Bytes().empty()) return;
   if (text.Encoding() != kUnknownEncoding) PutScrapFlavor(kWideText, text.GetUTF16String().Bytes());
   PutScrapFlavor(kPlainText, ConvertEncoding(text, kMacRoman).Bytes());

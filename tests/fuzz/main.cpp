@@ -8,6 +8,14 @@
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size);
 
+// The font library keeps its settings until the end. Only the sanitizer calls these.
+extern "C" __attribute__((visibility("default"), used)) const char* __lsan_default_suppressions() {
+  return "leak:libfontconfig";
+}
+extern "C" __attribute__((visibility("default"), used)) const char* __lsan_default_options() {
+  return "print_suppressions=0";
+}
+
 int main(int, char** values) {
   for (const auto& each : std::filesystem::directory_iterator(values[1])) {
     std::ifstream file(each.path(), std::ios::binary);

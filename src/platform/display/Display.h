@@ -23,6 +23,8 @@
 
 #include "platform/WeakPointer.h"
 #include "platform/clock.h"
+#include "platform/display/ClipboardData.h"
+#include "platform/display/ComposedText.h"
 #include "platform/display/Pen.h"
 
 namespace qz {
@@ -63,7 +65,7 @@ struct Input {
     kWheel,
     kKey,
     kKeyUp,
-    kText,  // that no key stands for: an input method composed it
+    kText,  // that no key stands for, from an input method, or only news of what that composes
     kActivated,
     kDeactivated,
     kMoved,  // by the user, or because the desktop doesn't follow a SetBounds; Bounds tells where it is now
@@ -90,6 +92,9 @@ struct Input {
   std::string text{};            // what the key types, in UTF-8; Control, Alt and Super don't change it
   Clock::Span time{};            // 0 to Post: now
   std::function<void()> call{};  // kCall: Next runs it, also inside the loops of a menu or a drag
+
+  // kText: what an input method is composing from now on, behind the text. Nothing: no news.
+  std::optional<ComposedText> composed{};
 };
 
 enum class FrameKind : uint8_t {
@@ -141,6 +146,12 @@ class Frame : public WeakTarget {
   virtual void Raise(bool activate) = 0;  // over the other frames of its kind
   virtual void Lower() = 0;               // below them
   virtual void Collapse(bool collapsed) = 0;
+  // Where the user writes, in the content, while the frame has the keys: there an input method shows what it composes,
+  // or lets us show it. Nothing, as at first: it does so wherever it likes. An empty box: none hears of the keys, as in
+  // a password; dead keys still work.
+  virtual void SetComposing(const std::optional<Box>& caret) = 0;
+  // At once. Answers what the user keeps of it, which doesn't come as input any more.
+  virtual std::u16string EndComposing() = 0;
   // What a dialog, a sheet or a drawer belongs to: it stays in front of that one. Sheets and drawers move along. Null,
   // as at first and once the owner has died: nothing.
   virtual void SetOwner(Frame* owner) = 0;
@@ -159,8 +170,6 @@ struct PointerLook {
 };
 Surface DrawPointer(const PointerLook& look, double scale);  // ARGB32
 
-using ClipboardData = std::vector<std::pair<std::string, std::string>>;  // MIME type, bytes; "text/plain" is UTF-8
-
 class Display {
  public:
   Display() = default;
@@ -171,6 +180,7 @@ class Display {
   virtual std::unique_ptr<Frame> MakeFrame(const FrameSpec& spec) = 0;
   virtual std::vector<Screen> Screens() = 0;  // the main one first
   virtual int Scale() const = 0;
+  virtual Frame* FrameAt(int x, int y) = 0;  // that the user sees there, also while another one has the mouse; or null
   virtual std::string FontName() = 0;  // in which the desktop writes, as in "Cantarell 11"; empty: it doesn't tell
 
   bool Next(Input& input);  // the oldest; never blocks. While there are more, no wait sleeps
@@ -191,9 +201,10 @@ class Display {
   void SetPointer(std::shared_ptr<const PointerLook> look);
   const std::shared_ptr<const PointerLook>& GetPointer() const { return look_; }  // null: as the desktop has it
 
-  virtual void SetClipboard(ClipboardData data) = 0;
-  virtual std::vector<std::string> ClipboardTypes() = 0;
-  virtual std::optional<std::string> Clipboard(const std::string& type) = 0;  // nothing: it has no such data
+  virtual void SetClipboard(ClipboardData data, Exchange which = Exchange::kClipboard) = 0;
+  virtual std::vector<std::string> ClipboardTypes(Exchange which = Exchange::kClipboard) = 0;
+  // Nothing: it has no such data.
+  virtual std::optional<std::string> Clipboard(const std::string& type, Exchange which = Exchange::kClipboard) = 0;
 
   virtual void Beep() = 0;
   virtual Surface Snapshot() = 0;  // the whole screen as the user sees it, without the pointer

@@ -5,19 +5,27 @@
 
 namespace qz {
 namespace {
-constexpr char kText[] = "text/plain", kTextTarget[] = "UTF8_STRING", kTransfer[] = "QZ_CLIPBOARD";
+constexpr char kText[] = "text/plain", kTextTarget[] = "UTF8_STRING", kTargets[] = "TARGETS";
 constexpr size_t kPiece = 200'000;  // each server takes that many bytes at once
+constexpr int kPatience = 5;        // seconds, with a program that has told what it has
 
 const char* TargetOf(const std::string& type) { return type == kText ? kTextTarget : type.c_str(); }
 }  // namespace
 
 // ---- Ours, for the other programs ----
 
+Atom X11Clipboard::Named(Exchange which) {
+  return which == Exchange::kPrimary ? XA_PRIMARY : connection_.Named("CLIPBOARD");
+}
+ClipboardData& X11Clipboard::DataOf(Atom selection) {
+  return data_[selection == XA_PRIMARY ? Exchange::kPrimary : Exchange::kClipboard];
+}
+
 // The server compares the times: a copy that seems older than another program's would be ignored.
-void X11Clipboard::Set(ClipboardData data) {
-  data_ = std::move(data);
-  XSetSelectionOwner(connection_.server, connection_.Named("CLIPBOARD"), data_.empty() ? None : connection_.helper,
-                     connection_.Now());
+void X11Clipboard::Set(Exchange which, ClipboardData data) {
+  const Window owner = data.empty() ? None : connection_.helper;
+  data_[which] = std::move(data);
+  XSetSelectionOwner(connection_.server, Named(which), owner, connection_.Now());
 }
 
 bool X11Clipboard::Take(const XEvent& event) {
@@ -25,7 +33,8 @@ bool X11Clipboard::Take(const XEvent& event) {
     case SelectionRequest:
       return Answer(event.xselectionrequest), true;
     case SelectionClear:  // which may be older than our last Set
-      if (XGetSelectionOwner(connection_.server, connection_.Named("CLIPBOARD")) != connection_.helper) data_.clear();
+      if (XGetSelectionOwner(connection_.server, event.xselectionclear.selection) != connection_.helper)
+        DataOf(event.xselectionclear.selection).clear();
       return true;
     case PropertyNotify:
       return GoOn(event.xproperty);
@@ -51,14 +60,15 @@ bool X11Clipboard::Put(const XSelectionRequestEvent& request, Atom property) {
   std::erase_if(transfers_, [&](const Transfer& each) {  // it has given that one up
     return each.window == request.requestor && each.property == property;
   });
-  const Atom allTargets = connection_.Named("TARGETS");
+  const Atom allTargets = connection_.Named(kTargets);
   std::vector<long> targets{static_cast<long>(allTargets)};
-  for (auto& [type, bytes] : data_) {
+  for (auto& [type, offered] : DataOf(request.selection)) {
     Atom target = connection_.Named(TargetOf(type));
     targets.push_back(static_cast<long>(target));
     if (target != request.target) continue;
+    std::string bytes = offered();
     if (bytes.size() > kPiece)
-      StartTransfer({request.requestor, property, target, bytes});
+      StartTransfer({request.requestor, property, target, std::move(bytes)});
     else
       connection_.SetBytes(request.requestor, property, target, bytes);
     return true;
@@ -96,47 +106,56 @@ bool X11Clipboard::GoOn(const XPropertyEvent& event) {
 
 // ---- Another program's ----
 
-std::optional<std::string> X11Clipboard::Fetch(const std::string& target) {
+bool X11Clipboard::WaitForOwner(Exchange which, int type, XEvent& event, int seconds) {
+  while (!connection_.WaitFor(type, connection_.helper, event))
+    if (--seconds <= 0 || !XGetSelectionOwner(connection_.server, Named(which))) return ++unanswered_, false;
+  return true;
+}
+
+std::optional<std::string> X11Clipboard::Fetch(Exchange which, const std::string& target) {
   ::Display* server = connection_.server;
   const Time asked = connection_.Now();
-  XConvertSelection(server, connection_.Named("CLIPBOARD"), connection_.Named(target), connection_.Named(kTransfer),
-                    connection_.helper, asked);
+  // An answer that comes too late must not get into the next one.
+  const std::string place = "QZ_CLIPBOARD_" + std::to_string(unanswered_);
+  XConvertSelection(server, Named(which), connection_.Named(target), connection_.Named(place), connection_.helper,
+                    asked);
   XEvent event;
   const XSelectionEvent& answer = event.xselection;
   do {  // one that came too late for an earlier question may be there first
-    if (!connection_.WaitFor(SelectionNotify, connection_.helper, event)) return std::nullopt;
-  } while (answer.target != connection_.Named(target) || (answer.time && answer.time < asked));
+    if (!WaitForOwner(which, SelectionNotify, event, target == kTargets ? 1 : kPatience)) return std::nullopt;
+  } while (answer.selection != Named(which) || answer.target != connection_.Named(target) ||
+           (answer.time && answer.time < asked));
   if (!event.xselection.property) return std::nullopt;
 
   Atom type = None;
   int format;
   unsigned long count, more;
   unsigned char* data = nullptr;
-  XGetWindowProperty(server, connection_.helper, connection_.Named(kTransfer), 0, 0, False, AnyPropertyType, &type,
-                     &format, &count, &more, &data);
+  XGetWindowProperty(server, connection_.helper, connection_.Named(place), 0, 0, False, AnyPropertyType, &type, &format,
+                     &count, &more, &data);
   if (data) XFree(data);
   while (XCheckTypedWindowEvent(server, connection_.helper, PropertyNotify, &event)) {  // the next one means a piece
   }
-  std::string all = connection_.Property(connection_.helper, kTransfer, true);  // taking it away asks for a piece
-  return type == connection_.Named("INCR") ? FetchPieces() : all;
+  std::string all = connection_.Property(connection_.helper, place, true);  // taking it away asks for a piece
+  return type == connection_.Named("INCR") ? FetchPieces(which, place) : all;
 }
 
-std::optional<std::string> X11Clipboard::FetchPieces() {
+std::optional<std::string> X11Clipboard::FetchPieces(Exchange which, const std::string& place) {
   std::string all;
-  for (XEvent event; connection_.WaitFor(PropertyNotify, connection_.helper, event);) {
-    if (event.xproperty.state != PropertyNewValue) continue;
-    std::string piece = connection_.Property(connection_.helper, kTransfer, true);
+  for (XEvent event; WaitForOwner(which, PropertyNotify, event, kPatience);) {
+    if (event.xproperty.state != PropertyNewValue || event.xproperty.atom != connection_.Named(place)) continue;
+    std::string piece = connection_.Property(connection_.helper, place, true);
     if (piece.empty()) return all;
     all += piece;
   }
   return std::nullopt;
 }
 
-std::vector<std::string> X11Clipboard::Types() {
+std::vector<std::string> X11Clipboard::Types(Exchange which) {
   std::vector<std::string> types;
-  for (auto& [type, bytes] : data_) types.push_back(type);
-  if (!data_.empty()) return types;
-  std::string targets = Fetch("TARGETS").value_or("");
+  for (auto& [type, offered] : data_[which]) types.push_back(type);
+  if (!types.empty()) return types;
+  std::string targets = Fetch(which, kTargets).value_or("");
   for (size_t at = 0; at + sizeof(long) <= targets.size(); at += sizeof(long)) {
     long target;
     memcpy(&target, targets.data() + at, sizeof target);
@@ -152,11 +171,11 @@ std::vector<std::string> X11Clipboard::Types() {
   return types;
 }
 
-std::optional<std::string> X11Clipboard::Get(const std::string& wanted) {
-  for (auto& [type, bytes] : data_)
-    if (type == wanted) return bytes;
-  if (!data_.empty()) return std::nullopt;
-  std::optional<std::string> bytes = Fetch(TargetOf(wanted));
+std::optional<std::string> X11Clipboard::Get(Exchange which, const std::string& wanted) {
+  for (auto& [type, offered] : data_[which])
+    if (type == wanted) return offered();
+  if (!data_[which].empty()) return std::nullopt;
+  std::optional<std::string> bytes = Fetch(which, TargetOf(wanted));
   connection_.KeepAwake();
   return bytes;
 }

@@ -1,7 +1,8 @@
-// The clipboard that the programs on an X server share. Its data stays with the program that copied it; the others ask
-// that one, and long data travels in pieces.
+// The clipboard that the programs on an X server share, and their primary selection. The data stays with the program
+// that has it; the others ask that one, and long data travels in pieces.
 #pragma once
 #include <list>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -14,11 +15,11 @@ class X11Clipboard {
  public:
   explicit X11Clipboard(X11Connection& connection) : connection_(connection) {}
 
-  void Set(ClipboardData data);
-  std::vector<std::string> Types();
-  std::optional<std::string> Get(const std::string& type);
+  void Set(Exchange which, ClipboardData data);
+  std::vector<std::string> Types(Exchange which);
+  std::optional<std::string> Get(Exchange which, const std::string& type);
 
-  bool Take(const XEvent& event);  // what other programs want of it. False: the event is about something else
+  bool Take(const XEvent& event);  // what other programs want of them. False: the event is about something else
 
  private:
   struct Transfer {  // in pieces
@@ -28,15 +29,19 @@ class X11Clipboard {
     size_t sent = 0;
     unsigned long announced = 0;  // the request that did it
   };
+  Atom Named(Exchange which);
+  ClipboardData& DataOf(Atom selection);
   void Answer(const XSelectionRequestEvent& request);
   bool Put(const XSelectionRequestEvent& request, Atom property);
   void StartTransfer(Transfer transfer);
   bool GoOn(const XPropertyEvent& event);
-  std::optional<std::string> Fetch(const std::string& target);
-  std::optional<std::string> FetchPieces();
+  std::optional<std::string> Fetch(Exchange which, const std::string& target);
+  std::optional<std::string> FetchPieces(Exchange which, const std::string& place);
+  bool WaitForOwner(Exchange which, int type, XEvent& event, int seconds);
 
   X11Connection& connection_;
-  ClipboardData data_;  // while it is ours
+  std::map<Exchange, ClipboardData> data_;  // of those that are ours
   std::list<Transfer> transfers_;
+  int unanswered_ = 0;  // questions, whose answers may still come
 };
 }  // namespace qz

@@ -1,8 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <map>
+#include <thread>
 
 #include "platform/display/Display.h"
+#include "platform/wait.h"
+#include "support/TestFolder.h"
 #include "support/XServer.h"
 
 // After all others.
@@ -52,6 +56,67 @@ TEST(X11Clipboard, SendsSeveralTypesInPieces) {
   for (auto& [type, bytes] : sent) asker.got[type], asker.Ask(type);  // it has given the first answer up
   work([&] { return asker.got == sent; });
   EXPECT_TRUE(asker.got == sent);
+}
+
+// Another program, which answers the second question after a while.
+TEST(X11Clipboard, WaitsForSlowPrograms) {
+  XServer server;
+  auto display = NewX11Display();
+  X11Connection owner{XOpenDisplay(nullptr)};
+  const Atom clipboard = owner.Named("CLIPBOARD"), text = owner.Named("UTF8_STRING");
+  XSetSelectionOwner(owner.server, clipboard, owner.helper, CurrentTime);
+  XSync(owner.server, False);
+  std::thread answering([&] {
+    for (const bool isAboutTypes : {true, false}) {
+      XEvent event;
+      do XNextEvent(owner.server, &event);
+      while (event.type != SelectionRequest);
+      const XSelectionRequestEvent& request = event.xselectionrequest;
+      if (isAboutTypes)
+        owner.SetNumbers(request.requestor, request.property, XA_ATOM, {static_cast<long>(text)});
+      else
+        std::this_thread::sleep_for(1200ms), owner.SetBytes(request.requestor, request.property, text, "late");
+      XEvent answer{};
+      answer.xselection = {SelectionNotify,  0,           0, nullptr, request.requestor, clipboard, request.target,
+                           request.property, request.time};
+      XSendEvent(owner.server, request.requestor, False, 0, &answer);
+      XFlush(owner.server);
+    }
+  });
+  EXPECT_EQ(display->ClipboardTypes(), std::vector<std::string>{"text/plain"});
+  EXPECT_EQ(display->Clipboard("text/plain"), "late");
+  answering.join();
+}
+
+TEST(X11Clipboard, KeepsWhatIsSelectedBesideWhatIsCopied) {
+  XServer server;
+  TestFolder folder;
+  auto display = NewX11Display();
+  ASSERT_TRUE(display);
+  int made = 0;
+  display->SetClipboard({{"text/plain", "copied"}});
+  display->SetClipboard({{"text/plain", [&] { return "selected " + std::to_string(++made); }}}, Exchange::kPrimary);
+  auto read = [&](const std::string& options) {
+    const std::string file = folder / "out";
+    std::filesystem::remove(file);
+    server.RunBeside("sh -c 'xclip -o " + options + " > " + file + ".new; mv " + file + ".new " + file + "'");
+    const Clock::Span end = Clock::Now() + 10s;
+    for (Input input; !std::filesystem::exists(file) && Clock::Now() < end; WaitUntil(Clock::Now() + 10ms))
+      while (display->Next(input)) {
+      }
+    return folder.Read("out");
+  };
+  EXPECT_NE(read("-selection primary -t TARGETS").find("UTF8_STRING"), std::string::npos);
+  EXPECT_EQ(made, 0) << "only for who wants the text";
+  EXPECT_EQ(read("-selection primary -t UTF8_STRING"), "selected 1");
+  EXPECT_EQ(read("-selection clipboard -t UTF8_STRING"), "copied");
+
+  server.Run("xclip -selection primary -i " + folder.Write("in", "elsewhere") + " 2>/dev/null");
+  const Clock::Span end = Clock::Now() + 10s;
+  while (display->Clipboard("text/plain", Exchange::kPrimary) != "elsewhere" && Clock::Now() < end) {
+  }
+  EXPECT_EQ(display->Clipboard("text/plain", Exchange::kPrimary), "elsewhere");
+  EXPECT_EQ(display->Clipboard("text/plain"), "copied");
 }
 }  // namespace
 }  // namespace qz

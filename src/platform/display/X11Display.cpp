@@ -24,6 +24,10 @@ X11Display::X11Display(Server* server, Visual* visual)
     : connection_(server),
       server_(server),
       root_(connection_.root),
+      keyboard_(connection_,
+                [this](Window window, ComposedText text) {
+                  AddText({.kind = Input::kText, .frame = FrameOf(window), .composed = std::move(text)});
+                }),
       visual_(visual),
       colors_(XCreateColormap(server, root_, visual, AllocNone)),
       scale_(ReadScale(server)) {
@@ -111,6 +115,16 @@ void X11Display::AddMove(X11Frame* frame, int x, int y, unsigned state, Time tim
   queue_.push_back(MakeInput(Input::kMove, frame, x, y, state, time));
 }
 
+// What an input method types and what it composes then come together: for a moment both would be seen, or neither.
+void X11Display::AddText(Input input) {
+  if (!input.frame) return;
+  Input* last = queue_.empty() ? nullptr : &queue_.back();
+  if (!last || last->kind != Input::kText || last->frame != input.frame || !(last->text.empty() || input.text.empty()))
+    return Post(std::move(input));
+  last->text += input.text;
+  if (input.composed) last->composed = std::move(input.composed);
+}
+
 void X11Display::Handle(XEvent& event) {
   if (event.type == GenericEvent) return HandlePen(event.xcookie);
   if (event.type == MappingNotify) XRefreshKeyboardMapping(&event.xmapping);
@@ -136,13 +150,20 @@ void X11Display::Handle(XEvent& event) {
       const XKeyEvent& key = event.xkey;
       Input input = MakeInput(Input::kKey, active_ ? static_cast<X11Frame*>(active_) : frame, key.x_root, key.y_root,
                               key.state, key.time);
-      if (keyboard_.Read(key, input)) queue_.push_back(std::move(input));
-      return;
+      if (!keyboard_.Read(key, input)) return;
+      if (input.kind != Input::kText) return queue_.push_back(std::move(input));
+      input.frame = frame;
+      return AddText(std::move(input));
     }
     case FocusIn:
     case FocusOut:
       if (event.xfocus.mode == NotifyGrab || event.xfocus.mode == NotifyUngrab || event.xfocus.detail == NotifyPointer)
         return;
+      if (event.type == FocusOut && keyboard_.IsComposing(event.xany.window))  // the pane still has the keys
+        AddText({.kind = Input::kText,
+                 .frame = frame,
+                 .text = keyboard_.EndComposing(event.xany.window),
+                 .composed = ComposedText{}});
       keyboard_.SetFocus(event.xany.window, event.type == FocusIn);
       if (event.type == FocusIn && active_ != frame)
         SetActive(frame, queue_.end()), activeSince_ = Clock::Now();
@@ -237,7 +258,7 @@ X11Frame* X11Display::FrontFrame() {
   return front;
 }
 
-X11Frame* X11Display::FrameAt(int x, int y) {
+Frame* X11Display::FrameAt(int x, int y) {
   Window window = root_, child = root_;
   int none;
   while (child && !FrameOf(child)) {  // through what the window manager puts around ours

@@ -36,16 +36,17 @@ class X11Display : public Display {
   std::unique_ptr<Frame> MakeFrame(const FrameSpec& spec) override;
   std::vector<Screen> Screens() override;
   int Scale() const override { return scale_.Drawn(); }
+  Frame* FrameAt(int x, int y) override;
   std::string FontName() override;
   bool IsAttended() const override { return !connection_.IsLost(); }
   Pointer Mouse() override;
   void Pause(bool paused) override;
 
   // Another program may have taken the clipboard over: Collect hears of it.
-  void SetClipboard(ClipboardData data) override { clipboard_.Set(std::move(data)); }
-  std::vector<std::string> ClipboardTypes() override { return CollectEarly(), clipboard_.Types(); }
-  std::optional<std::string> Clipboard(const std::string& type) override {
-    return CollectEarly(), clipboard_.Get(type);
+  void SetClipboard(ClipboardData data, Exchange which) override { clipboard_.Set(which, std::move(data)); }
+  std::vector<std::string> ClipboardTypes(Exchange which) override { return CollectEarly(), clipboard_.Types(which); }
+  std::optional<std::string> Clipboard(const std::string& type, Exchange which) override {
+    return CollectEarly(), clipboard_.Get(which, type);
   }
   void Beep() override { XBell(server_, 0); }
   Surface Snapshot() override;
@@ -61,12 +62,12 @@ class X11Display : public Display {
   void HandleButton(const XButtonEvent& event, X11Frame* frame);
   void ReleaseButtons(const X11Frame* frame);
   void AddMove(X11Frame* frame, int x, int y, unsigned state, Time time);
+  void AddText(Input input);
   Input MakeInput(Input::Kind kind, X11Frame* frame, int x, int y, unsigned state, Time time);
   Clock::Span ToClock(Time time);
 
   bool HasWindowManager();
   X11Frame* FrameOf(Window window) const;
-  X11Frame* FrameAt(int x, int y);
   X11Frame* FrontFrame();  // that can be active; null: none is shown
   void GrabPointer();
   Cursor MakeCursor(const PointerLook& look);
@@ -77,7 +78,7 @@ class X11Display : public Display {
   X11Connection connection_;
   Server* const server_;
   const Window root_;
-  X11Keyboard keyboard_{connection_};
+  X11Keyboard keyboard_;
   X11Clipboard clipboard_{connection_};
   Visual* visual_;
   Colormap colors_;
@@ -120,6 +121,8 @@ class X11Frame : public Frame {
   void Lower() override { XLowerWindow(display_.server_, window_); }
   void Collapse(bool collapsed) override;
   void SetOwner(Frame* owner) override;
+  void SetComposing(const std::optional<Box>& caret) override;
+  std::u16string EndComposing() override;
 
   bool CanBeActive() const {
     return kind_ == FrameKind::kDocument || kind_ == FrameKind::kDialog || kind_ == FrameKind::kSheet ||

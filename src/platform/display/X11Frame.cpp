@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/display/ThemeDrawing.h"
+#include "platform/toolbox/TextEncodingConverter.h"
 
 // After all others.
 #include "platform/display/X11Display.h"
@@ -210,6 +211,22 @@ void X11Frame::SetOwner(Frame* owner) {
     XSetTransientForHint(display_.server_, window_, owner_->window_);
   else
     XDeleteProperty(display_.server_, window_, XA_WM_TRANSIENT_FOR);
+}
+
+void X11Frame::SetComposing(const std::optional<Box>& caret) {
+  const X11Scale& scale = display_.scale_;
+  std::optional<Box> pixels = caret;
+  if (caret && *caret != Box{})
+    pixels = {scale.ToPixels(caret->x), scale.ToPixels(caret->y), scale.ToPixels(caret->width),
+              scale.ToPixels(caret->height)};
+  display_.keyboard_.SetComposing(window_, pixels);
+}
+
+std::u16string X11Frame::EndComposing() {
+  const std::u16string kept = ToUTF16(display_.keyboard_.EndComposing(window_));
+  for (Input& waiting : display_.queue_)
+    if (waiting.frame == this) waiting.composed.reset();  // it is from before
+  return kept;
 }
 
 void X11Frame::DropNewsOfBounds() {

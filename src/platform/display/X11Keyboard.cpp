@@ -1,66 +1,351 @@
 #include "platform/display/X11Keyboard.h"
 
+#include <poll.h>
+
+#include <algorithm>
 #include <clocale>
+#include <cstring>
+#include <cwchar>
 
 // After all others.
 #include <X11/XKBlib.h>
 #include <X11/Xutil.h>
 
 namespace qz {
-X11Keyboard::X11Keyboard(X11Connection& connection) : connection_(connection) {
+X11Keyboard::X11Keyboard(X11Connection& connection, Tell tell) : connection_(connection), tell_(std::move(tell)) {
   XkbSetDetectableAutoRepeat(connection.server, True, nullptr);
 }
 
 X11Keyboard::~X11Keyboard() {
-  if (inputMethod_) XCloseIM(inputMethod_);
+  AwaitMethod(false);
+  for (XIM method : {method_, deadKeys_})
+    if (method) XCloseIM(method);
+  if (fonts_) XFreeFontSet(connection_.server, fonts_);
+  if (locale_) freelocale(locale_);
 }
 
-void X11Keyboard::OpenInputMethod() {
-  // It takes the user's language from the process's locale, which the application's own code must not see changed.
-  std::string before = setlocale(LC_CTYPE, nullptr);
-  setlocale(LC_CTYPE, "");
-  for (const char* modifiers : {"", "@im=none"}) {
-    XSetLocaleModifiers(modifiers);
-    inputMethod_ = XOpenIM(connection_.server, nullptr, nullptr, nullptr);
-    if (inputMethod_) break;
+// ---- Input methods and their contexts ----
+
+namespace {
+constexpr char kUsers[] = "", kNone[] = "@im=none";  // names of methods: the latter is no other program
+
+// They take the user's language from the process's locale, which the application's own code must not see changed.
+class UsersLocale {
+ public:
+  UsersLocale() { setlocale(LC_CTYPE, ""); }
+  ~UsersLocale() { setlocale(LC_CTYPE, before_.c_str()); }
+  UsersLocale(const UsersLocale&) = delete;
+  UsersLocale& operator=(const UsersLocale&) = delete;
+
+ private:
+  const std::string before_ = setlocale(LC_CTYPE, nullptr);
+};
+
+bool Offers(XIM method, XIMStyle style) {
+  XIMStyles* styles = nullptr;
+  XGetIMValues(method, XNQueryInputStyle, &styles, nullptr);
+  const XIMStyle* end = styles ? styles->supported_styles + styles->count_styles : nullptr;
+  const bool has = styles && std::find(styles->supported_styles, const_cast<XIMStyle*>(end), style) != end;
+  if (styles) XFree(styles);
+  return has;
+}
+}  // namespace
+
+XIM X11Keyboard::OpenMethod(const char* name) {
+  const UsersLocale locale;
+  if (!locale_) locale_ = newlocale(LC_CTYPE_MASK, "", nullptr);
+  XSetLocaleModifiers(name);
+  return XOpenIM(connection_.server, nullptr, nullptr, nullptr);
+}
+
+void X11Keyboard::OpenUsersMethod() {
+  method_ = OpenMethod(kUsers);
+  if (method_) {
+    // When its program ends, its contexts are void too. The next key opens another one.
+    XIMCallback gone{reinterpret_cast<XPointer>(this), [](XIM, XPointer keyboard, XPointer) {
+                       reinterpret_cast<X11Keyboard*>(keyboard)->ForgetMethod();
+                     }};
+    XSetIMValues(method_, XNDestroyCallback, &gone, nullptr);
+    return;
   }
-  setlocale(LC_CTYPE, before.c_str());
-  if (!inputMethod_) return;
-  // When its program ends, its contexts are void too. The next key opens another one.
-  XIMCallback gone{reinterpret_cast<XPointer>(this), [](XIM, XPointer keyboard, XPointer) {
-                     reinterpret_cast<X11Keyboard*>(keyboard)->inputMethod_ = nullptr;
-                     reinterpret_cast<X11Keyboard*>(keyboard)->contexts_.clear();
-                   }};
-  XSetIMValues(inputMethod_, XNDestroyCallback, &gone, nullptr);
+  method_ = OpenMethod(kNone);
+  AwaitMethod(true);
 }
 
-XIC X11Keyboard::ContextOf(Window window) {
-  if (!inputMethod_) OpenInputMethod();
-  if (!inputMethod_) return nullptr;
-  XIC& context = contexts_[window];
-  if (!context)
-    context = XCreateIC(inputMethod_, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow, window,
-                        XNFocusWindow, window, nullptr);
+// The user's own one may start later, or again.
+void X11Keyboard::AwaitMethod(bool await) {
+  if (std::exchange(awaits_, await) == await) return;
+  const UsersLocale locale;
+  XSetLocaleModifiers(kUsers);
+  (await ? XRegisterIMInstantiateCallback : XUnregisterIMInstantiateCallback)(
+      connection_.server, nullptr, nullptr, nullptr, HasStarted, reinterpret_cast<XPointer>(this));
+}
+
+void X11Keyboard::HasStarted(::Display*, XPointer keyboard, XPointer) {
+  auto& self = *reinterpret_cast<X11Keyboard*>(keyboard);
+  self.AwaitMethod(false);
+  for (auto& [window, each] : self.writers_)
+    for (Way way : {kApart, kHere})
+      if (each.contexts[way]) XDestroyIC(each.contexts[way]);
+  if (self.method_) XCloseIM(self.method_);
+  self.ForgetMethod();
+  for (auto& [window, each] : self.writers_)
+    if (each.hasFocus) self.ContextOf(each);  // it hears of the next key already
+}
+
+// Before its turn comes. What isn't for Xlib stays where it was.
+void X11Keyboard::HearMethod(int eventType) {
+  std::vector<XEvent> others;
+  for (XEvent event; XCheckTypedEvent(connection_.server, eventType, &event);)
+    if (!XFilterEvent(&event, None)) others.push_back(event);
+  for (; !others.empty(); others.pop_back()) XPutBackEvent(connection_.server, &others.back());
+  connection_.KeepAwake();
+}
+
+// Xlib waits for a method's answer without end: whoever asks it has to know first that it has ended.
+void X11Keyboard::NoticeEnd() { HearMethod(DestroyNotify); }
+
+void X11Keyboard::ForgetMethod() {
+  method_ = nullptr;
+  for (auto& [window, each] : writers_) {
+    each.contexts[kApart] = each.contexts[kHere] = nullptr;
+    End(nullptr, reinterpret_cast<XPointer>(&each), nullptr);
+  }
+}
+
+X11Keyboard::Writer& X11Keyboard::WriterIn(Window window) {
+  return writers_.try_emplace(window, Writer{this, window}).first->second;
+}
+
+XIC X11Keyboard::ContextOf(Writer& writer) {
+  if (writer.way == kDeadKeys) {
+    if (!deadKeys_) deadKeys_ = OpenMethod(kNone);
+  } else if (!method_) {
+    OpenUsersMethod();
+  }
+  XIC& context = writer.contexts[writer.way];
+  if (!context) {
+    context = MakeContext(writer);
+    if (context && writer.hasFocus) XSetICFocus(context);
+  }
+  return context;
+}
+
+XIC X11Keyboard::MakeContext(Writer& writer) {
+  XIM method = writer.way == kDeadKeys ? deadKeys_ : method_;
+  if (!method) return nullptr;
+  if (writer.way == kHere)
+    if (XIC context = MakeContextAtCaret(writer)) return context;
+  return XCreateIC(method, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow, writer.window,
+                   XNFocusWindow, writer.window, nullptr);
+}
+
+// Null: the method can only compose in a window of its own.
+XIC X11Keyboard::MakeContextAtCaret(Writer& writer) {
+  writer.caret = {-1, -1};
+  XPoint start{0, 0};
+  XIMStyle style = XIMPreeditCallbacks | XIMStatusNothing;
+  XVaNestedList attributes;
+  if (Offers(method_, style)) {
+    auto data = reinterpret_cast<XPointer>(&writer);
+    XICCallback begin{data, Begin}, draw{data, Draw}, move{data, MoveCaret}, end{data, End};
+    attributes = XVaCreateNestedList(0, XNPreeditStartCallback, &begin, XNPreeditDrawCallback, &draw,
+                                     XNPreeditCaretCallback, &move, XNPreeditDoneCallback, &end, nullptr);
+    XIC context = XCreateIC(method_, XNInputStyle, style, XNClientWindow, writer.window, XNFocusWindow, writer.window,
+                            XNPreeditAttributes, attributes, nullptr);
+    XFree(attributes);
+    return context;
+  }
+  style = XIMPreeditPosition | XIMStatusNothing;
+  if (!Offers(method_, style)) return nullptr;
+  if (!fonts_) {
+    const UsersLocale locale;
+    char **missing = nullptr, *instead = nullptr;
+    int count = 0;
+    fonts_ = XCreateFontSet(connection_.server, "-*-*-medium-r-normal-*-16-*,fixed,*", &missing, &count, &instead);
+    if (missing) XFreeStringList(missing);
+    if (!fonts_) return nullptr;
+  }
+  attributes = XVaCreateNestedList(0, XNSpotLocation, &start, XNFontSet, fonts_, nullptr);
+  XIC context = XCreateIC(method_, XNInputStyle, style, XNClientWindow, writer.window, XNFocusWindow, writer.window,
+                          XNPreeditAttributes, attributes, nullptr);
+  XFree(attributes);
   return context;
 }
 
 void X11Keyboard::SetFocus(Window window, bool hasFocus) {
-  XIC context = ContextOf(window);
-  if (context) hasFocus ? XSetICFocus(context) : XUnsetICFocus(context);
+  Writer& writer = WriterIn(window);
+  writer.hasFocus = hasFocus;
+  if (XIC context = ContextOf(writer)) hasFocus ? XSetICFocus(context) : XUnsetICFocus(context);
   if (!hasFocus) down_.reset();
 }
 
 void X11Keyboard::Forget(Window window) {
-  auto found = contexts_.find(window);
-  if (found == contexts_.end()) return;
-  if (found->second) XDestroyIC(found->second);
-  contexts_.erase(found);
+  auto found = writers_.find(window);
+  if (found == writers_.end()) return;
+  NoticeEnd();
+  for (XIC context : found->second.contexts)
+    if (context) XDestroyIC(context);
+  writers_.erase(found);
 }
+
+// ---- What they compose ----
+
+void X11Keyboard::SetComposing(Window window, const std::optional<Box>& caret) {
+  const Way way = !caret ? kApart : *caret == Box{} ? kDeadKeys : kHere;
+  if (way == kApart && !writers_.contains(window)) return;
+  Writer& writer = WriterIn(window);
+  if (way != writer.way) {
+    if (XIC before = writer.contexts[writer.way]; before && writer.hasFocus) XUnsetICFocus(before);
+    writer.way = way;
+    if (writer.hasFocus)
+      if (XIC context = ContextOf(writer)) XSetICFocus(context);
+  }
+  if (way == kHere && writer.hasFocus)
+    PlaceCaret(writer, {static_cast<short>(caret->x), static_cast<short>(caret->y + caret->height)});
+}
+
+void X11Keyboard::PlaceCaret(Writer& writer, XPoint caret) {
+  if (!writer.contexts[kHere] || (caret.x == writer.caret.x && caret.y == writer.caret.y)) return;
+  NoticeEnd();
+  XIC context = writer.contexts[kHere];
+  if (!context) return;
+  writer.caret = caret;
+  XVaNestedList place = XVaCreateNestedList(0, XNSpotLocation, &caret, nullptr);
+  XSetICValues(context, XNPreeditAttributes, place, nullptr);
+  XFree(place);
+}
+
+bool X11Keyboard::IsComposing(Window window) const {
+  auto found = writers_.find(window);
+  return found != writers_.end() && !found->second.composed.empty();
+}
+
+std::string X11Keyboard::EndComposing(Window window) {
+  NoticeEnd();
+  if (!IsComposing(window)) return {};
+  Writer& writer = WriterIn(window);
+  writer.composed.clear();
+  XIC context = writer.contexts[writer.way];
+  if (!context) return {};
+  char* kept = Xutf8ResetIC(context);
+  std::string text = kept ? kept : "";
+  if (kept) XFree(kept);
+  // Some methods type it instead of answering, a moment later.
+  constexpr int kSteps = 20, kStep = 5;  // milliseconds
+  auto isTyped = [](::Display*, XEvent* event, XPointer its) -> Bool {
+    return event->type == KeyPress && !event->xkey.keycode && event->xkey.window == *reinterpret_cast<Window*>(its);
+  };
+  for (int step = 0; step < kSteps && text.empty(); ++step) {
+    pollfd server{ConnectionNumber(connection_.server), POLLIN, 0};
+    if (step > 0) poll(&server, 1, kStep);
+    HearMethod(ClientMessage);
+    for (XEvent event; XCheckIfEvent(connection_.server, &event, isTyped, reinterpret_cast<XPointer>(&window));)
+      if (!XFilterEvent(&event, None)) text += TextOf(event.xkey);
+  }
+  connection_.KeepAwake();
+  return text;
+}
+
+std::u32string X11Keyboard::Decode(const XIMText& text) const {
+  std::u32string decoded;
+  if (text.encoding_is_wchar) {
+    for (const wchar_t* at = text.string.wide_char; *at; ++at) decoded += static_cast<char32_t>(*at);
+    return decoded;
+  }
+  const locale_t before = uselocale(locale_ ? locale_ : LC_GLOBAL_LOCALE);
+  const char* at = text.string.multi_byte;
+  std::mbstate_t state{};
+  for (const char* end = at + strlen(at); at < end;) {
+    wchar_t character;
+    const size_t length = std::mbrtowc(&character, at, static_cast<size_t>(end - at), &state);
+    const bool isWrong = length > static_cast<size_t>(end - at);
+    decoded += isWrong ? U'\uFFFD' : static_cast<char32_t>(character);
+    at += isWrong ? 1 : std::max<size_t>(length, 1);
+    if (isWrong) state = {};
+  }
+  uselocale(before);
+  return decoded;
+}
+
+Bool X11Keyboard::Begin(XIC, XPointer, XPointer) { return -1; }  // it may be as long as it likes
+
+Bool X11Keyboard::End(XIC, XPointer data, XPointer) {
+  Writer& writer = *reinterpret_cast<Writer*>(data);
+  if (writer.composed.empty()) return True;
+  writer.composed.clear();
+  TellComposed(writer);
+  return True;
+}
+
+// The method counts characters, and nothing says that it counts right.
+Bool X11Keyboard::Draw(XIC, XPointer data, XPointer call) {
+  Writer& writer = *reinterpret_cast<Writer*>(data);
+  const auto& change = *reinterpret_cast<XIMPreeditDrawCallbackStruct*>(call);
+  std::vector<Letter>& composed = writer.composed;
+  const auto within = [&](int place) { return std::clamp<ptrdiff_t>(place, 0, std::ssize(composed)); };
+  const auto first = composed.begin() + within(change.chg_first);
+  const XIMText* text = change.text;
+  const size_t looks = text && text->feedback ? text->length : 0;
+  if (text && !text->string.multi_byte) {  // only the looks
+    for (size_t i = 0; i < looks && first + static_cast<ptrdiff_t>(i) < composed.end(); ++i)
+      first[static_cast<ptrdiff_t>(i)].look = text->feedback[i];
+  } else {
+    std::vector<Letter> added;
+    XIMFeedback look = 0;
+    if (text)
+      for (char32_t character : writer.keyboard->Decode(*text)) {
+        if (added.size() < looks) look = text->feedback[added.size()];  // some give fewer than letters
+        added.push_back({character, look});
+      }
+    const auto rest =
+        composed.erase(first, first + std::clamp<ptrdiff_t>(change.chg_length, 0, composed.end() - first));
+    composed.insert(rest, added.begin(), added.end());
+  }
+  writer.composedCaret = static_cast<size_t>(within(change.caret));
+  TellComposed(writer);
+  return True;
+}
+
+Bool X11Keyboard::MoveCaret(XIC, XPointer data, XPointer call) {
+  Writer& writer = *reinterpret_cast<Writer*>(data);
+  auto& move = *reinterpret_cast<XIMPreeditCaretCallbackStruct*>(call);
+  const auto size = static_cast<int64_t>(writer.composed.size());
+  auto caret = static_cast<int64_t>(writer.composedCaret);
+  if (move.direction == XIMAbsolutePosition) caret = move.position;
+  if (move.direction == XIMForwardChar) ++caret;
+  if (move.direction == XIMBackwardChar) --caret;
+  if (move.direction == XIMLineStart) caret = 0;
+  if (move.direction == XIMLineEnd) caret = size;
+  writer.composedCaret = static_cast<size_t>(std::clamp<int64_t>(caret, 0, size));
+  move.position = static_cast<int>(writer.composedCaret);
+  TellComposed(writer);
+  return True;
+}
+
+void X11Keyboard::TellComposed(const Writer& writer) {
+  constexpr XIMFeedback kChosen = XIMReverse | XIMHighlight;
+  ComposedText told;
+  for (size_t i = 0; i < writer.composed.size(); ++i) {
+    const auto [character, look] = writer.composed[i];
+    const auto start = static_cast<uint32_t>(told.text.size());
+    const bool isPair = character > 0xFFFF;
+    if (isPair) told.text += static_cast<char16_t>(0xD7C0 + (character >> 10));
+    told.text += static_cast<char16_t>(isPair ? 0xDC00 | (character & 0x3FF) : character);
+    const ComposedText::Look its = look & kChosen ? ComposedText::kSelectedConverted : ComposedText::kRaw;
+    if (told.parts.empty() || told.parts.back().look != its) told.parts.push_back({start, 0, its});
+    told.parts.back().length += 1 + isPair;
+    if (i < writer.composedCaret) told.caret = static_cast<uint32_t>(told.text.size());
+  }
+  writer.keyboard->tell_(writer.window, std::move(told));
+}
+
+// ---- Keys ----
 
 // What the key types without Control, Alt and Super.
 std::string X11Keyboard::TextOf(XKeyEvent event) {
   event.state &= ~(ControlMask | Mod1Mask | Mod4Mask);
-  XIC context = ContextOf(event.window);
+  XIC context = ContextOf(WriterIn(event.window));
   if (!context) return {};
   std::string text(64, 0);
   KeySym symbol;

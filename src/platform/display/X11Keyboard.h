@@ -1,8 +1,14 @@
 // The keys of an X server: which one it is, what it types, and the texts that input methods compose.
+//
+// An input method is another program, which reads the keys first. A window has up to three ways to it, of which the
+// pane with the keys needs one at a time.
 #pragma once
 #include <bitset>
+#include <functional>
 #include <map>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "platform/display/Display.h"
 #include "platform/display/X11Connection.h"
@@ -10,7 +16,8 @@
 namespace qz {
 class X11Keyboard {
  public:
-  explicit X11Keyboard(X11Connection& connection);
+  using Tell = std::function<void(Window, ComposedText)>;  // what is composed there has changed
+  X11Keyboard(X11Connection& connection, Tell tell);
   ~X11Keyboard();
 
   void SetFocus(Window window, bool hasFocus);
@@ -18,15 +25,58 @@ class X11Keyboard {
   // Makes a key or a text of the input, which knows the time and the modifiers already. False: it types nothing.
   bool Read(const XKeyEvent& event, Input& input);
 
+  void SetComposing(Window window, const std::optional<Box>& caret);  // as a frame's, in pixels
+  bool IsComposing(Window window) const;
+  std::string EndComposing(Window window);
+
  private:
-  XIC ContextOf(Window window);
-  void OpenInputMethod();
+  enum Way : uint8_t { kApart, kHere, kDeadKeys, kWays };
+  struct Letter {
+    char32_t character;
+    XIMFeedback look;
+  };
+  struct Writer {  // in one window
+    X11Keyboard* keyboard;
+    Window window;
+    Way way = kApart;
+    bool hasFocus = false;
+    XIC contexts[kWays]{};  // null: not needed yet, or it can't be had
+    XPoint caret{-1, -1};   // as the context kHere knows it
+    std::vector<Letter> composed{};
+    size_t composedCaret = 0;
+  };
+
+  Writer& WriterIn(Window window);
+  XIM OpenMethod(const char* name);
+  void OpenUsersMethod();
+  void AwaitMethod(bool await);
+  static void HasStarted(::Display*, XPointer keyboard, XPointer);
+  void HearMethod(int eventType);
+  void NoticeEnd();
+  void ForgetMethod();  // which has ended
+  XIC ContextOf(Writer& writer);
+  XIC MakeContext(Writer& writer);
+  XIC MakeContextAtCaret(Writer& writer);
+  void PlaceCaret(Writer& writer, XPoint caret);
+  std::u32string Decode(const XIMText& text) const;
+
+  // What a method reports of a context, whose client data is the writer.
+  static Bool Begin(XIC, XPointer, XPointer);
+  static Bool Draw(XIC, XPointer writer, XPointer change);
+  static Bool MoveCaret(XIC, XPointer writer, XPointer move);
+  static Bool End(XIC, XPointer writer, XPointer);
+  static void TellComposed(const Writer& writer);
+
   std::string TextOf(XKeyEvent event);
   uint32_t SymbolOf(XKeyEvent event);
 
   X11Connection& connection_;
-  XIM inputMethod_ = nullptr;
-  std::map<Window, XIC> contexts_;
+  const Tell tell_;
+  XIM method_ = nullptr, deadKeys_ = nullptr;  // the user's own; one that is in this process
+  bool awaits_ = false;                        // the user's own, which isn't there
+  locale_t locale_ = nullptr;                  // of their texts
+  XFontSet fonts_ = nullptr;                   // that a method writes with which shows its text over the caret itself
+  std::map<Window, Writer> writers_;
   std::bitset<256> down_;
 };
 }  // namespace qz

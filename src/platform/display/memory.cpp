@@ -1,6 +1,7 @@
 // The display in memory: frames composed with the theme's title bars, and posted input alone. It is its own window
 // manager: a click brings a document to the front, title bars move it and close it.
 #include <algorithm>
+#include <map>
 #include <ranges>
 
 #include "platform/display/Display.h"
@@ -38,6 +39,10 @@ class MemoryFrame : public Frame {
   void Lower() override;
   void Collapse(bool collapsed) override;
   void SetOwner(Frame* owner) override { owner_ = owner; }
+  void SetComposing(const std::optional<Box>&) override {}
+  std::u16string EndComposing() override { return std::exchange(composed_, {}); }  // all is kept as it is
+
+  void Compose(const std::u16string& text) { composed_ = text; }
 
   const FrameSpec& Spec() const { return spec_; }
   Frame* Owner() const { return owner_; }
@@ -54,6 +59,7 @@ class MemoryFrame : public Frame {
   FrameSpec spec_;
   Frame* owner_ = nullptr;
   Surface pixels_, seen_;  // drawn, and presented
+  std::u16string composed_;
   bool shown_ = false, collapsed_ = false;
 };
 
@@ -72,17 +78,18 @@ class MemoryDisplay : public Display {
   std::string FontName() override { return "DejaVu Sans"; }
   std::vector<Screen> Screens() override { return screens_; }
   int Scale() const override { return scale_; }
+  Frame* FrameAt(int x, int y) override { return FrameAt(x, y, true); }
   bool IsAttended() const override { return false; }
 
-  void SetClipboard(ClipboardData data) override { clipboard_ = std::move(data); }
-  std::vector<std::string> ClipboardTypes() override {
+  void SetClipboard(ClipboardData data, Exchange which) override { clipboards_[which] = std::move(data); }
+  std::vector<std::string> ClipboardTypes(Exchange which) override {
     std::vector<std::string> types;
-    for (auto& [type, bytes] : clipboard_) types.push_back(type);
+    for (auto& [type, bytes] : clipboards_[which]) types.push_back(type);
     return types;
   }
-  std::optional<std::string> Clipboard(const std::string& wanted) override {
-    for (auto& [type, bytes] : clipboard_)
-      if (type == wanted) return bytes;
+  std::optional<std::string> Clipboard(const std::string& wanted, Exchange which) override {
+    for (auto& [type, bytes] : clipboards_[which])
+      if (type == wanted) return bytes();
     return std::nullopt;
   }
   void Beep() override {}
@@ -108,7 +115,7 @@ class MemoryDisplay : public Display {
   int width_ = 0, height_ = 0;  // of all of them
   const int scale_;
   std::vector<MemoryFrame*> frames_;  // from the front to the back
-  ClipboardData clipboard_;
+  std::map<Exchange, ClipboardData> clipboards_;
 
   // What a button went down on; until it is up again, the mouse belongs to that.
   struct {
@@ -256,6 +263,7 @@ bool MemoryDisplay::Deliver(Input& input) {
     case Input::kKeyUp:
     case Input::kText:
       input.frame = active_;
+      if (input.composed && active_) static_cast<MemoryFrame*>(active_)->Compose(input.composed->text);
       return true;
     case Input::kActivated:  // without a frame: the application comes to the front, or leaves it
       if (!input.frame) ActivateFront();

@@ -744,7 +744,7 @@ uint32_t TextLayout::StepOn(uint32_t offset, TextStep step) const {
 
 // ---- Drawing ----
 
-void TextLayout::DrawText(CGContextRef context, TextRange range, Fixed x, Fixed y) {
+void TextLayout::DrawText(CGContextRef context, TextRange range, Fixed x, Fixed y, const RGBColor* color) {
   range = Within(range);
   const VisualLine line(*this, range);
   x += line.Indent();
@@ -775,7 +775,7 @@ void TextLayout::DrawText(CGContextRef context, TextRange range, Fixed x, Fixed 
         to = std::min({to, first + glyphs.end, run.range.start + run.range.length});
         const Fixed width = text.edges[to - first] - text.edges[from - first];
         if (isLeftward) place -= width;
-        SetSource(painter, run.style.color, alpha);
+        SetSource(painter, color ? *color : run.style.color, alpha);
         const double start = Points(place);
         DrawGlyphs(painter, text, glyphs, {from - first, to - from}, start, baseline);
         if (run.style.face & kUnderline) DrawUnderline(painter, start, baseline, Points(width), Points(run.style.size));

@@ -5,6 +5,7 @@
 #include <initializer_list>
 #include <numbers>
 #include <optional>
+#include <utility>
 
 #include "platform/display/Display.h"
 #include "platform/display/ThemeDrawing.h"
@@ -288,10 +289,19 @@ MouseCursor& Established() {
   return cursor;
 }
 int hidden;
+std::optional<std::pair<int, int>> obscuredAt;
+
+// As it was last told: asking the X server with each key would take longer than drawing the letter.
+std::pair<int, int> KnownMouse(Display& display) {
+  const Display::Pointer mouse = display.Display::Mouse();
+  return {static_cast<int>(mouse.x), static_cast<int>(mouse.y)};
+}
 
 void ShowOnDisplay() {
-  if (Display* display = OpenedDisplay())
-    display->SetPointer(hidden ? GetCursor(SystemCursor::kInvisible) : Established());
+  Display* display = OpenedDisplay();
+  if (!display) return;
+  if (obscuredAt && *obscuredAt != KnownMouse(*display)) obscuredAt.reset();
+  display->SetPointer(hidden || obscuredAt ? GetCursor(SystemCursor::kInvisible) : Established());
 }
 }  // namespace
 
@@ -306,6 +316,11 @@ void HideCursor() {
 }
 void ShowCursor() {
   hidden = std::max(hidden - 1, 0);
+  obscuredAt.reset();
+  ShowOnDisplay();
+}
+void ObscureCursor() {
+  if (Display* display = OpenedDisplay()) obscuredAt = KnownMouse(*display);
   ShowOnDisplay();
 }
 }  // namespace qz

@@ -43,4 +43,5 @@ void EstablishCursor(const MouseCursor& cursor);  // null: leaves it as it is
 inline void SetCursorArrow() { EstablishCursor(GetCursor(SystemCursor::kArrow)); }
 void HideCursor();  // until ShowCursor has been called as often
 void ShowCursor();
+void ObscureCursor();  // until the mouse moves: somebody types
 }  // namespace qz

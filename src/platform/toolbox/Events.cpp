@@ -229,14 +229,17 @@ std::optional<EventRecord> ConvertEventRefToEventRecord(const SystemEvent& event
   record.when = Clock::Ticks(event.time);
   record.where = event.Get<Point>("mloc"_type).value_or(GetGlobalMouse());
   record.modifiers = static_cast<uint16_t>(event.Get<uint32_t>("kmod"_type).value_or(0));
-  if (event.Get<uint16_t>("mbtn"_type) == 2) record.modifiers |= kControlKey;  // the way to a menu with one button
+  const uint16_t button = event.Get<uint16_t>("mbtn"_type).value_or(0);
+  if (button == 2) record.modifiers |= kControlKey;  // the way to a menu with one button
+  if (button == 3) record.modifiers |= kMiddleButton;
   auto character = static_cast<unsigned char>(event.Get<char>("kchr"_type).value_or(0));
   record.message = (event.Get<uint32_t>("kcod"_type).value_or(0) & 0xFF) << 8 | character;
   if ((record.what == kActivateEvent && event.kind == 5) || event.Get<bool>("acti"_type).value_or(false))
     record.modifiers |= kActiveFlag;
   if (record.what == kSystemEvent) record.message = 0x1000000 | (event.kind == 1);
   record.frame = event.Get<WeakPointer<Frame>>("fram"_type).value_or(nullptr);
-  record.text = event.Get<std::u16string>(event.eventClass == kText ? "tstx"_type : "kuni"_type).value_or(u"");
+  record.isComposed = event.eventClass == kText;
+  record.text = event.Get<std::u16string>(record.isComposed ? "tstx"_type : "kuni"_type).value_or(u"");
   return record;
 }
 }  // namespace qz

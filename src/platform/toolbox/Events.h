@@ -14,7 +14,8 @@
 //   "tblt" 1 the pen of a tablet               tpen
 //   "keyb" 1 down, 2 repeated, 3 up            kcod kchr kuni kmod fram
 //   "keyb" 4 modifier keys                     kmod
-//   "text" 2 text that no key stands for       tstx tske fram
+//   "text" 1 what is being composed            tscp fram
+//   "text" 2 text that no key stands for       tstx tske fram; tscp when that changes at the same time
 //   "appl" 1 in front, 2 no more
 //   "wind" 1 something has to be drawn anew,
 //          5 active, 6 no more, 27 bounds, 66 collapsed, 70 expanded,
@@ -33,6 +34,7 @@
 //   kchr  char         what it types in Mac Roman; a control character for keys like Return; 0: nothing
 //   kuni  u16string    what it types
 //   tstx  u16string    the text
+//   tscp  ComposedText platform/display/ComposedText.h: what an input method composes from now on
 //   tske  shared_ptr<SystemEvent>   the key that stands for it
 //   attr  uint32_t     BoundsChange
 #pragma once
@@ -61,6 +63,7 @@ struct EventRecord {
   uint16_t modifiers = 0;
   WeakPointer<Frame> frame{};  // the event's window; null: none, or it has died
   std::u16string text{};       // what a key types
+  bool isComposed = false;     // an input method types it, and no key
 };
 enum : uint16_t {
   kNullEvent = 0,
@@ -80,7 +83,8 @@ enum : uint16_t {  // modifiers
   kAlphaLock = 0x400,
   kOptionKey = 0x800,
   kControlKey = 0x1000,
-  kActiveFlag = 1  // of kActivateEvent: it is active now; of kMouseDown: the click has made it so
+  kActiveFlag = 1,   // of kActivateEvent: it is active now; of kMouseDown: the click has made it so
+  kMiddleButton = 2  // of kMouseDown and kMouseUp: it was that one
 };
 enum BoundsChange : uint32_t {
   kBoundsChangeUserDrag = 1,
@@ -144,7 +148,7 @@ void ReturnEvents(std::vector<EventRef> events);  // they come next: for a loop 
 bool HasQueuedEvent();
 bool MayInputCome();                  // on a screen always; in memory nobody is there once no posted input is left
 bool CheckEventQueueForUserCancel();  // Escape, or Command and a full stop, waits there: it goes on to its window
-bool TakeBreakKey();  // the old Control and c, which call the debugger, waited there
+bool TakeBreakKey();                  // the old Control and c, which call the debugger, waited there
 
 // Nothing for an event that has no classic form.
 std::optional<EventRecord> ConvertEventRefToEventRecord(const SystemEvent& event);

@@ -96,9 +96,9 @@ TEST_F(InputEvents, CountClicks) {
     Clock::Span after;
     int x, button;
     uint32_t count;
-  } cases[] = {{"the first", 1s, 50, 1, 1},   {"soon again", 300ms, 52, 1, 2}, {"and again", 300ms, 52, 1, 3},
-               {"too late", 600ms, 52, 1, 1}, {"too far", 100ms, 70, 1, 1},    {"the other button", 100ms, 70, 2, 1},
-               {"twice", 100ms, 70, 2, 2}};
+  } cases[] = {{"the first", 1s, 50, 1, 1},   {"soon again", 300ms, 52, 1, 2},    {"and again", 300ms, 52, 1, 3},
+               {"too late", 600ms, 52, 1, 1}, {"too far", 100ms, 70, 1, 1},       {"the other button", 100ms, 70, 2, 1},
+               {"twice", 100ms, 70, 2, 2},    {"the middle one", 100ms, 70, 3, 1}};
   Clock::Span time = 100s;
   for (auto& c : cases) {
     time += c.after;
@@ -113,7 +113,9 @@ TEST_F(InputEvents, CountClicks) {
     EXPECT_EQ(record->what, kMouseDown);
     EXPECT_EQ(record->when, time * 60 / 1s) << c.what;
     EXPECT_EQ(record->where, (Point{60, static_cast<int16_t>(c.x)}));
-    EXPECT_EQ(record->modifiers, c.button == 2 ? kControlKey : 0) << "the right button asks for a menu";
+    EXPECT_EQ(record->modifiers, c.button == 2   ? kControlKey  // the right button asks for a menu
+                                 : c.button == 3 ? kMiddleButton
+                                                 : 0);
   }
 }
 

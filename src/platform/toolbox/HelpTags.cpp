@@ -40,5 +40,8 @@ void ShowHelpTag(Point mouse, std::string_view text) {
   shown->Show(true);
 }
 
+void MoveHelpTag(Point mouse) {
+  if (shown) shown->SetBounds(PlaceFor(mouse, shown->Bounds().width, shown->Bounds().height));
+}
 void HideHelpTag() { shown.reset(); }
 }  // namespace qz

@@ -173,12 +173,19 @@ void AddKey(const Input& input, Events& events) {
 }
 
 void AddText(const Input& input, Events& events) {
+  if (input.text.empty()) {
+    SystemEvent& event = events.Add("text"_type, 1);
+    event.Set("tscp"_type, input.composed.value_or(ComposedText{}));
+    event.Set("fram"_type, input.frame);
+    return;
+  }
   auto key = std::make_shared<SystemEvent>("keyb"_type, 1, input.time);  // as if there were one
   key->Set("kcod"_type, uint32_t{0});
   key->Set("kmod"_type, uint32_t{0});
   SystemEvent& event = events.Add("text"_type, 2);
   event.Set("tstx"_type, ToUTF16(input.text));
   event.Set("tske"_type, std::move(key));
+  if (input.composed) event.Set("tscp"_type, *input.composed);
   event.Set("fram"_type, input.frame);
 }
 

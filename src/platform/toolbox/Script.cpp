@@ -154,6 +154,11 @@ CharacterClass CharacterType(std::string_view character, uint32_t encoding) {
   return characters[characters.CodeAt(character.data(), character.size())].type;
 }
 
+bool IsWordCharacter(char32_t character) {
+  const auto code = static_cast<UChar32>(character);
+  return u_isalnum(code) || (U_GET_GC_MASK(code) & (U_GC_M_MASK | U_GC_PC_MASK));
+}
+
 int CompareText(std::string_view first, std::string_view second, uint32_t encoding) {
   static UCollator* const order = [] {
     UErrorCode error = U_ZERO_ERROR;

@@ -27,6 +27,8 @@ struct CharacterClass {
 };
 CharacterClass CharacterType(std::string_view character, uint32_t encoding);  // of one or two bytes
 
+bool IsWordCharacter(char32_t character);  // a letter, a digit or what belongs to one, in any script
+
 // -1, 0 or 1 in the order in which people look words up: letters first, then accents, then case. Only texts of the same
 // bytes are equal.
 int CompareText(std::string_view first, std::string_view second, uint32_t encoding);

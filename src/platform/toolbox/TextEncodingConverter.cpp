@@ -545,6 +545,14 @@ std::u16string ToUTF16(std::string_view utf8) {
   return units;
 }
 
+char32_t TakeCharacter(std::u16string_view& units) {
+  const char16_t first = units[0];
+  const bool isPair = (first & 0xFC00) == 0xD800 && units.size() > 1 && (units[1] & 0xFC00) == 0xDC00;
+  const char32_t character = isPair ? 0x10000 + (char32_t{first & 0x3FFu} << 10 | (units[1] & 0x3FF)) : first;
+  units.remove_prefix(1 + isPair);
+  return character;
+}
+
 std::u16string ComposeText(std::u16string_view text) {
   std::u16string composed(text.size() * 3, 0);  // never more than that
   UErrorCode error = U_ZERO_ERROR;

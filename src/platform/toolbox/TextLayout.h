@@ -117,8 +117,8 @@ class TextLayout {
   void ReleaseShapes();
 
   // (x, y) is the line's origin on its baseline, in the context's coordinates. Without a context: in the current
-  // port's.
-  void DrawText(CGContextRef context, TextRange line, Fixed x, Fixed y);
+  // port's. A colour takes the place of those of the runs.
+  void DrawText(CGContextRef context, TextRange line, Fixed x, Fixed y, const RGBColor* color = nullptr);
 
  private:
   class VisualLine;

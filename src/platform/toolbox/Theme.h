@@ -97,7 +97,9 @@ enum class ThemeSign : uint8_t { kStop, kNote, kCaution, kQuestion };
 void DrawThemeSign(ThemeSign sign, int h, int v, int width, int height);  // its top left corner there
 
 void DrawThemeWell(const Rect& bounds, const ThemeState& state);  // where something is typed
-void DrawThemeListBox(const Rect& bounds);                        // around the rows of a list
+// The same in an application's colour. What is written on it keeps three points away from the bounds.
+void DrawThemeField(const Rect& bounds, const RGBColor& face, bool hasSharpCorners, const ThemeState& state);
+void DrawThemeListBox(const Rect& bounds);  // around the rows of a list
 void DrawThemeLabel(const Rect& bounds, std::string_view label, const ThemeState& state, TextFlush flush);
 
 // A row of a list of files. Focused: the keys go to the list.

@@ -68,6 +68,13 @@ void DrawThemeWell(const Rect& bounds, const ThemeState& state) {
                           .isFocused = state.focused && state.active});
 }
 
+void DrawThemeField(const Rect& bounds, const RGBColor& face, bool hasSharpCorners, const ThemeState& state) {
+  theme::DrawBox(bounds, {.face = ToColor(face),
+                          .line = state.enabled ? theme::kLine : theme::kDimLine,
+                          .radius = hasSharpCorners ? 0 : theme::kButtonRadius,
+                          .isFocused = state.focused && state.active});
+}
+
 void DrawThemeListBox(const Rect& bounds) {
   theme::DrawBox(bounds, {.face = theme::kField, .line = theme::kLine, .radius = 0});
 }

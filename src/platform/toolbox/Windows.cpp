@@ -136,6 +136,7 @@ WindowRef WindowWith(const Frame* frame) {
   return found == Windows().end() ? nullptr : *found;
 }
 WindowRef WindowUnderMouse() { return underMouse; }
+WindowRef FindWindow(Point place) { return WindowWith(TheDisplay().FrameAt(place.h, place.v)); }
 
 WindowRef FollowEvent(const SystemEvent& event) {
   WindowRef window = WindowWith(event.Get<Frame*>("fram"_type).value_or(nullptr));
@@ -222,6 +223,15 @@ void SetWindowSizeLimits(WindowRef window, const SizeLimits& limits) {
 }
 
 void SetWindowTitle(WindowRef window, const std::string& title) { window->frame->SetTitle(title); }
+
+void SetComposingPlace(WindowRef window, const std::optional<Rect>& caret) {
+  std::optional<Box> place;
+  if (caret) place = Box{};
+  if (caret && !EmptyRect(*caret))
+    place = Box{caret->left, caret->top + StripAbove(window), caret->right - caret->left, caret->bottom - caret->top};
+  window->frame->SetComposing(place);
+}
+std::u16string EndComposing(WindowRef window) { return window->frame->EndComposing(); }
 
 std::vector<ScreenArea> GetScreens() {
   std::vector<ScreenArea> screens;

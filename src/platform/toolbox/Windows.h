@@ -11,6 +11,7 @@
 // strips for menus and tools lie around it. What happens to a window comes as an event with its `fram` (Events.h).
 #pragma once
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -54,7 +55,8 @@ int32_t GetWindowNumber(WindowRef window);  // stands for it where the language 
 // The window that the event belongs to; null: none. The list below follows what the event tells.
 WindowRef FollowEvent(const SystemEvent& event);
 WindowRef WindowWith(const Frame* frame);  // null: none
-WindowRef WindowUnderMouse();              // or under its title bar; null: none of ours
+WindowRef WindowUnderMouse();       // or under its title bar; null: none of ours. One that has the mouse keeps it
+WindowRef FindWindow(Point place);  // that is seen there, whoever has the mouse; null: none of ours
 
 // ---- Order ----
 
@@ -93,6 +95,13 @@ struct ScreenArea {
 };
 std::vector<ScreenArea> GetScreens();  // the main one first
 
+// ---- Input methods: what they compose comes as an event (Events.h) ----
+
+// Where the caret is, in the content, while the window has the keys. Nothing, as at first: a method composes in a
+// window of its own. An empty place: none hears of the keys; dead keys still work.
+void SetComposingPlace(WindowRef window, const std::optional<Rect>& caret);
+std::u16string EndComposing(WindowRef window);  // at once. What the user keeps of it: who asks types that
+
 // ---- The strip for menus: Menus.h ----
 
 MenuStrip GetWindowStrip(WindowRef window);
@@ -111,8 +120,8 @@ GrafPtr GetWindowPort(WindowRef window);  // (0, 0) is the content's top left co
 void InvalWindowRgn(WindowRef window, const Region& region);
 void ValidWindowRgn(WindowRef window, const Region& region);
 const Region& GetInvalidRgn(WindowRef window);  // what the next update will draw
-bool NeedsUpdate(WindowRef window);  // it can be seen, and some of it is invalid
-bool AnyWindowNeedsUpdate();         // then no wait may sleep
-void BeginUpdate(WindowRef window);  // until EndUpdate the port's visible region is what was invalid
-void EndUpdate(WindowRef window);    // shows it
+bool NeedsUpdate(WindowRef window);             // it can be seen, and some of it is invalid
+bool AnyWindowNeedsUpdate();                    // then no wait may sleep
+void BeginUpdate(WindowRef window);             // until EndUpdate the port's visible region is what was invalid
+void EndUpdate(WindowRef window);               // shows it
 }  // namespace qz

@@ -41,7 +41,8 @@ class Window : public SubPane {
   static const std::vector<Window*>& All();  // the newest first
   static Window* Of(WindowRef window) { return static_cast<Window*>(GetWindowOwner(window)); }
   static Window* FrontNonFloating();  // null: none can be seen
-  static Window* UnderMouse();        // null: none that takes input now
+  // Null: none that takes input now. isDragged: also while another one has the mouse.
+  static Window* UnderMouse(bool isDragged = false);
 
   void Close() override;
   void CloseWindowLater();  // within a tenth of a second

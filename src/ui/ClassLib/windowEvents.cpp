@@ -81,8 +81,8 @@ void Window::MouseLeave() {
 
 static WeakPointer<Window> mouseWindow;  // whose content the mouse is in
 
-Window* Window::UnderMouse() {
-  WindowRef ref = WindowUnderMouse();
+Window* Window::UnderMouse(bool isDragged) {
+  WindowRef ref = isDragged ? FindWindow(GetGlobalMouse()) : WindowUnderMouse();
   Window* window = ref && IsWindowVisible(ref) ? Of(ref) : nullptr;
   const bool answers =
       window && !window->IsClosing() && PtInRect(GetGlobalMouse(), GetWindowBounds(ref)) && window->TakesInput();
@@ -115,8 +115,10 @@ void HandleMouseDown(const EventRecord& event) {
   Hold hold({window});
   const bool isInside = PtInRect(event.where, GetWindowBounds(ref));
   if (window->GetType() == Window::kPopup && !isInside) return window->HideWindow();
-  if (!isInside || event.modifiers & kActiveFlag || !window->TakesInput()) return;
+  if (!isInside || !window->TakesInput()) return;
   const Point at = window->ToLocal(event.where);
+  if (event.modifiers & kMiddleButton && window->HandleMiddleClick(at.h, at.v, event.modifiers)) return;
+  if (event.modifiers & kActiveFlag) return;
   if (event.modifiers & kControlKey)
     window->HandleCMMClick(at.h, at.v, event.modifiers);
   else

@@ -1,0 +1,136 @@
+/* The functions behind the EditField class: a field in which somebody types a text.
+ *
+ * What the field is like can be set before its window opens. What concerns the text as it is shown (selection, styles
+ * of the selection, scrolling) only works while the window is open: otherwise it reads as 0 or the empty text, and
+ * setting it does nothing. Positions count from 0 in UTF-16 units; where something else counts, that is said. */
+#pragma once
+#include "qzruntime/abi.h"
+
+QZ_EXPORT void EditCreatePane(RuntimeObject* field);
+QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field);
+
+/* ---- The text ---- */
+
+/* What is shown, in UTF-8. Setting it puts the caret at its start and raises TextChange and SelChange, also when it is
+ * the same text. Neither a mask nor a limit is asked. */
+QZ_EXPORT stringStorage* editTextGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editTextSetter(RuntimeObject* field, intptr_t parameter, stringStorage* text);
+QZ_EXPORT void editSetString(RuntimeObject* field, stringStorage* text); /* the same, for what it is bound to */
+
+/* At the end, which comes into sight if it was before. Beyond LimitText, which counts characters here, the beginning of
+ * the text goes. */
+QZ_EXPORT void editAppendText(RuntimeObject* field, stringStorage* text);
+
+/* The style of all the text as data of the type "styl", as the clipboard has it. With the field's text it fills another
+ * field of that font. Its places count bytes of the text in the font's encoding; what is set with a text in another one
+ * that isn't Unicode counts the bytes of that. */
+QZ_EXPORT stringStorage* editTextStyleDataGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editSetTextAndStyle(RuntimeObject* field, stringStorage* text, stringStorage* style);
+
+/* Of a styled field: an object that reads and changes its text in place. Setting it copies the other one's runs; the
+ * object that the field had shows nothing any more. */
+QZ_EXPORT RuntimeObject* StyledTextObjectGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void StyledTextObjectSetter(RuntimeObject* field, intptr_t parameter, RuntimeObject* styledText);
+
+/* Prints the text as it is now, in blocks of that width. */
+QZ_EXPORT RuntimeObject* editStyleTextPrinter(RuntimeObject* field, RuntimeObject* graphics, int32_t width);
+
+/* ---- What can be typed, and how it is shown ---- */
+
+QZ_EXPORT uint8_t editReadOnlyGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editReadOnlySetter(RuntimeObject* field, intptr_t parameter, uint8_t isReadOnly);
+QZ_EXPORT uint8_t editPasswordGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editPasswordSetter(RuntimeObject* field, intptr_t parameter, uint8_t isPassword);
+QZ_EXPORT int32_t editLimitTextGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editLimitTextSetter(RuntimeObject* field, intptr_t parameter, int32_t limit); /* 0: none */
+
+/* Which characters fit where; see the class's ValidationError event. The present text is cut to what fits. */
+QZ_EXPORT void EditMaskSetter(RuntimeObject* field, intptr_t parameter, stringStorage* mask);
+
+/* Only read when the window opens. */
+QZ_EXPORT uint8_t editBorderGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editBorderSetter(RuntimeObject* field, intptr_t parameter, uint8_t hasBorder);
+QZ_EXPORT uint8_t editMultiLineGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editMultiLineSetter(RuntimeObject* field, intptr_t parameter, uint8_t isMultiLine);
+QZ_EXPORT uint8_t editScrollBarGetter(RuntimeObject* field, intptr_t parameter); /* the vertical one */
+QZ_EXPORT void editScrollBarSetter(RuntimeObject* field, intptr_t parameter, uint8_t hasScrollBar);
+
+/* ---- The look of all the text. Colours are 0x00RRGGBB, alignments 1 left, 2 centre, 3 right ---- */
+
+QZ_EXPORT stringStorage* editTextFontGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editTextFontSetter(RuntimeObject* field, intptr_t parameter, stringStorage* name);
+QZ_EXPORT int32_t editTextSizeGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editTextSizeSetter(RuntimeObject* field, intptr_t parameter, int32_t size);
+QZ_EXPORT uint8_t editBoldGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editBoldSetter(RuntimeObject* field, intptr_t parameter, uint8_t bold);
+QZ_EXPORT uint8_t editItalicGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editItalicSetter(RuntimeObject* field, intptr_t parameter, uint8_t italic);
+QZ_EXPORT uint8_t editUnderlineGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editUnderlineSetter(RuntimeObject* field, intptr_t parameter, uint8_t underline);
+QZ_EXPORT void editTextColorSetter(RuntimeObject* field, intptr_t parameter, uint32_t color);
+QZ_EXPORT void editBackColorSetter(RuntimeObject* field, intptr_t parameter, uint32_t color);
+QZ_EXPORT void EditAlignmentSetter(RuntimeObject* field, intptr_t parameter, int32_t alignment);
+
+/* ---- The selection ---- */
+
+QZ_EXPORT int32_t editSelStartGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editSelStartSetter(RuntimeObject* field, intptr_t parameter, int32_t start); /* keeps the length */
+QZ_EXPORT int32_t editSelLengthGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editSelLengthSetter(RuntimeObject* field, intptr_t parameter, int32_t length);
+QZ_EXPORT stringStorage* editSelTextGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editSelTextSetter(RuntimeObject* field, intptr_t parameter, stringStorage* text);
+QZ_EXPORT void editSelectAll(RuntimeObject* field);
+QZ_EXPORT void editCopyToClipboard(RuntimeObject* field);
+QZ_EXPORT void editPasteFromClipboard(RuntimeObject* field);
+
+/* Its style; in a field that isn't styled, that of all the text. A style reads as on when all of the selection has it;
+ * outline and shadow never are. Where there are several, the font is empty, and size and alignment are -1. */
+QZ_EXPORT uint8_t editSelBoldGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editSelBoldSetter(RuntimeObject* field, intptr_t parameter, uint8_t on);
+QZ_EXPORT void editToggleSelectionBold(RuntimeObject* field);
+QZ_EXPORT uint8_t editSelUnderlineGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editSelUnderlineSetter(RuntimeObject* field, intptr_t parameter, uint8_t on);
+QZ_EXPORT void editToggleSelectionUnderline(RuntimeObject* field);
+QZ_EXPORT uint8_t editSelItalicGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editSelItalicSetter(RuntimeObject* field, intptr_t parameter, uint8_t on);
+QZ_EXPORT void editToggleSelectionItalic(RuntimeObject* field);
+QZ_EXPORT uint8_t editSelOutlineGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editSelOutlineSetter(RuntimeObject* field, intptr_t parameter, uint8_t on);
+QZ_EXPORT void editToggleSelectionOutline(RuntimeObject* field);
+QZ_EXPORT uint8_t editSelShadowGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editSelShadowSetter(RuntimeObject* field, intptr_t parameter, uint8_t on);
+QZ_EXPORT void editToggleSelectionShadow(RuntimeObject* field);
+QZ_EXPORT uint8_t editSelCondenseGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editSelCondenseSetter(RuntimeObject* field, intptr_t parameter, uint8_t on);
+QZ_EXPORT void editToggleSelectionCondense(RuntimeObject* field);
+QZ_EXPORT uint8_t editSelExtendGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editSelExtendSetter(RuntimeObject* field, intptr_t parameter, uint8_t on);
+QZ_EXPORT void editToggleSelectionExtend(RuntimeObject* field);
+QZ_EXPORT uint8_t editSelPlainGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editSelPlainSetter(RuntimeObject* field, intptr_t parameter,
+                                  uint8_t ignored); /* always makes it plain */
+QZ_EXPORT stringStorage* editSelTextFontGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editSelTextFontSetter(RuntimeObject* field, intptr_t parameter, stringStorage* name);
+QZ_EXPORT int32_t editSelTextSizeGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editSelTextSizeSetter(RuntimeObject* field, intptr_t parameter, int32_t size);
+QZ_EXPORT uint32_t editSelTextColorGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void editSelTextColorSetter(RuntimeObject* field, intptr_t parameter, uint32_t color);
+QZ_EXPORT int32_t EditSelAlignmentGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void EditSelAlignmentSetter(RuntimeObject* field, intptr_t parameter, int32_t alignment);
+
+/* ---- Places. x and y count from the field's corner, lines from 0; characters and their positions from 1 ---- */
+
+QZ_EXPORT int32_t editScrollPositionGetter(RuntimeObject* field); /* the first line in sight */
+QZ_EXPORT void editScrollPositionSetter(RuntimeObject* field, int32_t line);
+QZ_EXPORT int32_t EditScrollPositionXGetter(RuntimeObject* field); /* in pixels */
+QZ_EXPORT void EditScrollPositionXSetter(RuntimeObject* field, int32_t x);
+QZ_EXPORT int32_t editLineNumAtCharPos(RuntimeObject* field, int32_t position);
+QZ_EXPORT int32_t editCharPosAtLineNum(RuntimeObject* field, int32_t line);
+QZ_EXPORT int32_t editCharPosAtXY(RuntimeObject* field, int32_t x, int32_t y);
+QZ_EXPORT int32_t editInsertionPosAtXY(RuntimeObject* field, int32_t x, int32_t y); /* counts from 0, as SelStart */
+
+/* ---- The name of a DataControl in the same window, and the column of its records that the field shows ---- */
+
+QZ_EXPORT stringStorage* EditDataSourceGetter(RuntimeObject* field, intptr_t parameter);
+QZ_EXPORT void EditDataSourceSetter(RuntimeObject* field, intptr_t parameter, stringStorage* name);
+QZ_EXPORT void EditDataFieldSetter(RuntimeObject* field, intptr_t parameter, stringStorage* column);

@@ -1,0 +1,268 @@
+// The only kind of EditControl: a text that somebody edits (UserEdit.h) in a pane, with its frame, scroll bars and,
+// while it has the keys, a ring.
+//
+// The delegate is asked before the text is, and told afterwards, what has become of text and selection. Any of its
+// answers may close the pane.
+#pragma once
+#include <functional>
+#include <optional>
+
+#include "controls/Scroller.h"
+#include "text/UserEdit.h"
+#include "text/editControl.h"
+
+namespace qz {
+class AtsuEditControl final : public EditControl, private ScrollerDelegate {
+ public:
+  struct Kind {
+    bool hasBorder = true;
+    bool isStyled = false;  // otherwise all the text has one font and one colour
+    bool hasVerticalBar = false, hasHorizontalBar = false;
+  };
+  AtsuEditControl(EditControlDelegate* delegate, SubPane* container, int32_t tabPanelIndex, const Rect& bounds,
+                  const FontStructure& font, const Kind& kind);
+  ~AtsuEditControl() override;
+
+  static AtsuEditControl* Focused();  // the one that has the keys; null: none has
+
+  // ---- Text and selection (AtsuEditControlText.cpp) ----
+
+  string GetText(uint32_t encoding) override;
+  int32_t GetTextLength() override { return static_cast<int32_t>(edit_.GetTextLength()); }
+  void SetText(const string& text) override;
+  void ReplaceAsEdit(const string& text, int32_t selStart, int32_t selLength) override;
+  void SetSelection(int32_t start, int32_t end) override;
+  int32_t GetSelStart() override { return static_cast<int32_t>(edit_.SelStart()); }
+  int32_t GetSelEnd() override { return static_cast<int32_t>(edit_.SelEnd()); }
+  void SetSelStart(int32_t start) override;
+  void SetSelLength(int32_t length) override;
+  string GetSelText(uint32_t encoding) override;
+  void SetSelText(const string& text) override;
+
+  void EditCut() override;
+  void EditCopy() override;
+  void EditPaste() override;
+  void EditClear() override;
+  void EditUndo() override;
+  void EditRedo() override;
+  bool CanUndo() override { return edit_.CanUndo(); }
+  bool CanRedo() override { return edit_.CanRedo(); }
+
+  // ---- What the field is like (AtsuEditControl.cpp) ----
+
+  void SetReadOnly(bool readOnly) override;
+  bool IsReadOnly() override { return edit_.IsReadOnly(); }
+  void setPasswordMode(bool on) override;
+  void setLimitText(int32_t characters) override;
+  void setAcceptTabs(bool on) override { acceptsTabs_ = on; }
+  void setMultiline(bool on) override;
+  bool getMultiline() override { return isMultiline_; }
+  const FontStructure& getFont() override { return font_; }
+  void setFont(const FontStructure& font) override;
+  void setTextColor(const RGBColor& color) override;
+  void setBackgroundColor(const RGBColor& color) override;
+  void SetAlignment(int32_t alignment) override;
+  void setWrapWidth(int32_t width) override;
+
+  // ---- Styles (AtsuEditControlStyles.cpp) ----
+
+  bool GetSelectionFace(Face face) override;
+  void SetSelectionFace(Face face, bool on) override;
+  bool getSelectionPlain() override;
+  void setSelectionPlain() override;
+  string getSelectionTextFont() override;
+  void setSelectionTextFont(const string& name) override;
+  int32_t getSelectionTextSize() override;
+  void setSelectionTextSize(int32_t size) override;
+  RGBColor getSelectionTextColor() override;
+  void setSelectionTextColor(const RGBColor& color) override;
+  int32_t GetSelAlignment() override;
+  void SetSelAlignment(int32_t alignment) override;
+  StyledTextImp& Styles() override { return runs_; }
+
+  // ---- Places (AtsuEditControlText.cpp) ----
+
+  int32_t GetScrollRow() override;
+  void SetScrollRow(int32_t row) override;
+  bool ShowsEnd() override;
+  int32_t GetScrollPosX() override { return edit_.ScrollX(); }
+  void SetScrollPosX(int32_t x) override;
+  int32_t LineNumAtCharPos(int32_t position) override;
+  int32_t CharPosAtLineNum(int32_t line) override;
+  int32_t CharPosAtXY(int32_t x, int32_t y) override;
+  int32_t InsertionPosAtXY(int32_t x, int32_t y) override;
+
+  // ---- Files and pages (AtsuEditControlFiles.cpp) ----
+
+  string GetTextStyle() override;
+  void SetTextAndStyle(const string& text, const string& style) override;
+  bool loadFromFile(FolderItemImp& item) override;
+  bool saveToFile(FolderItemImp& item) override;
+  Object getPrintingObject(RuntimeObject* graphics, int32_t width) override;
+
+  // ---- As a pane (AtsuEditControl.cpp) ----
+
+  void Redraw(Graphics& graphics) override;
+  Rect UpdateBounds() const override;
+  void OnSize() override;
+  void EnablePane(bool enable) override;
+  bool HandleAction(int32_t action) override;
+
+  // ---- What its user does (AtsuEditControlInput.cpp) ----
+
+  void GainedFocus() override;
+  void LostFocus() override;
+  void TabbedInto() override;
+  void FocusIdle() override;
+  Clock::Span NextIdle() const override;
+  bool HandleUnicodeInput(char32_t character, int key, int modifiers) override;
+  bool HandleKeyPress(char character, int key, int modifiers) override;
+  void EnableMenuOptions() override;
+  bool HandleRuntimeMenuCommand(RuntimeObject* item) override;
+
+  bool HandleClick(int x, int y, int modifiers) override;
+  void HandleMouseDrag(int x, int y) override;
+  void HandleMouseUp(int x, int y) override;
+  bool HandleMouseWheel(int x, int y, int dx, int dy) override;
+  bool ChangeCursor(int x, int y) override;
+
+  // ---- Input methods (AtsuEditControlComposing.cpp) ----
+
+  void HandleComposing(const ComposedText& text) override;
+  void TypingComposed(bool begins) override;
+  std::optional<Rect> ComposingPlace() override;
+
+  // ---- Drags of text, out of it and into it (AtsuEditControlDrags.cpp) ----
+
+  SubPane* FindDropRecipient(int x, int y, const Drag& drag) override;
+  void HandleDragOver(int x, int y, const Drag& drag) override;
+  void HandleDragLeave() override;
+  bool HandleDrop(int x, int y, const Drag& drag) override;
+  bool HandleMiddleClick(int x, int y, int modifiers) override;
+
+ private:
+  class Edit final : public UserEdit {  // which asks the delegate first
+   public:
+    explicit Edit(AtsuEditControl& pane) : pane_(pane) {}
+    bool IsChangeAllowed(uint32_t start, uint32_t count, uint32_t place, const string& text, bool isDrop) override;
+
+   private:
+    AtsuEditControl& pane_;
+  };
+
+  class Runs final : public StyledTextImp {  // of the text
+   public:
+    explicit Runs(AtsuEditControl& pane) : pane_(pane), edit_(pane.edit_) {}
+    void SetBoldRange(int32_t start, int32_t length, bool value) override;
+    void SetItalicRange(int32_t start, int32_t length, bool value) override;
+    void SetUnderlineRange(int32_t start, int32_t length, bool value) override;
+    void SetFontRange(int32_t start, int32_t length, const string& font) override;
+    void SetSizeRange(int32_t start, int32_t length, int32_t size) override;
+    void SetColorRange(int32_t start, int32_t length, uint32_t color) override;
+    bool GetBoldRange(int32_t start, int32_t length, bool* mixed) override;
+    bool GetItalicRange(int32_t start, int32_t length, bool* mixed) override;
+    bool GetUnderlineRange(int32_t start, int32_t length, bool* mixed) override;
+    string GetFontRange(int32_t start, int32_t length, bool* mixed) override;
+    int32_t GetSizeRange(int32_t start, int32_t length, bool* mixed) override;
+    uint32_t GetColorRange(int32_t start, int32_t length, bool* mixed) override;
+    int32_t StyleRunCount() override;
+    Object GetStyleRun(int32_t index) override;
+    void InsertStyleRun(const StyleRunData& run, int32_t index) override;
+    void AppendStyleRun(const StyleRunData& run) override;
+    void RemoveStyleRun(int32_t index) override;
+    Object MakeTextRangeForStyle(int32_t index) override;
+    int32_t GetAlignmentRange(int32_t start, int32_t length) override;
+    void SetAlignmentRange(int32_t start, int32_t length, int32_t alignment) override;
+    void StyleRunsChanged() override;
+    string Text() override;
+    void SetText(const string& text) override;
+
+   private:
+    template <class Change>
+    void ChangeRange(int32_t start, int32_t length, Change change);
+    template <class Read, class Value>
+    Value ReadRange(int32_t start, int32_t length, Value nothing, Read read);
+    void SetFace(AtsuEdit::BoolAttribute face, int32_t start, int32_t length, bool on);
+    bool GetFace(AtsuEdit::BoolAttribute face, int32_t start, int32_t length, bool* mixed);
+
+    AtsuEditControl& pane_;
+    UserEdit& edit_;
+  };
+
+  struct Range {  // as the engine takes it: an end below 0 is that of the text
+    int32_t start, end;
+  };
+  Range Styled();  // what a change of style is for: the selection, or all of a plain text
+  static AtsuEdit::Alignment ToAlignment(int32_t alignment);
+  void ShowTextColor();
+
+  // ---- After a change. The delegate may close the pane in each of these ----
+
+  // What the user does: act() changes the text or the selection. Then the delegate hears of it, and what looks
+  // different is drawn.
+  void Act(const std::function<void()>& act);
+  void TellChanges();  // what the delegate hasn't heard of yet
+  void TellText();
+  void TellSelection();
+  void TellAll();         // the program has set the text: that counts as a change of both, also where it is the same
+  void ContentChanged();  // the program may change much in a row: all is drawn later, at once
+  void ShowChanges();
+
+  // ---- Where things are ----
+
+  Rect ContentRect() const;  // of the text, beside border and scroll bars
+  void Reveal();             // what is wanted in sight
+  void AdjustBars();
+  void ScrollerValueChanged(Scroller* bar, int32_t before, int32_t now) override;
+  Point InText(int64_t x, int64_t y) const;  // where a place in the window lies in the text's bounds
+  bool IsInText(int x, int y) const;
+
+  bool TakeKey(char32_t character, int key, int modifiers);
+  bool HandleEditKey(char32_t character, int modifiers);  // Undo, Cut and so on
+
+  // What is being composed is typed as it stands, before its user does anything else or leaves. False: the pane is
+  // closing now.
+  bool FinishComposing();
+  std::u16string ForgetComposed();  // answers what would have been typed. The method doesn't go on with it elsewhere
+
+  // ---- Drags (AtsuEditControlDrags.cpp) ----
+
+  void BeginTextDrag();  // the mouse takes the selection along
+  void DrawCaret(const std::function<void()>& draw);
+  void OfferSelection();  // to all programs, when it has changed
+  void KeepOffered(bool isPasting);
+  void PasteSelected(int x, int y);  // what is selected anywhere, where the mouse is
+  Scrap Selected() const;            // empty where nobody may know it
+
+  EditControlDelegate* const delegate_;
+  const Kind kind_;
+  Edit edit_{*this};
+  Runs runs_{*this};
+
+  FontStructure font_{};
+  RGBColor textColor_{};  // of a plain field: it isn't in the text's styles
+  RGBColor backColor_{0xFFFF, 0xFFFF, 0xFFFF};
+  int32_t alignment_ = 0;
+  bool isMultiline_ = false, acceptsTabs_ = false;
+  bool looksActive_ = true;  // its window is active, or the field doesn't show that
+
+  std::optional<UserEdit::Step> composedStep_;  // while an input method types
+
+  Scroller *verticalBar_ = nullptr, *horizontalBar_ = nullptr;  // children; null: it has none
+  bool areBarsDue_ = true, isAdjusting_ = false;
+  std::optional<uint32_t> reveal_;  // what comes into sight when somebody looks
+
+  uint32_t toldText_ = 0, toldSelection_ = 0;  // the engine's counts when the delegate heard of them last
+  struct {
+    string text{};
+    uint32_t encoding = 0, change = ~0u;
+  } converted_;  // the text as somebody asked for it last
+
+  enum class Press : uint8_t { kNone, kDelegate, kSelecting, kOnSelection } press_ = Press::kNone;  // whose it is
+  Point pressedAt_{};  // or dragged to, in the window
+  Clock::Span scrolledAt_{};
+
+  uint32_t offeredAt_ = 0;          // the engine's count of selections
+  std::shared_ptr<Scrap> offered_;  // what was selected, once it no longer is. Others hold it as long as they can ask
+};
+}  // namespace qz

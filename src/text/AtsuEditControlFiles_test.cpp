@@ -1,0 +1,218 @@
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+
+#include "files/FileIO/ResourceForks.h"
+#include "files/FolderItemImp/FolderItemImp.h"
+#include "platform/ByteOrder.h"
+#include "platform/display/Display.h"
+#include "qzruntime/files/FileIO/ResourceForks.h"
+#include "runtime/eventLayer.h"
+#include "strings/TextEncodingUtil.h"
+#include "support/InChild.h"
+#include "support/TestFolder.h"
+#include "text/StyleData.h"
+#include "text/editControl.h"
+#include "ui/ClassLib/window.h"
+
+using namespace std::literals;
+
+namespace qz {
+namespace {
+constexpr uint32_t kMacJapanese = 1;
+constexpr char kMark[] = "\xEF\xBB\xBF";
+string Str(std::string_view text) { return {text, kUTF8}; }
+
+class StyledFiles : public testing::Test, protected EditControlDelegate {
+ protected:
+  void SetUp() override {
+    InstallEventQueue();
+    SetDisplay(NewMemoryDisplay(400, 300));
+    window = new Window("Letter", {50, 50, 250, 350}, Window::kDocument);
+    pane = NewPane("System");
+    other = NewPane("System");
+  }
+  void TearDown() override {
+    window->Close();
+    SetDisplay(nullptr);
+  }
+  EditControl* NewPane(const char* font) {
+    fontName = font;
+    return newMultiLineStyledEditControl(
+        this, window, 0, {10, 10, 100, 200}, true,
+        {.name = fontName.storage(), .bold = 0, .italic = 0, .underline = 0, .size = 12}, true, false);
+  }
+  void EditControlTextChange(EditControl*) override { ++changes; }
+
+  static std::string BoldText(EditControl& from) {  // the first bold piece, and in brackets what comes before
+    const int32_t length = from.GetTextLength();
+    int32_t start = 0, end;
+    while (start < length && !from.Styles().GetBoldRange(start, 1, nullptr)) ++start;
+    for (end = start; end < length && from.Styles().GetBoldRange(end, 1, nullptr);) ++end;
+    from.SetSelection(start, end);
+    return std::string(from.GetSelText(kUTF8).Bytes());
+  }
+  void Fill(std::string_view text, std::string_view bold) {
+    pane->SetText(Str(text));
+    auto units = [](std::string_view part) { return static_cast<int32_t>(ToUTF16(part).size()); };
+    pane->Styles().SetBoldRange(units(text.substr(0, text.find(bold))), units(bold), true);
+  }
+  static int32_t StartOf(const string& style, size_t entry) { return LoadBig<int32_t>(&style.Bytes()[2 + entry * 20]); }
+
+  FolderItemRef Item(const char* name) const { return FolderItemImp::NewFromSystemPath(folder / name); }
+  std::string StyleOf(const char* name) const {
+    const Object fork = Object::Adopt(OpenResourceFork(folder / name));
+    if (!fork) return {};
+    return std::string(string::Adopt(resourceForkGetResource(fork.get(), string("styl").storage(), 128)).Bytes());
+  }
+  void SetStyleOf(const char* name, std::string_view style) const {
+    const Object fork = Object::Adopt(CreateResourceFork(folder / name));
+    resourceForkAddResource(fork.get(), string(style, kUnknownEncoding).storage(), string("styl").storage(), 128,
+                            nullptr);
+    resourceForkClose(fork.get());
+  }
+
+  TestFolder folder;
+  string fontName;
+  Window* window = nullptr;
+  EditControl *pane = nullptr, *other = nullptr;
+  int changes = 0;
+};
+
+TEST_F(StyledFiles, ComeBackAsTheyWere) {
+  struct {
+    const char *font, *text, *bold;
+    std::string bytes;
+    int start;  // of the bold text in them
+  } cases[] = {{"System", "Café au lait", "lait", "Caf\x8E au lait", 8},
+               {"System", "Привет, мир", "мир", kMark + "Привет, мир"s, 14},
+               {"System", "\u00D4\u00AA\u00F8 one", "one", kMark + "\u00D4\u00AA\u00F8 one"s, 7},
+               {"Osaka", "日本語 text", "text", "\x93\xFA\x96\x7B\x8C\xEA text", 7},
+               {"Osaka", "日本語 😀 text", "text", kMark + "日本語 😀 text"s, 15},
+               {"System", "one\rtwo\rthree", "two", "one\rtwo\rthree", 4}};
+  for (const auto& c : cases) {
+    pane = NewPane(c.font);
+    other = NewPane(c.font);
+    Fill(c.text, c.bold);
+    const FolderItemRef item = Item("letter");
+    EXPECT_TRUE(pane->saveToFile(*item)) << item->lastErrorCode;
+    EXPECT_EQ(folder.Read("letter"), c.bytes);
+    const std::vector<StyleScrapEntry> entries = ReadStyleScrap(StyleOf("letter"));
+    EXPECT_TRUE(std::any_of(entries.begin(), entries.end(), [&](auto& each) { return each.start == c.start; }))
+        << c.text;
+    changes = 0;
+    EXPECT_TRUE(other->loadFromFile(*item));
+    EXPECT_EQ(changes, 1);
+    EXPECT_EQ(other->GetText(kUTF8).Bytes(), c.text);
+    EXPECT_EQ(BoldText(*other), c.bold);
+    EXPECT_EQ(other->GetTextStyle().Bytes(), pane->GetTextStyle().Bytes());
+  }
+  pane->SetText("");
+  const FolderItemRef item = Item("letter");
+  EXPECT_TRUE(pane->saveToFile(*item));
+  EXPECT_EQ(folder.Count(), 1) << "no styles are left";
+  EXPECT_TRUE(other->loadFromFile(*item));
+  EXPECT_EQ(other->GetTextLength(), 0);
+}
+
+TEST_F(StyledFiles, StylesAreStringsToo) {
+  pane = NewPane("Osaka");
+  other = NewPane("Osaka");
+  Fill("日本語 text", "text");
+  const string style = pane->GetTextStyle();
+  EXPECT_EQ(StartOf(style, 1), 7) << "bytes in the encoding of the font";
+  other->SetTextAndStyle(ConvertEncoding(Str("日本語 text"), kMacJapanese), style);
+  EXPECT_EQ(BoldText(*other), "text");
+  EXPECT_EQ(other->GetSelStart(), 4);
+  other->SetTextAndStyle(string("\x93\xFA\x96\x7B\x8C\xEA text", kUnknownEncoding), style);
+  EXPECT_EQ(BoldText(*other), "text");
+  EXPECT_FALSE(other->CanUndo());
+  other->SetTextAndStyle(Str("日本語日本語"), {});
+  EXPECT_EQ(other->GetText(kUTF8).Bytes(), "日本語日本語");
+  pane->SetText({});
+  EXPECT_TRUE(pane->GetTextStyle().empty());
+}
+
+TEST_F(StyledFiles, TextAndStyleOfOneFieldFillAnother) {
+  for (const char* font : {"System", "Osaka"})
+    for (const char* text : {"Déjà vu, à côté, bold", "日本語 😀 text, bold", "Привет\ré, bold", "\rbold"}) {
+      pane = NewPane(font);
+      other = NewPane(font);
+      Fill(text, "bold");
+      for (const uint32_t encoding : {kUTF8, kUTF16}) {
+        other->SetTextAndStyle(pane->GetText(encoding), pane->GetTextStyle());
+        EXPECT_EQ(BoldText(*other), "bold") << font << ": " << text;
+      }
+    }
+}
+
+TEST_F(StyledFiles, FromOtherMachines) {
+  Fill("one\rtwo\rthree", "three");
+  const std::string style(pane->GetTextStyle().Bytes());
+  auto load = [&](std::string_view text, std::string_view styles) {
+    folder.Write("letter", text);
+    SetStyleOf("letter", styles);
+    EXPECT_TRUE(other->loadFromFile(*Item("letter")));
+    return std::string(other->GetText(kUTF8).Bytes());
+  };
+  auto scrap = [](std::initializer_list<int32_t> starts) {  // every second one is bold
+    std::vector<StyleScrapEntry> entries;
+    for (int32_t start : starts)
+      entries.push_back({start, 0, 0, {.font = 3, .face = static_cast<uint8_t>(entries.size() % 2)}});
+    return WriteStyleScrap(entries);
+  };
+  EXPECT_EQ(load("one\r\ntwo\r\nthree", scrap({0, 10})), "one\rtwo\rthree");
+  EXPECT_EQ(BoldText(*other), "three") << "each CR LF has become one unit";
+  EXPECT_EQ(load("one\r\ntwo", scrap({0, 4, 5})), "one\rtwo");
+  load(kMark + "日本 b"s, scrap({0, 7}));
+  EXPECT_EQ(BoldText(*other), "b");
+  load(kMark + "日本 b"s, scrap({0, 4, 6}));
+  EXPECT_EQ(BoldText(*other), "本") << "a place within a character is its start";
+
+  // Cut short, with a count that is too high, places far away or none in order.
+  for (const std::string& damaged :
+       {style.substr(0, 1), style.substr(0, 25), "\x7F\xFF" + style.substr(2), "\xFF\xFF"s, scrap({0, 2, 0x7FFFFFFF}),
+        scrap({-5, 2}), scrap({5, 2, 7}), std::string(500, '\xFF')})
+    EXPECT_EQ(load("one two", damaged), "one two");
+  load("one two", scrap({0, 4, 0x7FFFFFFF}));
+  EXPECT_EQ(BoldText(*other), "two");
+  folder.Write("._letter", "no resources at all");
+  EXPECT_TRUE(other->loadFromFile(*Item("letter")));
+}
+
+TEST_F(StyledFiles, TellWhatFails) {
+  Fill("some text", "text");
+  const FolderItemRef none = Item("none"), itself = FolderItemImp::NewFromSystemPath(folder.path());
+  EXPECT_FALSE(pane->loadFromFile(*none));
+  EXPECT_EQ(none->lastErrorCode, kFileNotFoundError);
+  EXPECT_FALSE(pane->loadFromFile(*itself));
+  EXPECT_NE(itself->lastErrorCode, 0);
+  EXPECT_FALSE(pane->saveToFile(*itself));
+  EXPECT_NE(itself->lastErrorCode, 0);
+  EXPECT_EQ(pane->GetText(kUTF8).Bytes(), "some text");
+
+  // A full disk: the old file stays as it was, with its styles.
+  const FolderItemRef item = Item("letter");
+  ASSERT_TRUE(pane->saveToFile(*item));
+  const std::string style = StyleOf("letter");
+  const Ended end = InChild([&] {
+    signal(SIGXFSZ, SIG_IGN);
+    std::string text;
+    for (int i = 0; i < 3000; ++i) text += "word\r";
+    pane->SetText(Str(text));
+    for (const rlim_t room :
+         {10'000, 30'000, 60'000}) {  // for a part of the text, for the text, for part of the styles
+      const rlimit full{room, RLIM_INFINITY};
+      setrlimit(RLIMIT_FSIZE, &full);
+      EXPECT_FALSE(pane->saveToFile(*item));
+      EXPECT_EQ(item->lastErrorCode, kNotEnoughMemoryError);
+    }
+  });
+  EXPECT_EQ(end.status, 0);
+  EXPECT_EQ(folder.Read("letter"), "some text");
+  EXPECT_EQ(StyleOf("letter"), style);
+  EXPECT_EQ(folder.Count(), 2);
+}
+}  // namespace
+}  // namespace qz

@@ -1,0 +1,245 @@
+// What the user of an editor does, with the keyboard and the mouse.
+#include <cstdlib>
+
+#include "qzruntime/text/AtsuEditControl.h"
+#include "runtime/eventLayer.h"
+#include "text/AtsuEditControl.h"
+#include "ui/windows.h"
+
+namespace qz {
+namespace {
+constexpr int kUndoKey = 122, kCutKey = 120, kCopyKey = 99, kPasteKey = 118;  // F1 to F4
+constexpr int kTabKey = 48, kDeleteKey = 117;
+constexpr int kDragDistance = 4;  // what is pressed has moved so far before it comes along
+constexpr Clock::Span kScrollPeriod = std::chrono::milliseconds(40);  // beyond the edge
+}  // namespace
+
+bool AtsuEditControl::Edit::IsChangeAllowed(uint32_t start, uint32_t count, uint32_t place, const string& text,
+                                            bool isDrop) {
+  if (!UserEdit::IsChangeAllowed(start, count, place, text, isDrop)) return false;  // the length comes before a mask
+  EditControlDelegate* delegate = pane_.delegate_;
+  if (delegate && delegate->EditControlTextChanging(&pane_, static_cast<int32_t>(start), static_cast<int32_t>(count),
+                                                    static_cast<int32_t>(place), text, isDrop))
+    return false;
+  return !pane_.IsClosing();
+}
+
+// ---- After a change ----
+
+void AtsuEditControl::Act(const std::function<void()>& act) {
+  if (!FinishComposing()) return;
+  Hold hold(this);
+  act();
+  if (!hold.IsClosing()) TellChanges();
+  if (!hold.IsClosing()) ShowChanges(), OfferSelection();
+}
+
+void AtsuEditControl::TellChanges() {
+  Hold hold(this);
+  if (toldText_ != edit_.TextChangeCount()) TellText();
+  if (toldSelection_ != edit_.SelChangeCount() && !hold.IsClosing()) TellSelection();
+}
+
+// What a handler changes by the program's own functions is known to it: it isn't told again.
+void AtsuEditControl::TellText() {
+  areBarsDue_ = true;
+  toldText_ = edit_.TextChangeCount();
+  if (delegate_ && !IsClosing()) delegate_->EditControlTextChange(this);
+  toldText_ = edit_.TextChangeCount();
+}
+void AtsuEditControl::TellSelection() {
+  toldSelection_ = edit_.SelChangeCount();
+  if (delegate_ && !IsClosing()) delegate_->EditControlSelChange(this);
+  toldSelection_ = edit_.SelChangeCount();
+}
+
+// ---- The focus ----
+
+AtsuEditControl* AtsuEditControl::Focused() { return dynamic_cast<AtsuEditControl*>(GetFocusPane()); }
+
+void AtsuEditControl::GainedFocus() {
+  edit_.SetFocus(true);
+  InvalidatePane();
+  if (delegate_) delegate_->EditControlGainedFocus(this);
+}
+
+void AtsuEditControl::LostFocus() {
+  composedStep_.reset();  // a handler may leave in the midst of what is typed
+  if (IsClosing()) return void(ForgetComposed());
+  if (!FinishComposing()) return;
+  edit_.SetFocus(false);
+  InvalidatePane();
+  if (delegate_) delegate_->EditControlLostFocus(this);
+}
+
+void AtsuEditControl::TabbedInto() {
+  Hold hold(this);
+  if (isMultiline_ || (delegate_ && delegate_->EditControlTabbedInto(this)) || hold.IsClosing()) return;
+  Act([&] { edit_.SetSelection(0, edit_.GetTextLength()); });
+}
+
+void AtsuEditControl::FocusIdle() {
+  areBarsDue_ |= edit_.NextIdle() == Clock::Span{};  // it measures more of a long text
+  DrawCaret([&] { edit_.Idle(); });
+  AdjustBars();
+}
+
+Clock::Span AtsuEditControl::NextIdle() const {
+  const Clock::Span wait = edit_.NextIdle();
+  return wait == Clock::Span::max() ? wait : Clock::Now() + wait;
+}
+
+// ---- The keyboard ----
+
+bool AtsuEditControl::HandleUnicodeInput(char32_t character, int key, int modifiers) {
+  if (key == kUndoKey || key == kCutKey || key == kCopyKey || key == kPasteKey) return false;
+  return TakeKey(character, key, modifiers);
+}
+
+bool AtsuEditControl::HandleKeyPress(char character, int key, int modifiers) {
+  return TakeKey(static_cast<unsigned char>(character), key, modifiers);
+}
+
+bool AtsuEditControl::TakeKey(char32_t character, int key, int modifiers) {
+  constexpr char32_t kEnter = 3, kReturn = 13, kEscape = 27;
+  if (!IsEnabled()) return false;
+  if (!FinishComposing()) return true;
+  Hold hold(this);
+  const UserEdit::Step step(edit_);
+  if (delegate_ && delegate_->EditControlHandleKeyPress(this, character, key, modifiers)) return Act([] {}), true;
+  if (hold.IsClosing()) return true;
+  if (character == kEnter || character == kEscape || (character == kReturn && !isMultiline_) ||
+      (key == kTabKey && !acceptsTabs_))
+    return false;
+  if (modifiers & kCommandKey && character >= ' ' && character != 127) return HandleEditKey(character, modifiers);
+  bool isHandled = false;
+  Act([&] { isHandled = edit_.HandleKey(character, key, modifiers); });
+  return isHandled || hold.IsClosing();
+}
+
+// Where a menu has these keys, they don't come here.
+bool AtsuEditControl::HandleEditKey(char32_t character, int modifiers) {
+  const bool mayChange = !edit_.IsReadOnly(), maySee = !edit_.IsPassword();
+  switch (character | 0x20) {
+    case 'z':
+      return modifiers & kShiftKey ? EditRedo() : EditUndo(), true;
+    case 'y':
+      return EditRedo(), true;
+    case 'x':
+      if (mayChange && maySee && HasSelection()) EditCut();
+      return true;
+    case 'c':
+      if (maySee) EditCopy();
+      return true;
+    case 'v':
+      if (mayChange) EditPaste();
+      return true;
+    case 'a':
+      Act([&] { edit_.SetSelection(0, edit_.GetTextLength()); });
+      return true;
+  }
+  return false;
+}
+
+QZ_EXPORT uint8_t HandlePumpedUnicodeEvent(uint32_t character, int32_t key, int32_t modifiers) {
+  AtsuEditControl* editor = AtsuEditControl::Focused();
+  if (character == 127 && key == 0) key = kDeleteKey;
+  return editor && editor->HandleUnicodeInput(character, key, modifiers);
+}
+
+// ---- Menus ----
+
+void AtsuEditControl::EnableMenuOptions() {
+  if (!IsEnabled()) return;
+  Hold hold(this);
+  if (delegate_) delegate_->EditControlEnableMenuOptions(this);
+  if (!hold.IsClosing()) EditControl::EnableMenuOptions();
+}
+
+bool AtsuEditControl::HandleRuntimeMenuCommand(RuntimeObject* item) {
+  Hold hold(this);
+  const bool isHandled = (delegate_ && delegate_->EditControlHandleRuntimeMenuCommand(this, item)) ||
+                         hold.IsClosing() || EditControl::HandleRuntimeMenuCommand(item);
+  if (!hold.IsClosing()) Act([] {});
+  return isHandled;
+}
+
+// ---- The mouse ----
+
+bool AtsuEditControl::IsInText(int x, int y) const {
+  return PtInRect({ToCoordinate(y), ToCoordinate(x)}, edit_.Bounds());
+}
+
+bool AtsuEditControl::HandleClick(int x, int y, int modifiers) {
+  if (!IsEnabled()) return false;
+  Hold hold(this);
+  for (Scroller* bar : {verticalBar_, horizontalBar_})
+    if (bar && bar->IsHit(x, y)) return bar->HandleClick(x, y, modifiers), true;
+  press_ = Press::kNone;
+  if (delegate_) {
+    const bool isTaken = delegate_->EditControlHandleMouseDown(this, x - Bounds().left, y - Bounds().top);
+    if (hold.IsClosing()) return true;
+    if (isTaken) {
+      press_ = Press::kDelegate;
+      CaptureMouse(this);
+      return Act([] {}), true;
+    }
+  }
+  const bool isPasting = modifiers & kMiddleButton && !edit_.IsReadOnly();
+  KeepOffered(isPasting);
+  if (isPasting) return PasteSelected(x, y), true;
+  pressedAt_ = {ToCoordinate(y), ToCoordinate(x)};
+  const Point at = InText(x, y);
+  const bool opensMenu = IsContextualClick();  // for the selection, where it is on that
+  if (!opensMenu) {
+    CaptureMouse(this);
+    Act([&] { press_ = edit_.HandleClick(at.h, at.v, modifiers) ? Press::kSelecting : Press::kOnSelection; });
+  } else if (!edit_.CouldDrag(at.h, at.v)) {
+    Act([&] { edit_.EndClick(at.h, at.v); });
+  }
+  if (hold.IsClosing()) return true;
+  SetFocus();
+  if (!hold.IsClosing()) Act([] {});
+  return !opensMenu || hold.IsClosing();
+}
+
+void AtsuEditControl::HandleMouseDrag(int x, int y) {
+  const Point mouse{ToCoordinate(y), ToCoordinate(x)};
+  if (press_ == Press::kOnSelection) {
+    if (std::abs(x - pressedAt_.h) < kDragDistance && std::abs(y - pressedAt_.v) < kDragDistance) return;
+    press_ = Press::kNone;
+    return BeginTextDrag();
+  }
+  if (press_ != Press::kSelecting) return;
+  // It is called again and again while the button is down. Beyond the edge the text scrolls on with each time.
+  if (IsInText(x, y) ? mouse == pressedAt_ : Clock::Now() - scrolledAt_ < kScrollPeriod) return;
+  pressedAt_ = mouse;
+  scrolledAt_ = Clock::Now();
+  const Point at = InText(x, y);
+  Act([&] { edit_.HandleDrag(at.h, at.v); });
+}
+
+void AtsuEditControl::HandleMouseUp(int x, int y) {
+  const Press press = std::exchange(press_, Press::kNone);
+  if (IsClosing()) return;
+  const Point at = InText(x, y);
+  if (press == Press::kOnSelection) return Act([&] { edit_.EndClick(at.h, at.v); });
+  OfferSelection();
+  if (press == Press::kDelegate) delegate_->EditControlHandleMouseUp(this, x - Bounds().left, y - Bounds().top);
+}
+
+bool AtsuEditControl::HandleMouseWheel(int x, int y, int dx, int dy) {
+  constexpr int kSteps = 3;  // of a bar, for a notch of the wheel
+  return (horizontalBar_ && horizontalBar_->HandleMouseWheel(x, y, dx * kSteps, dy * kSteps)) ||
+         (verticalBar_ && verticalBar_->HandleMouseWheel(x, y, dx * kSteps, dy * kSteps));
+}
+
+bool AtsuEditControl::ChangeCursor(int x, int y) {
+  if (EditControl::ChangeCursor(x, y)) return true;  // the application has chosen one
+  const bool isSelecting = press_ == Press::kSelecting;
+  if (!IsEnabled() || !IsShown() || !(isSelecting || IsInText(x, y))) return false;
+  const Point at = InText(x, y);
+  EstablishCursor(GetCursor(!isSelecting && edit_.CouldDrag(at.h, at.v) ? SystemCursor::kArrow : SystemCursor::kIBeam));
+  return true;
+}
+}  // namespace qz

@@ -1,0 +1,221 @@
+// Styles of the selection, and the runs that a StyledText object shows.
+#include <algorithm>
+#include <optional>
+
+#include "runtime/alert.h"
+#include "text/AtsuEditControl.h"
+
+namespace qz {
+namespace {
+constexpr char kFile[] = "AtsuEditControl";
+
+std::optional<AtsuEdit::BoolAttribute> AttributeOf(EditControl::Face face) {
+  switch (face) {
+    case EditControl::kFaceBold:
+      return AtsuEdit::kBold;
+    case EditControl::kFaceItalic:
+      return AtsuEdit::kItalic;
+    case EditControl::kFaceUnderline:
+      return AtsuEdit::kUnderline;
+    case EditControl::kFaceCondensed:
+      return AtsuEdit::kCondensed;
+    case EditControl::kFaceExtended:
+      return AtsuEdit::kExtended;
+    default:
+      return {};
+  }
+}
+constexpr AtsuEdit::BoolValue ToValue(bool on) { return on ? AtsuEdit::kOn : AtsuEdit::kOff; }
+
+int32_t FromAlignment(AtsuEdit::Alignment alignment) {  // -1: several
+  switch (alignment) {
+    case AtsuEdit::Alignment::kCenter:
+      return kAlignCenter;
+    case AtsuEdit::Alignment::kRight:
+      return kAlignRight;
+    case AtsuEdit::Alignment::kMixed:
+      return -1;
+    default:
+      return kAlignLeft;
+  }
+}
+}  // namespace
+
+AtsuEdit::Alignment AtsuEditControl::ToAlignment(int32_t alignment) {
+  return alignment == kAlignCenter  ? AtsuEdit::Alignment::kCenter
+         : alignment == kAlignRight ? AtsuEdit::Alignment::kRight
+         : alignment == kAlignLeft  ? AtsuEdit::Alignment::kLeft
+                                    : AtsuEdit::Alignment::kNatural;
+}
+
+AtsuEditControl::Range AtsuEditControl::Styled() {
+  return kind_.isStyled ? Range{GetSelStart(), GetSelEnd()} : Range{0, -1};
+}
+
+// ---- The selection ----
+
+bool AtsuEditControl::GetSelectionFace(Face face) {
+  const auto attribute = AttributeOf(face);
+  return attribute && edit_.GetBoolAttribute(*attribute, GetSelStart(), GetSelEnd()) == AtsuEdit::kOn;
+}
+
+void AtsuEditControl::SetSelectionFace(Face face, bool on) {
+  const Range range = Styled();
+  if (const auto attribute = AttributeOf(face)) edit_.SetBoolAttribute(*attribute, ToValue(on), range.start, range.end);
+  ContentChanged();
+}
+
+bool AtsuEditControl::getSelectionPlain() {
+  return !GetSelectionFace(kFaceBold) && !GetSelectionFace(kFaceItalic) && !GetSelectionFace(kFaceUnderline);
+}
+void AtsuEditControl::setSelectionPlain() {
+  const UserEdit::Step step(edit_);
+  for (Face face : {kFaceBold, kFaceItalic, kFaceUnderline, kFaceCondensed, kFaceExtended})
+    SetSelectionFace(face, false);
+}
+
+string AtsuEditControl::getSelectionTextFont() { return edit_.GetFont(GetSelStart(), GetSelEnd()); }
+void AtsuEditControl::setSelectionTextFont(const string& name) {
+  const Range range = Styled();
+  edit_.SetFont(name, range.start, range.end);
+  ContentChanged();
+}
+
+int32_t AtsuEditControl::getSelectionTextSize() {
+  return edit_.GetIntAttribute(AtsuEdit::kSize, GetSelStart(), GetSelEnd());
+}
+void AtsuEditControl::setSelectionTextSize(int32_t size) {
+  const Range range = Styled();
+  edit_.SetIntAttribute(AtsuEdit::kSize, LookupFontSize(string(font_.name), size), range.start, range.end);
+  ContentChanged();
+}
+
+RGBColor AtsuEditControl::getSelectionTextColor() {
+  return kind_.isStyled ? edit_.GetTextColor(GetSelStart(), GetSelEnd()) : textColor_;
+}
+void AtsuEditControl::setSelectionTextColor(const RGBColor& color) {
+  if (!kind_.isStyled) return setTextColor(color);
+  edit_.SetTextColor(color, GetSelStart(), GetSelEnd());
+  ContentChanged();
+}
+
+int32_t AtsuEditControl::GetSelAlignment() { return FromAlignment(edit_.GetAlignment(GetSelStart(), GetSelEnd())); }
+void AtsuEditControl::SetSelAlignment(int32_t alignment) {
+  edit_.SetAlignment(ToAlignment(alignment), GetSelStart(), GetSelEnd());
+  ContentChanged();
+}
+
+// ---- Runs. Whoever changes a plain text changes all of it ----
+
+// Calls change(start, end); nothing happens where there is no such range.
+template <class Change>
+void AtsuEditControl::Runs::ChangeRange(int32_t start, int32_t length, Change change) {
+  if (start < 0 || length < 0) return;
+  const int64_t end = std::min<int64_t>(int64_t{start} + length, pane_.GetTextLength());
+  pane_.kind_.isStyled ? change(start, static_cast<int32_t>(end)) : change(0, -1);
+  pane_.ContentChanged();
+}
+
+// read(start, end), or `nothing` where there is no such range.
+template <class Read, class Value>
+Value AtsuEditControl::Runs::ReadRange(int32_t start, int32_t length, Value nothing, Read read) {
+  if (start < 0 || length < 0) return nothing;
+  return read(start, static_cast<int32_t>(std::min<int64_t>(int64_t{start} + length, pane_.GetTextLength())));
+}
+
+void AtsuEditControl::Runs::SetFace(AtsuEdit::BoolAttribute face, int32_t start, int32_t length, bool on) {
+  ChangeRange(start, length, [&](int32_t from, int32_t to) { edit_.SetBoolAttribute(face, ToValue(on), from, to); });
+}
+bool AtsuEditControl::Runs::GetFace(AtsuEdit::BoolAttribute face, int32_t start, int32_t length, bool* mixed) {
+  const AtsuEdit::BoolValue value = ReadRange(
+      start, length, AtsuEdit::kOff, [&](int32_t from, int32_t to) { return edit_.GetBoolAttribute(face, from, to); });
+  if (mixed) *mixed = value == AtsuEdit::kMixed;
+  return value == AtsuEdit::kOn;
+}
+
+void AtsuEditControl::Runs::SetBoldRange(int32_t start, int32_t length, bool value) {
+  SetFace(AtsuEdit::kBold, start, length, value);
+}
+void AtsuEditControl::Runs::SetItalicRange(int32_t start, int32_t length, bool value) {
+  SetFace(AtsuEdit::kItalic, start, length, value);
+}
+void AtsuEditControl::Runs::SetUnderlineRange(int32_t start, int32_t length, bool value) {
+  SetFace(AtsuEdit::kUnderline, start, length, value);
+}
+bool AtsuEditControl::Runs::GetBoldRange(int32_t start, int32_t length, bool* mixed) {
+  return GetFace(AtsuEdit::kBold, start, length, mixed);
+}
+bool AtsuEditControl::Runs::GetItalicRange(int32_t start, int32_t length, bool* mixed) {
+  return GetFace(AtsuEdit::kItalic, start, length, mixed);
+}
+bool AtsuEditControl::Runs::GetUnderlineRange(int32_t start, int32_t length, bool* mixed) {
+  return GetFace(AtsuEdit::kUnderline, start, length, mixed);
+}
+
+void AtsuEditControl::Runs::SetFontRange(int32_t start, int32_t length, const string& font) {
+  ChangeRange(start, length, [&](int32_t from, int32_t to) { edit_.SetFont(font, from, to); });
+}
+string AtsuEditControl::Runs::GetFontRange(int32_t start, int32_t length, bool* mixed) {
+  string font = ReadRange(start, length, string(), [&](int32_t from, int32_t to) { return edit_.GetFont(from, to); });
+  if (mixed) *mixed = font.empty();
+  return font;
+}
+
+void AtsuEditControl::Runs::SetSizeRange(int32_t start, int32_t length, int32_t size) {
+  const int16_t points = LookupFontSize(string(pane_.font_.name), size);
+  ChangeRange(start, length,
+              [&](int32_t from, int32_t to) { edit_.SetIntAttribute(AtsuEdit::kSize, points, from, to); });
+}
+int32_t AtsuEditControl::Runs::GetSizeRange(int32_t start, int32_t length, bool* mixed) {
+  const int32_t size = ReadRange(
+      start, length, 0, [&](int32_t from, int32_t to) { return edit_.GetIntAttribute(AtsuEdit::kSize, from, to); });
+  if (mixed) *mixed = size == -1;
+  return size;
+}
+
+void AtsuEditControl::Runs::SetColorRange(int32_t start, int32_t length, uint32_t color) {
+  if (!pane_.kind_.isStyled) return pane_.setTextColor(ToRGBColor(color));
+  ChangeRange(start, length, [&](int32_t from, int32_t to) { edit_.SetTextColor(ToRGBColor(color), from, to); });
+}
+uint32_t AtsuEditControl::Runs::GetColorRange(int32_t start, int32_t length, bool*) {
+  if (!pane_.kind_.isStyled) return ToColor(pane_.textColor_);
+  return ReadRange(start, length, 0u, [&](int32_t from, int32_t to) { return ToColor(edit_.GetTextColor(from, to)); });
+}
+
+int32_t AtsuEditControl::Runs::StyleRunCount() { return edit_.GetStyleCount(); }
+Object AtsuEditControl::Runs::GetStyleRun(int32_t index) { return edit_.GetStyleRun(index); }
+void AtsuEditControl::Runs::InsertStyleRun(const StyleRunData& run, int32_t index) {
+  edit_.InsertStyleRun(run, index);
+  pane_.ContentChanged();
+}
+void AtsuEditControl::Runs::AppendStyleRun(const StyleRunData& run) { InsertStyleRun(run, AtsuEdit::kBehindAll); }
+void AtsuEditControl::Runs::RemoveStyleRun(int32_t index) {
+  edit_.RemoveStyleRun(index);
+  pane_.ContentChanged();
+}
+Object AtsuEditControl::Runs::MakeTextRangeForStyle(int32_t index) { return edit_.MakeTextRangeForStyle(index); }
+
+int32_t AtsuEditControl::Runs::GetAlignmentRange(int32_t start, int32_t length) {
+  const int32_t alignment = ReadRange(start, length, int32_t{kAlignDefault}, [&](int32_t from, int32_t to) {
+    return FromAlignment(edit_.GetAlignment(from, to));
+  });
+  if (alignment >= 0) return alignment;
+  FailedAssertion(kFile, 0, "Mixed alignment within a single paragraph.");
+  return kAlignDefault;
+}
+void AtsuEditControl::Runs::SetAlignmentRange(int32_t start, int32_t length, int32_t alignment) {
+  ChangeRange(start, length, [&](int32_t from, int32_t to) { edit_.SetAlignment(ToAlignment(alignment), from, to); });
+}
+
+void AtsuEditControl::Runs::StyleRunsChanged() {
+  Hold hold({&pane_});
+  pane_.TellText();
+}
+
+string AtsuEditControl::Runs::Text() { return pane_.GetText(kUTF8); }
+void AtsuEditControl::Runs::SetText(const string& text) {
+  edit_.DeleteText(0, edit_.GetTextLength());
+  StyledTextImp::SetText(text);
+  edit_.ForgetHistory();
+}
+}  // namespace qz

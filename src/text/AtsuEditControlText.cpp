@@ -1,0 +1,174 @@
+// What a program does with the text of an editor, and asks about it.
+#include <algorithm>
+
+#include "text/AtsuEditControl.h"
+
+namespace qz {
+namespace {
+uint32_t Offset(int32_t place) { return static_cast<uint32_t>(std::max(place, 0)); }
+
+// What differs between two texts. A character of two units is never parted.
+struct Difference {
+  size_t start, before, after;  // and its length in each of them
+};
+Difference Compare(std::u16string_view before, std::u16string_view after) {
+  auto isFirstHalf = [](char16_t unit) { return (unit & 0xFC00) == 0xD800; };
+  const size_t shorter = std::min(before.size(), after.size());
+  size_t start = 0, end = 0;
+  while (start < shorter && before[start] == after[start]) ++start;
+  if (start && isFirstHalf(before[start - 1])) --start;
+  auto fromEnd = [](std::u16string_view text, size_t at) { return text[text.size() - 1 - at]; };
+  while (end < shorter - start && fromEnd(before, end) == fromEnd(after, end)) ++end;
+  if (end && (fromEnd(before, end - 1) & 0xFC00) == 0xDC00) --end;
+  return {start, before.size() - start - end, after.size() - start - end};
+}
+}  // namespace
+
+// ---- Text ----
+
+string AtsuEditControl::GetText(uint32_t encoding) {
+  if (converted_.change != edit_.TextChangeCount() || converted_.encoding != encoding)
+    converted_ = {edit_.GetTextString(0, -1, encoding), encoding, edit_.TextChangeCount()};
+  return converted_.text;
+}
+
+void AtsuEditControl::SetText(const string& text) {
+  edit_.DeleteText(0, edit_.GetTextLength());
+  edit_.InsertString(text);
+  edit_.SetSelection(0, 0);
+  edit_.ForgetHistory();
+  if (!isMultiline_) reveal_ = 0;
+  TellAll();
+}
+
+void AtsuEditControl::ReplaceAsEdit(const string& text, int32_t selStart, int32_t selLength) {
+  {
+    const UserEdit::Step step(edit_);
+    const std::u16string before = edit_.GetUnicodeText(0, edit_.GetTextLength());
+    const TextUnits after = ConvertStringToUnicode(text.Bytes(), text.Encoding());
+    const Difference difference = Compare(before, after.view);
+    const auto start = static_cast<uint32_t>(difference.start);
+    edit_.SetSelection(start, start + static_cast<uint32_t>(difference.before));
+    if (difference.after)
+      edit_.InsertUnicodeText(after.view.substr(difference.start, difference.after));
+    else
+      edit_.DeleteText(start, static_cast<uint32_t>(difference.before));
+    edit_.SetSelection(Offset(selStart), Offset(selStart) + Offset(selLength));
+  }
+  reveal_ = edit_.SelEnd();
+  TellAll();
+}
+
+void AtsuEditControl::TellAll() {
+  Hold hold(this);
+  ContentChanged();
+  TellText();
+  if (!hold.IsClosing()) TellSelection();
+}
+
+// ---- The selection ----
+
+void AtsuEditControl::SetSelection(int32_t start, int32_t end) {
+  edit_.SetSelection(Offset(start), Offset(end));
+  ContentChanged();
+}
+
+void AtsuEditControl::SetSelStart(int32_t start) {
+  edit_.SetSelection(Offset(start), Offset(start) + Offset(GetSelLength()));
+  reveal_ = edit_.SelStart();
+  ContentChanged();
+}
+
+void AtsuEditControl::SetSelLength(int32_t length) {
+  edit_.SetSelection(edit_.SelStart(), edit_.SelStart() + Offset(length));
+  ContentChanged();
+}
+
+string AtsuEditControl::GetSelText(uint32_t encoding) {
+  return HasSelection() ? edit_.GetTextString(GetSelStart(), GetSelEnd(), encoding) : string();
+}
+
+void AtsuEditControl::SetSelText(const string& text) {
+  if (text.empty())
+    edit_.DeleteText(edit_.SelStart(), edit_.SelEnd() - edit_.SelStart());
+  else
+    edit_.InsertString(text);
+  reveal_ = edit_.SelStart();
+  TellAll();
+}
+
+// ---- What the Edit menu does ----
+
+void AtsuEditControl::EditCut() {
+  EditCopy();
+  EditClear();
+}
+void AtsuEditControl::EditCopy() {
+  if (FinishComposing()) edit_.Copy(kind_.isStyled);
+}
+void AtsuEditControl::EditPaste() {
+  Act([&] { edit_.Paste(kind_.isStyled); });
+}
+void AtsuEditControl::EditClear() {
+  Act([&] {
+    edit_.DeleteText(edit_.SelStart(), edit_.SelEnd() - edit_.SelStart());
+    edit_.MakeCharPosVisible(edit_.SelStart());
+  });
+}
+void AtsuEditControl::EditUndo() {
+  Act([&] { edit_.Undo(); });
+}
+void AtsuEditControl::EditRedo() {
+  Act([&] { edit_.Redo(); });
+}
+
+// ---- Places ----
+
+int32_t AtsuEditControl::GetScrollRow() {
+  Reveal();
+  return edit_.GetTopVisibleRow();
+}
+void AtsuEditControl::SetScrollRow(int32_t row) {
+  reveal_.reset();
+  if (row == GetScrollRow()) return;
+  edit_.SetTopVisibleRow(row);
+  ContentChanged();
+}
+
+// What is still to come into sight isn't laid out for this: a program may add a thousand words before anybody looks.
+bool AtsuEditControl::ShowsEnd() {
+  const int32_t length = GetTextLength();
+  return (length && reveal_ == edit_.GetTextLength()) ||
+         CharPosAtXY(2, Height()) >= CharPosAtLineNum(LineNumAtCharPos(length));
+}
+
+void AtsuEditControl::SetScrollPosX(int32_t x) {
+  if (x == GetScrollPosX()) return;
+  edit_.SetScrollPosition(x, true);
+  ContentChanged();
+}
+
+int32_t AtsuEditControl::LineNumAtCharPos(int32_t position) {
+  return position < 1 ? 0 : edit_.GetLineNumAtCharPos(Offset(position - 1));
+}
+int32_t AtsuEditControl::CharPosAtLineNum(int32_t line) {
+  return static_cast<int32_t>(edit_.GetCharPosAtLineNum(line)) + 1;
+}
+
+int32_t AtsuEditControl::CharPosAtXY(int32_t x, int32_t y) {
+  Reveal();
+  const Point at = InText(Bounds().left + int64_t{x}, Bounds().top + int64_t{y});
+  bool isFirstHalf = false;  // of the character behind the offset
+  const uint32_t offset = edit_.CharPosAtXY(at.h, at.v, &isFirstHalf);
+  return static_cast<int32_t>(offset + (isFirstHalf && offset < edit_.GetTextLength()));
+}
+int32_t AtsuEditControl::InsertionPosAtXY(int32_t x, int32_t y) {
+  Reveal();
+  const Point at = InText(Bounds().left + int64_t{x}, Bounds().top + int64_t{y});
+  return static_cast<int32_t>(edit_.CharPosAtXY(at.h, at.v));
+}
+
+Point AtsuEditControl::InText(int64_t x, int64_t y) const {
+  return {ToCoordinate(y - edit_.Bounds().top), ToCoordinate(x - edit_.Bounds().left)};
+}
+}  // namespace qz

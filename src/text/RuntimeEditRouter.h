@@ -1,0 +1,40 @@
+// Makes events of an EditField of what its editor tells. Masks and the Edit menu are served here, too.
+//
+// A field with a Format shows its value in that form while it doesn't have the keys, and as it was typed while it has
+// them. What is formatted is always the text as it was typed.
+//
+// Who else has an editor (a list for its cells, a combo box) derives from this, and gives it an EditField of its own,
+// which nobody sees. Without one no event comes.
+#pragma once
+#include "text/editControl.h"
+
+namespace qz {
+class RuntimeEditRouter : public EditControlDelegate {
+ public:
+  explicit RuntimeEditRouter(RuntimeObject* editField = nullptr) : field_(editField) {}  // which it doesn't hold
+  virtual ~RuntimeEditRouter() = default;
+  void SetEditField(RuntimeObject* editField) { field_ = editField; }
+
+  bool EditControlTextChanging(EditControl* pane, int32_t start, int32_t count, int32_t place, const string& text,
+                               bool isDrop) override;
+  void EditControlTextChange(EditControl* pane) override;
+  void EditControlSelChange(EditControl* pane) override;
+  bool EditControlTabbedInto(EditControl* pane) override;
+  void EditControlGainedFocus(EditControl* pane) override;
+  void EditControlLostFocus(EditControl* pane) override;
+  bool EditControlHandleKeyPress(EditControl* pane, char32_t character, int key, int modifiers) override;
+  void EditControlEnableMenuOptions(EditControl* pane) override;
+  bool EditControlHandleRuntimeMenuCommand(EditControl* pane, RuntimeObject* item) override;
+  bool EditControlHandleAction(EditControl* pane, int32_t action) override;
+  bool EditControlHandleMouseDown(EditControl* pane, int x, int y) override;
+  void EditControlHandleMouseUp(EditControl* pane, int x, int y) override;
+
+  void FormatTextForDisplay(EditControl* pane);  // unless it has the keys
+  void ShowTypedText(EditControl* pane);         // as before that, with its selection
+
+ private:
+  void Show(EditControl* pane, const string& text, bool isFormatted);
+
+  RuntimeObject* field_;  // null: none
+};
+}  // namespace qz

@@ -1,0 +1,75 @@
+#include "text/StyledTextPrinter.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "graphics/RuntimeGraphics.h"
+#include "qzruntime/text/StyledTextPrinter.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/alert.h"
+
+namespace qz {
+namespace {
+struct StyledTextPrinter {
+  RuntimeObject object;
+  RuntimeObject* graphics;
+  int32_t width;
+  uint8_t isAtEnd;
+  AtsuEdit* edit;  // what is left to draw; owned. Null in an object that the application made with New
+};
+}  // namespace
+
+ObjectDefinition* StyledTextPrinterClass() {
+  static ObjectDefinition* const definition =
+      Define({.name = "StyledTextPrinter",
+              .objectSize = sizeof(StyledTextPrinter),
+              .finalizer = Code<StyledTextDestructor>(),
+              .properties = {Property<styledPrinterEOF>("EOF As Boolean"),
+                             Field<styledPrinterWidthSetter>("Width As Integer", QZ_FIELD(StyledTextPrinter, width))},
+              .methods = {Method<styledPrinterDrawBlock>("DrawBlock(x As Integer, y As Integer, height As Integer)")}});
+  return definition;
+}
+
+Object NewStyledTextPrinter(RuntimeObject* graphics, int32_t width, const AtsuEdit::Part& text) {
+  Object made = Object::Adopt(CreateInstance(StyledTextPrinterClass()));
+  if (!made) return made;
+  auto* printer = Instance<StyledTextPrinter>(made.get());
+  RuntimeLockObject(graphics);
+  printer->graphics = graphics;
+  printer->edit = new AtsuEdit;
+  styledPrinterWidthSetter(made.get(), 0, width);
+  printer->edit->ReplacePart(0, 0, text);
+  return made;
+}
+
+QZ_EXPORT void StyledTextDestructor(RuntimeObject* object) {
+  auto* printer = Instance<StyledTextPrinter>(object);
+  delete std::exchange(printer->edit, nullptr);
+  RuntimeUnlockObject(std::exchange(printer->graphics, nullptr));
+}
+
+QZ_EXPORT uint8_t styledPrinterEOF(RuntimeObject* object, intptr_t) {
+  return Instance<StyledTextPrinter>(object)->isAtEnd;
+}
+
+QZ_EXPORT void styledPrinterWidthSetter(RuntimeObject* object, intptr_t, int32_t width) {
+  auto* printer = Instance<StyledTextPrinter>(object);
+  printer->width = width;
+  if (printer->edit) printer->edit->SetWrapWidth(std::clamp(width, 1, AtsuEdit::kNoWrap - 1));
+}
+
+QZ_EXPORT void styledPrinterDrawBlock(RuntimeObject* object, int32_t x, int32_t y, int32_t height) {
+  auto* printer = Instance<StyledTextPrinter>(object);
+  if (printer->isAtEnd) return;
+  if (!printer->graphics) return FailedAssertion("ATSUEditControl", 0, "obj and obj->dest");
+  Graphics* context = ContextOf(printer->graphics);
+  if (!context || !printer->edit) return;
+  if (!context->BeginDrawing()) SetPort(nullptr);  // what is hidden shows nothing, but the text goes on
+  const Place offset = OffsetOf(printer->graphics), origin = context->State().origin;
+  AtsuEdit& edit = *printer->edit;
+  edit.SetBounds(ToRect(int64_t{x} + offset.h - origin.h, int64_t{y} + offset.v - origin.v, printer->width, height));
+  const uint32_t drawn = edit.DrawBlock();
+  printer->isAtEnd = drawn == edit.GetTextLength();
+  if (!printer->isAtEnd) edit.DeleteText(0, drawn);
+}
+}  // namespace qz

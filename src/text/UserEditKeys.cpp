@@ -1,0 +1,201 @@
+#include <algorithm>
+
+#include "platform/toolbox/Cursors.h"
+#include "platform/toolbox/Events.h"
+#include "platform/toolbox/Script.h"
+#include "system/sound.h"
+#include "text/UserEdit.h"
+
+namespace qz {
+namespace {
+enum : char32_t {  // keys by their characters
+  kHome = 1,
+  kEnd = 4,
+  kBackspace = 8,
+  kTab = 9,
+  kPageUp = 11,
+  kPageDown = 12,
+  kReturn = 13,
+  kLeft = 28,
+  kRight,
+  kUp,
+  kDown,
+  kDelete = 127
+};
+
+std::u16string UnitsOf(char32_t character) {
+  if (character < 0x10000) return std::u16string(1, static_cast<char16_t>(character));
+  return {static_cast<char16_t>(0xD7C0 + (character >> 10)), static_cast<char16_t>(0xDC00 | (character & 0x3FF))};
+}
+char32_t CharacterOf(std::u16string_view units) {
+  if (units.size() != 2) return units.empty() ? 0 : units[0];
+  return 0x10000 + (static_cast<char32_t>(units[0] & 0x3FF) << 10 | (units[1] & 0x3FF));
+}
+// From Hebrew to the scripts of India and its neighbours, marks are typed one by one, and so they go.
+bool HasTypedMarks(std::u16string_view letter) { return letter >= u"\u0590" && letter < u"\u1E00"; }
+
+bool IsCharacter(char32_t character) {
+  return character >= ' ' && character <= 0x10FFFF && (character & 0x1FF800) != 0xD800;
+}
+}  // namespace
+
+bool UserEdit::HandleKey(char32_t character, int /*key*/, int modifiers) {
+  switch (character) {
+    case kHome:
+    case kEnd:
+    case kPageUp:
+    case kPageDown:
+      if (IsReadOnly()) return Scroll(character), true;
+      [[fallthrough]];
+    case kLeft:
+    case kRight:
+    case kUp:
+    case kDown:
+      if (Move(character, modifiers)) FollowCaret(), ObscureCursor();
+      return true;
+  }
+  if (IsReadOnly()) return false;
+  const Step step(*this);
+  if (character == kBackspace || character == kDelete) {
+    Delete(character == kDelete, modifiers);
+  } else {
+    if (!IsCharacter(character) && character != kTab && character != kReturn) return false;
+    if (modifiers & (kCommandKey | kOptionKey | kControlKey)) return false;
+    Type(character);
+  }
+  FollowCaret();
+  ObscureCursor();
+  return true;
+}
+
+void UserEdit::FollowCaret() {
+  ShowCaretSoon();
+  MakeCharPosVisible(ActiveEnd());
+}
+
+// ---- Moving ----
+
+void UserEdit::MoveTo(uint32_t place, bool extends) { SetSelection(extends ? AnchorEnd() : place, place); }
+
+// False: the selection was given up, which doesn't bring the caret into sight.
+bool UserEdit::Move(char32_t key, int modifiers) {
+  const bool extends = modifiers & kShiftKey, isCommand = modifiers & kCommandKey;
+  const bool isHorizontal = key == kLeft || key == kRight, byWords = modifiers & (kCommandKey | kOptionKey);
+  const uint32_t from = ActiveEnd();
+  const int direction = key == kLeft || key == kUp ? -1 : 1;
+  if (HasSelection() && !extends && (isHorizontal ? !byWords : (key == kUp || key == kDown) && !isCommand)) {
+    MoveTo(isHorizontal ? SelectionEnd(direction) : direction < 0 ? SelStart() : SelEnd(), false);
+    return false;
+  }
+  if (isHorizontal) {
+    const bool isOnwards = (direction < 0) == IsRightToLeft(from);
+    MoveTo(!byWords ? FindAdjacentChar(from, direction) : isOnwards ? WordBehind(from) : WordBefore(from), extends);
+  } else if (isCommand && key != kPageUp && key != kPageDown) {
+    MoveTo(key == kHome || key == kUp ? 0 : GetTextLength(), extends);
+  } else if (key == kHome) {
+    MoveTo(GetLine(from).start, extends);
+  } else if (key == kEnd) {
+    const Line line = GetLine(from);
+    // The offset behind a line is the start of the next one.
+    MoveTo(GetLineBelow(line) ? CharBefore(line.end) : line.end, extends);
+  } else {
+    const int32_t column = Column();
+    MoveTo(VerticalPlace(key, column), extends);
+    column_ = {column, TextChangeCount(), SelChangeCount()};
+  }
+  return true;
+}
+
+// The end of the selection that is further to the left, or to the right.
+uint32_t UserEdit::SelectionEnd(int direction) {
+  const TextPoint start = GetCharXY(SelStart()), end = GetCharXY(SelEnd());
+  const bool isReversed = start.v == end.v ? start.h > end.h : IsRightToLeft(SelStart());
+  return (direction < 0) != isReversed ? SelStart() : SelEnd();
+}
+
+int32_t UserEdit::Column() {  // however the text is scrolled
+  if (column_.textChanges == TextChangeCount() && column_.selChanges == SelChangeCount()) return column_.x;
+  return GetCharXY(ActiveEnd()).h + ScrollX();
+}
+
+uint32_t UserEdit::VerticalPlace(char32_t key, int32_t column) {
+  const Line line = GetLine(ActiveEnd());
+  auto in = [&](const Line& other) { return CharPosAtXY(column - ScrollX(), (other.top + other.bottom) / 2); };
+  if (key == kUp || key == kDown) {
+    const std::optional<Line> next = key == kUp ? GetLineAbove(line) : GetLineBelow(line);
+    return next ? in(*next) : key == kUp ? 0 : GetTextLength();
+  }
+  // The text moves under the caret, which keeps its place on the screen.
+  const int32_t page = std::max(Bounds().bottom - Bounds().top - (line.bottom - line.top), line.bottom - line.top);
+  const int32_t way = key == kPageUp ? -page : page;
+  const uint32_t place = CharPosAtXY(column - ScrollX(), (line.top + line.bottom) / 2 + way);
+  SetScrollPosition(std::min(ScrollY() + way, GetMaxScrollPosition(false)), false);
+  return place;
+}
+
+void UserEdit::Scroll(char32_t key) {
+  const int32_t page = Bounds().bottom - Bounds().top, last = GetMaxScrollPosition(false);
+  SetScrollPosition(key == kHome     ? 0
+                    : key == kEnd    ? last
+                    : key == kPageUp ? ScrollY() - page
+                                     : std::min(ScrollY() + page, last),
+                    false);
+}
+
+// The next start of a word before the offset, and the next end behind it, also in other paragraphs.
+uint32_t UserEdit::WordBefore(uint32_t offset) {
+  do {
+    const uint32_t start = FindWordStart(offset);
+    offset = start < offset ? start : CharBefore(offset);
+  } while (offset > 0 && !IsWordCharacter(CharacterOf(GetUnicodeText(offset, CharBehind(offset) - offset))));
+  return offset;
+}
+uint32_t UserEdit::WordBehind(uint32_t offset) {
+  uint32_t last;
+  do {
+    offset = FindWordEnd(offset);
+    last = CharBefore(offset);
+  } while (offset < GetTextLength() && !IsWordCharacter(CharacterOf(GetUnicodeText(last, offset - last))));
+  return offset;
+}
+
+// ---- Changing ----
+
+UserEdit::Range UserEdit::RangeToDelete(bool isForward, int modifiers) {
+  const uint32_t at = SelStart();
+  if (HasSelection()) return {at, SelEnd()};
+  if (modifiers & kOptionKey) return {at, at};
+  if (!(modifiers & kCommandKey)) {
+    if (isForward) return {at, FindCharEnd(at)};
+    const uint32_t start = FindCharStart(at);
+    return {HasTypedMarks(GetUnicodeText(start, 1)) ? CharBefore(at) : start, at};
+  }
+  // A word, but not beyond its paragraph, whose mark goes alone.
+  const uint32_t start = isForward ? at : WordBefore(at), end = isForward ? WordBehind(at) : at;
+  const std::u16string text = GetUnicodeText(start, end - start);
+  const size_t mark = isForward ? text.find_first_of(u"\r\n") : text.find_last_of(u"\r\n");
+  if (mark == text.npos) return {start, end};
+  const auto found = static_cast<uint32_t>(mark);
+  if (isForward) return {start, start + std::max(found, 1u)};
+  return {start + found + (start + found + 1 < end), end};
+}
+
+void UserEdit::Delete(bool isForward, int modifiers) {
+  const Range range = RangeToDelete(isForward, modifiers);
+  const uint32_t count = range.end - range.start;
+  if (!count || !IsChangeAllowed(range.start, count, SelStart(), {}, false)) return;
+  if (!HasSelection() && !(modifiers & kCommandKey))
+    history_.Expect({isForward ? EditHistory::Key::kDelete : EditHistory::Key::kBackspace,
+                     IsWordCharacter(CharacterOf(GetUnicodeText(range.start, count)))});
+  DeleteText(range.start, count);
+}
+
+void UserEdit::Type(char32_t character) {
+  const std::u16string units = UnitsOf(character);
+  const uint32_t selected = SelEnd() - SelStart();
+  if (MaxLength() && GetTextLength() - selected + units.size() > static_cast<uint32_t>(MaxLength())) return SysBeep();
+  if (!IsChangeAllowed(SelStart(), selected, SelStart(), ConvertUnicodeToString(units, kUTF8), false)) return;
+  history_.Expect({EditHistory::Key::kTyped, IsWordCharacter(character)});
+  InsertUnicodeText(units);
+}
+}  // namespace qz

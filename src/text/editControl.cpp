@@ -1,0 +1,47 @@
+#include "text/editControl.h"
+
+#include <utility>
+
+#include "text/AtsuEditControl.h"
+#include "text/runEditControl.h"
+
+namespace qz {
+void EditControl::Close() {
+  if (RuntimeObject* field = std::exchange(owner_, nullptr)) UnlinkStyledText(field);
+  SubPane::Close();
+}
+
+namespace {
+EditControl* MultiLine(EditControl* made) {
+  made->setMultiline(true);
+  return made;
+}
+}  // namespace
+
+EditControl* newEditControl(EditControlDelegate* delegate, SubPane* container, int32_t tabPanelIndex,
+                            const Rect& bounds, bool border, const FontStructure& font) {
+  return new AtsuEditControl(delegate, container, tabPanelIndex, bounds, font, {.hasBorder = border});
+}
+EditControl* newStyledEditControl(EditControlDelegate* delegate, SubPane* container, int32_t tabPanelIndex,
+                                  const Rect& bounds, bool border, const FontStructure& font) {
+  return new AtsuEditControl(delegate, container, tabPanelIndex, bounds, font, {.hasBorder = border, .isStyled = true});
+}
+EditControl* newMultiLineEditControl(EditControlDelegate* delegate, SubPane* container, int32_t tabPanelIndex,
+                                     const Rect& bounds, bool border, const FontStructure& font, bool verticalScrollBar,
+                                     bool horizontalScrollBar) {
+  return MultiLine(new AtsuEditControl(
+      delegate, container, tabPanelIndex, bounds, font,
+      {.hasBorder = border, .hasVerticalBar = verticalScrollBar, .hasHorizontalBar = horizontalScrollBar}));
+}
+EditControl* newMultiLineStyledEditControl(EditControlDelegate* delegate, SubPane* container, int32_t tabPanelIndex,
+                                           const Rect& bounds, bool border, const FontStructure& font,
+                                           bool verticalScrollBar, bool horizontalScrollBar) {
+  return MultiLine(new AtsuEditControl(delegate, container, tabPanelIndex, bounds, font,
+                                       {.hasBorder = border,
+                                        .isStyled = true,
+                                        .hasVerticalBar = verticalScrollBar,
+                                        .hasHorizontalBar = horizontalScrollBar}));
+}
+
+void editControlShellShutdown() {}
+}  // namespace qz

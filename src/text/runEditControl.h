@@ -1,0 +1,49 @@
+// The language's EditField, in which somebody types a text. Its editor is an EditControl; RuntimeEditRouter makes
+// events of what that tells, and knows the display format.
+#pragma once
+#include "controls/RuntimeControl.h"
+
+namespace qz {
+class RuntimeEditRouter;
+
+struct EditEvents {
+  Event<uint8_t(stringStorage*)> KeyDown{"KeyDown(Key As String) As Boolean"};
+  Event<void()> GotFocus{"GotFocus()"};
+  Event<void()> LostFocus{"LostFocus()"};
+  Event<uint8_t(int32_t, int32_t)> MouseDown{"MouseDown(X As Integer, Y As Integer) As Boolean"};
+  Event<void(int32_t, int32_t)> MouseUp{"MouseUp(X As Integer, Y As Integer)"};
+  Event<void()> SelChange{"SelChange()"};
+  Event<void()> TextChange{"TextChange()"};
+  Event<void()> EnableMenuItems{"EnableMenuItems()"};
+  Event<void(stringStorage*, int32_t)> ValidationError{
+      "ValidationError(InvalidText As String, StartPosition As Integer)"};
+};
+inline EditEvents EditHooks;
+
+ObjectDefinition* EditClass();
+
+// The fields of an instance.
+struct EditControlObject {
+  RuntimeControl control;
+  ObjFontStructure font;
+  RuntimeEditRouter* router;  // owned; null before the first pane
+  stringStorage* text;        // as it was set last; while formatted text is showing, what that was made of
+  stringStorage *format, *formattedText, *mask;
+  stringStorage *dataSource, *dataField;  // the name of a DataControl, and the column that the field shows
+  WeakReference boundSource;              // of a stringBinder, which gets the text back
+  RuntimeObject* styledText;              // counted; null in a field that isn't styled
+  uint32_t backColor, textColor;
+  int32_t limitText, alignment;
+  int32_t savedStart, savedEnd;  // the selection, while formatted text is showing
+  uint8_t border, multiLine, scrollBarHorizontal, scrollBarVertical, readOnly, password, styled, acceptTabs;
+  uint8_t liveUpdate, useFocusRing;
+  uint8_t showsFormatted;
+  uint8_t isSwapping;                 // the next change of the text is only that between those two
+  uint8_t inTextChange, inSelChange;  // such a change tells no event meanwhile
+  uint8_t isCommitting;
+};
+inline EditControlObject* EditField(RuntimeObject* field) { return Instance<EditControlObject>(field); }
+
+void editCommit(RuntimeObject* field);        // the bound source gets the text, as it was typed
+void UnlinkStyledText(RuntimeObject* field);  // whose editor is closing: its StyledText answers with defaults
+}  // namespace qz

@@ -1,0 +1,484 @@
+#include "text/runEditControl.h"
+
+#include "controls/binders.h"
+#include "controls/notifiers.h"
+#include "files/FolderItem.h"
+#include "qzruntime/controls/RuntimeControl.h"
+#include "qzruntime/controls/binders.h"
+#include "qzruntime/files/FileIO/runFolderItem.h"
+#include "qzruntime/runtime/application.h"
+#include "qzruntime/strings/numbertexts.h"
+#include "qzruntime/text/MTStyledText.h"
+#include "qzruntime/text/runEditControl.h"
+#include "qzruntime/ui/menubar.h"
+#include "runtime/application.h"
+#include "support/Caught.h"
+#include "support/ControlWindow.h"
+#include "support/DataControls.h"
+#include "support/Subclass.h"
+#include "support/TestFolder.h"
+#include "text/MTStyledText.h"
+#include "ui/clipboard.h"
+#include "ui/menubar.h"
+#include "ui/menus.h"
+
+namespace qz {
+namespace {
+std::string Take(stringStorage* text) { return std::string(string::Adopt(text).GetUTF8String().Bytes()); }
+std::string Text(const Object& field) { return Take(editTextGetter(field.get(), 0)); }
+void SetText(const Object& field, const char* text) { editTextSetter(field.get(), 0, string(text, kUTF8).storage()); }
+
+std::string events;                                               // "T" for TextChange, and so on
+std::map<std::string, std::function<void(RuntimeObject*)>> acts;  // what a handler does besides
+void Note(const char* event, RuntimeObject* self) {
+  events += event;
+  if (auto act = acts.find(event); act != acts.end()) act->second(self);
+}
+template <char event>
+void Handle(RuntimeObject* self) {
+  constexpr char kName[] = {event, 0};
+  Note(kName, self);
+}
+
+class EditFields : public ControlWindow {
+ protected:
+  void SetUp() override {
+    ControlWindow::SetUp();
+    events.clear();
+    acts.clear();
+    auto handler = [](auto* function) { return reinterpret_cast<RuntimeFunction>(function); };
+    static RuntimeClass* const fields =
+        Subclass("Entry", EditClass(),
+                 {{"TextChange", handler(Handle<'T'>)},
+                  {"SelChange", handler(Handle<'S'>)},
+                  {"GotFocus", handler(Handle<'G'>)},
+                  {"LostFocus", handler(Handle<'L'>)},
+                  {"KeyDown", handler(+[](RuntimeObject* self, stringStorage* key) -> uint8_t {
+                     Note(("<" + std::string(string(key).GetUTF8String().Bytes()) + ">").c_str(), self);
+                     return string(key).CompareWithCase("!") == 0;
+                   })},
+                  {"ValidationError", handler(+[](RuntimeObject* self, stringStorage* text, int32_t place) {
+                     Note(("V(" + std::string(Bytes(text)) + "," + std::to_string(place) + ")").c_str(), self);
+                   })}});
+    field = Make(fields, {20, 20, 42, 180});
+    other = Make(fields, {60, 20, 82, 180});
+    for (const Object& each : {field, other}) editTextSizeSetter(each.get(), 0, 12);
+  }
+  void TearDown() override {
+    field = other = {};
+    ControlWindow::TearDown();
+  }
+  void Open() {
+    Add(field, "Field");
+    Add(other, "Other");
+    events.clear();
+  }
+  std::string Events() { return std::exchange(events, ""); }
+  void Type(const char* keys) {
+    for (const char* key = keys; *key; ++key)
+      TheDisplay().Post({.kind = Input::kKey, .key = static_cast<uint32_t>(*key), .text = std::string(1, *key)});
+    Yield();
+  }
+  void Focus(const Object& which) {
+    RuntimeSetFocus(which.get());
+    Yield();
+  }
+
+  Object field, other;
+};
+
+TEST_F(EditFields, KeepWhatIsSetBeforeTheirWindowOpens) {
+  SetText(field, "abcdef");
+  editLimitTextSetter(field.get(), 0, 4);
+  editTextSizeSetter(field.get(), 0, 70000);
+  EXPECT_EQ(editTextSizeGetter(field.get(), 0), 4464);
+  editTextSizeSetter(field.get(), 0, 12);
+  editSelStartSetter(field.get(), 0, 3);
+  EXPECT_EQ(Text(field), "abcdef");
+  SetText(other, "1234.5");
+  stringSetter(other.get(), offsetof(EditControlObject, format), string("0.00").storage());
+  Add(field, "Field");
+  Add(other, "Other");
+  EXPECT_EQ(Events(), "") << "opening changes nothing";
+  EXPECT_EQ(Text(field), "abcd") << "the limit cuts the first text";
+  EXPECT_EQ(editSelStartGetter(field.get(), 0), 0);
+  EXPECT_EQ(Text(other), "1234.50");
+
+  SetText(field, "abcdef");
+  EXPECT_EQ(Text(field), "abcdef") << "but no later one";
+  ControlClose(field.get());
+  EXPECT_EQ(Text(field), "abcdef");
+}
+
+TEST_F(EditFields, TellEachChangeOnce) {
+  Open();
+  SetText(field, "Hello");
+  EXPECT_EQ(Events(), "TS");
+  SetText(field, "Hello");
+  EXPECT_EQ(Events(), "TS") << "also of an equal text";
+  acts["T"] = [](RuntimeObject* self) { editTextSetter(self, 0, string("Bye").storage()); };
+  SetText(field, "Hello");
+  EXPECT_EQ(Text(field), "Bye");
+  EXPECT_EQ(std::ranges::count(Events(), 'T'), 1);
+  acts.clear();
+
+  Focus(field);
+  Events();
+  Type("x!");
+  EXPECT_EQ(Events(), "<x>TS<!>");
+  EXPECT_EQ(Text(field), "xBye");
+}
+
+// ---- The display format ----
+
+class Amounts : public EditFields {
+ protected:
+  void SetUp() override {
+    EditFields::SetUp();
+    SetFormat("#,##0.00");
+  }
+  void SetFormat(const char* format) {
+    stringSetter(field.get(), offsetof(EditControlObject, format), string(format).storage());
+  }
+  std::string Typed() { return std::string(TypedText(field.get()).Bytes()); }
+};
+
+TEST_F(Amounts, AreFormattedWhileTheKeysAreElsewhere) {
+  SetText(field, "1234.5");
+  Open();
+  EXPECT_EQ(Text(field), "1,234.50");
+  EXPECT_EQ(Typed(), "1234.5") << "what a DataControl stores";
+  Focus(field);
+  EXPECT_EQ(Text(field), "1234.5");
+  editSelStartSetter(field.get(), 0, 2);
+  editSelLengthSetter(field.get(), 0, 3);
+  Events();
+  Focus(other);
+  EXPECT_EQ(Text(field), "1,234.50");
+  EXPECT_EQ(std::ranges::count(Events(), 'T'), 0) << "the value is the same";
+  Focus(field);
+  EXPECT_EQ(Take(editSelTextGetter(field.get(), 0)), "34.") << "the selection comes back";
+  Type("7");
+  EXPECT_EQ(Text(field), "1275");
+  Focus(other);
+  SetText(field, "abc");
+  EXPECT_EQ(Text(field), "0.00");
+}
+
+TEST_F(Amounts, TakeWhatTheMiddleButtonPastes) {
+  SetText(field, "1234.5");
+  SetText(other, "67");
+  Open();
+  Focus(other);
+  TheDisplay().Post({.kind = Input::kKey, .held = Input::kControl, .key = 'a'});
+  for (Input::Kind kind : {Input::kMove, Input::kDown, Input::kUp})
+    TheDisplay().Post({.kind = kind, .x = kLeft + 175, .y = kTop + 30, .button = 3});
+  Yield();
+  EXPECT_EQ(Text(field), "1234.567");
+}
+
+// What is formatted already would lose all that stands behind its first comma.
+TEST_F(Amounts, AreFormattedFromWhatWasTyped) {
+  Open();
+  acts["L"] = [](RuntimeObject* self) { editTextSetter(self, 0, string("1234.5").storage()); };
+  Focus(field);
+  Focus(other);
+  EXPECT_EQ(Text(field), "1,234.50");
+  SetFormat("0.0");
+  editAppendText(field.get(), string("7").storage());
+  EXPECT_EQ(Text(field), "1234.6");
+  EXPECT_EQ(Typed(), "1234.57");
+  editLimitTextSetter(field.get(), 0, 5);
+  EXPECT_EQ(Typed(), "1234.");
+  string nothing;
+  PutStringOnClipboard(nothing, false);
+  editPasteFromClipboard(field.get());
+  EXPECT_EQ(Text(field), "1234.0") << "it didn't become the text that was typed";
+  editLimitTextSetter(field.get(), 0, 0);
+  acts.clear();
+
+  editSelectAll(field.get());
+  editSelTextSetter(field.get(), 0, string("12").storage());
+  EXPECT_EQ(Text(field), "12.0") << "all of it was replaced";
+  acts["S"] = [](RuntimeObject* self) { editTextSetter(self, 0, string("34").storage()); };
+  SetText(field, "5");
+  EXPECT_EQ(Text(field), "34.0");
+  acts.clear();
+
+  Focus(field);
+  SetText(field, "8");
+  SetFormat("");
+  Focus(other);
+  SetFormat("000");
+  Focus(field);
+  EXPECT_EQ(Text(field), "8") << "no older text comes back";
+}
+
+// ---- Appending ----
+
+TEST_F(EditFields, AppendWithinTheirLimit) {
+  struct {
+    const char *text, *added, *want;
+    int limit, caret, caretAfter;
+  } cases[] = {{"abcd", "xyz", "cdxyz", 5, 1, 5},
+               {"abcd", "", "abcd", 2, 1, 1},
+               {"ab", "cd", "abcd", 0, 1, 4},
+               {"😀é😀b", "c", "é😀bc", 4, 0, 5},  // characters are counted, not their units
+               {"ab", "cdef", "cdef", 3, 0, 4}};
+  Open();
+  for (auto& c : cases) {
+    SetText(field, c.text);
+    editSelStartSetter(field.get(), 0, c.caret);
+    editLimitTextSetter(field.get(), 0, 0);
+    EditField(field.get())->limitText = c.limit;  // the editor itself would cut the text
+    editAppendText(field.get(), string(c.added, kUTF8).storage());
+    EXPECT_EQ(Text(field), c.want);
+    EXPECT_EQ(editSelStartGetter(field.get(), 0), c.caretAfter) << c.text;
+  }
+}
+
+TEST_F(EditFields, FollowTheirEndWhileItIsInSight) {
+  EditField(field.get())->multiLine = 1;
+  Open();
+  for (int i = 0; i < 50; ++i) editAppendText(field.get(), string("line\r").storage());  // nothing is drawn meanwhile
+  EXPECT_GT(editScrollPositionGetter(field.get()), 45);
+  editScrollPositionSetter(field.get(), 10);
+  editAppendText(field.get(), string("line\r").storage());
+  Yield();
+  EXPECT_EQ(editScrollPositionGetter(field.get()), 10) << "somebody reads there";
+}
+
+// ---- Masks ----
+
+TEST_F(EditFields, TellWhatTheirMaskRefuses) {
+  Open();
+  EditMaskSetter(field.get(), 0, string("##-##").storage());
+  Focus(field);
+  Events();
+  Type("12x34");
+  EXPECT_EQ(Text(field), "12-34");
+  EXPECT_NE(Events().find("V(12-x,4)"), std::string::npos);
+  SetText(field, "anything");
+  EXPECT_EQ(Text(field), "anything") << "a program isn't asked";
+  EditMaskSetter(field.get(), 0, string("???").storage());
+  EXPECT_EQ(Text(field), "any");
+}
+
+TEST_F(EditFields, OpenWithWhatTheirMaskBeginsWith) {
+  EditMaskSetter(field.get(), 0, string("(###) ##").storage());
+  EditMaskSetter(other.get(), 0, string("(###) ##").storage());
+  SetText(other, "030");
+  Add(field, "Field");
+  Add(other, "Other");
+  EXPECT_EQ(Events(), "");
+  EXPECT_EQ(Text(field), "(");
+  EXPECT_EQ(Text(other), "030") << "a program isn't asked";
+  Focus(field);
+  Type("03012");
+  EXPECT_EQ(Text(field), "(030) 12");
+}
+
+TEST_F(EditFields, GoOnBehindWhatTheirMaskBeginsWith) {
+  EditMaskSetter(other.get(), 0, string("(##) #").storage());
+  Open();
+  Focus(field);
+  Type("\t");
+  Type("123");
+  EXPECT_EQ(Text(other), "(12) 3");
+}
+
+// ---- Binding ----
+
+struct Source {
+  RuntimeObject object;
+  stringStorage* text;
+  DataNotifierHandler receivers;
+};
+Source* Of(RuntimeObject* source) { return Instance<Source>(source); }
+stringStorage* GetString(RuntimeObject* source) { return AddReference(Of(source)->text); }
+void SetString(RuntimeObject* source, stringStorage* text) {
+  string::Adopt(std::exchange(Of(source)->text, AddReference(text)));
+  Of(source)->receivers.DataChanged();
+}
+void AddReceiver(RuntimeObject* source, RuntimeObject* receiver) { Of(source)->receivers.AddHandler(receiver); }
+void RemoveReceiver(RuntimeObject* source, RuntimeObject* receiver) { Of(source)->receivers.RemoveHandler(receiver); }
+void ReleaseSource(RuntimeObject* source) {
+  string::Adopt(std::exchange(Of(source)->text, nullptr));
+  Of(source)->receivers.Clear();
+}
+ObjectDefinition* SourceClass() {
+  static ObjectDefinition* const definition = Define(
+      {.name = "TextSource",
+       .objectSize = sizeof(Source),
+       .finalizer = Code<ReleaseSource>(),
+       .methods = {Method<GetString>("getString() As String"), Method<SetString>("setString(Str As String)"),
+                   Method<AddReceiver>("addDataNotificationReceiver(receiver As dataNotificationReceiver)"),
+                   Method<RemoveReceiver>("removeDataNotificationReceiver(receiver As dataNotificationReceiver)")},
+       .interfaces = {StringProviderClass(), StringInterfaceClass(), DataNotifierClass()}});
+  return definition;
+}
+
+TEST_F(EditFields, GiveTheirSourceWhatIsTyped) {
+  Open();
+  Object source = Object::Adopt(CreateInstance(SourceClass()));
+  Object binder = Object::Adopt(CreateInstance(StringBinderClass()));
+  SetString(source.get(), string("one").storage());
+  stringBinderBind(binder.get(), source.get(), field.get());
+  EXPECT_EQ(Text(field), "one");
+  auto sourceText = [&] { return Take(GetString(source.get())); };
+
+  Focus(field);
+  Type("ab");
+  EXPECT_EQ(sourceText(), "one");
+  Focus(other);
+  EXPECT_EQ(sourceText(), "abone");
+
+  EditField(field.get())->liveUpdate = 1;
+  Focus(field);
+  editSelStartSetter(field.get(), 0, 2);
+  Type("cd");
+  EXPECT_EQ(sourceText(), "abcdone") << "the caret stays, though the source tells its binder each time";
+
+  binder = source = {};
+  Type("e");
+  EXPECT_EQ(Text(field), "abcdeone") << "as an unbound one";
+}
+
+TEST_F(EditFields, GiveNothingToASourceThatTheyHadBefore) {
+  Open();
+  EditField(field.get())->liveUpdate = 1;
+  const Object first = Object::Adopt(CreateInstance(SourceClass())),
+               next = Object::Adopt(CreateInstance(SourceClass()));
+  const Object binder = Object::Adopt(CreateInstance(StringBinderClass()));
+  SetString(first.get(), string("one").storage());
+  SetString(next.get(), string("two").storage());
+  for (const Object& source : {first, next}) stringBinderBind(binder.get(), source.get(), field.get());
+  EXPECT_EQ(Text(field), "two");
+  EXPECT_EQ(Take(GetString(first.get())), "one");
+}
+
+TEST_F(EditFields, ShowTheColumnOfADataControl) {
+  Open();
+  Add(Make(LookupObjectDefinition(DataControlClass()), {}), "Bills");
+  toldDataControls.clear();
+  EditDataSourceSetter(field.get(), 0, string("BILLS").storage());
+  EditDataFieldSetter(field.get(), 0, string("Amount").storage());
+  EXPECT_EQ(toldDataControls, "+0 ! -0 +0 ! ");
+  EditDataSourceSetter(field.get(), 0, nullptr);
+  EXPECT_EQ(toldDataControls, "+0 ! -0 +0 ! -0 ");
+}
+
+// ---- The Edit menu ----
+
+TEST_F(EditFields, ServeTheEditMenu) {
+  auto add = [](RuntimeObject* menu, const char* name) {
+    Object item = Object::Adopt(CreateInstance(MenuItemClass()));
+    RuntimeMenuItemNameSetter(item.get(), 0, string(name).storage());
+    RuntimeMenuItemTextSetter(item.get(), 0, string(name).storage());
+    RuntimeMenuItemAppend(menu, item.get());
+    return item;
+  };
+  const Object application = Object::Adopt(CreateInstance(ApplicationClass()));
+  gApplicationObject = application.get();
+  Open();
+  const Object bar = Object::Adopt(CreateInstance(MenuBarClass())), menu = add(bar.get(), "Edit");
+  std::map<std::string, Object> items;
+  for (const char* name : {"Cut", "Copy", "Clear", "Paste", "SelectAll", "Undo", "Redo"})
+    items[name] = add(menu.get(), ("Edit" + std::string(name)).c_str());
+  WindowMenuBarSetter(window, 0, bar.get());
+  auto enabled = [&] {
+    Yield();
+    EnableMenus();
+    std::string names;
+    for (auto& [name, item] : items)
+      if (RuntimeMenuItemEnabledGetter(item.get(), 0)) names += name + " ";
+    return names;
+  };
+  string copied = "new";
+  PutStringOnClipboard(copied, false);
+  Focus(field);
+  EXPECT_EQ(enabled(), "Paste SelectAll ");
+  Type("one");
+  EXPECT_EQ(enabled(), "Paste SelectAll Undo ");
+  EXPECT_TRUE(RuntimeMenuItemClick(items["SelectAll"].get()));
+  EXPECT_EQ(enabled(), "Clear Copy Cut Paste SelectAll Undo ");
+  EXPECT_TRUE(RuntimeMenuItemClick(items["Paste"].get()));
+  EXPECT_EQ(Text(field), "new");
+  EXPECT_TRUE(RuntimeMenuItemClick(items["Undo"].get()));
+  EXPECT_EQ(Text(field), "one");
+  EXPECT_EQ(enabled(), "Clear Copy Cut Paste Redo SelectAll Undo ");
+  editReadOnlySetter(field.get(), 0, 1);
+  EXPECT_EQ(enabled().substr(0, 5), "Copy ");
+  EXPECT_FALSE(RuntimeMenuItemClick(items["Clear"].get()));
+  editReadOnlySetter(field.get(), 0, 0);
+  editPasswordSetter(field.get(), 0, 1);
+  editSelectAll(field.get());
+  EXPECT_EQ(enabled(), "Clear Paste SelectAll ");
+  EXPECT_FALSE(RuntimeMenuItemClick(items["Copy"].get()));
+  WindowMenuBarSetter(window, 0, nullptr);
+  Yield();
+  gApplicationObject = nullptr;
+}
+
+// ---- Styled text ----
+
+TEST_F(EditFields, LendTheirTextToAStyledText) {
+  EditField(field.get())->styled = EditField(field.get())->multiLine = 1;
+  Open();
+  const Object shown = Object::Adopt(StyledTextObjectGetter(field.get(), 0));
+  ASSERT_TRUE(shown);
+  StyledTextSetter(shown.get(), 0, string("Hello").storage());
+  StyledTextSetBold(shown.get(), 0, 2, 1);
+  EXPECT_EQ(Text(field), "Hello");
+  editSelStartSetter(field.get(), 0, 0);
+  editSelLengthSetter(field.get(), 0, 2);
+  EXPECT_TRUE(editSelBoldGetter(field.get(), 0));
+
+  const Object letter = Object::Adopt(CreateInstance(StyledTextClass()));
+  StyledTextSetter(letter.get(), 0, string("one\rtwo").storage());
+  StyledTextSetItalic(letter.get(), 4, 3, 1);
+  StyledTextSetAlignment(letter.get(), 1, kAlignRight);
+  Events();
+  StyledTextObjectSetter(field.get(), 0, letter.get());
+  EXPECT_EQ(std::ranges::count(Events(), 'T'), 1);
+  EXPECT_EQ(Text(field), "one\rtwo");
+  EXPECT_EQ(Take(StyledTextGetter(shown.get(), 0)), "") << "the field has another one now";
+  const Object now = Object::Adopt(StyledTextObjectGetter(field.get(), 0));
+  EXPECT_NE(now.get(), letter.get());
+  EXPECT_TRUE(StyledTextGetItalic(now.get(), 4, 3));
+  EXPECT_FALSE(StyledTextGetItalic(now.get(), 0, 3));
+  editSelStartSetter(field.get(), 0, 5);
+  EXPECT_EQ(EditSelAlignmentGetter(field.get(), 0), kAlignRight);
+
+  ControlClose(field.get());
+  EXPECT_EQ(Take(StyledTextGetter(now.get(), 0)), "") << "its pane has gone";
+  StyledTextObjectSetter(other.get(), 0, letter.get());
+  EXPECT_FALSE(StyledTextObjectGetter(other.get(), 0)) << "a plain field has none";
+}
+
+// ---- Files ----
+
+TEST_F(EditFields, AreSavedAndOpenedByFolderItems) {
+  EditField(field.get())->styled = EditField(other.get())->styled = 1;
+  Open();
+  const TestFolder folder;
+  const Object item = Object::Adopt(NewFolderItem(folder / "letter"));
+  SetText(field, "Déjà vu");
+  editSelLengthSetter(field.get(), 0, 4);
+  editSelBoldSetter(field.get(), 0, 1);
+  FolderItemSaveStyledEditField(item.get(), field.get());
+  EXPECT_EQ(FolderItemGetLastError(item.get(), 0), 0);
+  FolderItemOpenStyledEditField(item.get(), other.get());
+  EXPECT_EQ(Text(other), "Déjà vu");
+  editSelLengthSetter(other.get(), 0, 4);
+  EXPECT_TRUE(editSelBoldGetter(other.get(), 0));
+
+  const Object missing = Object::Adopt(NewFolderItem(folder / "none"));
+  FolderItemOpenStyledEditField(missing.get(), other.get());
+  EXPECT_NE(FolderItemGetLastError(missing.get(), 0), 0);
+  EXPECT_EQ(Text(other), "Déjà vu");
+  FolderItemOpenStyledEditField(item.get(), nullptr);
+  EXPECT_EQ(Caught([&] { FolderItemSaveStyledEditField(item.get(), nullptr); }), "NilObjectException");
+}
+}  // namespace
+}  // namespace qz
