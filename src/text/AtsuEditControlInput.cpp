@@ -108,8 +108,8 @@ bool AtsuEditControl::TakeKey(char32_t character, int key, int modifiers) {
   const UserEdit::Step step(edit_);
   if (delegate_ && delegate_->EditControlHandleKeyPress(this, character, key, modifiers)) return Act([] {}), true;
   if (hold.IsClosing()) return true;
-  if (character == kEnter || character == kEscape || (character == kReturn && !isMultiline_) ||
-      (key == kTabKey && !acceptsTabs_))
+  if (character == kEnter) character = kReturn;
+  if (character == kEscape || (character == kReturn && !isMultiline_) || (key == kTabKey && !acceptsTabs_))
     return false;
   if (modifiers & kCommandKey && character >= ' ' && character != 127) return HandleEditKey(character, modifiers);
   bool isHandled = false;

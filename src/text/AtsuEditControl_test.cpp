@@ -135,15 +135,20 @@ TEST_F(Editors, KeepTheSelectionForAMenuThatIsOpenedOnIt) {
 
 TEST_F(Editors, LeaveSomeKeysToTheWindow) {
   struct {
-    uint32_t key;
+    const char* name;
+    char32_t character;
+    int key;
     bool inLine, inArea;
-  } cases[] = {{kReturn, false, true}, {kEscape, false, false}, {kTab, false, false}, {0xFF8D, false, false}};
+  } cases[] = {{"Return", 13, 36, false, true},
+               {"Enter", 3, 76, false, true},
+               {"Escape", 27, 53, false, false},
+               {"Tab", 9, 48, false, false}};
   EditControl *line = Line(), *area = Area();
-  const std::pair<char32_t, int> codes[] = {{13, 36}, {27, 53}, {9, 48}, {3, 76}};
-  for (size_t i = 0; i < std::size(cases); ++i) {
-    EXPECT_EQ(line->HandleUnicodeInput(codes[i].first, codes[i].second, 0), cases[i].inLine) << i;
-    EXPECT_EQ(area->HandleUnicodeInput(codes[i].first, codes[i].second, 0), cases[i].inArea) << i;
+  for (auto& c : cases) {
+    EXPECT_EQ(line->HandleUnicodeInput(c.character, c.key, 0), c.inLine) << c.name;
+    EXPECT_EQ(area->HandleUnicodeInput(c.character, c.key, 0), c.inArea) << c.name;
   }
+  EXPECT_EQ(Shown(area), "\r\r[]");
   line->setAcceptTabs(true);
   EXPECT_TRUE(line->HandleUnicodeInput(9, 48, 0));
   EXPECT_EQ(Shown(line), "\t[]");

@@ -77,7 +77,7 @@ class UserEdit : public AtsuEdit {
 
   // Keys
   void MoveTo(uint32_t place, bool extends);
-  bool Move(char32_t key, int modifiers);
+  void Move(char32_t key, int modifiers);
   void Scroll(char32_t key);
   uint32_t VerticalPlace(char32_t key, int32_t column);
   int32_t Column();

@@ -51,7 +51,9 @@ bool UserEdit::HandleKey(char32_t character, int /*key*/, int modifiers) {
     case kRight:
     case kUp:
     case kDown:
-      if (Move(character, modifiers)) FollowCaret(), ObscureCursor();
+      Move(character, modifiers);
+      FollowCaret();
+      ObscureCursor();
       return true;
   }
   if (IsReadOnly()) return false;
@@ -77,16 +79,13 @@ void UserEdit::FollowCaret() {
 
 void UserEdit::MoveTo(uint32_t place, bool extends) { SetSelection(extends ? AnchorEnd() : place, place); }
 
-// False: the selection was given up, which doesn't bring the caret into sight.
-bool UserEdit::Move(char32_t key, int modifiers) {
+void UserEdit::Move(char32_t key, int modifiers) {
   const bool extends = modifiers & kShiftKey, isCommand = modifiers & kCommandKey;
   const bool isHorizontal = key == kLeft || key == kRight, byWords = modifiers & (kCommandKey | kOptionKey);
   const uint32_t from = ActiveEnd();
   const int direction = key == kLeft || key == kUp ? -1 : 1;
-  if (HasSelection() && !extends && (isHorizontal ? !byWords : (key == kUp || key == kDown) && !isCommand)) {
-    MoveTo(isHorizontal ? SelectionEnd(direction) : direction < 0 ? SelStart() : SelEnd(), false);
-    return false;
-  }
+  if (HasSelection() && !extends && (isHorizontal ? !byWords : (key == kUp || key == kDown) && !isCommand))
+    return MoveTo(isHorizontal ? SelectionEnd(direction) : direction < 0 ? SelStart() : SelEnd(), false);
   if (isHorizontal) {
     const bool isOnwards = (direction < 0) == IsRightToLeft(from);
     MoveTo(!byWords ? FindAdjacentChar(from, direction) : isOnwards ? WordBehind(from) : WordBefore(from), extends);
@@ -103,7 +102,6 @@ bool UserEdit::Move(char32_t key, int modifiers) {
     MoveTo(VerticalPlace(key, column), extends);
     column_ = {column, TextChangeCount(), SelChangeCount()};
   }
-  return true;
 }
 
 // The end of the selection that is further to the left, or to the right.
