@@ -54,7 +54,8 @@ void TypeInto(const char* work, std::string text) {
   const double typed = Measure(
       [&] {
         ours.edit.InsertUnicodeText(u"x");
-        ours.edit.DrawChanges();
+        SetClip(ours.edit.FindChanges());
+        ours.edit.Draw();
       },
       100);
   PangoLayout* layout = NewLayout();

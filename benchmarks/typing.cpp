@@ -1,5 +1,7 @@
-// Keys from the X server, until what they do is seen: in a text of 10 MB beside GtkTextView, in a line beside GtkEntry.
+// What is done in an edit field, until it is seen: keys from the X server in a text of 10 MB, that text pasted, and
+// opened from a file, beside GtkTextView; and keys in a line beside GtkEntry.
 #include <gtk/gtk.h>
+#include <unistd.h>
 
 #include <string>
 
@@ -7,6 +9,7 @@
 #include "bench.h"
 #include "ownwindow.h"
 #include "qzruntime/controls/RuntimeControl.h"
+#include "qzruntime/files/FileIO/runFolderItem.h"
 #include "qzruntime/text/runEditControl.h"
 #include "ui/clipboard.h"
 
@@ -29,6 +32,16 @@ const std::string& LongText() {
   }();
   return text;
 }
+
+struct LongFile {
+  LongFile() {
+    const int file = mkstemp(path);
+    if (file < 0 || write(file, LongText().data(), kSize) != static_cast<ssize_t>(kSize)) abort();
+    close(file);
+  }
+  ~LongFile() { unlink(path); }
+  char path[32] = "/tmp/longtextXXXXXX";
+};
 
 // ---- The user ----
 
@@ -73,6 +86,10 @@ RuntimeObject* Open(bool isLong) {
   UntilDrawn();
   return window;
 }
+void ClearOurs() {
+  editTextSetter(field, 0, nullptr);
+  UntilDrawn();
+}
 void CloseOurs(RuntimeObject* window) {
   RuntimeUnlockObject(field);
   Close(window);
@@ -98,10 +115,13 @@ void NoteChanged(gpointer, gpointer) { ++changes; }
 void PassPeers() {
   while (gtk_events_pending()) gtk_main_iteration();
 }
-void UntilPeerChanged(int before) {
-  while (changes == before) gtk_main_iteration();
+void UntilPeerDrawn() {
   for (isDrawn = false; !isDrawn;) gtk_main_iteration();
   gdk_display_sync(gdk_display_get_default());
+}
+void UntilPeerChanged(int before) {
+  while (changes == before) gtk_main_iteration();
+  UntilPeerDrawn();
 }
 void TypePeers() {
   const int before = changes;
@@ -109,6 +129,10 @@ void TypePeers() {
   UntilPeerChanged(before);
 }
 GtkTextBuffer* Buffer() { return gtk_text_view_get_buffer(GTK_TEXT_VIEW(peer)); }
+void ClearPeers() {
+  gtk_text_buffer_set_text(Buffer(), "", 0);
+  PassPeers();
+}
 
 void OpenPeer(bool isLong) {
   peerWindow = gtk_window_new(GTK_WINDOW_TOPLEVEL);
@@ -122,7 +146,7 @@ void OpenPeer(bool isLong) {
   g_signal_connect_after(peer, "draw", G_CALLBACK(NoteDrawn), nullptr);
   g_signal_connect_after(isLong ? static_cast<gpointer>(Buffer()) : peer, "changed", G_CALLBACK(NoteChanged), nullptr);
   gtk_widget_show_all(peerWindow);
-  for (isDrawn = false; !isDrawn;) gtk_main_iteration();
+  UntilPeerDrawn();
   // GTK's own request is too old when it comes after ours.
   XSetInputFocus(User(), GDK_WINDOW_XID(gtk_widget_get_window(peerWindow)), RevertToParent, CurrentTime);
   XSync(User(), False);
@@ -138,7 +162,7 @@ void ClosePeer() {
 
 using MeasureWork = double (*)(void (*work)(), int repetitions);
 
-void TypeIntoLongText(MeasureWork measureWork) {
+void UseLongText(MeasureWork measureWork) {
   const struct {
     const char* work;
     double place;
@@ -154,12 +178,17 @@ void TypeIntoLongText(MeasureWork measureWork) {
   }
   qz::string copied(LongText(), qz::kUTF8);
   qz::PutStringOnClipboard(copied, false);
-  const double pasted = MeasurePrepared([] { editTextSetter(field, 0, nullptr), UntilDrawn(); },
-                                        [] {
-                                          const int before = changes;
-                                          Press(XK_v, true);
-                                          UntilChanged(before);
-                                        });
+  const double pasted = MeasurePrepared(ClearOurs, [] {
+    const int before = changes;
+    Press(XK_v, true);
+    UntilChanged(before);
+  });
+  const LongFile file;
+  stringStorage* path = NewText(file.path, kEncodingUTF8);
+  RuntimeObject* item = RuntimeGetFolderItem(path, 1);
+  const double opened = MeasurePrepared(ClearOurs, [&] { FolderItemOpenStyledEditField(item, field), UntilDrawn(); });
+  RuntimeUnlockObject(item);
+  RuntimeUnlockString(path);
   CloseOurs(window);
 
   OpenPeer(true);
@@ -176,18 +205,22 @@ void TypeIntoLongText(MeasureWork measureWork) {
   }
   gtk_clipboard_set_text(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD), LongText().data(),
                          static_cast<gint>(LongText().size()));
-  const double peersPasted = MeasurePrepared(
-      [] {
-        gtk_text_buffer_set_text(Buffer(), "", 0);
-        PassPeers();
-      },
-      [] {
-        const int before = changes;
-        Press(XK_v, true);
-        UntilPeerChanged(before);
-      });
+  const double peersPasted = MeasurePrepared(ClearPeers, [] {
+    const int before = changes;
+    Press(XK_v, true);
+    UntilPeerChanged(before);
+  });
+  const double peersOpened = MeasurePrepared(ClearPeers, [&] {
+    char* text = nullptr;
+    gsize length = 0;
+    g_file_get_contents(file.path, &text, &length, nullptr);
+    gtk_text_buffer_set_text(Buffer(), text, static_cast<gint>(length));
+    g_free(text);
+    UntilPeerDrawn();
+  });
   ClosePeer();
   Report("paste 10 MB", pasted, "GtkTextView", peersPasted);
+  Report("open a file of 10 MB in an edit field", opened, "GtkTextView", peersOpened);
 }
 
 void TypeIntoLine(MeasureWork measureWork) {
@@ -205,5 +238,5 @@ void TypeIntoLine(MeasureWork measureWork) {
 
 void BenchTyping(MeasureWork measureWork) {
   TypeIntoLine(measureWork);
-  TypeIntoLongText(measureWork);
+  UseLongText(measureWork);
 }

@@ -370,7 +370,6 @@ void BenchDialogs();                                                          //
 void BenchScrolling(double (*measureWork)(void (*work)(), int repetitions));  // scrolling.cpp
 void BenchPages(double (*measureWork)(void (*work)(), int repetitions));      // pages.cpp
 void BenchLists();                                                            // lists.cpp
-void BenchOpeningFiles();                                                     // opening.cpp
 void BenchTyping(double (*measureWork)(void (*work)(), int repetitions));     // typing.cpp
 
 int main(int count, char** arguments) {
@@ -387,6 +386,5 @@ int main(int count, char** arguments) {
   BenchScrolling([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
   BenchPages([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
   BenchLists();
-  BenchOpeningFiles();
   BenchTyping([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
 }

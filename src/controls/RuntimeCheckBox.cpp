@@ -5,6 +5,7 @@
 #include "controls/CheckBox.h"
 #include "controls/captionfont.h"
 #include "controls/checkedactions.h"
+#include "controls/datasource.h"
 #include "qzruntime/controls/RuntimeCheckBox.h"
 
 namespace qz {
@@ -46,10 +47,6 @@ class RuntimeCheckBoxRouter final : public CheckBoxDelegate {
  private:
   RuntimeObject* const box_;  // which owns this
 };
-
-void Bind(RuntimeObject* box) {
-  if (auto* pane = PaneOf<CheckBox>(box)) pane->binding.InitializeBinding(box, string(Box(box)->dataSource));
-}
 
 ObjectDefinition* CheckBoxActionClass() {
   static ObjectDefinition* const definition =
@@ -95,7 +92,7 @@ QZ_EXPORT void CheckBoxCreatePane(RuntimeObject* object) {
   if (!box.router) box.router = new RuntimeCheckBoxRouter(object);
   box.control.pane = newCheckBox(box.router, box.font.getFont(), box.control.parentPane, box.control.tabPanelIndex,
                                  box.control.bounds, string(box.caption), box.value);
-  Bind(object);
+  BindToDataControl<CheckBoxControl, CheckBox>(object);
 }
 
 QZ_EXPORT void checkBoxDestructor(RuntimeObject* object) {
@@ -126,17 +123,7 @@ QZ_EXPORT void checkBoxSetBoolean(RuntimeObject* box, uint8_t isChecked) { check
 QZ_FONT_GETTERS(checkBox, CheckBoxControl)
 QZ_FONT_SETTERS(checkBox, CheckBoxControl, CheckBox)
 
-QZ_EXPORT stringStorage* CheckBoxDataSourceGetter(RuntimeObject* box, intptr_t) {
-  return stringGetter(box, offsetof(CheckBoxControl, dataSource));
-}
-QZ_EXPORT void CheckBoxDataSourceSetter(RuntimeObject* box, intptr_t, stringStorage* name) {
-  stringSetter(box, offsetof(CheckBoxControl, dataSource), name);
-  Bind(box);
-}
-QZ_EXPORT void CheckBoxDataFieldSetter(RuntimeObject* box, intptr_t, stringStorage* column) {
-  stringSetter(box, offsetof(CheckBoxControl, dataField), column);
-  Bind(box);
-}
+QZ_DATA_ACCESSORS(CheckBox, CheckBoxControl, CheckBox)
 
 QZ_EXPORT void checkBoxAddDataNotificationReceiver(RuntimeObject* box, RuntimeObject* receiver) {
   Box(box)->receivers.AddHandler(receiver);

@@ -5,6 +5,7 @@
 
 #include "controls/PopupMenu.h"
 #include "controls/captionfont.h"
+#include "controls/datasource.h"
 #include "qzruntime/controls/RuntimePopupMenu.h"
 #include "qzruntime/strings/lineendings.h"
 #include "strings/fields.h"
@@ -77,7 +78,7 @@ QZ_EXPORT void PopupMenuCreatePane(RuntimeObject* object) {
     AddInitialRows(*widget, rows);
     widget->SetSelection(menu.listIndex, false);
   }
-  widget->binding.InitializeBinding(object, string(menu.dataSource));
+  BindToDataControl<PopupMenuControl, ComboBox>(object);
 }
 
 QZ_EXPORT void popupMenuDestructor(RuntimeObject* object) {

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "controls/DataControlBinding.h"
+#include "controls/datasource.h"
 #include "controls/notifiers.h"
 #include "graphics/Graphics.h"
 #include "qzruntime/controls/StaticText.h"
@@ -95,11 +95,6 @@ template <class Value>
 void Change(RuntimeObject* label, Value StaticTextControl::*field, std::type_identity_t<Value> value) {
   if (std::exchange(Label(label)->*field, value) != value) LookHasChanged(label);
 }
-
-void Bind(RuntimeObject* label) {
-  if (auto* pane = PaneOf<StaticTextPane>(label))
-    pane->binding.InitializeBinding(label, string(Label(label)->dataSource));
-}
 }  // namespace
 
 ObjectDefinition* StaticTextClass() {
@@ -132,7 +127,7 @@ ObjectDefinition* StaticTextClass() {
 QZ_EXPORT void StaticTextCreatePane(RuntimeObject* label) {
   RuntimeControl& control = Label(label)->control;
   control.pane = new StaticTextPane(control);
-  Bind(label);
+  BindToDataControl<StaticTextControl, StaticTextPane>(label);
 }
 
 QZ_EXPORT void StaticTextDestructor(RuntimeObject* object) {
@@ -170,15 +165,5 @@ QZ_EXPORT void StaticTextMultilineSetter(RuntimeObject* label, intptr_t, uint8_t
   Change(label, &StaticTextControl::multiLine, multiLine);
 }
 
-QZ_EXPORT stringStorage* StaticTextDataSourceGetter(RuntimeObject* label, intptr_t) {
-  return stringGetter(label, offsetof(StaticTextControl, dataSource));
-}
-QZ_EXPORT void StaticTextDataSourceSetter(RuntimeObject* label, intptr_t, stringStorage* name) {
-  stringSetter(label, offsetof(StaticTextControl, dataSource), name);
-  Bind(label);
-}
-QZ_EXPORT void StaticTextDataFieldSetter(RuntimeObject* label, intptr_t, stringStorage* column) {
-  stringSetter(label, offsetof(StaticTextControl, dataField), column);
-  Bind(label);
-}
+QZ_DATA_ACCESSORS(StaticText, StaticTextControl, StaticTextPane)
 }  // namespace qz

@@ -2,18 +2,14 @@
 #include <utility>
 
 #include "controls/RuntimePopupMenu.h"
+#include "controls/datasource.h"
 #include "qzruntime/controls/RuntimePopupMenu.h"
-#include "qzruntime/runtime/accessors.h"
 #include "qzruntime/values/VariantBoxes.h"
 #include "qzruntime/values/VariantConversions.h"
 
 namespace qz {
 namespace {
 PopupMenuControl* Menu(RuntimeObject* object) { return Instance<PopupMenuControl>(object); }
-
-void BindAnew(RuntimeObject* menu) {
-  if (auto* widget = PaneOf<ComboBox>(menu)) widget->binding.InitializeBinding(menu, string(Menu(menu)->dataSource));
-}
 
 struct PopupRowTag {
   RuntimeObject object;
@@ -25,17 +21,7 @@ PopupRowTag* Provider(RuntimeObject* object) { return Instance<PopupRowTag>(obje
 
 // ---- To a DataControl ----
 
-QZ_EXPORT stringStorage* PopupDataSourceGetter(RuntimeObject* menu, intptr_t) {
-  return menu ? stringGetter(menu, offsetof(PopupMenuControl, dataSource)) : nullptr;
-}
-QZ_EXPORT void PopupDataSourceSetter(RuntimeObject* menu, intptr_t, stringStorage* name) {
-  stringSetter(menu, offsetof(PopupMenuControl, dataSource), name);
-  BindAnew(menu);
-}
-QZ_EXPORT void PopupDataFieldSetter(RuntimeObject* menu, intptr_t, stringStorage* column) {
-  stringSetter(menu, offsetof(PopupMenuControl, dataField), column);
-  BindAnew(menu);
-}
+QZ_DATA_ACCESSORS(Popup, PopupMenuControl, ComboBox)
 
 // ---- To any object ----
 

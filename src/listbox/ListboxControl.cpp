@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "controls/captionfont.h"
+#include "controls/datasource.h"
 #include "controls/notifiers.h"
 #include "listbox/panes.h"
 #include "platform/toolbox/QuickDrawText.h"
@@ -219,7 +220,7 @@ QZ_EXPORT void ListboxCreatePane(RuntimeObject* list) {
   pane->WantScrollers(stored.scrollBarHorizontal, stored.scrollBarVertical);
   pane->SetScrollRow(stored.scrollPosition);
   pane->SetScrollPositionX(stored.scrollPositionX);
-  pane->binding.InitializeBinding(list, string(stored.dataSource));  // likewise
+  BindToDataControl<ListboxControl, RuntimeListbox>(list);  // likewise
   if (hold.IsClosing()) return;
   const NuListbox::Quiet quiet(*pane);
   listRequiresSelectionSetter(list, 0, stored.requiresSelection);
@@ -621,22 +622,7 @@ QZ_EXPORT int32_t listColFromXY(RuntimeObject* list, int32_t x, int32_t y) { ret
 
 // ---- Data ----
 
-QZ_EXPORT stringStorage* ListboxDataSourceGetter(RuntimeObject* list, intptr_t) {
-  return list ? stringGetter(list, offsetof(ListboxControl, dataSource)) : nullptr;
-}
-namespace {
-void BindAnew(RuntimeObject* list) {
-  if (RuntimeListbox* pane = ListPane(list)) pane->binding.InitializeBinding(list, string(Control(list).dataSource));
-}
-}  // namespace
-QZ_EXPORT void ListboxDataSourceSetter(RuntimeObject* list, intptr_t, stringStorage* name) {
-  stringSetter(list, offsetof(ListboxControl, dataSource), name);
-  BindAnew(list);
-}
-QZ_EXPORT void ListboxDataFieldSetter(RuntimeObject* list, intptr_t, stringStorage* column) {
-  stringSetter(list, offsetof(ListboxControl, dataField), column);
-  BindAnew(list);
-}
+QZ_DATA_ACCESSORS(Listbox, ListboxControl, RuntimeListbox)
 
 // No list shows the rows of a provider yet, or has parts to bind to.
 QZ_EXPORT void listBind(RuntimeObject*, RuntimeObject*) {}

@@ -207,10 +207,13 @@ void SetFocusPane(SubPane* pane) {
   uint32_t generation = ++layer->focusGeneration;
   if (pane == layer->focus) return;
   WeakPointer<SubPane> next = pane;
+  // Before the handler of the old one: when that shows a dialog, the window gives the keys to the new one afterwards.
+  if (Window* window = pane ? pane->GetWindow() : nullptr) window->NoteFocus(pane);
+  const bool accepts = pane && pane->AcceptFocus();
   if (SubPane* before = std::exchange(layer->focus, nullptr)) before->LostFocus();
   if (layer->focus || !next || generation != layer->focusGeneration) return;
+  if (accepts && !next->AcceptFocus()) return;  // the handler has disabled it
   layer->focus = next;
-  if (Window* window = next->GetWindow()) window->NoteFocus(next);
   next->GainedFocus();
 }
 

@@ -2,13 +2,11 @@
 
 #include <algorithm>
 
+#include "platform/toolbox/TextEncodingConverter.h"
 #include "text/TextUnits.h"
 
 namespace qz {
 namespace {
-bool IsSecondHalf(char16_t unit) { return (unit & 0xFC00) == 0xDC00; }
-bool IsFirstHalf(char16_t unit) { return (unit & 0xFC00) == 0xD800; }
-
 size_t FindPairOfMarks(std::u16string_view units, size_t from) {  // CR LF; the size when there is none
   size_t mark = FindParagraphMark(units, from);
   while (mark < units.size() && !units.substr(mark).starts_with(u"\r\n")) mark = FindParagraphMark(units, mark + 1);

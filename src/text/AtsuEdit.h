@@ -242,16 +242,13 @@ class AtsuEdit {
   void SetBackColor(const RGBColor& color) { backColor_ = color; }
   // All the text shows in this colour, whatever its styles say. Nothing, as at first: in theirs.
   void SetPlainColor(const std::optional<RGBColor>& color) { plainColor_ = color; }
-  void SetFramed(bool framed) { framed_ = framed; }  // a black line inside the bounds; not at first
   // Whether the selection is outlined while the field doesn't have the focus; true at first.
   void SetShowInactiveSelection(bool show) { showInactiveSelection_ = show; }
   bool ShowsSelection() const { return HasSelection() && (IsFocused() || showInactiveSelection_); }
 
   // Into the current port, within the bounds and the port's clip. The caret comes back when it blinks the next time.
   void Draw();
-  // The same, but only the lines that look different from what was drawn last. The port must still show that.
-  void DrawChanges();
-  Region FindChanges();               // these, without drawing them: for who draws later
+  Region FindChanges();               // where it looks different from what was drawn last: all that has to be drawn
   void DrawCopy(const Rect& bounds);  // what shows now, without a caret, at another place or in another port
   // Whole lines from the start of the text, as many as fit into the bounds, without background, selection and
   // scrolling: for pages. Answers where the first line begins that didn't fit.
@@ -269,6 +266,10 @@ class AtsuEdit {
   Clock::Span NextIdle() const;
 
  protected:
+  struct Range {
+    uint32_t start, end;
+  };
+
   // Each change of the text, its styles or alignments comes here first, while everything is still as it was: for who
   // notes what can be undone. GetPart reads what the change will take away, ReplacePart puts it back.
   struct Change {
@@ -279,9 +280,6 @@ class AtsuEdit {
   virtual void NoteChange(const Change& /*change*/) {}
 
  private:
-  struct Range {
-    uint32_t start, end;
-  };
   struct ShownCaret {
     Region pixels;  // that are inverted now
     std::optional<uint32_t> offset;
@@ -327,6 +325,8 @@ class AtsuEdit {
   bool IsLong() const;
   void InPlace(size_t index, const Work& work);
   void KeepingLine(size_t index, const Work& work);
+  void KeepingColumn(size_t index, const Work& work);
+  void MeasureAround(size_t index, std::optional<uint32_t> within = {});
   AtsuPara& LayOut(size_t index);
   void LayOutChanges();
   void LayOutBefore(size_t index);
@@ -342,7 +342,6 @@ class AtsuEdit {
   void VisitSeen(int32_t from, int32_t to, Visit visit);
   void Paint(const Region& where);
   std::vector<SeenLine> LooksOfLines();
-  Region UnseenOf(const std::vector<SeenLine>& lines) const;
   Region Paintable() const;  // what of the bounds the port lets be drawn now
   Region BandOf(const SeenLine& line) const;
   bool HasSeen(const SeenLine& line) const;
@@ -362,7 +361,7 @@ class AtsuEdit {
   uint32_t textEncoding_ = kMacRoman, inputEncoding_ = kMacRoman;
 
   Rect bounds_{0, 0, 100, 100};
-  bool bordered_ = true, framed_ = false, password_ = false, readOnly_ = false;
+  bool bordered_ = true, password_ = false, readOnly_ = false;
   int32_t wrapWidth_ = kNoWrap;
   int32_t widest_ = 0;  // line that was seen, in a text that doesn't wrap
   int32_t scrollX_ = 0, scrollY_ = 0;

@@ -33,8 +33,8 @@ void AtsuEdit::UnderlineComposed(AtsuPara& paragraph, size_t index, int32_t left
     const bool isSelected = part.look == ComposedText::kSelectedRaw || part.look == ComposedText::kSelectedConverted;
     const uint16_t grey = isRaw ? 0x8000 : 0;
     RGBForeColor({grey, grey, grey});
-    PaintRgn(paragraph.GetUnderlineRgn(*start + part.start, *start + part.start + part.length, left, top, bounds_.top,
-                                       bounds_.bottom, isSelected ? 2 : 1));
+    PaintRgn(paragraph.GetUnderlineRgn(*start + part.start, *start + part.start + part.length, left, top, bounds_,
+                                       isSelected ? 2 : 1));
   }
 }
 }  // namespace qz

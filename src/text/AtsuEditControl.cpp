@@ -109,7 +109,7 @@ void AtsuEditControl::setBackgroundColor(const RGBColor& color) {
 
 void AtsuEditControl::SetAlignment(int32_t alignment) {
   if (std::exchange(alignment_, alignment) == alignment) return;
-  edit_.SetAlignment(ToAlignment(alignment), 0, kAll);
+  runs_.SetAlignmentRange(0, GetTextLength(), alignment);
   if (horizontalBar_) {
     const int32_t most = edit_.GetMaxScrollPosition(true);
     edit_.SetScrollPosition(alignment == kAlignCenter ? most / 2 : alignment == kAlignRight ? most : 0, true);

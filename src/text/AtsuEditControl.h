@@ -43,6 +43,7 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
   void EditCopy() override;
   void EditPaste() override;
   void EditClear() override;
+  void EditSelectAll() override;
   void EditUndo() override;
   void EditRedo() override;
   bool CanUndo() override { return edit_.CanUndo(); }
@@ -53,6 +54,7 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
   void SetReadOnly(bool readOnly) override;
   bool IsReadOnly() override { return edit_.IsReadOnly(); }
   void setPasswordMode(bool on) override;
+  bool IsPassword() override { return edit_.IsPassword(); }
   void setLimitText(int32_t characters) override;
   void setAcceptTabs(bool on) override { acceptsTabs_ = on; }
   void setMultiline(bool on) override;
@@ -177,30 +179,26 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
     string Text() override;
     void SetText(const string& text) override;
 
+    void SetFace(AtsuEdit::BoolAttribute face, int32_t start, int32_t length, bool on);
+    bool GetFace(AtsuEdit::BoolAttribute face, int32_t start, int32_t length, bool* mixed);
+
    private:
     template <class Change>
     void ChangeRange(int32_t start, int32_t length, Change change);
     template <class Read, class Value>
     Value ReadRange(int32_t start, int32_t length, Value nothing, Read read);
-    void SetFace(AtsuEdit::BoolAttribute face, int32_t start, int32_t length, bool on);
-    bool GetFace(AtsuEdit::BoolAttribute face, int32_t start, int32_t length, bool* mixed);
 
     AtsuEditControl& pane_;
     UserEdit& edit_;
   };
 
-  struct Range {  // as the engine takes it: an end below 0 is that of the text
-    int32_t start, end;
-  };
-  Range Styled();  // what a change of style is for: the selection, or all of a plain text
-  static AtsuEdit::Alignment ToAlignment(int32_t alignment);
   void ShowTextColor();
 
   // ---- After a change. The delegate may close the pane in each of these ----
 
   // What the user does: act() changes the text or the selection. Then the delegate hears of it, and what looks
-  // different is drawn.
-  void Act(const std::function<void()>& act);
+  // different is drawn. Without an act: so after what a handler has done for the user.
+  void Act(const std::function<void()>& act = [] {});
   void TellChanges();  // what the delegate hasn't heard of yet
   void TellText();
   void TellSelection();

@@ -1,6 +1,5 @@
 #include "platform/toolbox/Scrap.h"
-#include "support/ControlWindow.h"
-#include "text/editControl.h"
+#include "text/EditorTest.h"
 #include "ui/Drag.h"
 
 namespace qz {
@@ -8,7 +7,7 @@ namespace {
 using namespace std::chrono_literals;
 
 // Two fields, one above the other.
-class TextDrags : public ControlWindow {
+class TextDrags : public EditorTest {
  protected:
   void SetUp() override {
     ControlWindow::SetUp();
@@ -16,11 +15,7 @@ class TextDrags : public ControlWindow {
     lower = Field(60, "four five");
   }
   EditControl* Field(int16_t top, const char* text, EditControlDelegate* delegate = nullptr) {
-    Window* owner = Instance<RuntimeView>(window)->window;
-    const Rect bounds{top, 10, ToCoordinate(top + 30), 190};
-    FontStructure font{};
-    font.size = 12;
-    EditControl* field = newEditControl(delegate, owner, 0, bounds, true, font);
+    EditControl* field = newEditControl(delegate, Owner(), 0, {top, 10, ToCoordinate(top + 30), 190}, true, kFont);
     field->SetText(text);
     Yield();
     return field;
@@ -38,11 +33,6 @@ class TextDrags : public ControlWindow {
     Post(Input::kDown, field, start), Post(Input::kMove, field, end), Post(Input::kUp, field, end);
     Yield();
     clock.Advance(1s);  // the next click is no double click
-  }
-  static std::string Shown(EditControl* field) {
-    std::string text(field->GetText(kUTF8).Bytes());
-    text.insert(static_cast<size_t>(field->GetSelEnd()), "]").insert(static_cast<size_t>(field->GetSelStart()), "[");
-    return text;
   }
   Clock::Test clock{1h};
   EditControl *upper = nullptr, *lower = nullptr;

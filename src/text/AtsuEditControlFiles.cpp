@@ -51,7 +51,7 @@ std::string StylesIn(uint32_t encoding, const AtsuEdit& edit, const RGBColor* pl
 size_t TakeBytes(size_t& bytes, uint32_t encoding, std::u16string_view units) {
   size_t unit = 0;
   for (size_t step = bytes; step && unit < units.size();) {
-    const bool partsPair = unit + step < units.size() && (units[unit + step - 1] & 0xFC00) == 0xD800;
+    const bool partsPair = unit + step < units.size() && IsFirstHalf(units[unit + step - 1]);
     const std::u16string_view part = units.substr(unit, step + partsPair);
     const size_t length = LengthIn(encoding, part);
     if (length > bytes) {

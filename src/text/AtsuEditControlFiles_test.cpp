@@ -6,15 +6,12 @@
 #include "files/FileIO/ResourceForks.h"
 #include "files/FolderItemImp/FolderItemImp.h"
 #include "platform/ByteOrder.h"
-#include "platform/display/Display.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
-#include "runtime/eventLayer.h"
 #include "strings/TextEncodingUtil.h"
 #include "support/InChild.h"
 #include "support/TestFolder.h"
+#include "text/EditorTest.h"
 #include "text/StyleData.h"
-#include "text/editControl.h"
-#include "ui/ClassLib/window.h"
 
 using namespace std::literals;
 
@@ -24,23 +21,17 @@ constexpr uint32_t kMacJapanese = 1;
 constexpr char kMark[] = "\xEF\xBB\xBF";
 string Str(std::string_view text) { return {text, kUTF8}; }
 
-class StyledFiles : public testing::Test, protected EditControlDelegate {
+class StyledFiles : public EditorTest, protected EditControlDelegate {
  protected:
   void SetUp() override {
-    InstallEventQueue();
-    SetDisplay(NewMemoryDisplay(400, 300));
-    window = new Window("Letter", {50, 50, 250, 350}, Window::kDocument);
+    EditorTest::SetUp();
     pane = NewPane("System");
     other = NewPane("System");
-  }
-  void TearDown() override {
-    window->Close();
-    SetDisplay(nullptr);
   }
   EditControl* NewPane(const char* font) {
     fontName = font;
     return newMultiLineStyledEditControl(
-        this, window, 0, {10, 10, 100, 200}, true,
+        this, Owner(), 0, {10, 10, 100, 200}, true,
         {.name = fontName.storage(), .bold = 0, .italic = 0, .underline = 0, .size = 12}, true, false);
   }
   void EditControlTextChange(EditControl*) override { ++changes; }
@@ -75,7 +66,6 @@ class StyledFiles : public testing::Test, protected EditControlDelegate {
 
   TestFolder folder;
   string fontName;
-  Window* window = nullptr;
   EditControl *pane = nullptr, *other = nullptr;
   int changes = 0;
 };

@@ -75,7 +75,7 @@ void AtsuEditControl::LostFocus() {
 void AtsuEditControl::TabbedInto() {
   Hold hold(this);
   if (isMultiline_ || (delegate_ && delegate_->EditControlTabbedInto(this)) || hold.IsClosing()) return;
-  Act([&] { edit_.SetSelection(0, edit_.GetTextLength()); });
+  EditSelectAll();
 }
 
 void AtsuEditControl::FocusIdle() {
@@ -106,37 +106,34 @@ bool AtsuEditControl::TakeKey(char32_t character, int key, int modifiers) {
   if (!FinishComposing()) return true;
   Hold hold(this);
   const UserEdit::Step step(edit_);
-  if (delegate_ && delegate_->EditControlHandleKeyPress(this, character, key, modifiers)) return Act([] {}), true;
+  if (delegate_ && delegate_->EditControlHandleKeyPress(this, character, key, modifiers)) return Act(), true;
   if (hold.IsClosing()) return true;
   if (character == kEnter) character = kReturn;
   if (character == kEscape || (character == kReturn && !isMultiline_) || (key == kTabKey && !acceptsTabs_))
     return false;
   if (modifiers & kCommandKey && character >= ' ' && character != 127) return HandleEditKey(character, modifiers);
   bool isHandled = false;
-  Act([&] { isHandled = edit_.HandleKey(character, key, modifiers); });
+  Act([&] { isHandled = edit_.HandleKey(character, modifiers); });
   return isHandled || hold.IsClosing();
 }
 
 // Where a menu has these keys, they don't come here.
 bool AtsuEditControl::HandleEditKey(char32_t character, int modifiers) {
-  const bool mayChange = !edit_.IsReadOnly(), maySee = !edit_.IsPassword();
   switch (character | 0x20) {
     case 'z':
       return modifiers & kShiftKey ? EditRedo() : EditUndo(), true;
     case 'y':
       return EditRedo(), true;
     case 'x':
-      if (mayChange && maySee && HasSelection()) EditCut();
+      if (CanCut()) EditCut();
       return true;
     case 'c':
-      if (maySee) EditCopy();
+      if (CanCopy()) EditCopy();
       return true;
     case 'v':
-      if (mayChange) EditPaste();
-      return true;
+      return EditPaste(), true;
     case 'a':
-      Act([&] { edit_.SetSelection(0, edit_.GetTextLength()); });
-      return true;
+      return EditSelectAll(), true;
   }
   return false;
 }
@@ -160,7 +157,7 @@ bool AtsuEditControl::HandleRuntimeMenuCommand(RuntimeObject* item) {
   Hold hold(this);
   const bool isHandled = (delegate_ && delegate_->EditControlHandleRuntimeMenuCommand(this, item)) ||
                          hold.IsClosing() || EditControl::HandleRuntimeMenuCommand(item);
-  if (!hold.IsClosing()) Act([] {});
+  if (!hold.IsClosing()) Act();
   return isHandled;
 }
 
@@ -182,7 +179,7 @@ bool AtsuEditControl::HandleClick(int x, int y, int modifiers) {
     if (isTaken) {
       press_ = Press::kDelegate;
       CaptureMouse(this);
-      return Act([] {}), true;
+      return Act(), true;
     }
   }
   const bool isPasting = modifiers & kMiddleButton && !edit_.IsReadOnly();
@@ -199,7 +196,7 @@ bool AtsuEditControl::HandleClick(int x, int y, int modifiers) {
   }
   if (hold.IsClosing()) return true;
   SetFocus();
-  if (!hold.IsClosing()) Act([] {});
+  if (!hold.IsClosing()) Act();
   return !opensMenu || hold.IsClosing();
 }
 

@@ -9,60 +9,30 @@ namespace qz {
 namespace {
 constexpr char kFile[] = "AtsuEditControl";
 
-std::optional<AtsuEdit::BoolAttribute> AttributeOf(EditControl::Face face) {
-  switch (face) {
-    case EditControl::kFaceBold:
-      return AtsuEdit::kBold;
-    case EditControl::kFaceItalic:
-      return AtsuEdit::kItalic;
-    case EditControl::kFaceUnderline:
-      return AtsuEdit::kUnderline;
-    case EditControl::kFaceCondensed:
-      return AtsuEdit::kCondensed;
-    case EditControl::kFaceExtended:
-      return AtsuEdit::kExtended;
-    default:
-      return {};
-  }
-}
-constexpr AtsuEdit::BoolValue ToValue(bool on) { return on ? AtsuEdit::kOn : AtsuEdit::kOff; }
+constexpr std::optional<AtsuEdit::BoolAttribute> kAttributes[] = {  // by Face
+    AtsuEdit::kBold, AtsuEdit::kUnderline, AtsuEdit::kItalic, {}, {}, AtsuEdit::kCondensed, AtsuEdit::kExtended};
 
-int32_t FromAlignment(AtsuEdit::Alignment alignment) {  // -1: several
-  switch (alignment) {
-    case AtsuEdit::Alignment::kCenter:
-      return kAlignCenter;
-    case AtsuEdit::Alignment::kRight:
-      return kAlignRight;
-    case AtsuEdit::Alignment::kMixed:
-      return -1;
-    default:
-      return kAlignLeft;
-  }
-}
-}  // namespace
-
-AtsuEdit::Alignment AtsuEditControl::ToAlignment(int32_t alignment) {
+AtsuEdit::Alignment ToAlignment(int32_t alignment) {
   return alignment == kAlignCenter  ? AtsuEdit::Alignment::kCenter
          : alignment == kAlignRight ? AtsuEdit::Alignment::kRight
          : alignment == kAlignLeft  ? AtsuEdit::Alignment::kLeft
                                     : AtsuEdit::Alignment::kNatural;
 }
-
-AtsuEditControl::Range AtsuEditControl::Styled() {
-  return kind_.isStyled ? Range{GetSelStart(), GetSelEnd()} : Range{0, -1};
+int32_t FromAlignment(AtsuEdit::Alignment alignment) {  // -1: several
+  return alignment == AtsuEdit::Alignment::kCenter  ? int32_t{kAlignCenter}
+         : alignment == AtsuEdit::Alignment::kRight ? int32_t{kAlignRight}
+         : alignment == AtsuEdit::Alignment::kMixed ? -1
+                                                    : int32_t{kAlignLeft};
 }
+}  // namespace
 
 // ---- The selection ----
 
 bool AtsuEditControl::GetSelectionFace(Face face) {
-  const auto attribute = AttributeOf(face);
-  return attribute && edit_.GetBoolAttribute(*attribute, GetSelStart(), GetSelEnd()) == AtsuEdit::kOn;
+  return kAttributes[face] && runs_.GetFace(*kAttributes[face], GetSelStart(), GetSelLength(), nullptr);
 }
-
 void AtsuEditControl::SetSelectionFace(Face face, bool on) {
-  const Range range = Styled();
-  if (const auto attribute = AttributeOf(face)) edit_.SetBoolAttribute(*attribute, ToValue(on), range.start, range.end);
-  ContentChanged();
+  if (kAttributes[face]) runs_.SetFace(*kAttributes[face], GetSelStart(), GetSelLength(), on);
 }
 
 bool AtsuEditControl::getSelectionPlain() {
@@ -74,21 +44,13 @@ void AtsuEditControl::setSelectionPlain() {
     SetSelectionFace(face, false);
 }
 
-string AtsuEditControl::getSelectionTextFont() { return edit_.GetFont(GetSelStart(), GetSelEnd()); }
+string AtsuEditControl::getSelectionTextFont() { return runs_.GetFontRange(GetSelStart(), GetSelLength(), nullptr); }
 void AtsuEditControl::setSelectionTextFont(const string& name) {
-  const Range range = Styled();
-  edit_.SetFont(name, range.start, range.end);
-  ContentChanged();
+  runs_.SetFontRange(GetSelStart(), GetSelLength(), name);
 }
 
-int32_t AtsuEditControl::getSelectionTextSize() {
-  return edit_.GetIntAttribute(AtsuEdit::kSize, GetSelStart(), GetSelEnd());
-}
-void AtsuEditControl::setSelectionTextSize(int32_t size) {
-  const Range range = Styled();
-  edit_.SetIntAttribute(AtsuEdit::kSize, LookupFontSize(string(font_.name), size), range.start, range.end);
-  ContentChanged();
-}
+int32_t AtsuEditControl::getSelectionTextSize() { return runs_.GetSizeRange(GetSelStart(), GetSelLength(), nullptr); }
+void AtsuEditControl::setSelectionTextSize(int32_t size) { runs_.SetSizeRange(GetSelStart(), GetSelLength(), size); }
 
 RGBColor AtsuEditControl::getSelectionTextColor() {
   return kind_.isStyled ? edit_.GetTextColor(GetSelStart(), GetSelEnd()) : textColor_;
@@ -124,7 +86,8 @@ Value AtsuEditControl::Runs::ReadRange(int32_t start, int32_t length, Value noth
 }
 
 void AtsuEditControl::Runs::SetFace(AtsuEdit::BoolAttribute face, int32_t start, int32_t length, bool on) {
-  ChangeRange(start, length, [&](int32_t from, int32_t to) { edit_.SetBoolAttribute(face, ToValue(on), from, to); });
+  const AtsuEdit::BoolValue value = on ? AtsuEdit::kOn : AtsuEdit::kOff;
+  ChangeRange(start, length, [&](int32_t from, int32_t to) { edit_.SetBoolAttribute(face, value, from, to); });
 }
 bool AtsuEditControl::Runs::GetFace(AtsuEdit::BoolAttribute face, int32_t start, int32_t length, bool* mixed) {
   const AtsuEdit::BoolValue value = ReadRange(

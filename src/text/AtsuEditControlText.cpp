@@ -1,6 +1,7 @@
 // What a program does with the text of an editor, and asks about it.
 #include <algorithm>
 
+#include "platform/toolbox/TextEncodingConverter.h"
 #include "text/AtsuEditControl.h"
 
 namespace qz {
@@ -12,14 +13,13 @@ struct Difference {
   size_t start, before, after;  // and its length in each of them
 };
 Difference Compare(std::u16string_view before, std::u16string_view after) {
-  auto isFirstHalf = [](char16_t unit) { return (unit & 0xFC00) == 0xD800; };
   const size_t shorter = std::min(before.size(), after.size());
   size_t start = 0, end = 0;
   while (start < shorter && before[start] == after[start]) ++start;
-  if (start && isFirstHalf(before[start - 1])) --start;
+  if (start && IsFirstHalf(before[start - 1])) --start;
   auto fromEnd = [](std::u16string_view text, size_t at) { return text[text.size() - 1 - at]; };
   while (end < shorter - start && fromEnd(before, end) == fromEnd(after, end)) ++end;
-  if (end && (fromEnd(before, end - 1) & 0xFC00) == 0xDC00) --end;
+  if (end && IsSecondHalf(fromEnd(before, end - 1))) --end;
   return {start, before.size() - start - end, after.size() - start - end};
 }
 }  // namespace
@@ -52,7 +52,7 @@ void AtsuEditControl::ReplaceAsEdit(const string& text, int32_t selStart, int32_
     if (difference.after)
       edit_.InsertUnicodeText(after.view.substr(difference.start, difference.after));
     else
-      edit_.DeleteText(start, static_cast<uint32_t>(difference.before));
+      edit_.DeleteSelection();
     edit_.SetSelection(Offset(selStart), Offset(selStart) + Offset(selLength));
   }
   reveal_ = edit_.SelEnd();
@@ -89,10 +89,7 @@ string AtsuEditControl::GetSelText(uint32_t encoding) {
 }
 
 void AtsuEditControl::SetSelText(const string& text) {
-  if (text.empty())
-    edit_.DeleteText(edit_.SelStart(), edit_.SelEnd() - edit_.SelStart());
-  else
-    edit_.InsertString(text);
+  text.empty() ? edit_.DeleteSelection() : edit_.InsertString(text);
   reveal_ = edit_.SelStart();
   TellAll();
 }
@@ -111,9 +108,12 @@ void AtsuEditControl::EditPaste() {
 }
 void AtsuEditControl::EditClear() {
   Act([&] {
-    edit_.DeleteText(edit_.SelStart(), edit_.SelEnd() - edit_.SelStart());
+    edit_.DeleteSelection();
     edit_.MakeCharPosVisible(edit_.SelStart());
   });
+}
+void AtsuEditControl::EditSelectAll() {
+  Act([&] { edit_.SetSelection(0, edit_.GetTextLength()); });
 }
 void AtsuEditControl::EditUndo() {
   Act([&] { edit_.Undo(); });
@@ -137,9 +137,9 @@ void AtsuEditControl::SetScrollRow(int32_t row) {
 
 // What is still to come into sight isn't laid out for this: a program may add a thousand words before anybody looks.
 bool AtsuEditControl::ShowsEnd() {
-  const int32_t length = GetTextLength();
-  return (length && reveal_ == edit_.GetTextLength()) ||
-         CharPosAtXY(2, Height()) >= CharPosAtLineNum(LineNumAtCharPos(length));
+  const uint32_t length = edit_.GetTextLength();
+  return (length && reveal_ == length) || static_cast<uint32_t>(InsertionPosAtXY(2, Height())) >=
+                                              edit_.GetCharPosAtLineNum(edit_.GetLineNumAtCharPos(length));
 }
 
 void AtsuEditControl::SetScrollPosX(int32_t x) {

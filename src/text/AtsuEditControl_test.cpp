@@ -7,7 +7,7 @@
 #include "graphics/Graphics.h"
 #include "platform/toolbox/Palette.h"
 #include "qzruntime/text/AtsuEditControl.h"
-#include "support/ControlWindow.h"
+#include "text/EditorTest.h"
 #include "text/MTStyledText.h"
 #include "ui/clipboard.h"
 #include "ui/windows.h"
@@ -17,7 +17,6 @@ namespace {
 using namespace std::chrono_literals;
 constexpr uint32_t kHome = 0xFF50, kLeftKey = 0xFF51, kRightKey = 0xFF53, kEnd = 0xFF57, kBackSpace = 0xFF08,
                    kTab = 0xFF09, kReturn = 0xFF0D, kEscape = 0xFF1B;
-constexpr FontStructure kFont{nullptr, 0, 0, 0, 12};
 
 // Writes down what it hears, and acts on some of it.
 struct Listener : EditControlDelegate {
@@ -52,9 +51,8 @@ struct Listener : EditControlDelegate {
   }
 };
 
-class Editors : public ControlWindow {
+class Editors : public EditorTest {
  protected:
-  Window* Owner() { return Instance<RuntimeView>(window)->window; }
   EditControl* Line(const char* text = "", const Rect& bounds = {10, 10, 32, 190}) {
     return Begun(newEditControl(&listener, Owner(), 0, bounds, true, kFont), text);
   }
@@ -86,11 +84,6 @@ class Editors : public ControlWindow {
     act();
     Yield();
     return listener.log;
-  }
-  static std::string Shown(EditControl* field) {
-    std::string text(field->GetText(kUTF8).Bytes());
-    text.insert(static_cast<size_t>(field->GetSelEnd()), "]").insert(static_cast<size_t>(field->GetSelStart()), "[");
-    return text;
   }
   Listener listener;
 };
@@ -519,6 +512,7 @@ TEST_F(Editors, StayQuickInLongTexts) {
     RecordProperty("microseconds at " + std::to_string(place), static_cast<int>(each.count()));
   }
 }
+
 // ---- Input methods ----
 
 class ComposingEditors : public Editors {
@@ -623,7 +617,7 @@ TEST_F(ComposingEditors, MayCloseWhileSomebodyComposes) {
       line->Close();
     }
     EXPECT_FALSE(line) << at;
-    EXPECT_EQ(EndComposing(Instance<RuntimeView>(window)->window->Ref()), u"") << "it would go on in another field";
+    EXPECT_EQ(EndComposing(Owner()->Ref()), u"") << "it would go on in another field";
     Compose(u"", "ni");
     Yield();
   }

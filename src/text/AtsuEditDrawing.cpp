@@ -58,6 +58,14 @@ template <class Visit>
 void AtsuEdit::VisitSeen(int32_t from, int32_t to, Visit visit) {
   Paragraphs::Place place = PlaceAtY(from - bounds_.top);
   int64_t top = bounds_.top + place.top - scrollY_;
+  for (int32_t column = ~scrollX_; column != scrollX_;) {  // measuring one long line can move the others
+    column = scrollX_;
+    int64_t above = top;
+    for (size_t i = place.index; i < paragraphs_.Count() && above < to; i = paragraphs_.NextSeen(i)) {
+      MeasureAround(i);
+      above += paragraphs_.Height(i);
+    }
+  }
   for (; place.index < paragraphs_.Count() && top < to; place.index = paragraphs_.NextSeen(place.index)) {
     AtsuPara& paragraph = LayOut(place.index);
     visit(paragraph, place, bounds_.left + LeftOf(paragraph), static_cast<int32_t>(top));
@@ -69,14 +77,13 @@ void AtsuEdit::VisitSeen(int32_t from, int32_t to, Visit visit) {
 Region AtsuEdit::GetSelectionRegion() {
   Region region;
   if (!HasSelection() || IsComposing()) return region;
-  VisitSeen(bounds_.top, bounds_.bottom,
-            [&](AtsuPara& paragraph, const Paragraphs::Place& place, int32_t left, int32_t top) {
-              const uint32_t end = place.start + paragraph.GetTextLength();
-              if (selEnd_ <= place.start || selStart_ >= end) return;
-              region = UnionRgn(region, paragraph.GetHighlightRgn(std::max(selStart_, place.start) - place.start,
-                                                                  std::min(selEnd_, end) - place.start, left, top,
-                                                                  bounds_.top, bounds_.bottom));
-            });
+  VisitSeen(
+      bounds_.top, bounds_.bottom, [&](AtsuPara& paragraph, const Paragraphs::Place& place, int32_t left, int32_t top) {
+        const uint32_t end = place.start + paragraph.GetTextLength();
+        if (selEnd_ <= place.start || selStart_ >= end) return;
+        region = UnionRgn(region, paragraph.GetHighlightRgn(std::max(selStart_, place.start) - place.start,
+                                                            std::min(selEnd_, end) - place.start, left, top, bounds_));
+      });
   return region;
 }
 
@@ -84,16 +91,9 @@ void AtsuEdit::Paint(const Region& where) {
   const Region painted = SectRgn(where, Paintable());
   if (EmptyRgn(painted)) return;
   const DrawingScope scope(painted);
-  Rect background = bounds_;
-  RGBForeColor({});
-  if (framed_) {
-    FrameRect(bounds_);
-    background = {ToCoordinate(bounds_.top + 1), ToCoordinate(bounds_.left + 1), ToCoordinate(bounds_.bottom - 1),
-                  ToCoordinate(bounds_.right - 1)};
-  }
   RGBForeColor(backColor_);
-  PaintRect(background);
-  if (HasSelection() && (IsFocused() || showInactiveSelection_)) {
+  PaintRect(bounds_);
+  if (ShowsSelection()) {
     RGBForeColor(LMGetHiliteRGB());
     IsFocused() ? PaintRgn(GetSelectionRegion()) : FrameRgn(GetSelectionRegion());
   }
@@ -115,8 +115,7 @@ void AtsuEdit::Paint(const Region& where) {
 // What each line in sight looks like, as numbers that differ where the picture does.
 std::vector<AtsuEdit::SeenLine> AtsuEdit::LooksOfLines() {
   uint64_t view =
-      Mixed(Mixed(Mixed(1, bounds_.left, bounds_.right, bounds_.top, scrollX_, wrapWidth_, framed_), backColor_),
-            bounds_.bottom);
+      Mixed(Mixed(1, bounds_.left, bounds_.right, bounds_.top, bounds_.bottom, scrollX_, wrapWidth_), backColor_);
   if (plainColor_) view = Mixed(view, *plainColor_);
   std::vector<SeenLine> lines;
   int32_t below = bounds_.top;
@@ -173,20 +172,11 @@ void AtsuEdit::Draw() {
   Remember(LooksOfLines());
 }
 
-void AtsuEdit::DrawChanges() {
-  HideCaret();
-  std::vector<SeenLine> lines = LooksOfLines();
-  Paint(UnseenOf(lines));
-  Remember(std::move(lines));
-}
-
-Region AtsuEdit::FindChanges() { return UnseenOf(LooksOfLines()); }
-
-Region AtsuEdit::UnseenOf(const std::vector<SeenLine>& lines) const {
-  Region unseen;
-  for (const SeenLine& line : lines)
-    if (!HasSeen(line)) unseen = UnionRgn(unseen, BandOf(line));
-  return unseen;
+Region AtsuEdit::FindChanges() {
+  Region changes;
+  for (const SeenLine& line : LooksOfLines())
+    if (!HasSeen(line)) changes = UnionRgn(changes, BandOf(line));
+  return changes;
 }
 
 void AtsuEdit::DrawCopy(const Rect& bounds) {
@@ -256,7 +246,12 @@ void AtsuEdit::SetFocus(bool focused) {
 }
 
 void AtsuEdit::Idle() {
+  const int32_t column = scrollX_;
   LayOutSome();
+  if (scrollX_ != column && paragraphs_.Count() > 1) {  // one of the lines has kept its place, but not the others
+    Draw();
+    isCaretDue_ = true;
+  }
   if (!HasCaret()) return HideCaret();
   const uint32_t now = Clock::Ticks();
   const bool isElsewhere = caret_.offset && caret_.offset != selStart_;
@@ -280,7 +275,7 @@ void AtsuEdit::LayOutSome() {
   if (!IsLong()) return;
   const Clock::Span end = Clock::Now() + kTurn;
   for (size_t next; (next = paragraphs_.NextToLayOut(false)) < paragraphs_.Count();) {
-    InPlace(next, [&] { paragraphs_.LayOutMore(next); });
+    InPlace(next, [&] { KeepingColumn(next, [&] { paragraphs_.LayOutMore(next); }); });
     if (Clock::Now() >= end) break;
   }
 }

@@ -27,6 +27,13 @@ class DrawnEdits : public testing::Test {
     return {reinterpret_cast<const char32_t*>(map.baseAddr) + v * (map.rowBytes / 4),
             static_cast<size_t>(map.bounds.right - map.bounds.left)};
   }
+  void DrawChanges() {  // as a pane does after a key
+    const Region clip = GetClip();
+    e.HideCaret();
+    SetClip(SectRgn(clip, e.FindChanges()));
+    e.Draw();
+    SetClip(clip);
+  }
   // A number that stands for the picture.
   uint64_t Pixels() {
     uint64_t sum = 0;
@@ -210,7 +217,7 @@ TEST_F(DrawnEdits, DrawOnlyWhatHasChanged) {
         e.InsertUnicodeText(below(5) ? u"wör ש" : u"\r");
         e.MakeCharPosVisible(e.ActiveEnd());
     }
-    e.DrawChanges();
+    DrawChanges();
     const auto changed = Pixels();
     e.Draw();
     if (changed != Pixels()) Save("changes");
@@ -237,7 +244,7 @@ TEST_F(DrawnEdits, DrawNeighboursOfAChangedLine) {
         const std::u16string before = e.GetUnicodeText(place, e.CharBehind(place) - place);
         e.SetSelection(place, e.CharBehind(place));
         e.InsertUnicodeText(c.typed);
-        e.DrawChanges();
+        DrawChanges();
         const auto changed = Pixels();
         e.Draw();
         EXPECT_EQ(changed, Pixels()) << c.name << ", " << width << ", " << place;
@@ -306,11 +313,11 @@ TEST_F(DrawnEdits, KeepTheirPlaceInALongParagraph) {
   while (text.size() < 400'000) text += std::u16string(1 + random() % 9, text.size() < 200'000 ? u'i' : u'w') + u' ';
   e.InsertUnicodeText(text);
   e.MakeCharPosVisible(e.GetTextLength());
-  for (int turn = 0; turn < 40; ++turn) {  // up, as with the wheel
+  for (int turn = 0; turn < 200; ++turn) {  // up, as with the wheel
     const uint32_t first = e.GetLine(e.CharPosAtXY(0, 0)).start;
     const int32_t top = e.GetLine(first).top;
     e.SetScrollPosition(e.ScrollY() - 45, false);
-    e.DrawChanges();
+    DrawChanges();
     ASSERT_EQ(e.GetLine(first).top, top + 45) << turn;
   }
   const auto seen = Pixels();
@@ -322,6 +329,55 @@ TEST_F(DrawnEdits, KeepTheirPlaceInALongParagraph) {
   EXPECT_EQ(Pixels(), seen);
   const uint32_t first = e.CharPosAtXY(0, 0);
   EXPECT_EQ(e.GetLineNumAtCharPos(first), e.GetTopVisibleRow() - (e.GetLine(first).top < 0));
+}
+
+// Likewise sideways on a line without end: what stands before the place that is seen is a guess at first.
+TEST_F(DrawnEdits, KeepTheirPlaceOnALongLine) {
+  std::mt19937 random(109);
+  auto below = [&](uint32_t count) { return static_cast<uint32_t>(random() % count); };
+  for (const std::u16string_view own : {u"of ", u"\u05D0\u05D1 ", u"two \r"}) {
+    const bool isOne = own[own.size() - 1] == ' ';
+    std::u16string text(own);
+    while (text.size() < 300'000)
+      text += below(5) ? std::u16string(1 + below(9), text.size() < 150'000 ? u'i' : u'w') + u' ' : u"\u05D2\u05D3 1 ";
+    if (!isOne) text[text.size() / 2] = u'\r';
+    e.SetWrapWidth(AtsuEdit::kNoWrap);
+    e.DeleteText(0, ~0u);
+    e.InsertUnicodeText(text);
+    e.SetFocus(true);
+    for (int step = 0; step < 150; ++step) {
+      SCOPED_TRACE(std::to_string(step));
+      const uint32_t place = below(e.GetTextLength());
+      switch (below(6)) {
+        case 0:
+          e.SetSelection(place, place);
+          e.MakeCharPosVisible(place);
+          EXPECT_GE(e.GetCharXY(place).h, 0);
+          EXPECT_LT(e.GetCharXY(place).h, 400);
+          break;
+        case 1:
+          e.SetScrollPosition(e.ScrollX() + static_cast<int32_t>(below(200)) - 100, true);
+          break;
+        case 2:
+          e.SetSelection(e.ActiveEnd(), std::min(e.ActiveEnd() + below(50), e.GetTextLength()));
+          break;
+        default:
+          e.InsertUnicodeText(below(2) ? u"m" : u"\u05D3 ");
+          e.MakeCharPosVisible(e.ActiveEnd());
+      }
+      DrawChanges();
+      const auto seen = Pixels();
+      e.Draw();
+      ASSERT_EQ(Pixels(), seen);
+      e.Idle();
+      e.HideCaret();
+      const auto after = Pixels();
+      ASSERT_TRUE(after == seen || !isOne);
+      e.Draw();
+      ASSERT_EQ(Pixels(), after);
+    }
+    while (e.NextIdle() == Clock::Span{}) e.Idle();
+  }
 }
 
 // Only the paragraphs in sight are laid out at first; the others follow in idle time.
@@ -355,7 +411,7 @@ TEST_F(DrawnEdits, KeepTheirPlaceInALongText) {
       e.SetIntAttribute(AtsuEdit::kSize, 12, static_cast<int32_t>(at), static_cast<int32_t>(at + random() % 300));
     if (i % 5 == 0) e.SetScrollPosition(static_cast<int32_t>(random() % 60'000), false);
     if (i % 7 == 0) e.SetWrapWidth(i % 2 ? AtsuEdit::kWrapToBounds : 250);
-    i % 4 ? e.DrawChanges() : e.Idle();
+    i % 4 ? DrawChanges() : e.Idle();
   }
   EXPECT_GT(e.GetTextLength(), 100'000u);
   while (e.NextIdle() == Clock::Span{}) e.Idle();
@@ -400,7 +456,7 @@ TEST_F(DrawnEdits, ShowComposedTextAsIfItWereTyped) {
         const uint64_t before = Pixels();
         for (std::u16string_view text : composed) {
           e.Compose({.text = std::u16string(text), .caret = static_cast<uint32_t>(text.size())});
-          e.DrawChanges();
+          DrawChanges();
           const uint64_t seen = Pixels();
           const AtsuEdit::CaretPlace caret = e.GetPointAtCharPos(e.ActiveEnd()), end = e.GetPointAtCharPos(~0u);
           const int32_t lines = e.GetLineCount();
@@ -419,7 +475,7 @@ TEST_F(DrawnEdits, ShowComposedTextAsIfItWereTyped) {
           e.Draw();
         }
         e.Compose({});
-        e.DrawChanges();
+        DrawChanges();
         ASSERT_EQ(Pixels(), before);
         ASSERT_EQ(e.TextChangeCount(), changes);
         ASSERT_EQ(e.SelChangeCount(), selections);
@@ -445,7 +501,7 @@ TEST_F(DrawnEdits, KeepTheirTextWhileSomebodyComposes) {
       if (what == 4) each->DeleteText(start, count);
       if (what == 5) each->SetBoolAttribute(AtsuEdit::kBold, AtsuEdit::kOn, int32_t(start), int32_t(start + count));
     }
-    if (step % 3 == 0) e.DrawChanges();
+    if (step % 3 == 0) DrawChanges();
     const AtsuEdit::Part is = e.GetPart(0, ~0u), wanted = plain.GetPart(0, ~0u);
     ASSERT_EQ(is.text, wanted.text) << step;
     ASSERT_EQ(e.GetStyleCount(), plain.GetStyleCount()) << step;
@@ -486,14 +542,14 @@ TEST_F(DrawnEdits, UnderlineWhatIsComposed) {
                                      {14, ~0u, ComposedText::kSelectedConverted},
                                      {~0u, ~0u, ComposedText::kRaw}}};  // the method counts wrong
   e.Compose(parts);
-  e.DrawChanges();
+  DrawChanges();
   Save("composed-parts");
   EXPECT_GT(Count(kGrey), 0);
   const uint64_t before = Pixels();
   ComposedText other = parts;
   other.parts[2].look = ComposedText::kSelectedConverted;
   e.Compose(other);
-  e.DrawChanges();
+  DrawChanges();
   EXPECT_NE(Pixels(), before);
 }
 }  // namespace

@@ -38,6 +38,27 @@ void AtsuEdit::KeepingLine(size_t index, const Work& work) {
   if (start < now.GetTextLength()) scrollY_ = std::max(Saturated(int64_t{scrollY_} + after - before), 0);
 }
 
+// Likewise sideways, on a very long line.
+void AtsuEdit::KeepingColumn(size_t index, const Work& work) {
+  const int64_t top = paragraphs_.AtIndex(index).top - scrollY_;
+  const bool isSeen = top < bounds_.bottom - bounds_.top && top + paragraphs_.Height(index) > 0;
+  if (wrapWidth_ != kNoWrap || paragraphs_.Length(index) <= kLong || !isSeen) return work();
+  AtsuPara& seen = paragraphs_.LayOut(index);
+  const uint32_t first = seen.GetCharPosAtXY(-LeftOf(seen), 0);
+  const Fixed before = seen.OffsetToPosition(first).lowerX;
+  work();
+  const Fixed after = paragraphs_.LayOut(index).OffsetToPosition(first).lowerX;
+  scrollX_ = std::max(scrollX_ + Rounded(after - before), 0);
+}
+
+// Of a very long line: what is around an offset, or what is seen.
+void AtsuEdit::MeasureAround(size_t index, std::optional<uint32_t> within) {
+  if (wrapWidth_ != kNoWrap || paragraphs_.Length(index) <= kLong) return;
+  AtsuPara& paragraph = LayOut(index);
+  const uint32_t offset = within ? *within : paragraph.GetCharPosAtXY(-LeftOf(paragraph), 0);
+  if (!paragraph.IsMeasuredAround(offset)) KeepingColumn(index, [&] { paragraph.MeasureAround(offset); });
+}
+
 AtsuPara& AtsuEdit::LayOut(size_t index) {
   if (paragraphs_.IsLaidOut(index)) return paragraphs_.LayOut(index);
   AtsuPara* paragraph = nullptr;
@@ -184,6 +205,7 @@ uint32_t AtsuEdit::CharPosAtXY(int32_t x, int32_t y, bool* leading) {
 AtsuEdit::CaretPlace AtsuEdit::GetPointAtCharPos(uint32_t offset) {
   const Line line = GetLine(offset);
   const Paragraphs::Spot spot = SpotOf(std::min(offset, GetTextLength()));
+  MeasureAround(spot.index, spot.within);
   AtsuPara& paragraph = LayOut(spot.index);
   TextCaret second;
   const TextCaret caret = paragraph.OffsetToPosition(spot.within, &second);

@@ -349,6 +349,16 @@ int32_t AtsuPara::GetHeight() {
 }
 int32_t AtsuPara::EstimateHeight() { return Saturated(int64_t{LineHeight()} * EstimateLineCount()); }
 
+bool AtsuPara::IsMeasuredAround(uint32_t offset) {
+  constexpr uint32_t kBeside = 2000;  // more than a screen shows
+  return wrapWidth_ != kNoWrap || Size() <= kMostAtOnce ||
+         layout_.IsMeasured({offset - std::min(offset, kBeside), 2 * kBeside});
+}
+void AtsuPara::MeasureAround(uint32_t offset) {
+  constexpr uint32_t kBeside = 4000;  // so that a step further is no reason to measure again
+  layout_.GetTypographicBounds({offset - std::min(offset, kBeside), 2 * kBeside});
+}
+
 void AtsuPara::ReleaseShapes() { layout_.ReleaseShapes(); }
 
 TextPoint AtsuPara::GetLineOrigin(int32_t line) {
@@ -369,8 +379,11 @@ uint32_t AtsuPara::GetCharPosAtLineNum(int32_t line) {
 
 int32_t AtsuPara::GetLineNumAtCharPos(uint32_t offset) {
   offset = std::min(offset, Size());
-  while (FindLinesNear(offset)) {
-  }
+  // Whoever draws the line asks about the ones above it, too. That shall not change its number any more.
+  constexpr uint32_t kAbove = 2000;
+  for (const uint32_t near : {offset - std::min(offset, kAbove), offset})
+    while (FindLinesNear(near)) {
+    }
   const auto line = std::upper_bound(breaks_.begin(), breaks_.end(), offset) - breaks_.begin();
   const bool isBehindMark = offset > 0 && offset == Size() && IsMark(layout_.Text().back());
   return static_cast<int32_t>(line) + isBehindMark;
@@ -444,35 +457,34 @@ uint32_t AtsuPara::FindWordEnd(uint32_t offset) {
 
 // Calls use(above, left, right) for each piece of a line that [start, end) covers.
 template <class Use>
-void AtsuPara::VisitSpans(uint32_t start, uint32_t end, int32_t left, int32_t top, int32_t visibleTop,
-                          int32_t visibleBottom, Use use) {
-  if (end <= start || visibleTop >= visibleBottom) return;
+void AtsuPara::VisitSpans(uint32_t start, uint32_t end, int32_t left, int32_t top, const Rect& visible, Use use) {
+  if (end <= start || EmptyRect(visible)) return;
   ApplyFlush();
   const int64_t height = LineHeight(), first = int64_t{top} + topMargin_;
   const Fixed x = ToFixed(int64_t{left} + leftMargin_);
-  for (int32_t number = GetLineAtY(Saturated(int64_t{visibleTop} - top));; ++number) {
+  const TextLayout::Span seen{ToFixed(visible.left) - x, ToFixed(visible.right) - x};
+  for (int32_t number = GetLineAtY(Saturated(int64_t{visible.top} - top));; ++number) {
     const int64_t above = first + number * height;
     const TextRange line = Line(number);
-    if (above >= visibleBottom || line.length == 0 || line.start >= end) break;
-    for (const auto& span : layout_.GetHighlightSpans(line, {start, end - start}))
+    if (above >= visible.bottom || line.length == 0 || line.start >= end) break;
+    for (const auto& span : layout_.GetHighlightSpans(line, {start, end - start}, seen))
       use(above, Round(x + span.left), Round(x + span.right));
   }
 }
 
-Region AtsuPara::GetHighlightRgn(uint32_t start, uint32_t end, int32_t left, int32_t top, int32_t visibleTop,
-                                 int32_t visibleBottom) {
+Region AtsuPara::GetHighlightRgn(uint32_t start, uint32_t end, int32_t left, int32_t top, const Rect& visible) {
   Region region;
-  VisitSpans(start, end, left, top, visibleTop, visibleBottom, [&](int64_t above, int32_t from, int32_t to) {
+  VisitSpans(start, end, left, top, visible, [&](int64_t above, int32_t from, int32_t to) {
     region = UnionRgn(region, Region({ToCoordinate(above), ToCoordinate(from), ToCoordinate(above + LineHeight()),
                                       ToCoordinate(to)}));
   });
   return region;
 }
 
-Region AtsuPara::GetUnderlineRgn(uint32_t start, uint32_t end, int32_t left, int32_t top, int32_t visibleTop,
-                                 int32_t visibleBottom, int32_t thickness) {
+Region AtsuPara::GetUnderlineRgn(uint32_t start, uint32_t end, int32_t left, int32_t top, const Rect& visible,
+                                 int32_t thickness) {
   Region region;
-  VisitSpans(start, end, left, top, visibleTop, visibleBottom, [&](int64_t above, int32_t from, int32_t to) {
+  VisitSpans(start, end, left, top, visible, [&](int64_t above, int32_t from, int32_t to) {
     const int64_t below = above + LineHeight() + 1;
     if (from + 1 < to)
       region = UnionRgn(region, Region({ToCoordinate(below - thickness), ToCoordinate(from + 1), ToCoordinate(below),

@@ -153,6 +153,10 @@ class AtsuPara {
   bool LayOutMore(uint32_t units);
   int32_t EstimateLineCount();  // at once
   int32_t EstimateHeight();
+  // In a very long text that doesn't wrap, places far from all that somebody has looked at are guesses, too: measuring
+  // what is around an offset moves all behind it.
+  bool IsMeasuredAround(uint32_t offset);
+  void MeasureAround(uint32_t offset);
   // Gives back the memory that is needed only to draw it or to find places on it (many times that of the text). Lines
   // and heights stay known; what is needed again is made again.
   void ReleaseShapes();
@@ -186,12 +190,11 @@ class AtsuPara {
 
   // ---- Drawing, with the paragraph's top left corner at a place in the current port ----
 
-  // What [start, end) covers, as far as it can be seen between two heights of the port.
-  Region GetHighlightRgn(uint32_t start, uint32_t end, int32_t left, int32_t top, int32_t visibleTop,
-                         int32_t visibleBottom);
+  // What [start, end) covers, as far as it can be seen within a part of the port.
+  Region GetHighlightRgn(uint32_t start, uint32_t end, int32_t left, int32_t top, const Rect& visible);
   // Lines below it, along the feet of carets; one pixel shorter at its start, so that neighbours can be told apart.
-  Region GetUnderlineRgn(uint32_t start, uint32_t end, int32_t left, int32_t top, int32_t visibleTop,
-                         int32_t visibleBottom, int32_t thickness);
+  Region GetUnderlineRgn(uint32_t start, uint32_t end, int32_t left, int32_t top, const Rect& visible,
+                         int32_t thickness);
 
   // Draws the lines that show above `bottom`; with wholeLinesOnly a cut one isn't drawn. Lines above the port cost
   // nothing. Then `top` is further down by the height of all lines that were passed, and the result is the offset of
@@ -214,8 +217,7 @@ class AtsuPara {
   int32_t LineHeight();
   void ApplyFlush();
   template <class Use>
-  void VisitSpans(uint32_t start, uint32_t end, int32_t left, int32_t top, int32_t visibleTop, int32_t visibleBottom,
-                  Use use);
+  void VisitSpans(uint32_t start, uint32_t end, int32_t left, int32_t top, const Rect& visible, Use use);
 
   TextLayout layout_;
   std::vector<uint32_t> breaks_;  // where the lines after the first begin; none while the text doesn't wrap

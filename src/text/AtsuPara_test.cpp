@@ -240,7 +240,7 @@ TEST(AtsuPara, LaysOutLongTextsBitByBit) {
 
 // Wherever one looks and writes in a long text: in the end all lines are where they are in a paragraph that is new.
 TEST(AtsuPara, FindsLinesAnywhereInLongTexts) {
-  uint32_t random = 11;
+  uint32_t random = 7;
   auto any = [&](uint32_t count) { return (random = random * 1664525 + 1013904223) / 256 % count; };
   std::u16string text;
   while (text.size() < 300'000) text += std::u16string(1 + any(9), static_cast<char16_t>('a' + any(26))) + u' ';
@@ -295,11 +295,11 @@ TEST(AtsuPara, DrawsLines) {
   EXPECT_EQ(paragraph.DrawText(20, top, 100), 11u);
   EXPECT_EQ(top, 2 * height);
 
-  const Rect selected = GetRegionBounds(paragraph.GetHighlightRgn(1, 7, 20, 10, 0, 100));
+  const Rect selected = GetRegionBounds(paragraph.GetHighlightRgn(1, 7, 20, 10, {0, 0, 100, 200}));
   EXPECT_EQ(selected.top, 12);
   EXPECT_EQ(selected.bottom, 12 + 3 * height);
   EXPECT_EQ(selected.left, 23);
-  EXPECT_TRUE(EmptyRgn(paragraph.GetHighlightRgn(1, 7, 20, 10, 90, 100)));
+  EXPECT_TRUE(EmptyRgn(paragraph.GetHighlightRgn(1, 7, 20, 10, {90, 0, 100, 200})));
 }
 }  // namespace
 }  // namespace qz

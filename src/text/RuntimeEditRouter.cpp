@@ -11,7 +11,6 @@
 #include "text/editmask.h"
 #include "text/runEditControl.h"
 #include "ui/Menu.h"
-#include "ui/clipboard.h"
 
 namespace qz {
 namespace {
@@ -19,43 +18,31 @@ string Replace(stringStorage*& text, string with) { return string::Adopt(std::ex
 
 // ---- The Edit menu ----
 
-struct EditItem {
+constexpr struct {
   const char* name;
-  bool (*isPossible)(EditControl& pane, bool isPassword);
-  void (*perform)(EditControl& pane);
-};
-constexpr EditItem kEditItems[] = {
-    {"EditCut",
-     [](EditControl& pane, bool isPassword) { return pane.HasSelection() && !isPassword && !pane.IsReadOnly(); },
-     [](EditControl& pane) { pane.EditCut(); }},
-    {"EditCopy", [](EditControl& pane, bool isPassword) { return pane.HasSelection() && !isPassword; },
-     [](EditControl& pane) { pane.EditCopy(); }},
-    {"EditClear", [](EditControl& pane, bool) { return pane.HasSelection() && !pane.IsReadOnly(); },
-     [](EditControl& pane) { pane.EditClear(); }},
-    {"EditPaste", [](EditControl& pane, bool) { return !pane.IsReadOnly() && IsTextOnClipboard(); },
-     [](EditControl& pane) { pane.EditPaste(); }},
-    {"EditSelectAll", [](EditControl&, bool) { return true; },
-     [](EditControl& pane) { pane.SetSelection(0, pane.GetTextLength()); }},
-    {"EditUndo", [](EditControl& pane, bool) { return pane.CanUndo(); }, [](EditControl& pane) { pane.EditUndo(); }},
-    {"EditRedo", [](EditControl& pane, bool) { return pane.CanRedo(); }, [](EditControl& pane) { pane.EditRedo(); }}};
+  bool (EditControl::*isPossible)();
+  void (EditControl::*perform)();
+} kEditItems[] = {{"EditCut", &EditControl::CanCut, &EditControl::EditCut},
+                  {"EditCopy", &EditControl::CanCopy, &EditControl::EditCopy},
+                  {"EditClear", &EditControl::CanClear, &EditControl::EditClear},
+                  {"EditPaste", &EditControl::CanPaste, &EditControl::EditPaste},
+                  {"EditSelectAll", &EditControl::CanSelectAll, &EditControl::EditSelectAll},
+                  {"EditUndo", &EditControl::CanUndo, &EditControl::EditUndo},
+                  {"EditRedo", &EditControl::CanRedo, &EditControl::EditRedo}};
 }  // namespace
 
 void RuntimeEditRouter::EditControlEnableMenuOptions(EditControl* pane) {
-  const bool isPassword = field_ && EditField(field_)->password;
-  for (const EditItem& each : kEditItems)
+  for (const auto& each : kEditItems)
     if (const Object item = Object::Adopt(RuntimeMenuReference(string(each.name).storage()));
-        item && each.isPossible(*pane, isPassword))
+        item && (pane->*each.isPossible)())
       RuntimeEnableMenu(item.get());
   if (field_) EditHooks.EnableMenuItems.Fire(field_);
 }
 
 bool RuntimeEditRouter::EditControlHandleRuntimeMenuCommand(EditControl* pane, RuntimeObject* item) {
-  const bool isPassword = field_ && EditField(field_)->password;
-  for (const EditItem& each : kEditItems) {
-    if (CompareNames(MenuOf(item).name, each.name) != 0 || !each.isPossible(*pane, isPassword)) continue;
-    each.perform(*pane);
-    return true;
-  }
+  for (const auto& each : kEditItems)
+    if (CompareNames(MenuOf(item).name, each.name) == 0 && (pane->*each.isPossible)())
+      return (pane->*each.perform)(), true;
   return false;
 }
 
@@ -79,7 +66,7 @@ void RuntimeEditRouter::EditControlTextChange(EditControl* pane) {
   if (!field_) return;
   const Object held(field_);
   EditControlObject& edit = *EditField(field_);
-  if (!std::exchange(edit.isSwapping, 0)) edit.showsFormatted = 0;
+  edit.showsFormatted = std::exchange(edit.getsFormatted, 0);
   if (edit.inTextChange) return;
   const Hold hold(pane);
   edit.inTextChange = 1;
@@ -107,10 +94,8 @@ void RuntimeEditRouter::EditControlSelChange(EditControl* pane) {
 void RuntimeEditRouter::Show(EditControl* pane, const string& text, bool isFormatted) {
   EditControlObject& edit = *EditField(field_);
   const uint8_t before = std::exchange(edit.inTextChange, 1);
-  edit.isSwapping = 1;
-  edit.showsFormatted = isFormatted;
+  edit.getsFormatted = isFormatted;
   pane->SetText(text);
-  edit.isSwapping = 0;
   edit.inTextChange = before;
 }
 

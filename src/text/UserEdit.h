@@ -1,10 +1,10 @@
 // What somebody does with a text: AtsuEdit with a keyboard, a mouse and a clipboard, and with a way back.
 //
 //   UserEdit edit;
-//   edit.HandleKey(U'a', 0, 0);
+//   edit.HandleKey(U'a', 0);
 //   edit.Undo();
 //
-// It still knows no window. Each change asks IsChangeAllowed first. Keys are the codes and modifiers of Events.h, and
+// It still knows no window. Each change asks IsChangeAllowed first. Characters and modifiers are those of Events.h, and
 // places of the mouse count from the top left of the bounds. Nothing here draws: whoever passes something on draws
 // afterwards what FindChanges tells.
 #pragma once
@@ -18,7 +18,7 @@ class UserEdit : public AtsuEdit {
  public:
   // ---- Keys (UserEditKeys.cpp). False: this one isn't for a text ----
 
-  bool HandleKey(char32_t character, int key, int modifiers);
+  bool HandleKey(char32_t character, int modifiers);
 
   // ---- The mouse (UserEditMouse.cpp) ----
 
@@ -39,6 +39,7 @@ class UserEdit : public AtsuEdit {
   void ForgetHistory() { history_.Forget(); }  // the text begins anew
 
   void SetMaxLength(int32_t length);
+  void DeleteSelection() { DeleteText(SelStart(), SelEnd() - SelStart()); }
 
   // What changes while one lives is one step. Typing goes on with the step before, up to the next word: whoever holds
   // one around a key and what is told of it, gets back with that word also what a handler made of it. Alone: no typing
@@ -71,21 +72,19 @@ class UserEdit : public AtsuEdit {
   void NoteChange(const Change& change) override;
 
  private:
-  struct Range {
-    uint32_t start, end;
-  };
-
   // Keys
   void MoveTo(uint32_t place, bool extends);
   void Move(char32_t key, int modifiers);
   void Scroll(char32_t key);
   uint32_t VerticalPlace(char32_t key, int32_t column);
   int32_t Column();
+  bool IsInWord(uint32_t offset) const;  // the character there
   uint32_t WordBefore(uint32_t offset);
   uint32_t WordBehind(uint32_t offset);
   uint32_t SelectionEnd(int direction);
   Range RangeToDelete(bool isForward, int modifiers);
   void Delete(bool isForward, int modifiers);
+  bool MayInsert(const string& text);  // in place of the selection; beeps where it would be too long
   void Type(char32_t character);
   void FollowCaret();
   void Revert(bool isUndo);

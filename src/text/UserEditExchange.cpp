@@ -1,7 +1,6 @@
 // Types, the best first: "utxt" the text in UTF-16, "TEXT" in the field's own encoding, "ustl" and "styl" its styles
 // (StyleData.h). "MTv2" has the number of the text that a drag comes from.
 #include "platform/ByteOrder.h"
-#include "system/sound.h"
 #include "text/UserEdit.h"
 
 namespace qz {
@@ -59,9 +58,7 @@ bool UserEdit::Paste(bool styled, const Scrap& scrap) {
   if (IsReadOnly()) return false;
   const string text = TextOf(scrap);
   if (text.empty()) return false;
-  const uint32_t start = SelStart(), count = SelEnd() - start;
-  if (!AtsuEdit::IsChangeAllowed(start, count, start, text, false)) return SysBeep(), true;  // it is too long
-  if (!IsChangeAllowed(start, count, start, text, false)) return true;
+  if (!MayInsert(text)) return true;
   const Step step(*this);
   const uint32_t place = SelStart();
   InsertString(text);

@@ -1,8 +1,4 @@
-#include <gtest/gtest.h>
-
-#include "platform/display/Display.h"
-#include "text/TextUnits.h"
-#include "text/UserEdit.h"
+#include "text/EditorTest.h"
 
 namespace qz {
 namespace {
@@ -23,20 +19,6 @@ class Exchanges : public testing::Test {
   void SetUp() override { SetDisplay(NewMemoryDisplay(400, 300)); }
   void TearDown() override { SetDisplay(nullptr); }
 
-  // "[" and "]" stand around what is selected.
-  static void Put(UserEdit& editor, std::string marked) {
-    const size_t start = marked.find('['), end = marked.find(']') - 1;
-    std::erase_if(marked, [](char each) { return each == '[' || each == ']'; });
-    editor.DeleteText(0, ~0u);
-    editor.InsertString(string(marked, kUTF8));
-    editor.SetSelection(static_cast<uint32_t>(start), static_cast<uint32_t>(end));
-    editor.ForgetHistory();
-  }
-  static std::string Shown(const UserEdit& editor) {
-    std::u16string text = editor.GetUnicodeText(0, ~0u);
-    text.insert(editor.SelEnd(), 1, u']').insert(editor.SelStart(), 1, u'[');
-    return std::string(ConvertUnicodeToString(text, kUTF8).Bytes());
-  }
   static std::string Drop(UserEdit& into, uint32_t place, const Scrap& dragged, bool copies, bool styled = false) {
     const TextPoint point = into.GetCharXY(place);
     into.HandleDragDrop(point.h, point.v, dragged, copies, styled);

@@ -3,6 +3,7 @@
 #include "platform/toolbox/Cursors.h"
 #include "platform/toolbox/Events.h"
 #include "platform/toolbox/Script.h"
+#include "platform/toolbox/TextEncodingConverter.h"
 #include "system/sound.h"
 #include "text/UserEdit.h"
 
@@ -23,14 +24,6 @@ enum : char32_t {  // keys by their characters
   kDelete = 127
 };
 
-std::u16string UnitsOf(char32_t character) {
-  if (character < 0x10000) return std::u16string(1, static_cast<char16_t>(character));
-  return {static_cast<char16_t>(0xD7C0 + (character >> 10)), static_cast<char16_t>(0xDC00 | (character & 0x3FF))};
-}
-char32_t CharacterOf(std::u16string_view units) {
-  if (units.size() != 2) return units.empty() ? 0 : units[0];
-  return 0x10000 + (static_cast<char32_t>(units[0] & 0x3FF) << 10 | (units[1] & 0x3FF));
-}
 // From Hebrew to the scripts of India and its neighbours, marks are typed one by one, and so they go.
 bool HasTypedMarks(std::u16string_view letter) { return letter >= u"\u0590" && letter < u"\u1E00"; }
 
@@ -39,7 +32,7 @@ bool IsCharacter(char32_t character) {
 }
 }  // namespace
 
-bool UserEdit::HandleKey(char32_t character, int /*key*/, int modifiers) {
+bool UserEdit::HandleKey(char32_t character, int modifiers) {
   switch (character) {
     case kHome:
     case kEnd:
@@ -140,20 +133,24 @@ void UserEdit::Scroll(char32_t key) {
                     false);
 }
 
+bool UserEdit::IsInWord(uint32_t offset) const {
+  const std::u16string units = GetUnicodeText(offset, 2);
+  std::u16string_view rest = units;
+  return !rest.empty() && IsWordCharacter(TakeCharacter(rest));
+}
+
 // The next start of a word before the offset, and the next end behind it, also in other paragraphs.
 uint32_t UserEdit::WordBefore(uint32_t offset) {
   do {
     const uint32_t start = FindWordStart(offset);
     offset = start < offset ? start : CharBefore(offset);
-  } while (offset > 0 && !IsWordCharacter(CharacterOf(GetUnicodeText(offset, CharBehind(offset) - offset))));
+  } while (offset > 0 && !IsInWord(offset));
   return offset;
 }
 uint32_t UserEdit::WordBehind(uint32_t offset) {
-  uint32_t last;
   do {
     offset = FindWordEnd(offset);
-    last = CharBefore(offset);
-  } while (offset < GetTextLength() && !IsWordCharacter(CharacterOf(GetUnicodeText(last, offset - last))));
+  } while (offset < GetTextLength() && !IsInWord(CharBefore(offset)));
   return offset;
 }
 
@@ -183,16 +180,19 @@ void UserEdit::Delete(bool isForward, int modifiers) {
   const uint32_t count = range.end - range.start;
   if (!count || !IsChangeAllowed(range.start, count, SelStart(), {}, false)) return;
   if (!HasSelection() && !(modifiers & kCommandKey))
-    history_.Expect({isForward ? EditHistory::Key::kDelete : EditHistory::Key::kBackspace,
-                     IsWordCharacter(CharacterOf(GetUnicodeText(range.start, count)))});
+    history_.Expect({isForward ? EditHistory::Key::kDelete : EditHistory::Key::kBackspace, IsInWord(range.start)});
   DeleteText(range.start, count);
+}
+
+bool UserEdit::MayInsert(const string& text) {
+  const uint32_t start = SelStart(), count = SelEnd() - start;
+  if (!AtsuEdit::IsChangeAllowed(start, count, start, text, false)) return SysBeep(), false;
+  return IsChangeAllowed(start, count, start, text, false);
 }
 
 void UserEdit::Type(char32_t character) {
   const std::u16string units = UnitsOf(character);
-  const uint32_t selected = SelEnd() - SelStart();
-  if (MaxLength() && GetTextLength() - selected + units.size() > static_cast<uint32_t>(MaxLength())) return SysBeep();
-  if (!IsChangeAllowed(SelStart(), selected, SelStart(), ConvertUnicodeToString(units, kUTF8), false)) return;
+  if (!MayInsert(ConvertUnicodeToString(units, kUTF8))) return;
   history_.Expect({EditHistory::Key::kTyped, IsWordCharacter(character)});
   InsertUnicodeText(units);
 }

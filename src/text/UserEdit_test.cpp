@@ -54,7 +54,7 @@ class UserEdits : public testing::Test {
       for (const auto& [name, bit] : {std::pair("Ctrl+", kCommandKey), {"Alt+", kOptionKey}, {"Shift+", kShiftKey}})
         if (word.starts_with(name)) modifiers |= bit, word.erase(0, strlen(name));
       const auto named = kNames.find(word);
-      areAll &= e.HandleKey(named == kNames.end() ? static_cast<char32_t>(word[0]) : named->second, 0, modifiers);
+      areAll &= e.HandleKey(named == kNames.end() ? static_cast<char32_t>(word[0]) : named->second, modifiers);
     }
     return areAll;
   }

@@ -144,8 +144,7 @@ QZ_EXPORT int32_t ATSUConvertToTEStyledText(atsuHandle* unicodeText, atsuHandle*
       const std::u16string part = WithWholeLetters(std::u16string_view(units).substr(start, run.length));
       start += run.length;
       for (size_t at = 0, length; at < part.size(); at += length) {
-        const bool isPair = (part[at] & 0xFC00) == 0xD800 && (part[at + 1] & 0xFC00) == 0xDC00;
-        length = isPair ? 2 : 1;
+        length = IsFirstHalf(part[at]) && IsSecondHalf(part[at + 1]) ? 2 : 1;
         const size_t before = script;
         const std::string_view added = encoder.Encode(std::u16string_view(part).substr(at, length), script);
         const bool isNew = at == 0 || script != before;

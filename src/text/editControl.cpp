@@ -4,12 +4,15 @@
 
 #include "text/AtsuEditControl.h"
 #include "text/runEditControl.h"
+#include "ui/clipboard.h"
 
 namespace qz {
 void EditControl::Close() {
   if (RuntimeObject* field = std::exchange(owner_, nullptr)) UnlinkStyledText(field);
   SubPane::Close();
 }
+
+bool EditControl::CanPaste() { return !IsReadOnly() && IsTextOnClipboard(); }
 
 namespace {
 EditControl* MultiLine(EditControl* made) {

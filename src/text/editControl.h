@@ -81,14 +81,20 @@ class EditControl : public SubPane {
   virtual string GetSelText(uint32_t encoding) = 0;
   virtual void SetSelText(const string& text) = 0;  // replaces it; the caret behind it comes into sight
 
-  // ---- What the Edit menu does ----
+  // ---- What the Edit menu does, and whether its user may do that. A program may always ----
 
   virtual void EditCut() = 0;
   virtual void EditCopy() = 0;
   virtual void EditPaste() = 0;
   virtual void EditClear() = 0;
+  virtual void EditSelectAll() = 0;
   virtual void EditUndo() = 0;
   virtual void EditRedo() = 0;
+  bool CanCut() { return CanCopy() && !IsReadOnly(); }
+  bool CanCopy() { return HasSelection() && !IsPassword(); }
+  bool CanPaste();
+  bool CanClear() { return HasSelection() && !IsReadOnly(); }
+  bool CanSelectAll() { return true; }
   virtual bool CanUndo() = 0;
   virtual bool CanRedo() = 0;
 
@@ -96,7 +102,8 @@ class EditControl : public SubPane {
 
   virtual void SetReadOnly(bool readOnly) = 0;
   virtual bool IsReadOnly() = 0;
-  virtual void setPasswordMode(bool on) = 0;          // bullets, and nothing gets out by the user's hand
+  virtual void setPasswordMode(bool on) = 0;  // bullets, and nothing gets out by the user's hand
+  virtual bool IsPassword() = 0;
   virtual void setLimitText(int32_t characters) = 0;  // of what is typed; 0: none
   virtual void setAcceptTabs(bool on) = 0;            // the Tab key types one
   virtual void setMultiline(bool on) = 0;

@@ -4,15 +4,10 @@
 
 #include <random>
 
-#include "platform/display/Display.h"
-#include "platform/toolbox/TextEncodingConverter.h"
-#include "runtime/eventLayer.h"
 #include "strings/lettercase.h"
 #include "support/Caught.h"
 #include "support/Environment.h"
-#include "text/TextUnits.h"
-#include "text/editControl.h"
-#include "ui/ClassLib/window.h"
+#include "text/EditorTest.h"
 
 namespace qz {
 namespace {
@@ -75,43 +70,18 @@ TEST(EditMask, UsesTheSeparatorsOfThePlace) {
 
 // ---- In an editor ----
 
-class MaskedEdits : public testing::Test, protected EditControlDelegate {
+class MaskedEdits : public EditorTest {
  protected:
   void SetUp() override {
-    InstallEventQueue();
-    SetDisplay(NewMemoryDisplay(400, 300));
-    window = new Window("Letter", {50, 50, 250, 350}, Window::kDocument);
-    pane = newEditControl(this, window, 0, {10, 10, 32, 200}, true, {});
+    EditorTest::SetUp();
+    pane = newEditControl(nullptr, Owner(), 0, {10, 10, 32, 190}, true, kFont);
   }
-  void TearDown() override {
-    window->Close();
-    SetDisplay(nullptr);
-  }
-
-  // The text with its caret or selection in brackets.
-  void Set(std::string text) {
-    const size_t start = text.find('['), end = text.find(']') - 1;
-    std::erase_if(text, [](char c) { return c == '[' || c == ']'; });
-    pane->SetText(Str(text));
-    pane->SetSelection(Units(text.substr(0, start)), Units(text.substr(0, end)));
-  }
-  std::string Get() {
-    const std::u16string text = ToUTF16(pane->GetText(kUTF8).Bytes());
-    const auto start = static_cast<size_t>(pane->GetSelStart()), end = static_cast<size_t>(pane->GetSelEnd());
-    auto part = [&](size_t from, size_t to) {
-      const string made = ConvertUnicodeToString(text.substr(from, to - from), kUTF8);
-      return std::string(made.Bytes());
-    };
-    return part(0, start) + "[" + part(start, end) + "]" + part(end, text.size());
-  }
-  static int32_t Units(const std::string& text) { return static_cast<int32_t>(ToUTF16(text).size()); }
 
   std::optional<Misfit> Type(const char* mask, std::string_view text, int32_t limit = 0) {
     return MakeMaskedEdit(*pane, Str(mask), limit, pane->GetSelStart(), pane->GetSelLength(), pane->GetSelStart(),
                           Str(text), false);
   }
 
-  Window* window = nullptr;
   EditControl* pane = nullptr;
 };
 
@@ -150,9 +120,9 @@ TEST_F(MaskedEdits, TakeNoTextThatTheyDontTouch) {
   const Environment english("LC_ALL", "en_US.UTF-8");
   for (const auto& c : cases) {
     const std::string name = std::string(c.mask) + " " + c.before + " " + c.typed;
-    Set(c.before);
+    Put(pane, c.before);
     const auto misfit = Type(c.mask, c.typed, c.limit);
-    EXPECT_EQ(Get(), c.after) << name;
+    EXPECT_EQ(Shown(pane), c.after) << name;
     ASSERT_EQ(misfit.has_value(), c.invalid != nullptr) << name;
     if (!misfit) continue;
     EXPECT_EQ(misfit->text.Bytes(), c.invalid) << name;
@@ -161,32 +131,32 @@ TEST_F(MaskedEdits, TakeNoTextThatTheyDontTouch) {
 }
 
 TEST_F(MaskedEdits, AreOneStep) {
-  Set("1[]");
+  Put(pane, "1[]");
   Type("##/##", "2");
   ASSERT_TRUE(pane->CanUndo());
   pane->EditUndo();
-  EXPECT_EQ(Get(), "1[]");
+  EXPECT_EQ(Shown(pane), "1[]");
   EXPECT_FALSE(pane->CanUndo());
   Type("##/##", "x");
   EXPECT_FALSE(pane->CanUndo());
   pane->EditRedo();
-  EXPECT_EQ(Get(), "12/[]") << "what was refused took nothing back";
+  EXPECT_EQ(Shown(pane), "12/[]") << "what was refused took nothing back";
 }
 
 TEST_F(MaskedEdits, Drop) {
   auto drop = [&](const char* mask, int start, int count, int place, const char* text) {
     return MakeMaskedEdit(*pane, Str(mask), 0, start, count, place, Str(text), true);
   };
-  Set("12[]");
+  Put(pane, "12[]");
   EXPECT_FALSE(drop("####", 0, 0, 2, "45"));
-  EXPECT_EQ(Get(), "12[45]");
+  EXPECT_EQ(Shown(pane), "12[45]");
   EXPECT_FALSE(drop("####", 2, 2, 0, "45"));
-  EXPECT_EQ(Get(), "[45]12");
+  EXPECT_EQ(Shown(pane), "[45]12");
   EXPECT_FALSE(drop("####", 0, 1, 3, "4"));
-  EXPECT_EQ(Get(), "51[4]2");
-  Set("[ab]12");
+  EXPECT_EQ(Shown(pane), "51[4]2");
+  Put(pane, "[ab]12");
   EXPECT_TRUE(drop("aa##", 0, 1, 4, "a")) << "moved text isn't cut";
-  EXPECT_EQ(Get(), "[ab]12");
+  EXPECT_EQ(Shown(pane), "[ab]12");
 }
 
 TEST_F(MaskedEdits, ANewMaskCutsTheText) {
@@ -198,10 +168,10 @@ TEST_F(MaskedEdits, ANewMaskCutsTheText) {
                {">???", "a[b]c", "A[]BC", 0}, {"###", "[12]3", "[12]3", 0}};
   const Environment english("LC_ALL", "en_US.UTF-8");
   for (const auto& c : cases) {
-    Set(c.before);
+    Put(pane, c.before);
     const int32_t caret = pane->GetSelStart();
     const auto misfit = MakeMaskedEdit(*pane, Str(c.mask), 0, 0, 0, caret, {}, false);
-    EXPECT_EQ(Get(), c.after) << c.mask << " " << c.before;
+    EXPECT_EQ(Shown(pane), c.after) << c.mask << " " << c.before;
     EXPECT_EQ(misfit ? misfit->position : 0, c.position) << c.mask << " " << c.before;
   }
 }

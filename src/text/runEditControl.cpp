@@ -4,6 +4,7 @@
 
 #include "controls/binders.h"
 #include "controls/captionfont.h"
+#include "controls/datasource.h"
 #include "controls/notifiers.h"
 #include "files/FolderItem.h"
 #include "platform/files.h"
@@ -31,17 +32,13 @@ void ChangeTypedText(RuntimeObject* field, Change change) {
   if (!pane) return;
   const Object held(field);
   const Hold hold(pane);
-  RuntimeEditRouter* router = EditField(field)->router;
+  RuntimeEditRouter& router = *EditField(field)->router;
   const bool replacesAll =
       EditField(field)->showsFormatted && pane->HasSelection() && pane->GetSelLength() == pane->GetTextLength();
-  if (router) router->ShowTypedText(pane);
+  router.ShowTypedText(pane);
   if (replacesAll && !hold.IsClosing()) pane->SetSelection(0, INT32_MAX);
   if (!hold.IsClosing()) change(*pane);
-  if (router && !hold.IsClosing()) router->FormatTextForDisplay(pane);
-}
-
-void Bind(RuntimeObject* field) {
-  if (EditControl* pane = EditorOf(field)) pane->binding.InitializeBinding(field, string(EditField(field)->dataSource));
+  if (!hold.IsClosing()) router.FormatTextForDisplay(pane);
 }
 
 // The one before may live on.
@@ -166,7 +163,7 @@ QZ_EXPORT void EditCreatePane(RuntimeObject* object) {
   pane->setLimitText(edit.limitText);
   pane->setPasswordMode(edit.password);
   pane->setAcceptTabs(edit.acceptTabs);
-  Bind(object);
+  BindToDataControl<EditControlObject, EditControl>(object);
   if (!hold.IsClosing()) edit.router->FormatTextForDisplay(pane);
   edit.inTextChange = edit.inSelChange = 0;
 }
@@ -311,9 +308,9 @@ QZ_EXPORT void editLimitTextSetter(RuntimeObject* field, intptr_t, int32_t limit
 }
 QZ_EXPORT void EditMaskSetter(RuntimeObject* field, intptr_t, stringStorage* mask) {
   stringSetter(field, offsetof(EditControlObject, mask), mask);
-  if (RuntimeEditRouter* router = EditField(field)->router)
-    ChangeTypedText(
-        field, [&](EditControl& pane) { router->EditControlTextChanging(&pane, 0, 0, pane.GetSelStart(), {}, false); });
+  ChangeTypedText(field, [&](EditControl& pane) {  // no change: all of it is examined
+    EditField(field)->router->EditControlTextChanging(&pane, 0, 0, pane.GetSelStart(), {}, false);
+  });
 }
 
 QZ_FONT_GETTERS(edit, EditControlObject)
@@ -441,17 +438,7 @@ QZ_EXPORT int32_t editInsertionPosAtXY(RuntimeObject* field, int32_t x, int32_t 
 
 // ---- A DataControl ----
 
-QZ_EXPORT stringStorage* EditDataSourceGetter(RuntimeObject* field, intptr_t) {
-  return stringGetter(field, offsetof(EditControlObject, dataSource));
-}
-QZ_EXPORT void EditDataSourceSetter(RuntimeObject* field, intptr_t, stringStorage* name) {
-  stringSetter(field, offsetof(EditControlObject, dataSource), name);
-  Bind(field);
-}
-QZ_EXPORT void EditDataFieldSetter(RuntimeObject* field, intptr_t, stringStorage* column) {
-  stringSetter(field, offsetof(EditControlObject, dataField), column);
-  Bind(field);
-}
+QZ_DATA_ACCESSORS(Edit, EditControlObject, EditControl)
 
 // ---- Files ----
 

@@ -37,9 +37,8 @@ struct EditControlObject {
   int32_t savedStart, savedEnd;  // the selection, while formatted text is showing
   uint8_t border, multiLine, scrollBarHorizontal, scrollBarVertical, readOnly, password, styled, acceptTabs;
   uint8_t liveUpdate, useFocusRing;
-  uint8_t showsFormatted;
-  uint8_t isSwapping;                 // the next change of the text is only that between those two
-  uint8_t inTextChange, inSelChange;  // such a change tells no event meanwhile
+  uint8_t showsFormatted, getsFormatted;  // formatted text: now; with the next change
+  uint8_t inTextChange, inSelChange;      // such a change tells no event meanwhile
   uint8_t isCommitting;
 };
 inline EditControlObject* EditField(RuntimeObject* field) { return Instance<EditControlObject>(field); }

@@ -10,6 +10,7 @@
 #include "qzruntime/strings/numbertexts.h"
 #include "qzruntime/text/MTStyledText.h"
 #include "qzruntime/text/runEditControl.h"
+#include "qzruntime/ui/MessageDialog.h"
 #include "qzruntime/ui/menubar.h"
 #include "runtime/application.h"
 #include "support/Caught.h"
@@ -246,6 +247,49 @@ TEST_F(EditFields, FollowTheirEndWhileItIsInSight) {
   editAppendText(field.get(), string("line\r").storage());
   Yield();
   EXPECT_EQ(editScrollPositionGetter(field.get()), 10) << "somebody reads there";
+
+  for (int rowsAbove : {0, 2}) {  // as a notch of the wheel scrolls
+    editSelStartSetter(field.get(), 0, INT32_MAX);
+    const int32_t row = editScrollPositionGetter(field.get()) - rowsAbove;
+    editScrollPositionSetter(field.get(), row);
+    editAppendText(field.get(), string("line\r").storage());
+    EXPECT_EQ(editScrollPositionGetter(field.get()), rowsAbove ? row : row + 1) << rowsAbove;
+  }
+}
+
+// ---- The way through a form ----
+
+TEST_F(EditFields, AMessageAboutOneLetsItsUserGoOn) {
+  Open();
+  const Object last = Make(RuntimeClassOf(field.get()), {100, 20, 122, 180});
+  Add(last, "Last");
+  std::function<void()> after;  // the next message
+  acts["L"] = [&](RuntimeObject*) {
+    const auto goOn = std::exchange(after, nullptr);
+    if (!goOn) return;
+    TheDisplay().Post({.kind = Input::kKey, .key = 0xFF0D});
+    RuntimeMsgBox(string("That is no name.").storage());
+    goOn();
+  };
+  auto focus = [] { return Object::Adopt(WindowFocusGetter(nullptr, 0)); };
+
+  Focus(field);
+  after = [] {};
+  Type("\t");
+  EXPECT_EQ(focus().get(), other.get()) << "by the Tab key";
+  after = [] {};
+  PostClick(100, 30);
+  Yield();
+  EXPECT_EQ(focus().get(), field.get()) << "by a click";
+  after = [&] { RuntimeSetFocus(field.get()); };
+  Type("\t");
+  EXPECT_EQ(focus().get(), field.get()) << "the handler insists";
+
+  acts["L"] = [&](RuntimeObject*) { controlEnabledSetter(other.get(), 0, 0); };
+  Type("\tx");
+  EXPECT_EQ(focus().get(), last.get()) << "the next one can't be used any more";
+  EXPECT_EQ(Text(last), "x");
+  acts.clear();
 }
 
 // ---- Masks ----

@@ -128,7 +128,7 @@ class SubPane : public Pane {
   // ---- The keyboard ----
 
   virtual bool AcceptFocus() const { return false; }
-  void SetFocus();  // where it accepts it, and its window is active
+  void SetFocus();  // where it accepts it; in an inactive window, as soon as that is active
   virtual void GainedFocus() {}
   virtual void LostFocus() {}
   virtual void TabbedInto() {}  // the Tab key will give it the focus

@@ -86,7 +86,8 @@ SubPane* SubPane::FindDropRecipient(int x, int y, const Drag& drag) {
 
 void SubPane::SetFocus() {
   Window* window = GetWindow();
-  if (window && AcceptFocus() && window->IsActive()) SetFocusPane(this);
+  if (!window || !AcceptFocus()) return;
+  window->IsActive() ? SetFocusPane(this) : window->NoteFocus(this);
 }
 
 bool SubPane::HandleUnicodeInput(char32_t character, int key, int modifiers) {

@@ -167,10 +167,7 @@ bool TextLine::HandleUnicodeInput(char32_t character, int key, int modifiers) {
     }
   }
   if (character < ' ' || modifiers & kControlKey) return SubPane::HandleUnicodeInput(character, key, modifiers);
-  std::u16string typed;
-  if (character >= 0x10000) typed += static_cast<char16_t>(0xD7C0 + (character >> 10));
-  typed += static_cast<char16_t>(character >= 0x10000 ? 0xDC00 | (character & 0x3FF) : character);
-  Replace(Start(), End(), typed);
+  Replace(Start(), End(), UnitsOf(character));
   return true;
 }
 

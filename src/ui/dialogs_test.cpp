@@ -12,6 +12,7 @@
 #include "qzruntime/files/FileIO/fileTypes.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "qzruntime/runtime/accessors.h"
+#include "qzruntime/runtime/backgroundTask.h"
 #include "qzruntime/runtime/services.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/ColorDialog.h"
@@ -115,6 +116,24 @@ TEST_F(Dialogs, AQuestionThatNobodyAnswersIsCancelled) {
   Type("\r");
   EXPECT_EQ(VB_RuntimeMsgBox(string("Go on?").storage(), 4, nullptr), 2);
   gDebugKilling = 0;
+}
+
+TEST_F(Dialogs, KeepTheKeysWhenAWindowBehindThemIsClicked) {
+  const Object window = NewWindow();
+  WindowMove(window.get(), 20, 40, 900, 700);
+  RuntimeShowWindow(window.get());
+  RuntimeDoEvents(nullptr, 0);
+  Call([&] {
+    EXPECT_NE(Window::FrontNonFloating(), View(window.get())->window);
+    for (Input::Kind kind : {Input::kMove, Input::kDown, Input::kUp})
+      TheDisplay().Post({.kind = kind, .x = 30, .y = 700});
+    Call([&] {
+      EXPECT_FALSE(View(window.get())->window->IsActive());
+      Type("\r");
+    });
+  });
+  EXPECT_EQ(VB_RuntimeMsgBox(string("Go on?").storage(), 4, nullptr), 6);
+  RuntimeCloseWindow(window.get());
 }
 
 TEST_F(Dialogs, AreCancelledWhenTheirWindowCloses) {

@@ -70,7 +70,8 @@ QZ_EXPORT void RuntimeControlInvalidateRect(RuntimeObject* control, int32_t x, i
 QZ_EXPORT int32_t controlMouseXGetter(RuntimeObject* control, intptr_t parameter); /* from the window's corner */
 QZ_EXPORT int32_t controlMouseYGetter(RuntimeObject* control, intptr_t parameter);
 QZ_EXPORT void controlMouseCursorSetter(RuntimeObject* control, intptr_t parameter, RuntimeObject* cursor);
-QZ_EXPORT void RuntimeSetFocus(RuntimeObject* control); /* where it takes the keys */
+/* Where it takes the keys; in a window that isn't active, as soon as that is. */
+QZ_EXPORT void RuntimeSetFocus(RuntimeObject* control);
 QZ_EXPORT void controlHelpTagSetter(RuntimeObject* control, intptr_t parameter, stringStorage* text);
 QZ_EXPORT void controlBalloonHelpSetter(RuntimeObject* control, intptr_t parameter, stringStorage* text); /* nothing */
 QZ_EXPORT void controlDisabledBalloonHelpSetter(RuntimeObject* control, intptr_t parameter, stringStorage* text);

@@ -107,8 +107,7 @@ QZ_EXPORT uint8_t editSelExtendGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void editSelExtendSetter(RuntimeObject* field, intptr_t parameter, uint8_t on);
 QZ_EXPORT void editToggleSelectionExtend(RuntimeObject* field);
 QZ_EXPORT uint8_t editSelPlainGetter(RuntimeObject* field, intptr_t parameter);
-QZ_EXPORT void editSelPlainSetter(RuntimeObject* field, intptr_t parameter,
-                                  uint8_t ignored); /* always makes it plain */
+QZ_EXPORT void editSelPlainSetter(RuntimeObject* field, intptr_t parameter, uint8_t ignored); /* makes it plain */
 QZ_EXPORT stringStorage* editSelTextFontGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void editSelTextFontSetter(RuntimeObject* field, intptr_t parameter, stringStorage* name);
 QZ_EXPORT int32_t editSelTextSizeGetter(RuntimeObject* field, intptr_t parameter);

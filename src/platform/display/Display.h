@@ -122,7 +122,8 @@ struct FrameSpec {
   Box bounds;  // of the content
   std::string title{};
   bool closeBox = true, zoomBox = true, collapseBox = true;
-  bool sizable = true;  // by the user
+  bool sizable = true;   // by the user
+  bool isModal = false;  // a desktop keeps the user from our other frames
 };
 
 struct Edges {

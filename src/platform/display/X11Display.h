@@ -143,7 +143,7 @@ class X11Frame : public Frame {
 
   X11Display& display_;
   const FrameKind kind_;
-  const bool sizable_;
+  const bool sizable_, isModal_;
   Box bounds_, real_;  // as the application knows them, and as they are
   Edges limits_{1, 1, 32000, 32000};
   Window window_;

@@ -34,7 +34,12 @@ const std::vector<long>& ProgramIcons() {
 }  // namespace
 
 X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
-    : display_(display), kind_(spec.kind), sizable_(spec.sizable), bounds_(spec.bounds), real_(spec.bounds) {
+    : display_(display),
+      kind_(spec.kind),
+      sizable_(spec.sizable),
+      isModal_(spec.isModal),
+      bounds_(spec.bounds),
+      real_(spec.bounds) {
   Server* server = display_.server_;
   const X11Scale& scale = display_.scale_;
   XSetWindowAttributes attributes{};
@@ -72,10 +77,7 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
                      : kind_ == FrameKind::kDialog || FollowsOwner(kind_) ? "_NET_WM_WINDOW_TYPE_DIALOG"
                                                                           : "_NET_WM_WINDOW_TYPE_NORMAL";
   display_.connection_.SetNumbers(window_, named("_NET_WM_WINDOW_TYPE"), XA_ATOM, {static_cast<long>(named(type))});
-  if (kind_ == FrameKind::kGlobalFloating)
-    display_.connection_.SetNumbers(window_, named("_NET_WM_STATE"), XA_ATOM,
-                                    {static_cast<long>(named("_NET_WM_STATE_ABOVE"))});
-  if (isFloating) XSetTransientForHint(server, window_, display_.root_);
+  if (isFloating || spec.isModal) XSetTransientForHint(server, window_, display_.root_);  // for all our windows
 
   // What the title bar offers, by the convention that most window managers took from Motif.
   constexpr long kFunctions = 1, kDecorations = 2, kResize = 2, kMove = 4, kMinimize = 8, kMaximize = 16, kClose = 32;
@@ -250,6 +252,11 @@ void X11Frame::Show(bool shown) {
     if (display_.active_ == this && !display_.HasWindowManager())
       if (X11Frame* next = display_.FrontFrame()) next->Activate();
   } else {
+    if (isModal_ || kind_ == FrameKind::kGlobalFloating) {  // a window manager forgets it with the last showing
+      const Atom state = display_.connection_.Named(isModal_ ? "_NET_WM_STATE_MODAL" : "_NET_WM_STATE_ABOVE");
+      display_.connection_.SetNumbers(window_, display_.connection_.Named("_NET_WM_STATE"), XA_ATOM,
+                                      {static_cast<long>(state)});
+    }
     XMapRaised(server, window_);
     if (CanBeActive() && !display_.HasWindowManager()) Activate();
   }

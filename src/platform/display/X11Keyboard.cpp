@@ -7,6 +7,8 @@
 #include <cstring>
 #include <cwchar>
 
+#include "platform/toolbox/TextEncodingConverter.h"
+
 // After all others.
 #include <X11/XKBlib.h>
 #include <X11/Xutil.h>
@@ -329,13 +331,12 @@ void X11Keyboard::TellComposed(const Writer& writer) {
   for (size_t i = 0; i < writer.composed.size(); ++i) {
     const auto [character, look] = writer.composed[i];
     const auto start = static_cast<uint32_t>(told.text.size());
-    const bool isPair = character > 0xFFFF;
-    if (isPair) told.text += static_cast<char16_t>(0xD7C0 + (character >> 10));
-    told.text += static_cast<char16_t>(isPair ? 0xDC00 | (character & 0x3FF) : character);
+    told.text += UnitsOf(character);
     const ComposedText::Look its = look & kChosen ? ComposedText::kSelectedConverted : ComposedText::kRaw;
     if (told.parts.empty() || told.parts.back().look != its) told.parts.push_back({start, 0, its});
-    told.parts.back().length += 1 + isPair;
-    if (i < writer.composedCaret) told.caret = static_cast<uint32_t>(told.text.size());
+    const auto end = static_cast<uint32_t>(told.text.size());
+    told.parts.back().length += end - start;
+    if (i < writer.composedCaret) told.caret = end;
   }
   writer.keyboard->tell_(writer.window, std::move(told));
 }

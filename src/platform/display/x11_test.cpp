@@ -182,6 +182,21 @@ TEST_F(X11, ActivatesWithOneClickOnly) {
   }
 }
 
+TEST_F(X11, AModalFrameKeepsTheUserFromTheOthers) {
+  StartWindowManager();
+  auto behind = ShowFrame({.bounds = {100, 100, 300, 200}});
+  auto modal = ShowFrame({.kind = FrameKind::kDialog, .bounds = {500, 100, 300, 200}, .isModal = true});
+  for (bool isShownAgain : {false, true}) {
+    if (isShownAgain) modal->Show(false), Settle(), modal->Show(true);
+    Settle();
+    server.Run("xdotool mousemove 150 150 click 1 sleep 0.1 key a");
+    const Input first = Await(
+        *display, [](const Input& input) { return input.kind == Input::kKey || input.kind == Input::kActivated; });
+    EXPECT_EQ(first.kind, Input::kKey) << isShownAgain;
+    EXPECT_EQ(first.frame, modal.get()) << isShownAgain;
+  }
+}
+
 TEST_F(X11, LivesWithAWindowManager) {
   StartWindowManager();
   auto frame = ShowFrame({.bounds = {100, 100, 300, 200}, .title = "Größe"});

@@ -89,6 +89,18 @@ bool MayBeMixed(std::u16string_view text) {
   return std::any_of(text.begin() + static_cast<ptrdiff_t>(at), text.end(), isDirected);
 }
 
+// Puts `made` in place of [first, behind); what follows moves only once.
+template <class Element>
+void Replace(std::vector<Element>& all, size_t first, size_t behind, std::vector<Element>& made) {
+  const auto kept = static_cast<ptrdiff_t>(std::min(behind - first, made.size()));
+  const auto from = all.begin() + static_cast<ptrdiff_t>(first), to = all.begin() + static_cast<ptrdiff_t>(behind);
+  std::move(made.begin(), made.begin() + kept, from);
+  if (from + kept != to)
+    all.erase(from + kept, to);
+  else
+    all.insert(to, std::make_move_iterator(made.begin() + kept), std::make_move_iterator(made.end()));
+}
+
 struct CloseBidi {
   void operator()(UBiDi* text) const { ubidi_close(text); }
 };
@@ -97,12 +109,21 @@ struct CloseBidi {
 // up to the second one.
 constexpr uint32_t kLongestKept = 2000, kMostAlone = 512;
 constexpr uint32_t kUnits = 128, kMostUnits = 256;  // of a piece. Only a character that is longer makes it longer
+constexpr uint32_t kMostAtOnce = 5000;              // units. What takes the place of more is measured when it is seen
+constexpr uint32_t kLongLine = 10'000;              // units. Of a longer one only the parts in question are looked at
+constexpr Fixed kOverhang = IntToFixed(100);        // how far letters may lean out of their place
 constexpr uint32_t kMostShaped = 1 << 17;           // units, about 5 MB, before those out of use are dropped
 }  // namespace
 
 // The directions of a text of several pieces.
 struct TextLayout::Levels {
-  explicit Levels(std::u16string_view text) : mayBeMixed(MayBeMixed(text)) {}
+  explicit Levels(std::u16string_view text) { Read(text); }
+  void Read(std::u16string_view added);
+  void NoteChange(uint32_t before, uint32_t behind) {  // so many units haven't changed
+    areFound = false;
+    unchangedBefore = std::min(unchangedBefore, before);
+    unchangedBehind = std::min(unchangedBehind, behind);
+  }
   void Find(std::u16string_view text);
   size_t At(uint32_t offset) const {  // the number of the run that the unit belongs to
     return static_cast<size_t>(std::upper_bound(runs.begin(), runs.end(), offset,
@@ -117,36 +138,69 @@ struct TextLayout::Levels {
     });
   }
 
-  bool mayBeMixed;
+  bool mayBeMixed = false, hasEmbeddings = false;
   bool areFound = false;
-  uint32_t times = 0;  // they were found
+  uint32_t unchangedBefore = 0, unchangedBehind = 0;  // since they were found
+  uint32_t times = 0;                                 // they were found
   bool isRightToLeft = false;
   std::vector<LevelRun> runs;
 };
 
-void TextLayout::Levels::Find(std::u16string_view text) {
-  areFound = true;
-  ++times;
-  isRightToLeft = false;
-  runs.assign({{static_cast<uint32_t>(text.size()), 0}});
-  if (!mayBeMixed && !GetSysDirection()) return;
-  const auto length = static_cast<int32_t>(text.size());
-  const UBiDiDirection first = ubidi_getBaseDirection(text.data(), length);
-  isRightToLeft = first == UBIDI_NEUTRAL ? GetSysDirection() : first == UBIDI_RTL;
-  const std::unique_ptr<UBiDi, CloseBidi> bidi(ubidi_open());
-  UErrorCode error = U_ZERO_ERROR;
-  ubidi_setPara(bidi.get(), text.data(), length, isRightToLeft, nullptr, &error);
-  if (U_FAILURE(error)) return;
-  const UBiDiLevel* levels = ubidi_getLevels(bidi.get(), &error);
-  if (U_FAILURE(error)) return;
-  runs.clear();
-  for (uint32_t at = 0; at < text.size(); ++at) {
-    if (runs.empty() || runs.back().level != levels[at]) runs.push_back({at, levels[at]});
-    runs.back().end = at + 1;
-  }
+void TextLayout::Levels::Read(std::u16string_view added) {
+  const bool isMixed = MayBeMixed(added);
+  mayBeMixed |= isMixed;
+  hasEmbeddings |= isMixed && std::any_of(added.begin(), added.end(), [](char16_t unit) {
+                     return (unit >= 0x202A && unit <= 0x202E) || (unit >= 0x2066 && unit <= 0x2069);
+                   });
 }
 
-// A line as one sees it: its parts in one direction each, in the order of the text.
+// After a change only around it: no direction passes between two letters that stand side by side, unless the text has
+// characters that embed. Only a bracket can miss a partner that is very far away.
+void TextLayout::Levels::Find(std::u16string_view text) {
+  constexpr uint32_t kBeside = 20'000;
+  const auto size = static_cast<uint32_t>(text.size());
+  const uint32_t oldSize = runs.empty() ? 0 : runs.back().end;
+  uint32_t from = unchangedBefore, to = size - unchangedBehind;
+  areFound = true;
+  unchangedBefore = unchangedBehind = UINT32_MAX;
+  ++times;
+  const bool wasRightToLeft = std::exchange(isRightToLeft, false);
+  if (!mayBeMixed && !GetSysDirection()) return runs.assign({{size, 0}});
+  const UBiDiDirection first = ubidi_getBaseDirection(text.data(), static_cast<int32_t>(size));
+  isRightToLeft = first == UBIDI_NEUTRAL ? GetSysDirection() : first == UBIDI_RTL;
+
+  auto isLetter = [&](uint32_t at) {
+    const UCharDirection kind = u_charDirection(text[at]);
+    return !U16_IS_SURROGATE(text[at]) &&
+           (kind == U_LEFT_TO_RIGHT || kind == U_RIGHT_TO_LEFT || kind == U_RIGHT_TO_LEFT_ARABIC);
+  };
+  const bool isAll = hasEmbeddings || isRightToLeft != wasRightToLeft;
+  from = isAll ? 0 : from - std::min(from, kBeside);
+  to = isAll ? size : to + std::min(size - to, kBeside);
+  while (from > 0 && !(isLetter(from - 1) && isLetter(from))) --from;
+  while (to < size && !(isLetter(to - 1) && isLetter(to))) ++to;
+
+  const std::unique_ptr<UBiDi, CloseBidi> bidi(ubidi_open());
+  UErrorCode error = U_ZERO_ERROR;
+  ubidi_setPara(bidi.get(), text.data() + from, static_cast<int32_t>(to - from), isRightToLeft, nullptr, &error);
+  const UBiDiLevel* levels = ubidi_getLevels(bidi.get(), &error);
+  if (U_FAILURE(error)) return runs.assign({{size, 0}});
+  std::vector<LevelRun> found;
+  if (from > 0) found.push_back({from, runs[At(from - 1)].level});
+  for (uint32_t at = from; at < to; ++at) {
+    const UBiDiLevel level = levels[at - from];
+    if (found.empty() || found.back().level != level) found.push_back({at, level});
+    found.back().end = at + 1;
+  }
+  // Runs know only their ends: the one in which this part begins is cut, the one in which it ends goes on.
+  const size_t firstRun = from > 0 ? At(from - 1) : 0, behind = to < size ? At(to + oldSize - size) : runs.size();
+  if (behind < runs.size() && found.back().level == runs[behind].level) found.pop_back();
+  for (size_t i = behind; i < runs.size(); ++i) runs[i].end += size - oldSize;
+  Replace(runs, firstRun, behind, found);
+}
+
+// A line as one sees it: its parts in one direction each, in the order of the text. Of a very long line only those
+// around what somebody asks about.
 class TextLayout::VisualLine {
  public:
   struct Part {
@@ -156,12 +210,14 @@ class TextLayout::VisualLine {
     Fixed left = 0;
   };
 
-  VisualLine(TextLayout& text, TextRange range)
+  VisualLine(TextLayout& text, TextRange range, TextRange asked)
       : text_(text),
+        line_(range),
         start_(range.start),
         end_(range.start + range.length),
         isRightToLeft_(text.IsRightToLeft()),
         blanks_(WithoutBlanks(text.text_, range)) {
+    if (range.length > kLongLine) Narrow(asked);
     if (text.isOnePiece_) {
       for (const GlyphRun& run : text.Shaped(0).runs) Add(run.start, run.end, run.level);
     } else {
@@ -170,12 +226,14 @@ class TextLayout::VisualLine {
       for (size_t i = text.levels_->At(start_); i < levels.size() && from < end_; from = levels[i++].end)
         Add(from, levels[i].end, levels[i].level);
     }
+    const Fixed before = text.Width(range.start, start_);
+    Fixed left = isRightToLeft_ ? -before - text.Width(start_, end_) : before;
+    if (parts_.size() == 1) parts_[0].left = left;
     if (parts_.size() < 2) return;
     std::vector<UBiDiLevel> levels(parts_.size());
     fromTheLeft_.resize(parts_.size());
     for (size_t i = 0; i < parts_.size(); ++i) levels[i] = parts_[i].level;
     ubidi_reorderVisual(levels.data(), static_cast<int32_t>(levels.size()), fromTheLeft_.data());
-    Fixed left = 0;
     int order = 0;
     for (int32_t next : fromTheLeft_) {
       Part& part = parts_[static_cast<size_t>(next)];
@@ -185,6 +243,8 @@ class TextLayout::VisualLine {
     }
   }
 
+  uint32_t Start() const { return start_; }
+  uint32_t End() const { return end_; }
   const std::vector<Part>& Parts() const { return parts_; }
   const Part* FromTheLeft(int order) const {  // null outside the line
     if (order < 0 || order >= static_cast<int>(parts_.size())) return nullptr;
@@ -192,14 +252,16 @@ class TextLayout::VisualLine {
   }
   bool IsPlain() const { return parts_.empty() || (parts_.size() == 1 && parts_[0].level == isRightToLeft_); }
 
-  // How far to the right the line begins. The blanks between this line and the next one don't count.
-  Fixed Indent() const {
-    if (text_.flush_ == TextFlush::kLeft && !isRightToLeft_) return 0;
-    const Fixed hanging = end_ == text_.Size() ? 0 : text_.Width(blanks_, end_);
-    if (text_.flush_ == TextFlush::kLeft) return -hanging;
-    const Fixed left = isRightToLeft_ ? hanging : 0, right = Width() - (isRightToLeft_ ? 0 : hanging);
-    const Fixed free = text_.lineWidth_ - left - right;
-    return text_.flush_ == TextFlush::kRight ? text_.lineWidth_ - right : free / 2 & ~Fixed{0xFFFF};
+  // Where the line begins: at its left end, or where the paragraph goes from right to left, at its right one. From
+  // there all places count. The blanks between this line and the next one take no room.
+  Fixed Origin() const {
+    if (text_.flush_ == (isRightToLeft_ ? TextFlush::kRight : TextFlush::kLeft))
+      return isRightToLeft_ ? text_.lineWidth_ : 0;
+    const uint32_t end = line_.start + line_.length;
+    const Fixed width = Width() - (end == text_.Size() ? 0 : text_.Width(blanks_, end));
+    const Fixed free = text_.flush_ == TextFlush::kLeft ? 0 : text_.lineWidth_ - width;
+    const Fixed left = text_.flush_ == TextFlush::kCenter ? free / 2 & ~Fixed{0xFFFF} : free;
+    return isRightToLeft_ ? left + width : left;
   }
 
   Fixed PlaceIn(const Part& part, uint32_t offset) const {
@@ -221,21 +283,40 @@ class TextLayout::VisualLine {
     const bool isAtBehind = ((behind ? behind->level : level) <= (before ? before->level : level)) != isSecond;
     if (const Part* part = isAtBehind ? behind : before)
       return {PlaceIn(*part, offset), part->order, part->level & 1 ? -int64_t{offset} : int64_t{offset}};
-    const bool isAtTheLeft = isAtBehind == isRightToLeft_;  // the line's end or start
-    return {isAtTheLeft ? 0 : Width(), isAtTheLeft ? -1 : static_cast<int>(parts_.size()), 0};
+    const Fixed x = !isAtBehind ? 0 : isRightToLeft_ ? -Width() : Width();  // the line's start or end
+    return {x, isAtBehind == isRightToLeft_ ? -1 : static_cast<int>(parts_.size()), 0};
   }
 
   const Part* PartAt(Fixed place) const {  // the nearest; null when nothing is on the line
-    if (parts_.size() < 2) return parts_.empty() ? nullptr : &parts_[0];
-    const Part* found = nullptr;
-    for (const Part& part : parts_) {
-      const bool hasWidth = text_.Width(part.start, part.end) > 0;  // a line's end has none
-      if (hasWidth && part.left <= std::max<Fixed>(place, 0) && (!found || part.left >= found->left)) found = &part;
+    const Part* found = FromTheLeft(0);
+    if (parts_.size() < 2) return found;
+    bool isFirst = true;
+    for (int order = 0; const Part* part = FromTheLeft(order); ++order) {
+      if (text_.Width(part->start, part->end) == 0) continue;  // a line's end
+      if (isFirst || part->left <= place) found = part;
+      isFirst = false;
     }
-    return found ? found : &parts_[0];
+    return found;
   }
 
  private:
+  // To whole pieces, or to where the direction changes: all before a letter in the paragraph's own direction stands on
+  // one side of it, and all behind on the other.
+  void Narrow(TextRange asked) {
+    const std::vector<LevelRun>& runs = text_.levels_->runs;
+    auto isOwn = [&](size_t run) { return runs[run].level == isRightToLeft_; };
+    auto startOf = [&](size_t run) { return run ? runs[run - 1].end : 0; };
+    const uint32_t first = std::max(asked.start, start_ + 1) - 1, last = std::min(asked.start + asked.length, end_ - 1);
+    size_t run = text_.levels_->At(first);
+    while (run > 0 && !isOwn(run)) --run;
+    if (isOwn(run))
+      start_ = std::max(start_, std::clamp(text_.StartOf(text_.PieceAt(first)), startOf(run), runs[run].end));
+    for (run = text_.levels_->At(last); run < runs.size() && !isOwn(run);) ++run;
+    if (run < runs.size())
+      end_ = std::min(end_, std::clamp(text_.EndOf(text_.PieceAt(last)), startOf(run), runs[run].end));
+    text_.Width(start_, end_);  // makes it exact
+  }
+
   void Add(uint32_t from, uint32_t to, uint8_t level) {
     from = std::max(from, start_), to = std::min(to, end_);
     if (from >= to) return;
@@ -251,14 +332,15 @@ class TextLayout::VisualLine {
       parts_.push_back({from, to, level});
   }
 
-  Fixed Width() const { return text_.Width(start_, end_); }
+  Fixed Width() const { return text_.Width(line_.start, line_.start + line_.length); }
   const Part* PartOf(uint32_t offset) const {
     return &*std::upper_bound(parts_.begin(), parts_.end(), offset,
                               [](uint32_t at, const Part& part) { return at < part.end; });
   }
 
   TextLayout& text_;
-  uint32_t start_, end_;
+  TextRange line_;
+  uint32_t start_, end_;  // of what is known of it
   bool isRightToLeft_;
   uint32_t blanks_;
   std::vector<Part> parts_;
@@ -361,7 +443,8 @@ void TextLayout::SetRunStyle(TextRange range, const TextStyle& style) {
   runs_.erase(runs_.begin() + static_cast<ptrdiff_t>(first) + 1, runs_.begin() + static_cast<ptrdiff_t>(behind));
   if (from < to) shaped_ = nullptr;
   if (from < to && from < cut_)
-    for (size_t i = PieceAt(from); i < pieces_.size() && pieces_[i].start < to; ++i) pieces_[i] = {pieces_[i].start};
+    for (size_t i = PieceAt(from); i < pieces_.size() && pieces_[i].start < to; ++i)
+      pieces_[i] = {pieces_[i].start, !pieces_[i].isMeasured || to - from > kMostAtOnce};
 }
 
 TextRange TextLayout::Within(TextRange range) const {
@@ -396,47 +479,47 @@ void TextLayout::Replaced(uint32_t start, uint32_t removed, uint32_t added, bool
     std::vector<LevelRun>& levels = levels_->runs;
     for (size_t i = levels_->At(start - 1); i < levels.size(); ++i) levels[i].end += added - removed;
   } else if (levels_) {
-    levels_->areFound = false;
-    levels_->mayBeMixed |= MayBeMixed(std::u16string_view(text_).substr(start, added));
+    levels_->Read(std::u16string_view(text_).substr(start, added));
+    levels_->NoteChange(start, Size() - start - added);
   }
   if (start > cut_ || pieces_.empty()) return;
   // Both neighbours of the change count: where they are parted may no longer be a good place.
   auto numberOf = [&](uint32_t unit) {  // before the change
     const auto behind = std::upper_bound(pieces_.begin() + 1, pieces_.end(), unit,
                                          [](uint32_t at, const Piece& piece) { return at < piece.start; });
-    return behind - pieces_.begin() - 1;
+    return static_cast<size_t>(behind - pieces_.begin()) - 1;
   };
-  const auto first = pieces_.begin() + numberOf(start ? start - 1 : 0);
+  const size_t first = numberOf(start ? start - 1 : 0);
   if (start + removed >= cut_) {
-    cut_ = first->start;
-    pieces_.erase(first, pieces_.end());
+    cut_ = pieces_[first].start;
+    pieces_.resize(first);
     return;
   }
-  const auto behind = pieces_.begin() + numberOf(start + removed) + 1;
-  const uint32_t end = (behind == pieces_.end() ? cut_ : behind->start) - removed + added;
+  const size_t behind = numberOf(start + removed) + 1;
+  const uint32_t end = (behind == pieces_.size() ? cut_ : pieces_[behind].start) - removed + added;
   std::vector<Piece> made;
-  for (uint32_t at = first->start; at < end; at = PieceEnd(at, end)) made.push_back({at});
-  for (auto piece = behind; piece != pieces_.end(); ++piece) piece->start += added - removed;
+  const bool mayBeGuessed = !pieces_[first].isMeasured || added > kMostAtOnce;
+  for (uint32_t at = pieces_[first].start; at < end; at = PieceEnd(at, end)) made.push_back({at, mayBeGuessed});
+  for (size_t i = behind; i < pieces_.size(); ++i) pieces_[i].start += added - removed;
   cut_ += added - removed;
-  const auto kept = std::min(behind - first, static_cast<ptrdiff_t>(made.size()));
-  std::move(made.begin(), made.begin() + kept, first);
-  if (first + kept != behind)
-    pieces_.erase(first + kept, behind);
-  else
-    pieces_.insert(behind, std::make_move_iterator(made.begin() + kept), std::make_move_iterator(made.end()));
+  Replace(pieces_, first, behind, made);
 }
 
 uint32_t TextLayout::PieceEnd(uint32_t start, uint32_t limit) const {
   if (limit - start <= kMostUnits) return limit;
-  // Between two words of one script nothing joins. Only capital letters may stand closer to a blank.
+  // Between two words of one script nothing joins. Only capital letters may stand closer to a blank. Where there is no
+  // such place, another blank is still better than the midst of a word, whose letters may join.
   auto scriptOf = [&](uint32_t at) {
     UErrorCode error = U_ZERO_ERROR;
     return uscript_getScript(text_[at], &error);
   };
-  for (uint32_t at = start + kUnits; at < start + kMostUnits; ++at)
-    if (text_[at - 1] == ' ' && u_isalpha(text_[at]) && !u_isupper(text_[at]) && u_isalpha(text_[at - 2]) &&
-        scriptOf(at) == scriptOf(at - 2))
-      return at;
+  uint32_t blank = 0;
+  for (uint32_t at = start + kUnits; at < start + kMostUnits; ++at) {
+    if (text_[at - 1] != ' ' || !u_isalpha(text_[at])) continue;
+    if (!u_isupper(text_[at]) && u_isalpha(text_[at - 2]) && scriptOf(at) == scriptOf(at - 2)) return at;
+    blank = at;
+  }
+  if (blank) return blank;
   return std::min(Breaks(UBRK_CHARACTER, text_).Behind(start + kUnits), limit);
 }
 
@@ -520,13 +603,30 @@ TextBounds TextLayout::BoundsOf(size_t piece) {
   return {0, text.edges.back(), text.heights.ascent, text.heights.descent};
 }
 
+Fixed TextLayout::GuessWidth(size_t piece) {
+  constexpr uint32_t kLong = 50'000;  // a shorter text is measured at once
+  if (Size() <= kLong || pieces_[piece].isMeasured || !pieces_[piece].mayBeGuessed) return BoundsOf(piece).after;
+  const uint32_t start = StartOf(piece);
+  return (EndOf(piece) - start) * (GetRunStyle(start).style.size / 2);
+}
+
+bool TextLayout::IsMeasured(TextRange range) {
+  range = Within(range);
+  if (isOnePiece_) return true;
+  const size_t last = PieceAt(range.start + range.length);
+  for (size_t piece = PieceAt(range.start); piece <= last; ++piece)
+    if (!pieces_[piece].isMeasured) return false;
+  return true;
+}
+
 Fixed TextLayout::Width(uint32_t start, uint32_t end) {
+  const bool isLong = end - start > kLongLine;
   Fixed width = 0;
   for (size_t piece = PieceAt(start); start < end; ++piece) {
     if (piece == pieces_.size()) piece = PieceAt(start);  // of one that isn't cut so far
     const uint32_t first = StartOf(piece), to = std::min(EndOf(piece), end);
     if (start == first && to == EndOf(piece)) {
-      width += BoundsOf(piece).after;
+      width += isLong ? GuessWidth(piece) : BoundsOf(piece).after;
     } else {
       const std::vector<Fixed>& edges = Shaped(piece).edges;
       width += edges[to - first] - edges[start - first];
@@ -536,21 +636,32 @@ Fixed TextLayout::Width(uint32_t start, uint32_t end) {
   return width;
 }
 
-uint32_t TextLayout::Reach(uint32_t start, uint32_t last, Fixed width) {
-  for (;;) {
-    const size_t piece = PieceAt(start);
+uint32_t TextLayout::Reach(uint32_t start, uint32_t last, Fixed width, bool isLongLine) {
+  for (size_t piece = PieceAt(start);; ++piece) {
+    if (piece == pieces_.size()) piece = PieceAt(start);  // of one that isn't cut so far
     const uint32_t first = StartOf(piece), to = std::min(EndOf(piece), last);
-    if (start > first || to < EndOf(piece) || BoundsOf(piece).after > width) {
+    Fixed all = 0;
+    if (start > first || to < EndOf(piece) || (all = isLongLine ? GuessWidth(piece) : BoundsOf(piece).after) > width) {
       const std::vector<Fixed>& edges = Shaped(piece).edges;
       const auto behind = std::upper_bound(edges.begin() + (start - first) + 1, edges.begin() + (to - first) + 1,
                                            edges[start - first] + width);
       const uint32_t reached = first + static_cast<uint32_t>(behind - edges.begin()) - 1;
       if (reached < to) return reached;
+      all = edges[to - first] - edges[start - first];
     }
     if (to == last) return last;
-    width -= Width(start, to);
+    width -= all;
     start = to;
   }
+}
+
+TextRange TextLayout::Near(TextRange line, Span seen) {
+  if (line.length <= kLongLine) return line;
+  const uint32_t end = line.start + line.length;
+  const Fixed origin = VisualLine(*this, line, {line.start, 0}).Origin();
+  const Fixed before = IsRightToLeft() ? origin - seen.right : seen.left - origin;
+  const uint32_t from = Reach(line.start, end, before - kOverhang, true);
+  return {from, Reach(from, end, seen.right - seen.left + 2 * kOverhang) - from};
 }
 
 // ---- Measures ----
@@ -641,11 +752,11 @@ void TextLayout::SetLineFlush(TextFlush flush, Fixed lineWidth) {
 
 TextCaret TextLayout::OffsetToPosition(TextRange range, uint32_t offset, Fixed* secondX) {
   range = Within(range);
-  const VisualLine line(*this, range);
-  const Fixed indent = line.Indent();
   const uint32_t at = std::clamp(offset, range.start, range.start + range.length);
-  const Fixed x = indent + line.Place(at).x;
-  if (secondX) *secondX = indent + line.Place(at, true).x;
+  const VisualLine line(*this, range, {at, 0});
+  const Fixed origin = line.Origin();
+  const Fixed x = origin + line.Place(at).x;
+  if (secondX) *secondX = origin + line.Place(at, true).x;
   const TextStyle& style = GetRunStyle(offset ? offset - 1 : 0).style;
   const FontHeights heights = HeightsOf(style.font, style.face, style.size);
   return {x, -heights.ascent, x, heights.descent};
@@ -653,14 +764,15 @@ TextCaret TextLayout::OffsetToPosition(TextRange range, uint32_t offset, Fixed* 
 
 uint32_t TextLayout::PositionToOffset(TextRange range, Fixed x, bool* leading) {
   range = Within(range);
-  const VisualLine line(*this, range);
-  x -= line.Indent();
+  const VisualLine line(*this, range, Near(range, {x, x}));
+  x -= line.Origin();
   const VisualLine::Part* part = line.PartAt(x);
   if (leading) *leading = true;
   if (!part) return range.start;
   const Fixed place = part->level & 1 ? part->left + Width(part->start, part->end) - x : x - part->left;
   Breaks clusters(UBRK_CHARACTER, text_);
-  const uint32_t first = std::max(clusters.AtOrBefore(Reach(part->start, part->end - 1, place)), part->start);
+  const uint32_t first =
+      std::max(clusters.AtOrBefore(Reach(part->start, part->end - 1, place, range.length > kLongLine)), part->start);
   const uint32_t next = std::min(clusters.Behind(first), part->end);
   const bool isFirstHalf = place * 2 < 2 * Width(part->start, first) + Width(first, next);
   if (leading) *leading = isFirstHalf;
@@ -675,16 +787,17 @@ uint32_t TextLayout::PositionToOffset(TextRange range, Fixed x, bool* leading) {
   return offset;
 }
 
-std::vector<TextLayout::Span> TextLayout::GetHighlightSpans(TextRange range, TextRange selected) {
-  const VisualLine line(*this, Within(range));
-  const Fixed indent = line.Indent();
+std::vector<TextLayout::Span> TextLayout::GetHighlightSpans(TextRange range, TextRange selected, Span seen) {
+  range = Within(range);
+  const VisualLine line(*this, range, Near(range, seen));
+  const Fixed origin = line.Origin();
   std::vector<Span> spans;
   for (const VisualLine::Part& part : line.Parts()) {
     const uint32_t from = std::max(part.start, selected.start);
     const uint32_t to = std::min(part.end, selected.start + std::min(selected.length, Size()));
     if (from >= to) continue;
     const auto [left, right] = std::minmax({line.PlaceIn(part, from), line.PlaceIn(part, to)});
-    spans.push_back({indent + left, indent + right});
+    spans.push_back({origin + left, origin + right});
   }
   return spans;
 }
@@ -704,10 +817,10 @@ uint32_t TextLayout::RightwardCursorPosition(TextRange line, uint32_t offset) { 
 
 uint32_t TextLayout::Step(TextRange range, uint32_t offset, bool rightwards) {
   range = Within(range);
-  const uint32_t start = range.start, end = range.start + range.length;
-  const VisualLine line(*this, range);
+  offset = std::clamp(offset, range.start, range.start + range.length);
+  const VisualLine line(*this, range, {offset, 0});
+  const uint32_t start = line.Start(), end = line.End();
   Breaks clusters(UBRK_CHARACTER, text_);
-  offset = std::clamp(offset, start, end);
   const uint32_t before = std::max(clusters.Before(offset), start), behind = std::min(clusters.Behind(offset), end);
   if (line.IsPlain()) return rightwards != IsRightToLeft() ? behind : before;
   uint32_t found = std::max(clusters.AtOrBefore(offset), start);
@@ -746,8 +859,15 @@ uint32_t TextLayout::StepOn(uint32_t offset, TextStep step) const {
 
 void TextLayout::DrawText(CGContextRef context, TextRange range, Fixed x, Fixed y, const RGBColor* color) {
   range = Within(range);
-  const VisualLine line(*this, range);
-  x += line.Indent();
+  Span seen = kEverywhere;
+  cairo_t* const port = context ? nullptr : GetPort()->Painter();
+  if (port) {
+    double left, right, above, below;
+    cairo_clip_extents(port, &left, &above, &right, &below);
+    seen = {IntToFixed(static_cast<int>(left)) - x, IntToFixed(static_cast<int>(right) + 1) - x};
+  }
+  const VisualLine line(*this, range, Near(range, seen));
+  x += line.Origin();
   Fixed left = x, right = x, ascent = 0, descent = 0;  // of what was drawn
   auto draw = [&](cairo_t* painter, Fixed origin, double baseline, double alpha) {
     double seenLeft = 0, seenRight = 0, above, below;
@@ -760,8 +880,9 @@ void TextLayout::DrawText(CGContextRef context, TextRange range, Fixed x, Fixed 
         const uint32_t first = StartOf(number);
         to = std::min(part.end, EndOf(number));
         if (!isOnePiece_) {  // the line may be much longer than what shows of it
-          const double reach = Points(BoundsOf(number).descent + IntToFixed(1));
-          const Fixed length = from == first && to == EndOf(number) ? BoundsOf(number).after : Width(from, to);
+          const double reach =
+              Points(pieces_[number].isMeasured ? pieces_[number].bounds.descent + IntToFixed(1) : kOverhang);
+          const Fixed length = from == first && to == EndOf(number) ? GuessWidth(number) : Width(from, to);
           const double at = Points(place), width = Points(length);
           if (isLeftward ? at + reach < seenLeft : at - reach > seenRight) break;
           if (isLeftward ? at - width - reach > seenRight : at + width + reach < seenLeft) {
@@ -800,8 +921,8 @@ void TextLayout::DrawText(CGContextRef context, TextRange range, Fixed x, Fixed 
       draw(target.painter, 0, 0, target.alpha);
       cairo_set_matrix(target.painter, &saved);
     });
-  } else if (cairo_t* painter = GetPort()->Painter()) {
-    draw(painter, x, Points(y), 1);
+  } else if (port) {
+    draw(port, x, Points(y), 1);
     const Fixed above = ascent + descent, below = 2 * descent;
     GetPort()->Touch({Rounded(y - above), Rounded(left - descent), Rounded(y + below), Rounded(right + descent)});
   }

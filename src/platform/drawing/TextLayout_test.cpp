@@ -267,6 +267,88 @@ TEST(TextLayout, ShapesLongTextsInPieces) {
   }
 }
 
+// Of a very long line only what somebody asks about is looked at. It has to be as on a line of its own.
+TEST(TextLayout, FindsPlacesOnVeryLongLines) {
+  const std::u16string_view words[] = {u"some ",          u"12-3 ",       u"\u05D3\u05D4\u05D5 ",
+                                       u"\u05D6\u05D7, ", u"(\u05D0 b) ", u"- "};
+  uint32_t random = 3;
+  auto any = [&](size_t count) {
+    return (random = random * 1664525 + 1013904223) / 256 % static_cast<uint32_t>(count);
+  };
+  for (const std::u16string_view own : {u"abc", u"\u05D0\u05D1\u05D2"}) {
+    std::u16string text;
+    std::vector<uint32_t> starts;  // of words in the paragraph's direction
+    while (text.size() < 40'000) {
+      starts.push_back(static_cast<uint32_t>(text.size()));
+      (text += own) += u' ';
+      for (uint32_t i = any(60); i > 0; --i) text += words[any(std::size(words))];
+    }
+    TextLayout layout;
+    layout.InsertText(0, text);
+    const bool isRightToLeft = layout.IsRightToLeft();
+    layout.SetLineFlush(isRightToLeft ? TextFlush::kRight : TextFlush::kLeft, IntToFixed(500));
+    const TextRange whole{0, Size(layout)};
+    for (int i = 0; i < 100; ++i) {
+      const size_t first = any(starts.size() - 4);
+      const TextRange line{starts[first], starts[first + 3] + 3 - starts[first]};
+      const uint32_t offset = line.start + 1 + any(line.length - 2);
+      SCOPED_TRACE(std::to_string(isRightToLeft) + " " + std::to_string(offset));
+      const Fixed before = Width(layout, 0, line.start) * (isRightToLeft ? -1 : 1);
+      Fixed second, expectedSecond;
+      constexpr Fixed far = IntToFixed(3000);
+      const Fixed x = layout.OffsetToPosition(whole, offset, &second).upperX - before;
+      EXPECT_EQ(x, layout.OffsetToPosition(line, offset, &expectedSecond).upperX);
+      EXPECT_EQ(second - before, expectedSecond);
+      EXPECT_EQ(layout.PositionToOffset(whole, x + before + 9), layout.PositionToOffset(line, x + 9));
+      EXPECT_EQ(layout.LeftwardCursorPosition(whole, offset), layout.LeftwardCursorPosition(line, offset));
+      EXPECT_EQ(layout.RightwardCursorPosition(whole, offset), layout.RightwardCursorPosition(line, offset));
+      const TextRange selected{offset, std::min<uint32_t>(any(20), line.start + line.length - offset)};
+      const auto spans = layout.GetHighlightSpans(whole, selected, {x + before - far, x + before + far});
+      const auto expected = layout.GetHighlightSpans(line, selected);
+      Fixed width = 0;
+      for (const auto& span : spans) width += span.right - span.left;
+      for (const auto& span : expected) width -= span.right - span.left;
+      EXPECT_EQ(width, 0);
+    }
+  }
+}
+
+// In a long text the directions are found again only around a change.
+TEST(TextLayout, KeepsItsDirectionsRightWhileItChanges) {
+  const std::u16string_view words[] = {
+      u"some ",          u"words, ", u"12-3 ", u"\u05D0\u05D1/ ",           u"\u05D3\u05D4\u05D5 ",
+      u"\u05D6\u05D7. ", u"45% ",    u"- ",    u"\u0633\u0644\u0627\u0645 "};
+  uint32_t random = 5;
+  auto any = [&](size_t count) {
+    return (random = random * 1664525 + 1013904223) / 256 % static_cast<uint32_t>(count);
+  };
+  auto some = [&](size_t units) {
+    std::u16string text;
+    while (text.size() < units) text += words[any(std::size(words))];
+    return text;
+  };
+  for (const std::u16string_view first : {u"some ", u"\u05D0\u05D1 ", u"some \u202B "}) {
+    TextLayout layout;
+    layout.InsertText(0, std::u16string(first) + some(100'000));
+    for (int change = 0; change < 60; ++change) {
+      const uint32_t at = layout.StepBack(5 + any(Size(layout) - 5), TextStep::kWord);
+      change % 3 ? layout.InsertText(at, some(1 + any(30))) : layout.DeleteText({at, any(change % 2 ? 9000 : 30)});
+      if (any(3) == 0) continue;
+      layout.IsRightToLeft();
+      if (any(2)) continue;
+      TextLayout fresh;
+      fresh.InsertText(0, layout.Text());
+      for (const uint32_t place : {at, any(Size(layout))}) {
+        const TextRange line{place - std::min(place, 50u), 100};
+        for (uint32_t offset = line.start; offset < line.start + line.length; ++offset)
+          ASSERT_NEAR(layout.OffsetToPosition(line, offset).upperX, fresh.OffsetToPosition(line, offset).upperX,
+                      IntToFixed(3))
+              << UTF8(first) << change << " " << offset;
+      }
+    }
+  }
+}
+
 struct Drawing : testing::Test {
   Drawing() { SetPort(world.get()); }
   Rect Ink(bool (*isMeant)(uint32_t) = [](uint32_t color) { return color != 0xFFFFFF; }) {
@@ -360,7 +442,7 @@ TEST_F(Drawing, DrawsWhatShowsOfALongLine) {
     SCOPED_TRACE(UTF8(c.word));
     EraseWorld();
     std::u16string text;
-    while (text.size() < 5000) text += c.word;
+    while (text.size() < 15'000) text += c.word;
     layout.SetText(text);
     layout.DrawText(nullptr, {0, Size(layout)}, IntToFixed(-c.seen), IntToFixed(40));
     const Rect ink = Ink();

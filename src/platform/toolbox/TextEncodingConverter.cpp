@@ -545,9 +545,14 @@ std::u16string ToUTF16(std::string_view utf8) {
   return units;
 }
 
+std::u16string UnitsOf(char32_t character) {
+  if (character < 0x10000) return {static_cast<char16_t>(character)};
+  return {static_cast<char16_t>(0xD7C0 + (character >> 10)), static_cast<char16_t>(0xDC00 | (character & 0x3FF))};
+}
+
 char32_t TakeCharacter(std::u16string_view& units) {
   const char16_t first = units[0];
-  const bool isPair = (first & 0xFC00) == 0xD800 && units.size() > 1 && (units[1] & 0xFC00) == 0xDC00;
+  const bool isPair = IsFirstHalf(first) && units.size() > 1 && IsSecondHalf(units[1]);
   const char32_t character = isPair ? 0x10000 + (char32_t{first & 0x3FFu} << 10 | (units[1] & 0x3FF)) : first;
   units.remove_prefix(1 + isPair);
   return character;

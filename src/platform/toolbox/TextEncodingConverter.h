@@ -27,7 +27,10 @@ std::optional<size_t> ConvertText(std::string_view text, uint32_t from, uint32_t
                                   char lossByte = '?');
 
 std::u16string ToUTF16(std::string_view utf8);
-char32_t TakeCharacter(std::u16string_view& units);    // the first one, off a text that isn't empty
+std::u16string UnitsOf(char32_t character);          // two of them above U+FFFF
+char32_t TakeCharacter(std::u16string_view& units);  // the first one, off a text that isn't empty
+constexpr bool IsFirstHalf(char16_t unit) { return (unit & 0xFC00) == 0xD800; }  // of such two
+constexpr bool IsSecondHalf(char16_t unit) { return (unit & 0xFC00) == 0xDC00; }
 std::u16string ComposeText(std::u16string_view text);  // letters and their accents as one character, where there is one
 
 // An upper bound for the result of ConvertText; 0 when there is no such conversion.

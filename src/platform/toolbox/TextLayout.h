@@ -14,7 +14,8 @@
 // in another layout.
 //
 // A long text is shaped in pieces of some hundred units, each when it is needed, and again only where it has changed.
-// What has been asked about lately stays shaped; of the rest only the widths and heights are kept.
+// What has been asked about lately stays shaped; of the rest only the widths and heights are kept. The directions, too,
+// are found again only around a change.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -83,6 +84,9 @@ class TextLayout {
   TextBounds GetTypographicBounds(TextRange range);  // of no text: the heights of the style there
   TextBounds GetKnownHeights() const;                // of what has been shaped so far; all zero when nothing has
   bool IsRightToLeft();                              // the paragraph as a whole; an empty one like the system
+  // On a line of a very long text, what stands far before a place counts with a guessed width until its own bounds have
+  // been asked for. Then the place moves.
+  bool IsMeasured(TextRange range);
 
   // Where the line that begins here ends: behind the blanks that follow its last word, which may be beyond the width. A
   // word that is too long is broken; at least one cluster is on each line.
@@ -101,7 +105,9 @@ class TextLayout {
   struct Span {
     Fixed left, right;
   };
-  std::vector<Span> GetHighlightSpans(TextRange line, TextRange selected);  // the same, relative to the line's origin
+  static constexpr Span kEverywhere{INT64_MIN / 4, INT64_MAX / 4};
+  // The same, relative to the line's origin. Of a very long line only the spans near what is seen.
+  std::vector<Span> GetHighlightSpans(TextRange line, TextRange selected, Span seen = kEverywhere);
 
   // The offset of the next caret to the left or right on the line; the same one when there is none. The end of a line
   // is the start of the next one: who steps there goes on with that.
@@ -124,6 +130,7 @@ class TextLayout {
   class VisualLine;
   struct Piece {
     uint32_t start;
+    bool mayBeGuessed = true;                           // false: it takes the place of one that was measured
     std::shared_ptr<const GlyphRuns> shaped = nullptr;  // null: to be shaped when it is needed
     TextBounds bounds{};                                // known from then on
     bool isMeasured = false;
@@ -147,8 +154,11 @@ class TextLayout {
   void Shape(size_t piece);
   void DropUnused();
   TextBounds BoundsOf(size_t piece);
+  Fixed GuessWidth(size_t piece);  // exact when it was measured, or the text isn't very long
   Fixed Width(uint32_t start, uint32_t end);
-  uint32_t Reach(uint32_t start, uint32_t last, Fixed width);  // how far from `start` it goes, at most to `last`
+  // How far from `start` it goes, at most to `last`; on a very long line by guessed widths.
+  uint32_t Reach(uint32_t start, uint32_t last, Fixed width, bool isLongLine = false);
+  TextRange Near(TextRange line, Span seen);  // what of a very long line is there; else all of it
   void FindLevels();
   uint32_t Step(TextRange line, uint32_t offset, bool rightwards);
 

@@ -108,7 +108,8 @@ WindowRef CreateNewWindow(const WindowSpec& spec) {
                                           .closeBox = spec.closeBox,
                                           .zoomBox = spec.zoomBox,
                                           .collapseBox = spec.collapseBox,
-                                          .sizable = spec.growBox});
+                                          .sizable = spec.growBox,
+                                          .isModal = spec.isModal});
   window->port.show = [window](const Region& part) {
     window->frame->Present(ToCairo(OffsetRgn(part, 0, StripAbove(window))));
   };

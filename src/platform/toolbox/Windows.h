@@ -42,7 +42,8 @@ struct WindowSpec {
   std::string title{};
   bool closeBox = true, zoomBox = true, collapseBox = true, growBox = true;
   bool showsMenus = false;  // in a strip above the content, while there is a menu bar
-  void* owner = nullptr;    // whatever the window shows
+  bool isModal = false;
+  void* owner = nullptr;  // whatever the window shows
 };
 
 // ---- Life ----

@@ -83,6 +83,7 @@ Window::Window(const string& title, const Rect& bounds, Type type, WindowBoxes w
                              .collapseBox = wished.collapse && kind.boxes.collapse,
                              .growBox = wished.grow && kind.boxes.grow,
                              .showsMenus = ShowsMenus(type),
+                             .isModal = IsModal(),
                              .owner = this});
   Windows().insert(Windows().begin(), this);
   isAnythingWished = true;
@@ -285,9 +286,15 @@ void Window::HandleEvent(const SystemEvent& event) {
   Hold hold({this});
   switch (event.kind) {
     case 5:
+      // Desktops also activate what the user clicks behind a modal window. What the program has just opened may have
+      // the keys there: it wasn't inactive yet.
+      if (Window* modal = IsActive() ? nullptr : AnsweredFirst()) return modal->SelectWindow();
+      gUpdateMenus = true;
+      Activate();
+      break;
     case 6:
       gUpdateMenus = true;
-      event.kind == 5 ? Activate() : Deactivate();
+      if (IsActive()) Deactivate();
       break;
     case 27:
       isAnythingWished = true;

@@ -97,7 +97,8 @@ class Window : public SubPane {
   void HandleEvent(const SystemEvent& event);
 
   // Whether it answers the mouse: not behind a modal window, nor under a sheet of its own.
-  bool TakesInput();
+  bool TakesInput() { return !AnsweredFirst(); }
+  Window* AnsweredFirst();  // that modal window or sheet; null: none
   bool HandleClick(int x, int y, int modifiers) override;
   void HandleMouseMove(int x, int y) override;
   bool HandleMouseWheel(int x, int y, int dx, int dy) override;
@@ -140,7 +141,8 @@ class Window : public SubPane {
 
  private:
   SubPane* GetFocus();
-  SubPane* NextFocus(int step);  // from the pane that has it: 1 onwards, -1 back; null: nobody else takes it
+  std::vector<SubPane*> FocusOrder(bool backwards);  // who takes it, from the pane on that has it, without that one
+  bool MoveFocus(bool backwards);                    // by the Tab key; false: nobody else takes it
   Rect CalcZoomRect() const;
   void ApplyPlace();
   void ShowDrawers(bool show);

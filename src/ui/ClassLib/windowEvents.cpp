@@ -12,18 +12,18 @@
 namespace qz {
 // ---- The mouse ----
 
-bool Window::TakesInput() {
-  if (type_ == kPopup) return true;
+Window* Window::AnsweredFirst() {
+  if (type_ == kPopup) return nullptr;
   Window* modal = nullptr;
   for (WindowRef each : GetWindowList()) {
     Window* window = Of(each);
     if (!IsWindowVisible(each) || window->IsClosing()) continue;
-    if (window->type_ == kSheet && window->parent_ == this) return false;
+    if (window->type_ == kSheet && window->parent_ == this) return window;
     if (!modal && window->IsModal()) modal = window;
   }
   const Window* served = this;  // what belongs to the modal window is served with it
   while (served && served != modal) served = served->parent_;
-  return served == modal;
+  return served ? nullptr : modal;
 }
 
 bool Window::HandleClick(int x, int y, int modifiers) {
@@ -192,20 +192,32 @@ SubPane* Window::GetFocus() {
   return this;
 }
 
-SubPane* Window::NextFocus(int step) {
+std::vector<SubPane*> Window::FocusOrder(bool backwards) {
   std::vector<SubPane*> takers{this};
   for (SubPane* pane : panes_)
     if (pane->AcceptFocus() && pane->IsShown() && pane->IsEnabled()) takers.push_back(pane);
   const SubPane* focus = GetFocusPane();
-  if (!focus) return this;
-  const auto count = static_cast<ptrdiff_t>(takers.size());
-  ptrdiff_t at = std::ranges::find_if(takers,
-                                      [&](SubPane* each) {
-                                        return each == focus || (each != this && focus && each == focus->GetOwner());
-                                      }) -
-                 takers.begin();
-  if (at == count) at = step > 0 ? -1 : 0;
-  return takers[static_cast<size_t>((at + step + count) % count)];
+  const auto at = std::ranges::find_if(
+      takers, [&](SubPane* each) { return each == focus || (each != this && focus && each == focus->GetOwner()); });
+  if (at != takers.end()) {  // those behind it come first
+    std::rotate(takers.begin(), at, takers.end());
+    takers.erase(takers.begin());
+  }
+  if (backwards && focus) std::ranges::reverse(takers);
+  return takers;
+}
+
+bool Window::MoveFocus(bool backwards) {
+  const std::vector<SubPane*> takers = FocusOrder(backwards);
+  Hold hold(takers);
+  auto canHaveIt = [](SubPane* pane) { return !pane->IsClosing() && pane->AcceptFocus(); };
+  for (SubPane* next : takers) {
+    if (!canHaveIt(next)) continue;
+    next->TabbedInto();
+    next->SetFocus();
+    if (GetFocusPane() || IsClosing() || canHaveIt(next)) break;  // else a LostFocus handler has disabled it
+  }
+  return !takers.empty();
 }
 
 bool Window::HandleKeyPress(char character, int, int modifiers) {
@@ -216,12 +228,7 @@ bool Window::HandleKeyPress(char character, int, int modifiers) {
       if (modifiers & (kCommandKey | kOptionKey | kControlKey)) return false;
       SubPane* focus = GetFocusPane();
       if (focus && focus->GetWindow() != this) return false;
-      SubPane* next = NextFocus(modifiers & kShiftKey ? -1 : 1);
-      if (next == focus) return false;
-      Hold hold({next});
-      next->TabbedInto();
-      next->SetFocus();
-      return true;
+      return MoveFocus(modifiers & kShiftKey);
     }
     case kReturn:
     case kEnter:

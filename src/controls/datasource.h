@@ -1,0 +1,29 @@
+// The accessors of DataSource and DataField, which all controls have that show a column of a DataControl: the names of
+// both, kept in the fields `dataSource` and `dataField` of the instance. Each change binds the pane anew.
+//
+//   QZ_DATA_ACCESSORS(CheckBox, CheckBoxControl, CheckBox)  CheckBoxDataSourceGetter, ...; a CheckBox has a `binding`
+#pragma once
+#include "controls/DataControlBinding.h"
+#include "controls/RuntimeControl.h"
+#include "qzruntime/runtime/accessors.h"
+
+#define QZ_DATA_ACCESSORS(prefix, Control, PaneType)                                                \
+  QZ_EXPORT stringStorage* prefix##DataSourceGetter(RuntimeObject* control, intptr_t) {             \
+    return control ? stringGetter(control, offsetof(Control, dataSource)) : nullptr;                \
+  }                                                                                                 \
+  QZ_EXPORT void prefix##DataSourceSetter(RuntimeObject* control, intptr_t, stringStorage* name) {  \
+    stringSetter(control, offsetof(Control, dataSource), name);                                     \
+    BindToDataControl<Control, PaneType>(control);                                                  \
+  }                                                                                                 \
+  QZ_EXPORT void prefix##DataFieldSetter(RuntimeObject* control, intptr_t, stringStorage* column) { \
+    stringSetter(control, offsetof(Control, dataField), column);                                    \
+    BindToDataControl<Control, PaneType>(control);                                                  \
+  }
+
+namespace qz {
+template <class Control, class PaneType>
+void BindToDataControl(RuntimeObject* control) {
+  if (auto* pane = PaneOf<PaneType>(control))
+    pane->binding.InitializeBinding(control, string(Instance<Control>(control)->dataSource));
+}
+}  // namespace qz
