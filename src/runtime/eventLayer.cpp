@@ -207,12 +207,17 @@ void SetFocusPane(SubPane* pane) {
   uint32_t generation = ++layer->focusGeneration;
   if (pane == layer->focus) return;
   WeakPointer<SubPane> next = pane;
-  // Before the handler of the old one: when that shows a dialog, the window gives the keys to the new one afterwards.
-  if (Window* window = pane ? pane->GetWindow() : nullptr) window->NoteFocus(pane);
+  // Before the handler of the old one: when that shows a dialog, the window gives the keys to the new one afterwards,
+  // or to the one that the handler asks for.
+  Window* const window = pane ? pane->GetWindow() : nullptr;
+  if (window) window->NoteFocus(pane);
+  const bool hadKeys = window && window->HasKeys();
   const bool accepts = pane && pane->AcceptFocus();
   if (SubPane* before = std::exchange(layer->focus, nullptr)) before->LostFocus();
   if (layer->focus || !next || generation != layer->focusGeneration) return;
   if (accepts && !next->AcceptFocus()) return;  // the handler has disabled it
+  const Window* const its = next->GetWindow();
+  if (hadKeys && its && !its->HasKeys()) return;  // after that dialog
   layer->focus = next;
   next->GainedFocus();
 }

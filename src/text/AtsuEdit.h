@@ -330,7 +330,7 @@ class AtsuEdit {
   AtsuPara& LayOut(size_t index);
   void LayOutChanges();
   void LayOutBefore(size_t index);
-  void LayOutSome();
+  bool LayOutSome();  // false: all was known
   void UpdateLook();
   Paragraphs::Place PlaceAtY(int64_t y);
   Paragraphs::Place PlaceOfLine(int32_t& line);

@@ -40,7 +40,7 @@ uint64_t Mixed(uint64_t look, Parts... parts) {
 }
 uint64_t Mixed(uint64_t look, const RGBColor& color) { return Mixed(look, color.red, color.green, color.blue); }
 
-// In some scripts the text beside a line decides on the order and the shapes of what is in it.
+// In some scripts the text beside a line decides on the shapes of what is in it.
 uint64_t LookOf(std::u16string_view paragraph, uint32_t start, uint32_t end) {
   constexpr uint32_t kBeside = 30, kFirstOfThem = 0x590;
   const uint32_t from = start - std::min(start, kBeside);
@@ -114,8 +114,7 @@ void AtsuEdit::Paint(const Region& where) {
 
 // What each line in sight looks like, as numbers that differ where the picture does.
 std::vector<AtsuEdit::SeenLine> AtsuEdit::LooksOfLines() {
-  uint64_t view =
-      Mixed(Mixed(1, bounds_.left, bounds_.right, bounds_.top, bounds_.bottom, scrollX_, wrapWidth_), backColor_);
+  uint64_t view = Mixed(Mixed(1, bounds_.left, bounds_.right, bounds_.top, bounds_.bottom, wrapWidth_), backColor_);
   if (plainColor_) view = Mixed(view, *plainColor_);
   std::vector<SeenLine> lines;
   int32_t below = bounds_.top;
@@ -132,13 +131,23 @@ std::vector<AtsuEdit::SeenLine> AtsuEdit::LooksOfLines() {
           const uint32_t start = paragraph.GetCharPosAtLineNum(number), end = paragraph.GetCharPosAtLineNum(number + 1);
           if (line.top >= bounds_.bottom || (start == end && number > 0)) break;
           constexpr uint32_t kShort = 5000;  // a longer line counts as changed whenever anything is
-          line.look = Mixed(view, left, alignment, isRightToLeft, end == text.size(),
-                            end - start > kShort ? changeCount_ : LookOf(text, start, end));
+          const bool isShort = end - start <= kShort;
+          // A longer line keeps its look while guesses about what stands far before the place that is seen come true.
+          const bool isGuessed = !isShort && paragraph.GetAlignment().value_or(TextFlush::kLeft) == TextFlush::kLeft;
+          const uint32_t first = isGuessed ? paragraph.GetCharPosAtXY(bounds_.left - left, line.top - top) : start;
+          const Fixed x = isShort || isGuessed ? paragraph.OffsetToPosition(first).lowerX : 0;
+          line.look = Mixed(view, left + x / IntToFixed(1), first - start, alignment, isRightToLeft, end == text.size(),
+                            isShort ? LookOf(text, start, end) : changeCount_);
           for (uint32_t at = start; at < end;) {
             const TextLayout::Run run = paragraph.GetRunStyle(at);
             at = std::min(run.range.start + run.range.length, end);
             line.look =
                 Mixed(Mixed(line.look, at - start, run.style.font, run.style.face, run.style.size), run.style.color);
+          }
+          for (uint32_t at = start; isShort && at < end;) {  // text that is far away can decide on them
+            const TextLayout::Direction direction = paragraph.GetDirection(at);
+            at = std::min(direction.end, end);
+            line.look = Mixed(line.look, at - start, direction.level);
           }
           const uint32_t from = std::clamp(selStart_, place.start + start, place.start + end);
           const uint32_t to = std::clamp(selEnd_, place.start + start, place.start + end);
@@ -246,11 +255,14 @@ void AtsuEdit::SetFocus(bool focused) {
 }
 
 void AtsuEdit::Idle() {
-  const int32_t column = scrollX_;
-  LayOutSome();
-  if (scrollX_ != column && paragraphs_.Count() > 1) {  // one of the lines has kept its place, but not the others
-    Draw();
-    isCaretDue_ = true;
+  if (LayOutSome() && !seen_.empty()) {
+    // The first line in sight has kept its place, but others can have moved, or all have become higher.
+    if (const Region moved = FindChanges(); !EmptyRgn(moved)) {
+      HideCaret();
+      const DrawingScope scope(moved);
+      Draw();
+      isCaretDue_ = true;
+    }
   }
   if (!HasCaret()) return HideCaret();
   const uint32_t now = Clock::Ticks();
@@ -270,13 +282,20 @@ Clock::Span AtsuEdit::NextIdle() const {
   return std::max<int64_t>(left, 0) * std::chrono::nanoseconds(std::chrono::seconds(1)) / 60;
 }
 
-void AtsuEdit::LayOutSome() {
+bool AtsuEdit::LayOutSome() {
   constexpr Clock::Span kTurn = std::chrono::milliseconds(3);
-  if (!IsLong()) return;
+  if (!IsLong() || paragraphs_.NextToLayOut(false) == paragraphs_.Count()) return false;
+  // Who is writing looks at the line of the caret: that one stays, others can be found above it.
+  const uint32_t active = ActiveEnd();
+  const bool isSeen = wrapWidth_ != kNoWrap && IsFocused() && GetLine(CharPosAtXY(0, 0)).start <= active &&
+                      active <= GetLine(CharPosAtXY(0, bounds_.bottom - bounds_.top - 1)).end;
+  const int32_t top = isSeen ? GetLine(active).top : 0;
   const Clock::Span end = Clock::Now() + kTurn;
   for (size_t next; (next = paragraphs_.NextToLayOut(false)) < paragraphs_.Count();) {
     InPlace(next, [&] { KeepingColumn(next, [&] { paragraphs_.LayOutMore(next); }); });
     if (Clock::Now() >= end) break;
   }
+  if (isSeen) scrollY_ = std::max(scrollY_ + GetLine(active).top - top, 0);
+  return true;
 }
 }  // namespace qz

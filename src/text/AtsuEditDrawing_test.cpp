@@ -232,6 +232,7 @@ TEST_F(DrawnEdits, DrawNeighboursOfAChangedLine) {
     const char16_t *text, *typed;
   } cases[] = {{"where the paragraph begins", u"one, and (then) another one!", u"ש"},
                {"signs between two directions", u"one א 😀 (שלום) א 😀 (שלום)", u"x"},
+               {"brackets far apart", u"one א (12 34 56 78 90 12 34 56 78 90 12 34 56 78 90) א", u"x"},
                {"joined letters", u"مرحبيييييييييييييييييييي", u"ا"}};
   for (const auto& c : cases)
     for (const int32_t width : {50, 60, 70, 80}) {
@@ -377,6 +378,44 @@ TEST_F(DrawnEdits, KeepTheirPlaceOnALongLine) {
       ASSERT_EQ(Pixels(), after);
     }
     while (e.NextIdle() == Clock::Span{}) e.Idle();
+  }
+}
+
+// The lines above the caret can become more while somebody writes at the end.
+TEST_F(DrawnEdits, KeepTheCaretInSightInIdleTime) {
+  std::u16string text;
+  while (text.size() < 100'000) text += u"\u05D0\u05D1\u05D2 (ab) 12, ";
+  for (int32_t width = 200; width < 300; width += 7) {
+    e.SetWrapWidth(width);
+    e.SetSelection(0, ~0u);
+    e.InsertUnicodeText(text);
+    e.MakeCharPosVisible(~0u);
+    e.Draw();
+    const int32_t top = e.GetLine(~0u).top;
+    while (e.NextIdle() == Clock::Span{}) e.Idle();
+    EXPECT_EQ(e.GetLine(~0u).top, top) << width;
+  }
+}
+
+// All lines of a paragraph are as high as its highest letter, which may be found long after the first lines were drawn.
+TEST_F(DrawnEdits, ShowWhatIdleTimeFinds) {
+  std::u16string text;
+  while (text.size() < 100'000) text += u"some words ";
+  for (const int32_t width : {AtsuEdit::kWrapToBounds, AtsuEdit::kNoWrap}) {
+    e.SetWrapWidth(width);
+    e.SetSelection(0, ~0u);
+    e.InsertUnicodeText(text + u"\rand more");
+    e.SetIntAttribute(AtsuEdit::kSize, 30, 90'000, 90'001);
+    e.SetSelection(0, 0);
+    e.MakeCharPosVisible(0);
+    e.Draw();
+    const auto before = Pixels();
+    while (e.NextIdle() == Clock::Span{}) e.Idle();
+    e.HideCaret();
+    const auto after = Pixels();
+    EXPECT_NE(after, before) << width;
+    e.Draw();
+    EXPECT_EQ(Pixels(), after);
   }
 }
 

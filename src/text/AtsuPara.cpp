@@ -196,11 +196,12 @@ void AtsuPara::Changed(uint32_t start, uint32_t removed, uint32_t added) {
   auto moved = [&](uint32_t offset) {
     return offset >= behind ? offset - removed + added : std::min(offset, start + added);
   };
-  // The line before may take up what has become shorter. And where lines may be parted, the next few letters decide.
-  constexpr uint32_t kContext = 20;
+  // The line before may take up what has become shorter. And the letters beside the change, in a short text all of
+  // them, are shaped anew: blanks and signs can come from another font then, and be wider.
+  constexpr uint32_t kContext = 512;
   auto line = std::upper_bound(breaks_.begin(), breaks_.end(), start) - breaks_.begin() - 2;
   while (line >= 0 && breaks_[static_cast<size_t>(line)] + kContext > start) --line;
-  Gap gap{line < 0 ? 0 : breaks_[static_cast<size_t>(line)], start + added, added};
+  Gap gap{line < 0 ? 0 : breaks_[static_cast<size_t>(line)], std::min(start + added + kContext, size), added};
   std::erase_if(breaks_, [&](uint32_t offset) { return offset >= start && offset < behind; });
   for (uint32_t& offset : breaks_) offset = moved(offset);
   std::erase_if(breaks_, [&](uint32_t offset) { return offset == 0 || offset >= size; });
@@ -222,6 +223,11 @@ Fixed AtsuPara::LineWidth() const {
 }
 
 void AtsuPara::GuessLines() {
+  // Another direction of the paragraph gives all its letters other neighbours, and blanks and signs other fonts.
+  if (!gaps_.empty() && layout_.IsRightToLeft() != isBrokenRightToLeft_) {
+    isBrokenRightToLeft_ = !isBrokenRightToLeft_;
+    ForgetLines();
+  }
   for (Gap& gap : gaps_) {
     if (std::exchange(gap.added, 0) <= kRunUp || gap.to - gap.from <= kRunUp) continue;
     uint32_t at = gap.from, tried = 0;  // all as long as the first ones are
@@ -296,8 +302,11 @@ bool AtsuPara::IsLaidOutTo(uint32_t offset) const { return gaps_.empty() || gaps
 bool AtsuPara::LayOutMore(uint32_t units) {
   if (wrapWidth_ == kNoWrap) {  // one line: only its letters are measured
     const uint32_t more = std::min(units, Size() - measured_);
-    if (more > 0) layout_.GetTypographicBounds({measured_, more});
-    measured_ += more;
+    if (more > 0) {
+      layout_.GetTypographicBounds({measured_, more});
+      measured_ += more;
+      areHeightsKnown_ = false;
+    }
   } else {
     GuessLines();
     while (!gaps_.empty() && units > 0) {
@@ -357,6 +366,7 @@ bool AtsuPara::IsMeasuredAround(uint32_t offset) {
 void AtsuPara::MeasureAround(uint32_t offset) {
   constexpr uint32_t kBeside = 4000;  // so that a step further is no reason to measure again
   layout_.GetTypographicBounds({offset - std::min(offset, kBeside), 2 * kBeside});
+  areHeightsKnown_ = false;
 }
 
 void AtsuPara::ReleaseShapes() { layout_.ReleaseShapes(); }

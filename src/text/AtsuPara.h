@@ -137,6 +137,7 @@ class AtsuPara {
   std::optional<TextFlush> GetAlignment() const;            // as chosen
   TextFlush GetShownAlignment();                            // never nothing
   bool IsRightToLeft() { return layout_.IsRightToLeft(); }  // as a whole
+  TextLayout::Direction GetDirection(uint32_t offset) { return layout_.GetDirection(offset); }
 
   // ---- Lines ----
 
@@ -227,8 +228,9 @@ class AtsuPara {
     uint32_t from, to;
     uint32_t added;  // units since its lines were guessed
   };
-  std::vector<Gap> gaps_;  // in the order of the text; one may begin where another ends
-  uint32_t measured_ = 0;  // while the text doesn't wrap: its letters up to here
+  std::vector<Gap> gaps_;             // in the order of the text; one may begin where another ends
+  bool isBrokenRightToLeft_ = false;  // the paragraph's direction when they were found
+  uint32_t measured_ = 0;             // while the text doesn't wrap: its letters up to here
 
   Fixed ascent_ = 0, descent_ = 0;
   bool areHeightsKnown_ = false;

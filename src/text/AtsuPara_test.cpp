@@ -238,6 +238,31 @@ TEST(AtsuPara, LaysOutLongTextsBitByBit) {
   EXPECT_EQ(paragraph.GetHeight(), height);
 }
 
+// A change can give other widths to letters far from it, as when the first one turns the paragraph round: all lines
+// have to be where they would be found anew.
+TEST(AtsuPara, BreaksAllLinesThatTakeOtherShapes) {
+  const std::u16string_view words[] = {u"some ",       u"\u05D0\u05D1 ", u"\u65E5\u672C  ", u"\u0628\u064A\u062A",
+                                       u"\u00A0(12) ", u"\U0001F600 ",   u"\u0627\u200D",   u"AVA To "};
+  uint32_t random = 11;
+  auto any = [&](size_t count) {
+    return (random = random * 1664525 + 1013904223) / 256 % static_cast<uint32_t>(count);
+  };
+  for (int round = 0; round < 300; ++round) {
+    AtsuPara paragraph;
+    std::u16string text;
+    for (const size_t units = 100 + any(450); text.size() < units;) text += words[any(std::size(words))];
+    Set(paragraph, text, 150);
+    for (const std::u16string_view first : {u"b", u"\u05D0", u"c"}) {
+      Lines(paragraph);
+      paragraph.InsertUnicodeText(first, 0);
+      const std::vector<uint32_t> lines = Lines(paragraph);
+      paragraph.SetWrapWidth(200);
+      paragraph.SetWrapWidth(150);
+      ASSERT_EQ(Lines(paragraph), lines) << round;
+    }
+  }
+}
+
 // Wherever one looks and writes in a long text: in the end all lines are where they are in a paragraph that is new.
 TEST(AtsuPara, FindsLinesAnywhereInLongTexts) {
   uint32_t random = 7;

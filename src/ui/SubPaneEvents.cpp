@@ -87,7 +87,7 @@ SubPane* SubPane::FindDropRecipient(int x, int y, const Drag& drag) {
 void SubPane::SetFocus() {
   Window* window = GetWindow();
   if (!window || !AcceptFocus()) return;
-  window->IsActive() ? SetFocusPane(this) : window->NoteFocus(this);
+  window->HasKeys() ? SetFocusPane(this) : window->NoteFocus(this);
 }
 
 bool SubPane::HandleUnicodeInput(char32_t character, int key, int modifiers) {

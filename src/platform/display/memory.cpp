@@ -229,8 +229,7 @@ void MemoryDisplay::Place(MemoryFrame* frame, bool inFront) {
 }
 
 std::deque<Input>::iterator MemoryDisplay::PostedAhead() {
-  return std::ranges::find_if(queue_,
-                              [](const Input& each) { return each.kind <= Input::kText || each.kind == Input::kCall; });
+  return std::ranges::find_if(queue_, [](const Input& each) { return each.kind <= Input::kText || !each.frame; });
 }
 
 void MemoryDisplay::ActivateFront() {

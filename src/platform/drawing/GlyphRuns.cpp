@@ -61,8 +61,8 @@ class Shaper {
   Shaper(std::u16string_view text, std::span<const TextLayout::Run> styles)
       : text_(text), styles_(styles), utf8_(text), made_(std::make_shared<GlyphRuns>()) {}
 
-  std::shared_ptr<const GlyphRuns> Shape(std::span<const LevelRun> levels) {
-    made_->isRightToLeft = levels.empty() && IsRightToLeft(text_);
+  std::shared_ptr<const GlyphRuns> Shape(std::span<const LevelRun> levels, bool isRightToLeft) {
+    made_->isRightToLeft = isRightToLeft;
     made_->edges.assign(text_.size() + 1, 0);
     const PangoDirection direction = made_->isRightToLeft ? PANGO_DIRECTION_RTL : PANGO_DIRECTION_LTR;
     const int length = static_cast<int>(utf8_.bytes.size());
@@ -277,13 +277,13 @@ std::shared_ptr<const GlyphRuns> ShapeText(std::u16string_view text, std::span<c
   }
   key += text;
   auto& place = known.Of(key);
-  if (!place) place = Shaper(text, styles).Shape({});
+  if (!place) place = Shaper(text, styles).Shape({}, IsRightToLeft(text));
   return place;
 }
 
 std::shared_ptr<const GlyphRuns> ShapePart(std::u16string_view text, std::span<const TextLayout::Run> styles,
-                                           std::span<const LevelRun> levels) {
-  return Shaper(text, styles).Shape(levels);
+                                           std::span<const LevelRun> levels, bool isRightToLeft) {
+  return Shaper(text, styles).Shape(levels, isRightToLeft);
 }
 
 void DrawGlyphs(cairo_t* painter, const GlyphRuns& text, const GlyphRun& run, TextRange part, double x, double y) {

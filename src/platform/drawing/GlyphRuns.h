@@ -82,7 +82,7 @@ const TextLayout::Run& StyleAt(std::span<const TextLayout::Run> styles, uint32_t
 std::shared_ptr<const GlyphRuns> ShapeText(std::u16string_view text, std::span<const TextLayout::Run> styles);
 // A part of a longer text, which gives it its directions. It isn't remembered.
 std::shared_ptr<const GlyphRuns> ShapePart(std::u16string_view text, std::span<const TextLayout::Run> styles,
-                                           std::span<const LevelRun> levels);
+                                           std::span<const LevelRun> levels, bool isRightToLeft);
 
 // Draws a part of a run in the painter's colour, its left end at (x, y) on the baseline.
 void DrawGlyphs(cairo_t* painter, const GlyphRuns& text, const GlyphRun& run, TextRange part, double x, double y);

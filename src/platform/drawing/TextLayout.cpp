@@ -155,7 +155,8 @@ void TextLayout::Levels::Read(std::u16string_view added) {
 }
 
 // After a change only around it: no direction passes between two letters that stand side by side, unless the text has
-// characters that embed. Only a bracket can miss a partner that is very far away.
+// characters that embed. Only brackets reach further: beside what is found again, as much is read for their partners,
+// and one that is even further away can be missed.
 void TextLayout::Levels::Find(std::u16string_view text) {
   constexpr uint32_t kBeside = 20'000;
   const auto size = static_cast<uint32_t>(text.size());
@@ -177,18 +178,28 @@ void TextLayout::Levels::Find(std::u16string_view text) {
   const bool isAll = hasEmbeddings || isRightToLeft != wasRightToLeft;
   from = isAll ? 0 : from - std::min(from, kBeside);
   to = isAll ? size : to + std::min(size - to, kBeside);
-  while (from > 0 && !(isLetter(from - 1) && isLetter(from))) --from;
-  while (to < size && !(isLetter(to - 1) && isLetter(to))) ++to;
+  auto cutBefore = [&](uint32_t at) {
+    while (at > 0 && !(isLetter(at - 1) && isLetter(at))) --at;
+    return at;
+  };
+  auto cutBehind = [&](uint32_t at) {
+    while (at < size && !(isLetter(at - 1) && isLetter(at))) ++at;
+    return at;
+  };
+  from = cutBefore(from), to = cutBehind(to);
+  const uint32_t readFrom = cutBefore(from - std::min(from, kBeside));
+  const uint32_t readTo = cutBehind(to + std::min(size - to, kBeside));
 
   const std::unique_ptr<UBiDi, CloseBidi> bidi(ubidi_open());
   UErrorCode error = U_ZERO_ERROR;
-  ubidi_setPara(bidi.get(), text.data() + from, static_cast<int32_t>(to - from), isRightToLeft, nullptr, &error);
+  ubidi_setPara(bidi.get(), text.data() + readFrom, static_cast<int32_t>(readTo - readFrom), isRightToLeft, nullptr,
+                &error);
   const UBiDiLevel* levels = ubidi_getLevels(bidi.get(), &error);
   if (U_FAILURE(error)) return runs.assign({{size, 0}});
   std::vector<LevelRun> found;
   if (from > 0) found.push_back({from, runs[At(from - 1)].level});
   for (uint32_t at = from; at < to; ++at) {
-    const UBiDiLevel level = levels[at - from];
+    const UBiDiLevel level = levels[at - readFrom];
     if (found.empty() || found.back().level != level) found.push_back({at, level});
     found.back().end = at + 1;
   }
@@ -513,13 +524,14 @@ uint32_t TextLayout::PieceEnd(uint32_t start, uint32_t limit) const {
     UErrorCode error = U_ZERO_ERROR;
     return uscript_getScript(text_[at], &error);
   };
-  uint32_t blank = 0;
+  uint32_t blank = 0, blankBeforeSign = 0;
   for (uint32_t at = start + kUnits; at < start + kMostUnits; ++at) {
-    if (text_[at - 1] != ' ' || !u_isalpha(text_[at])) continue;
-    if (!u_isupper(text_[at]) && u_isalpha(text_[at - 2]) && scriptOf(at) == scriptOf(at - 2)) return at;
-    blank = at;
+    if (text_[at - 1] != ' ' || U_GET_GC_MASK(text_[at]) & (U_GC_M_MASK | U_GC_CF_MASK)) continue;
+    const bool isLetter = u_isalpha(text_[at]);
+    if (isLetter && !u_isupper(text_[at]) && u_isalpha(text_[at - 2]) && scriptOf(at) == scriptOf(at - 2)) return at;
+    (isLetter ? blank : blankBeforeSign) = at;
   }
-  if (blank) return blank;
+  if (blank || blankBeforeSign) return blank ? blank : blankBeforeSign;
   return std::min(Breaks(UBRK_CHARACTER, text_).Behind(start + kUnits), limit);
 }
 
@@ -581,7 +593,8 @@ void TextLayout::Shape(size_t number) {
   levels.clear();
   for (size_t i = levels_->At(start); levels.empty() || levels.back().end < end - start; ++i)
     levels.push_back({std::min(levels_->runs[i].end, end) - start, levels_->runs[i].level});
-  piece.shaped = ShapePart(std::u16string_view(text_).substr(start, end - start), styles, levels);
+  piece.shaped =
+      ShapePart(std::u16string_view(text_).substr(start, end - start), styles, levels, levels_->isRightToLeft);
   piece.bounds = {0, piece.shaped->edges.back(), piece.shaped->heights.ascent, piece.shaped->heights.descent};
   piece.isMeasured = true;
 }
@@ -607,7 +620,8 @@ Fixed TextLayout::GuessWidth(size_t piece) {
   constexpr uint32_t kLong = 50'000;  // a shorter text is measured at once
   if (Size() <= kLong || pieces_[piece].isMeasured || !pieces_[piece].mayBeGuessed) return BoundsOf(piece).after;
   const uint32_t start = StartOf(piece);
-  return (EndOf(piece) - start) * (GetRunStyle(start).style.size / 2);
+  // Whole points, as letters have: so what is seen doesn't move by parts of one when the guess comes true.
+  return (EndOf(piece) - start) * (GetRunStyle(start).style.size / 2) & ~Fixed{0xFFFF};
 }
 
 bool TextLayout::IsMeasured(TextRange range) {
@@ -713,6 +727,17 @@ bool TextLayout::IsRightToLeft() {
   if (isOnePiece_) return Shaped(0).isRightToLeft;
   FindLevels();
   return levels_->isRightToLeft;
+}
+
+TextLayout::Direction TextLayout::GetDirection(uint32_t offset) {
+  if (offset >= Size()) return {Size(), IsRightToLeft()};
+  if (isOnePiece_) {
+    const GlyphRun& run = *RunAt(Shaped(0), offset);
+    return {run.end, run.level};
+  }
+  FindLevels();
+  const LevelRun& run = levels_->runs[levels_->At(offset)];
+  return {run.end, run.level};
 }
 
 uint32_t TextLayout::BreakLine(uint32_t start, Fixed width) {

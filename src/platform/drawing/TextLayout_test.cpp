@@ -267,6 +267,13 @@ TEST(TextLayout, ShapesLongTextsInPieces) {
   }
 }
 
+TEST(TextLayout, KeepsLettersJoinedInLongTexts) {
+  const std::u16string word = u"(\u0633\u0644\u0627\u0645) ";
+  TextLayout layout;
+  for (int i = 0; i < 200; ++i) layout.InsertText(0, word);
+  EXPECT_EQ(Width(layout), 200 * Width(word));
+}
+
 // Of a very long line only what somebody asks about is looked at. It has to be as on a line of its own.
 TEST(TextLayout, FindsPlacesOnVeryLongLines) {
   const std::u16string_view words[] = {u"some ",          u"12-3 ",       u"\u05D3\u05D4\u05D5 ",
@@ -315,9 +322,17 @@ TEST(TextLayout, FindsPlacesOnVeryLongLines) {
 
 // In a long text the directions are found again only around a change.
 TEST(TextLayout, KeepsItsDirectionsRightWhileItChanges) {
-  const std::u16string_view words[] = {
-      u"some ",          u"words, ", u"12-3 ", u"\u05D0\u05D1/ ",           u"\u05D3\u05D4\u05D5 ",
-      u"\u05D6\u05D7. ", u"45% ",    u"- ",    u"\u0633\u0644\u0627\u0645 "};
+  const std::u16string_view words[] = {u"some ",
+                                       u"words, ",
+                                       u"12-3 ",
+                                       u"\u05D0\u05D1/ ",
+                                       u"\u05D3\u05D4\u05D5 ",
+                                       u"\u05D6\u05D7. ",
+                                       u"45% ",
+                                       u"- ",
+                                       u"\u0633\u0644\u0627\u0645 ",
+                                       u"(\u05D0\u05D1) ",
+                                       u"[\u05D0\u05D1 and (more) \u05D2\u05D3] "};
   uint32_t random = 5;
   auto any = [&](size_t count) {
     return (random = random * 1664525 + 1013904223) / 256 % static_cast<uint32_t>(count);
@@ -338,12 +353,10 @@ TEST(TextLayout, KeepsItsDirectionsRightWhileItChanges) {
       if (any(2)) continue;
       TextLayout fresh;
       fresh.InsertText(0, layout.Text());
-      for (const uint32_t place : {at, any(Size(layout))}) {
-        const TextRange line{place - std::min(place, 50u), 100};
-        for (uint32_t offset = line.start; offset < line.start + line.length; ++offset)
-          ASSERT_NEAR(layout.OffsetToPosition(line, offset).upperX, fresh.OffsetToPosition(line, offset).upperX,
-                      IntToFixed(3))
-              << UTF8(first) << change << " " << offset;
+      for (uint32_t offset = 0; offset < Size(layout); offset = fresh.GetDirection(offset).end) {
+        ASSERT_EQ(layout.GetDirection(offset).level, fresh.GetDirection(offset).level)
+            << UTF8(first) << change << " at " << at << ": " << offset;
+        ASSERT_EQ(layout.GetDirection(offset).end, fresh.GetDirection(offset).end);
       }
     }
   }

@@ -84,6 +84,11 @@ class TextLayout {
   TextBounds GetTypographicBounds(TextRange range);  // of no text: the heights of the style there
   TextBounds GetKnownHeights() const;                // of what has been shaped so far; all zero when nothing has
   bool IsRightToLeft();                              // the paragraph as a whole; an empty one like the system
+  struct Direction {
+    uint32_t end;   // so far the text goes on like this
+    uint8_t level;  // odd: from right to left
+  };
+  Direction GetDirection(uint32_t offset);  // of the unit there
   // On a line of a very long text, what stands far before a place counts with a guessed width until its own bounds have
   // been asked for. Then the place moves.
   bool IsMeasured(TextRange range);

@@ -181,7 +181,7 @@ void RuntimeViewWindow::Close() {
   for (const Object& member : members) {
     RuntimeControl* control = AsControl(member.get());
     if (!control || member->marks & kClosed) continue;  // closed alone, perhaps by one of the others
-    if (control->pane && GetFocusPane() == control->pane) InvalidateFocus();
+    if (control->pane && GetFocusPane() == control->pane) ReturnFocus();
     SetClosed(member.get());
     ControlHooks.Close.Fire(member.get());
   }
@@ -225,13 +225,11 @@ void RuntimeViewWindow::Maximize() {
 void RuntimeViewWindow::Restore() {
   if (View()) WindowHooks.Restore.Fire(View());
 }
-void RuntimeViewWindow::Activate() {
-  Window::Activate();
+void RuntimeViewWindow::Activated() {
   if (View()) WindowHooks.Activate.Fire(View());
 }
-void RuntimeViewWindow::Deactivate() {
+void RuntimeViewWindow::Deactivated() {
   if (View()) WindowHooks.Deactivate.Fire(View());
-  if (!IsClosing()) Window::Deactivate();
 }
 
 SizeLimits RuntimeViewWindow::Limits() const {

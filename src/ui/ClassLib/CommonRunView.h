@@ -92,8 +92,8 @@ class RuntimeViewWindow : public Window {
   void Maximize() override;
   void Restore() override;
   void CloseBoxClicked() override;
-  void Activate() override;
-  void Deactivate() override;
+  void Activated() override;
+  void Deactivated() override;
   void Redraw(Graphics& graphics) override { DrawBackdrop(graphics); }
 
   // RunViewEvents.cpp

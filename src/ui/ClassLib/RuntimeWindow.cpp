@@ -545,12 +545,19 @@ QZ_EXPORT RuntimeObject* WindowFocusGetter(RuntimeObject*, intptr_t) {
   RuntimeControl* control = focus ? focus->GetRunControl() : nullptr;
   return control ? RuntimeLockObject(&control->object) : nullptr;
 }
+namespace {
+// Also in a window that lies behind others; only what the user has to answer first keeps the keys.
+void GiveFocus(SubPane* pane) {
+  Window* window = pane->GetWindow();
+  window && !window->HasKeys() && !window->TakesInput() ? window->NoteFocus(pane) : SetFocusPane(pane);
+}
+}  // namespace
 QZ_EXPORT void WindowFocusSetter(RuntimeObject* window, intptr_t, RuntimeObject* control) {
   if (!control) return formSetFocus(window);
-  if (SubPane* pane = Instance<RuntimeControl>(control)->pane) SetFocusPane(pane);
+  if (SubPane* pane = Instance<RuntimeControl>(control)->pane) GiveFocus(pane);
 }
 QZ_EXPORT void formSetFocus(RuntimeObject* window) {
-  if (Window* shown = WindowOf(window)) SetFocusPane(shown);
+  if (Window* shown = WindowOf(window)) GiveFocus(shown);
 }
 
 QZ_EXPORT void formAcceptTextDrop(RuntimeObject* window) {

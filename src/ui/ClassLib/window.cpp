@@ -15,6 +15,7 @@
 namespace qz {
 namespace {
 bool areFloatersShown = true;
+uint32_t turns;
 bool isAnythingWished;  // or changed by the user: else nothing has to be looked at before each wait
 
 std::vector<Window*>& Windows() {
@@ -108,6 +109,7 @@ Window* Window::FrontNonFloating() {
 void Window::SetTitle(const string& title) { SetWindowTitle(window_, Title(title)); }
 
 void Window::Close() {
+  Hold hold({this});
   HideWindow();
   SubPane::Close();
 }
@@ -120,10 +122,12 @@ void Window::ShowWindow() {
 }
 
 void Window::HideWindow() {
+  Hold hold({this});
   wanted_ = false;
   if (IsModal()) gUpdateMenus = true;  // those behind it have theirs again
   qz::HideWindow(window_);
   ShowDrawers(false);
+  if (Floats() || type_ == kPopup || type_ == kDrawer) ReturnFocus();  // the others are told that they aren't active
 }
 
 // With their window; what the program wishes of them stays.
@@ -137,7 +141,9 @@ void Window::SelectWindow() {
   if (type_ == kDrawer && parent_) return parent_->SelectWindow();
   Hold hold({this});
   if (IsWindowVisible(window_)) AllAboutToYield();  // what appears now was wished before, and lies behind it
-  if (!IsClosing()) qz::SelectWindow(window_);
+  if (IsClosing()) return;
+  turn_ = ++turns;
+  qz::SelectWindow(window_);
 }
 
 void Window::SelectWindow(Window* parent, int32_t edge) {
@@ -185,6 +191,7 @@ void Window::Appear() {
     DrawBackground();
     AboutToYield();
   }
+  turn_ = ++turns;
   qz::ShowWindow(window_);
 }
 
@@ -288,13 +295,13 @@ void Window::HandleEvent(const SystemEvent& event) {
     case 5:
       // Desktops also activate what the user clicks behind a modal window. What the program has just opened may have
       // the keys there: it wasn't inactive yet.
-      if (Window* modal = IsActive() ? nullptr : AnsweredFirst()) return modal->SelectWindow();
+      if (Window* modal = hasKeys_ ? nullptr : AnsweredFirst()) return modal->SelectWindow();
       gUpdateMenus = true;
       Activate();
       break;
     case 6:
       gUpdateMenus = true;
-      if (IsActive()) Deactivate();
+      if (hasKeys_) Deactivate();
       break;
     case 27:
       isAnythingWished = true;

@@ -98,7 +98,7 @@ class Window : public SubPane {
 
   // Whether it answers the mouse: not behind a modal window, nor under a sheet of its own.
   bool TakesInput() { return !AnsweredFirst(); }
-  Window* AnsweredFirst();  // that modal window or sheet; null: none
+  Window* AnsweredFirst();  // that sheet, or the modal window that the program has shown last; null: none
   bool HandleClick(int x, int y, int modifiers) override;
   void HandleMouseMove(int x, int y) override;
   bool HandleMouseWheel(int x, int y, int dx, int dy) override;
@@ -109,8 +109,14 @@ class Window : public SubPane {
   bool AcceptFocus() const override { return true; }
   bool HandleKeyPress(char character, int key, int modifiers) override;  // Tab, Return and Escape
   bool HandleCmdKeyPress(char character, int key, int modifiers) override;
+  // The desktop gives it the keys, or takes them. Handlers that let events through may see the opposite meanwhile: the
+  // last one holds.
   void Activate() override;
   void Deactivate() override;
+  bool HasKeys() const { return hasKeys_ && (wanted_ || !FrontNonFloating()); }  // a hidden one takes none from others
+  void ReturnFocus();          // to the active window, where a pane of this one has it
+  virtual void Activated() {}  // in turns with the other one
+  virtual void Deactivated() {}
   void NoteFocus(SubPane* pane) { focus_ = pane; }  // which gets it back when the window is active again
 
   // ---- The panes that were made in the window, the topmost last, whatever they lie in ----
@@ -160,6 +166,9 @@ class Window : public SubPane {
   Rect place_, unzoomed_{};
   Window* parent_ = nullptr;
   int32_t edge_ = kRight, drawerOffset_ = kLeading;
+  uint32_t turn_ = 0;    // when the program showed or selected it last, compared with the others
+  bool hasKeys_ = true;  // a new window gets them
+  bool isToldActive_ = false;
   bool wanted_ = true;
   bool isPlaced_ = true;  // as wished
   UnderWay refresh_;

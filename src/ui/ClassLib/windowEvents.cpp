@@ -19,7 +19,7 @@ Window* Window::AnsweredFirst() {
     Window* window = Of(each);
     if (!IsWindowVisible(each) || window->IsClosing()) continue;
     if (window->type_ == kSheet && window->parent_ == this) return window;
-    if (!modal && window->IsModal()) modal = window;
+    if (window->IsModal() && (!modal || window->turn_ > modal->turn_)) modal = window;
   }
   const Window* served = this;  // what belongs to the modal window is served with it
   while (served && served != modal) served = served->parent_;
@@ -247,14 +247,26 @@ bool Window::HandleCmdKeyPress(char character, int key, int modifiers) {
   return pressed;
 }
 
+void Window::ReturnFocus() {
+  const SubPane* focus = GetFocusPane();
+  if (!focus || focus->GetWindow() != this) return;
+  Window* active = FrontNonFloating();
+  active&& active != this && active->HasKeys() ? active->GetFocus()->SetFocus() : InvalidateFocus();
+}
+
 void Window::Activate() {
+  hasKeys_ = true;
   SubPane::Activate();
   if (!Floats() && type_ != kPopup && !IsClosing()) GetFocus()->SetFocus();
+  if (hasKeys_ && !std::exchange(isToldActive_, true)) Activated();
 }
 
 void Window::Deactivate() {
+  hasKeys_ = false;
+  if (std::exchange(isToldActive_, false)) Deactivated();
+  if (hasKeys_ || IsClosing()) return;
   SubPane* focus = GetFocusPane();
   if (focus && focus->GetWindow() == this) InvalidateFocus();
-  SubPane::Deactivate();
+  if (!hasKeys_) SubPane::Deactivate();
 }
 }  // namespace qz
