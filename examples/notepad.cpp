@@ -45,6 +45,7 @@ RuntimeClass* EditorClass() {
     control->pane = editor;
     const Object item = Object::Adopt(NewFolderItem(std::filesystem::absolute(file).c_str()));
     if (!editor->loadFromFile(*ImpOf(item.get()))) Print("There is no such text.");
+    lengthThen = editor->GetTextLength();
   });
   return made;
 }
@@ -57,7 +58,6 @@ void Run(const char* command) {
 
 void KeepText() {
   opened = editor->GetText(kUTF8).Bytes();
-  lengthThen = editor->GetTextLength();
   Print("Opened: " + std::to_string(lengthThen) + " characters");
 }
 void CompareText() {
