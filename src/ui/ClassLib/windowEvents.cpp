@@ -251,7 +251,10 @@ void Window::ReturnFocus() {
   const SubPane* focus = GetFocusPane();
   if (!focus || focus->GetWindow() != this) return;
   Window* active = FrontNonFloating();
-  active&& active != this && active->HasKeys() ? active->GetFocus()->SetFocus() : InvalidateFocus();
+  if (active && active != this && active->HasKeys())
+    active->GetFocus()->SetFocus();
+  else
+    InvalidateFocus();
 }
 
 void Window::Activate() {
