@@ -8,12 +8,12 @@
 
 #include "bench.h"
 #include "platform/toolbox/Resources.h"
+#include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
-#include "qzruntime/runtime/RuntimeMain.h"
 #include "qzruntime/system/AppleEventObject.h"
 #include "runtime/ObjectModel/Event.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
-#include "runtime/application.h"
+#include "ui/application.h"
 
 using qz::operator""_type;
 

@@ -10,8 +10,6 @@
 #include "platform/toolbox/Windows.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimePushButton.h"
-#include "qzruntime/runtime/backgroundTask.h"
-#include "qzruntime/runtime/services.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 
 namespace {

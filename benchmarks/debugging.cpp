@@ -9,8 +9,8 @@
 #include <string>
 
 #include "bench.h"
+#include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/debugger/DebuggerSupport.h"
-#include "qzruntime/runtime/RuntimeMain.h"
 
 namespace {
 constexpr int kQuestions = 20'000;

@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "bench.h"
+#include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
-#include "qzruntime/runtime/RuntimeMain.h"
 #include "qzruntime/strings/KOVAstring.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
 #include "qzruntime/values/Dictionary.h"

@@ -2,13 +2,13 @@
 #include <gtk/gtk.h>
 
 #include "bench.h"
-#include "qzruntime/runtime/RuntimeMain.h"
-#include "qzruntime/runtime/application.h"
-#include "qzruntime/ui/menus.h"
-#include "runtime/application.h"
+#include "qzruntime/application/RuntimeMain.h"
+#include "qzruntime/ui/MacOSMenu.h"
+#include "qzruntime/ui/application.h"
+#include "ui/MacOSMenu.h"
 #include "ui/Menu.h"
+#include "ui/application.h"
 #include "ui/menubar.h"
-#include "ui/menus.h"
 
 namespace {
 using namespace qz;

@@ -9,14 +9,14 @@
 #include <string>
 #include <thread>
 
+#include "application/mainloop.h"
 #include "bench.h"
 #include "network/RuntimeSocketAccessors.h"
 #include "qzruntime/network/RuntimeSocketAccessors.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "runtime/ObjectModel/Event.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
-#include "runtime/eventLayer.h"
-#include "runtime/mainloop.h"
+#include "ui/eventLayer.h"
 
 namespace {
 constexpr size_t kQuestion = 1024;

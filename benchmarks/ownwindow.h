@@ -1,9 +1,8 @@
 // A window of the library on the screen, as an application opens it.
 #pragma once
 #include "platform/toolbox/Windows.h"
+#include "qzruntime/application/yielding.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
-#include "qzruntime/runtime/backgroundTask.h"
-#include "qzruntime/runtime/services.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 
 inline void UntilDrawn() {

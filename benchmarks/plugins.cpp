@@ -7,10 +7,10 @@
 #include <vector>
 
 #include "bench.h"
+#include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/plugins/entrypoints.h"
 #include "qzruntime/plugins/libraries.h"
 #include "qzruntime/plugins/plugin.h"
-#include "qzruntime/runtime/RuntimeMain.h"
 
 void ManyFunctions();  // in a library with 10,000 others
 

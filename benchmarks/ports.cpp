@@ -9,10 +9,10 @@
 #include <thread>
 
 #include "bench.h"
+#include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/network/serial.h"
 #include "qzruntime/runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
-#include "qzruntime/runtime/RuntimeMain.h"
 #include "qzruntime/runtime/accessors.h"
 
 namespace {

@@ -6,13 +6,13 @@
 #include <vector>
 
 #include "bench.h"
+#include "qzruntime/application/RuntimeMain.h"
+#include "qzruntime/application/yielding.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "qzruntime/runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "qzruntime/runtime/RunTimer.h"
-#include "qzruntime/runtime/RuntimeMain.h"
-#include "qzruntime/runtime/application.h"
-#include "qzruntime/runtime/backgroundTask.h"
+#include "qzruntime/ui/application.h"
 
 namespace {
 RuntimeClass* ClassNamed(const char* name) { return RuntimeLookupClass(NewText(name)); }

@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "bench.h"
+#include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
-#include "qzruntime/runtime/RuntimeMain.h"
 #include "qzruntime/strings/KOVAstring.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
 #include "qzruntime/values/BlowFish.h"

@@ -7,15 +7,13 @@
 #include <vector>
 
 #include "../examples/compiled.h"
+#include "application/mainloop.h"
 #include "bench.h"
 #include "graphics/Graphics.h"
 #include "ownwindow.h"
-#include "qzruntime/runtime/RuntimeMain.h"
-#include "qzruntime/runtime/backgroundTask.h"
-#include "qzruntime/runtime/services.h"
+#include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "runtime/backgroundTask.h"
-#include "runtime/mainloop.h"
 #include "ui/ClassLib/CommonRunView.h"
 
 // After all others: Xlib defines common words as macros.

@@ -6,9 +6,9 @@
 #include "compiled.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/listbox/ListboxControl.h"
-#include "qzruntime/runtime/application.h"
 #include "qzruntime/strings/comparison.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "qzruntime/ui/application.h"
 
 static const struct Person {
   const char *folder, *name, *town;

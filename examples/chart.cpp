@@ -13,8 +13,8 @@
 #include "qzruntime/controls/StaticText.h"
 #include "qzruntime/controls/shapes.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
-#include "qzruntime/runtime/application.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "qzruntime/ui/application.h"
 #include "screenshot.h"
 #include "script.h"
 

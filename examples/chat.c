@@ -11,7 +11,7 @@
 #include "qzruntime/network/RunIPCSocket.h"
 #include "qzruntime/network/RuntimeSocketAccessors.h"
 #include "qzruntime/runtime/accessors.h"
-#include "qzruntime/runtime/application.h"
+#include "qzruntime/ui/application.h"
 #include "qzruntime/values/RuntimeArrayFoundation.h"
 
 static const int32_t kPatience = 1 << 20; /* bytes that wait for a guest */

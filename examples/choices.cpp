@@ -14,8 +14,8 @@
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimePopupMenu.h"
 #include "qzruntime/controls/RuntimePushButton.h"
-#include "qzruntime/runtime/application.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "qzruntime/ui/application.h"
 #include "screenshot.h"
 #include "script.h"
 

@@ -2,10 +2,10 @@
 #pragma once
 #include <string.h>
 
+#include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
-#include "qzruntime/runtime/RuntimeMain.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
 
 static inline stringStorage* Literal(const char* text) {

@@ -3,7 +3,7 @@
 #include <cstdio>
 
 #include "compiled.h"
-#include "qzruntime/runtime/application.h"
+#include "qzruntime/ui/application.h"
 #include "runtime/shutdown.h"
 
 namespace {

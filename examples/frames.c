@@ -4,9 +4,8 @@
 
 #include "compiled.h"
 #include "qzruntime/runtime/RunTimer.h"
-#include "qzruntime/runtime/application.h"
-#include "qzruntime/runtime/services.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "qzruntime/ui/application.h"
 
 _Bool SaveScreen(const char* file); /* screenshot.cpp */
 

@@ -8,7 +8,7 @@
 #include <stdlib.h>
 #include <string.h>
 
-#include "qzruntime/runtime/RuntimeMain.h"
+#include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/strings/KOVAstring.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
 #include "qzruntime/strings/StringUtils.h"

@@ -16,9 +16,9 @@
 #include <stddef.h>
 #include <stdio.h>
 
+#include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
-#include "qzruntime/runtime/RuntimeMain.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
 
 /* A subclass's fields follow its superclass's. */

@@ -19,8 +19,8 @@
 #include "qzruntime/controls/StaticText.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
 #include "qzruntime/graphics/runPicture.h"
-#include "qzruntime/runtime/application.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "qzruntime/ui/application.h"
 #include "screenshot.h"
 #include "script.h"
 

@@ -8,12 +8,12 @@
 #include "compiled.h"
 #include "controls/RuntimeControl.h"
 #include "graphics/Graphics.h"
-#include "qzruntime/runtime/application.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
-#include "runtime/eventLayer.h"
+#include "qzruntime/ui/application.h"
 #include "screenshot.h"
 #include "script.h"
 #include "ui/SubPane.h"
+#include "ui/eventLayer.h"
 
 namespace {
 using namespace qz;

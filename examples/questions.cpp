@@ -13,11 +13,11 @@
 #include "qzruntime/files/FileIO/fileTypes.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "qzruntime/runtime/accessors.h"
-#include "qzruntime/runtime/application.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/ColorDialog.h"
 #include "qzruntime/ui/FolderItemDialog.h"
 #include "qzruntime/ui/MessageDialog.h"
+#include "qzruntime/ui/application.h"
 #include "script.h"
 #include "ui/ClassLib/window.h"
 

@@ -13,7 +13,7 @@
 #include "compiled.h"
 #include "platform/display/Display.h"
 #include "qzruntime/runtime/RunTimer.h"
-#include "qzruntime/runtime/application.h"
+#include "qzruntime/ui/application.h"
 
 namespace script {
 struct Step {

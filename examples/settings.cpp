@@ -14,8 +14,8 @@
 #include "qzruntime/controls/RuntimeRadioButton.h"
 #include "qzruntime/controls/RuntimeScrollBar.h"
 #include "qzruntime/controls/binders.h"
-#include "qzruntime/runtime/application.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "qzruntime/ui/application.h"
 #include "screenshot.h"
 #include "script.h"
 

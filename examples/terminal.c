@@ -9,7 +9,7 @@
 #include "compiled.h"
 #include "qzruntime/network/serial.h"
 #include "qzruntime/runtime/accessors.h"
-#include "qzruntime/runtime/application.h"
+#include "qzruntime/ui/application.h"
 
 static const RuntimePropertyEntry* Property(RuntimeObject* object, const char* key) {
   const RuntimeClass* itsClass = RuntimeClassOf(object);

@@ -5,7 +5,7 @@
 #include "compiled.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "qzruntime/runtime/RunTimer.h"
-#include "qzruntime/runtime/application.h"
+#include "qzruntime/ui/application.h"
 
 static const int32_t kPriorities[] = {1, 5, 10};
 static RuntimeObject* threads[3];

@@ -5,7 +5,7 @@
 
 #include "compiled.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
-#include "qzruntime/runtime/application.h"
+#include "qzruntime/ui/application.h"
 
 static clock_t sinceStart;
 

@@ -12,23 +12,25 @@
 #include <random>
 
 #include "../examples/compiled.h"
+#include "application/mainloop.h"
 #include "platform/clock.h"
 #include "platform/wait.h"
+#include "qzruntime/application/yielding.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "qzruntime/runtime/ClassLib/locks.h"
 #include "qzruntime/runtime/RunTimer.h"
-#include "qzruntime/runtime/application.h"
-#include "qzruntime/runtime/backgroundTask.h"
+#include "qzruntime/ui/application.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ClassLib/locks.h"
+#include "runtime/ObjectModel/Interfaces.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "runtime/ObjectModel/WeakReference.h"
-#include "runtime/application.h"
 #include "runtime/backgroundTask.h"
-#include "runtime/mainloop.h"
+#include "runtime/shutdown.h"
+#include "ui/application.h"
 
 namespace {
 using qz::Object;

@@ -6,7 +6,6 @@
 #include "graphics/Graphics.h"
 #include "platform/toolbox/Palette.h"
 #include "qzruntime/controls/ThreedControl.h"
-#include "runtime/services.h"
 #include "support/ControlWindow.h"
 
 namespace qz {

@@ -8,9 +8,9 @@
 #include "graphics/runPicture.h"
 #include "platform/toolbox/Theme.h"
 #include "qzruntime/controls/Canvas.h"
-#include "runtime/eventLayer.h"
 #include "strings/TextEncodingUtil.h"
 #include "ui/ClassLib/window.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

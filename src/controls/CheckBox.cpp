@@ -6,7 +6,7 @@
 #include "controls/OSControl.h"
 #include "controls/ThreedControl.h"
 #include "graphics/Graphics.h"
-#include "qzruntime/runtime/services.h"
+#include "qzruntime/controls/ThreedControl.h"
 #include "strings/captions.h"
 
 namespace qz {

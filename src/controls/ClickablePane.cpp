@@ -1,6 +1,6 @@
 #include "controls/ClickablePane.h"
 
-#include "runtime/eventLayer.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 RuntimeObject* ClickablePane::Control() const {

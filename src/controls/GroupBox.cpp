@@ -7,7 +7,7 @@
 #include "graphics/Graphics.h"
 #include "graphics/theme.h"
 #include "qzruntime/controls/GroupBox.h"
-#include "qzruntime/runtime/services.h"
+#include "qzruntime/controls/ThreedControl.h"
 #include "runtime/alert.h"
 #include "strings/captions.h"
 

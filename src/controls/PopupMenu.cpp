@@ -6,9 +6,9 @@
 
 #include "controls/OSControl.h"
 #include "platform/toolbox/Menus.h"
-#include "runtime/eventLayer.h"
 #include "strings/captions.h"
-#include "ui/windows.h"
+#include "ui/ClassLib/window.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

@@ -1,6 +1,7 @@
 #include "controls/ProgressBar.h"
 
 #include "controls/RuntimeProgressBar.h"
+#include "controls/ThreedControl.h"
 #include "platform/toolbox/Palette.h"
 #include "platform/toolbox/Windows.h"
 #include "platform/wait.h"
@@ -8,7 +9,6 @@
 #include "qzruntime/controls/RuntimeProgressBar.h"
 #include "qzruntime/controls/ThreedControl.h"
 #include "runtime/backgroundTask.h"
-#include "runtime/services.h"
 #include "support/ControlWindow.h"
 #include "support/Subclass.h"
 

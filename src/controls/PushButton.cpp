@@ -6,7 +6,7 @@
 #include "controls/ThreedControl.h"
 #include "graphics/Graphics.h"
 #include "platform/wait.h"
-#include "qzruntime/runtime/services.h"
+#include "qzruntime/controls/ThreedControl.h"
 #include "strings/captions.h"
 
 namespace qz {

@@ -3,11 +3,11 @@
 #include "controls/OSControl.h"
 #include "controls/RuntimePushButton.h"
 #include "controls/ThreedControl.h"
-#include "controls/notifiers.h"
 #include "platform/toolbox/Palette.h"
 #include "qzruntime/controls/RuntimePushButton.h"
 #include "qzruntime/controls/ThreedControl.h"
-#include "runtime/services.h"
+#include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "runtime/notifiers.h"
 #include "support/ControlWindow.h"
 #include "support/Subclass.h"
 

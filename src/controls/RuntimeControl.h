@@ -32,8 +32,8 @@
 #include "runtime/ObjectModel/Event.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/ObjectModel/WeakReference.h"
+#include "ui/MacOSMenu.h"
 #include "ui/SubPane.h"
-#include "ui/menus.h"
 
 namespace qz {
 // The fields of an instance; a derived class has its own behind them. Zeros at first.

@@ -3,7 +3,7 @@
 #pragma once
 #include "controls/ComboBox.h"
 #include "controls/RuntimeControl.h"
-#include "controls/notifiers.h"
+#include "runtime/notifiers.h"
 
 namespace qz {
 struct PopupMenuEvents {

@@ -4,8 +4,8 @@
 
 #include "controls/PushButton.h"
 #include "controls/captionfont.h"
-#include "controls/notifiers.h"
 #include "qzruntime/controls/RuntimePushButton.h"
+#include "runtime/notifiers.h"
 
 namespace qz {
 namespace {

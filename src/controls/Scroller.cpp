@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "runtime/backgroundTask.h"
-#include "runtime/eventLayer.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 Scroller::Scroller(ScrollerDelegate* delegate, SubPane* owner, int32_t tabPanelIndex, const Rect& bounds,

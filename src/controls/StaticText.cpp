@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "controls/datasource.h"
-#include "controls/notifiers.h"
 #include "graphics/Graphics.h"
 #include "qzruntime/controls/StaticText.h"
+#include "runtime/notifiers.h"
 #include "strings/captions.h"
 
 namespace qz {

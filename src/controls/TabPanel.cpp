@@ -6,9 +6,9 @@
 #include "controls/OSControl.h"
 #include "graphics/Graphics.h"
 #include "graphics/fonts.h"
-#include "qzruntime/runtime/services.h"
-#include "runtime/eventLayer.h"
+#include "qzruntime/controls/ThreedControl.h"
 #include "strings/captions.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 // ---- Tabs and pages ----

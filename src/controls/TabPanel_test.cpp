@@ -2,6 +2,7 @@
 
 #include "controls/RuntimePushButton.h"
 #include "controls/RuntimeTabPanel.h"
+#include "controls/ThreedControl.h"
 #include "platform/toolbox/Palette.h"
 #include "platform/toolbox/Theme.h"
 #include "qzruntime/controls/RuntimeControl.h"
@@ -9,7 +10,7 @@
 #include "qzruntime/controls/RuntimeTabPanel.h"
 #include "qzruntime/runtime/accessors.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
-#include "runtime/services.h"
+#include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "support/Caught.h"
 #include "support/ControlWindow.h"
 #include "support/Subclass.h"

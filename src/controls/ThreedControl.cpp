@@ -180,4 +180,6 @@ void DrawThreedButton(Graphics& graphics, const Rect& bounds, const ThreedState&
           ToRect(isRight ? right + ring - size : left - ring, isBelow ? bottom + ring - size : top - ring, size, size),
           *parts, ToRect(x + isRight * size, y + isBelow * size, size, size), false);
 }
+
+QZ_EXPORT uint8_t RuntimeThreed() { return drawsControlsItself; }
 }  // namespace qz

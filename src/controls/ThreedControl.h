@@ -4,6 +4,8 @@
 #include "ui/SubPane.h"
 
 namespace qz {
+inline bool drawsControlsItself = false;  // as RuntimeThreed answers. Nothing but a test sets it
+
 class ThreedControl : public SubPane {
  public:
   ThreedControl(SubPane* owner, int32_t tabPanelIndex, const Rect& bounds, const string& title,

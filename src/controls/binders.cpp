@@ -1,10 +1,10 @@
 #include "controls/binders.h"
 
 #include "controls/RuntimeControl.h"
-#include "controls/notifiers.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/binders.h"
 #include "runtime/CallApplication.h"
+#include "runtime/notifiers.h"
 
 namespace qz {
 namespace {

@@ -1,6 +1,6 @@
 // What a check box and a radio button have to bind to: one part that acts when they turn on, and one for off.
 #pragma once
-#include "controls/notifiers.h"
+#include "runtime/notifiers.h"
 #include "runtime/objects.h"
 
 namespace qz {

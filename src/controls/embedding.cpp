@@ -6,8 +6,8 @@
 #include "controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
-#include "runtime/eventLayer.h"
 #include "ui/ClassLib/CommonRunView.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

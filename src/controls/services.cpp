@@ -4,11 +4,11 @@
 #include <string>
 
 #include "controls/RuntimeControl.h"
-#include "controls/notifiers.h"
 #include "platform/ByteOrder.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "runtime/alert.h"
 #include "runtime/memory.h"
+#include "runtime/notifiers.h"
 #include "strings/bytetext.h"
 
 namespace qz {

@@ -2,11 +2,11 @@
 
 #include <string>
 
-#include "controls/notifiers.h"
 #include "database/DatabaseRecord.h"
 #include "database/SQLTokens.h"
 #include "qzruntime/database/Database.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/notifiers.h"
 #include "strings/bytetext.h"
 
 namespace qz::database {

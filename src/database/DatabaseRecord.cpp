@@ -1,10 +1,10 @@
 #include "database/DatabaseRecord.h"
 
-#include "controls/notifiers.h"
 #include "database/RowStore.h"
 #include "qzruntime/strings/numbertexts.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "runtime/notifiers.h"
 #include "strings/comparison.h"
 #include "strings/numberformat.h"
 #include "strings/numbertext.h"

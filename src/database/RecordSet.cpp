@@ -5,12 +5,12 @@
 #include <string>
 #include <vector>
 
-#include "controls/notifiers.h"
 #include "database/SQLTokens.h"
 #include "qzruntime/runtime/numbers.h"
 #include "qzruntime/strings/numbertexts.h"
 #include "qzruntime/values/variant.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/notifiers.h"
 #include "strings/comparison.h"
 #include "strings/numberformat.h"
 #include "strings/numbertext.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <queue>
 
-#include "qzruntime/runtime/backgroundTask.h"
+#include "qzruntime/application/yielding.h"
 #include "values/VariantConversions.h"
 
 namespace qz::database {

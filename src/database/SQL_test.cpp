@@ -3,13 +3,13 @@
 #include <sys/resource.h>
 
 #include "../examples/memorytables.h"
-#include "controls/notifiers.h"
 #include "database/DatabaseQuery.h"
 #include "database/DatabaseRecord.h"
 #include "database/RecordSet.h"
 #include "database/RowStore.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/notifiers.h"
 #include "support/Caught.h"
 #include "support/Threads.h"
 

@@ -12,7 +12,7 @@
 #include "platform/ownmemory.h"
 #include "platform/toolbox/Events.h"
 #include "platform/wait.h"
-#include "qzruntime/runtime/RuntimeMain.h"
+#include "qzruntime/application/RuntimeMain.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/CallStack.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
@@ -274,7 +274,7 @@ void EnterLine(int32_t line, FramePointer frame) {
   StackFrameSentry sentry;
   if (!sentry.TookLock()) return;
   bool isFirst = !stub.connection;
-  if (isFirst && HasShutdownBegun()) return;
+  if (isFirst && HowFarItEnds() >= Ending::kShutdown) return;
   if (isFirst) InitDebuggerSession();
   if (isFirst || StepEnds(DepthOf(frame)) || HasBreakpoint(line))
     Stop(frame, "BREAK", Connection::Digits<int32_t>(line));

@@ -4,8 +4,8 @@
 
 #include "debugger/DebuggerConnection.h"
 #include "platform/toolbox/DebugStr.h"
+#include "platform/toolbox/Dialogs.h"
 #include "qzruntime/debugger/UnitTest.h"
-#include "system/sound.h"
 
 namespace qz {
 namespace {

@@ -4,6 +4,7 @@
 #include "platform/toolbox/QuickDraw.h"
 #include "platform/toolbox/Resources.h"
 #include "platform/toolbox/Theme.h"
+#include "qzruntime/graphics/theme.h"
 
 namespace qz {
 uint32_t ThemeColor(ThemePart part) {
@@ -20,4 +21,14 @@ uint32_t ThemeColor(ThemePart part) {
     if (own.value == number) color = ToColor(own.rgb);
   return color;
 }
+
+QZ_EXPORT uint32_t getFrameColor() { return ThemeColor(ThemePart::kFrame); }
+QZ_EXPORT uint32_t getFillColor() { return ThemeColor(ThemePart::kFill); }
+QZ_EXPORT uint32_t getTextColor() { return ThemeColor(ThemePart::kText); }
+QZ_EXPORT uint32_t getLightTingeColor() { return ThemeColor(ThemePart::kLightTinge); }
+QZ_EXPORT uint32_t getDarkTingeColor() { return ThemeColor(ThemePart::kDarkTinge); }
+QZ_EXPORT uint32_t getLightBevelColor() { return ThemeColor(ThemePart::kLightBevel); }
+QZ_EXPORT uint32_t getDarkBevelColor() { return ThemeColor(ThemePart::kDarkBevel); }
+QZ_EXPORT uint32_t GetDisabledTextColor() { return ThemeColor(ThemePart::kDisabledText); }
+QZ_EXPORT uint32_t getHilightColor() { return ThemeColor(ThemePart::kHighlight); }
 }  // namespace qz

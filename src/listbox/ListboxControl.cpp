@@ -6,11 +6,11 @@
 
 #include "controls/captionfont.h"
 #include "controls/datasource.h"
-#include "controls/notifiers.h"
 #include "listbox/panes.h"
 #include "platform/toolbox/QuickDrawText.h"
 #include "qzruntime/listbox/ListboxControl.h"
 #include "runtime/alert.h"
+#include "runtime/notifiers.h"
 
 namespace qz {
 namespace {

@@ -1,6 +1,6 @@
-#include "controls/notifiers.h"
 #include "listbox/ListTest.h"
 #include "listbox/panes.h"
+#include "runtime/notifiers.h"
 #include "support/Alerts.h"
 
 namespace qz {

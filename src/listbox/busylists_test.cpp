@@ -1,9 +1,9 @@
 // Handlers that change or close the list which is calling them.
 #include <random>
 
-#include "controls/notifiers.h"
 #include "listbox/ListTest.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
+#include "runtime/notifiers.h"
 #include "support/Threads.h"
 
 namespace qz {

@@ -4,10 +4,10 @@
 
 #include <string>
 
-#include "controls/notifiers.h"
 #include "listbox/ListboxControl.h"
+#include "qzruntime/application/yielding.h"
 #include "qzruntime/listbox/ListboxControl.h"
-#include "qzruntime/runtime/services.h"
+#include "runtime/notifiers.h"
 #include "support/BusyWindow.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"

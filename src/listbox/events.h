@@ -1,8 +1,8 @@
 // How the pane of a list fires the events of its object.
 #pragma once
-#include "controls/notifiers.h"
 #include "listbox/ListboxControl.h"
 #include "listbox/panes.h"
+#include "runtime/notifiers.h"
 
 namespace qz {
 inline bool IsOldListbox(RuntimeObject* list) { return ObjectIsa(list, OldListboxClass()); }

@@ -5,9 +5,9 @@
 #include "qzruntime/network/RuntimeSocketAccessors.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
 #include "runtime/ObjectModel/Event.h"
+#include "runtime/ObjectModel/Interfaces.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "runtime/alert.h"
-#include "runtime/application.h"
 
 namespace qz {
 namespace {

@@ -14,9 +14,9 @@
 #include "qzruntime/strings/encodings.h"
 #include "qzruntime/strings/numbertexts.h"
 #include "runtime/ObjectModel/Event.h"
+#include "runtime/ObjectModel/Interfaces.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/alert.h"
-#include "runtime/application.h"
 #include "strings/KOVAstring.h"
 #include "values/RuntimeArrayFoundation.h"
 

@@ -16,6 +16,7 @@
 #include <thread>
 #include <vector>
 
+#include "application/eventPump.h"
 #include "network/MemoryManager.h"
 #include "network/NetworkUtilities.h"
 #include "network/RunIPCSocket.h"
@@ -28,7 +29,6 @@
 #include "qzruntime/network/RuntimeSocketAccessors.h"
 #include "qzruntime/runtime/accessors.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
-#include "runtime/eventPump.h"
 #include "support/Caught.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"

@@ -14,9 +14,9 @@
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/Event.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
+#include "runtime/ObjectModel/Interfaces.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/alert.h"
-#include "runtime/application.h"
 #include "strings/TextEncodingUtil.h"
 #include "values/RuntimeArrayFoundation.h"
 

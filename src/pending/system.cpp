@@ -1,3 +1,4 @@
+#include "platform/toolbox/Dialogs.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "system/sound.h"

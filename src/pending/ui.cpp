@@ -1,4 +1,4 @@
-#include "ui/windows.h"
+#include "ui/Drag.h"
 
 namespace qz {
 __attribute__((weak)) void FireDropObject(RuntimeObject*, RuntimeObject*, RuntimeObject*) {}

@@ -10,7 +10,7 @@
 
 #include "platform/clock.h"
 #include "platform/wait.h"
-#include "qzruntime/runtime/RuntimeMain.h"
+#include "qzruntime/application/RuntimeMain.h"
 #include "support/InChild.h"
 #include "support/TestFolder.h"
 

@@ -1,4 +1,4 @@
-// Files that go when the application ends.
+// Files that go when the application ends. Nothing uses these yet.
 //
 //   (new IDEPluginShutDownTask)->Add(*item);       the shutdown deletes the task, and that the files
 #pragma once

@@ -4,9 +4,12 @@
 #include <vector>
 
 #include "plugins/host.h"
+#include "plugins/plugins.h"
 #include "runtime/alert.h"
+#include "runtime/intrinsicClass.h"
 #include "runtime/memory.h"
 #include "runtime/relocentry.h"
+#include "strings/bytetext.h"
 
 namespace qz {
 namespace {
@@ -119,5 +122,40 @@ QZ_EXPORT void RuntimeAddPluginEntrypoint(stringStorage* name, RuntimeFunction f
 QZ_EXPORT RuntimeFunction* RuntimeAllocatePluginEntrypointsTable(int32_t count) {
   if (count <= 0) return nullptr;
   return static_cast<RuntimeFunction*>(OSalloc(static_cast<size_t>(count) * sizeof(RuntimeFunction)));
+}
+
+// ---- The older way, by which alerts know it ----
+
+namespace {
+constexpr char kReported[] = "RuntimeMain";
+
+RuntimeFunction FindMember(const ObjectDefinition& definition, char kind, std::string_view name) {
+  for (const ObjectMethod& each : definition.methods)
+    if ((kind == 'M' || kind == 'W') && ustrcmpi(each.name, name) == 0)
+      return kind == 'M' ? each.implementation.code : each.assignment.code;
+  for (const InstanceVariable& each : definition.properties)
+    if ((kind == 'G' || kind == 'S') && ustrcmpi(each.name, name) == 0)
+      return kind == 'G' ? each.getter.code : each.setter.code;
+  return nullptr;
+}
+}  // namespace
+
+QZ_EXPORT RuntimeFunction getPluginRoutineToc(const char* member) {
+  std::string_view text = member ? member : "";
+  char kind = text.empty() ? '\0' : text[0];
+  if (kind != 'M' && kind != 'W' && kind != 'G' && kind != 'S') {
+    FailedAssertion(kReported, 867, "0", member);
+    return nullptr;
+  }
+  text.remove_prefix(1);
+  size_t mark = text.find('!');
+  if (mark == text.npos) return FindPluginMethod(text, kind == 'W');
+
+  string className(text.substr(0, mark), kUTF8);
+  ObjectDefinition* definition = getIntrinsicClass(className);
+  if (!definition) definition = FindPluginClass(className);
+  if (definition) return FindMember(*definition, kind, text.substr(mark + 1));
+  FailedAssertion(kReported, 831, "0", ("Unable to load class: " + className).CString());
+  return nullptr;
 }
 }  // namespace qz

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "plugins/host.h"
-#include "qzruntime/runtime/RuntimeMain.h"
+#include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"

@@ -2,14 +2,14 @@
 #include <map>
 #include <memory>
 
-#include "controls/notifiers.h"
 #include "plugins/host.h"
 #include "plugins/plugins.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/backgroundTask.h"
-#include "runtime/eventLayer.h"
+#include "runtime/notifiers.h"
 #include "strings/bytetext.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

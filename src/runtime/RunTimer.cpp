@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <utility>
 
-#include "controls/notifiers.h"
 #include "platform/wait.h"
 #include "qzruntime/runtime/RunTimer.h"
 #include "runtime/ObjectModel/Event.h"
 #include "runtime/SimpleVector.h"
 #include "runtime/alert.h"
+#include "runtime/notifiers.h"
 
 namespace qz {
 namespace {

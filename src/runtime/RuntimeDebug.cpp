@@ -95,4 +95,7 @@ QZ_EXPORT int32_t RuntimeDebugObjectRefs(RuntimeObject*, int32_t index) {
   RuntimeObject* object = ObjectAt(index);
   return object ? object->referenceCount : 0;
 }
+
+QZ_EXPORT void CarbonDebug(const char*) {}
+QZ_EXPORT void lineTrace() {}
 }  // namespace qz

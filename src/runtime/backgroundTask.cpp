@@ -2,18 +2,12 @@
 
 #include <algorithm>
 #include <chrono>
-#include <tuple>
 #include <utility>
 
-#include "network/network.h"
 #include "platform/clock.h"
 #include "platform/toolbox/Events.h"
-#include "qzruntime/debugger/DebuggerSupport.h"
-#include "qzruntime/runtime/RuntimeMain.h"
 #include "qzruntime/runtime/backgroundTask.h"
-#include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/SimpleVector.h"
-#include "runtime/mainloop.h"
 
 namespace qz {
 namespace {
@@ -92,33 +86,6 @@ void ClearCommandStop() { commandStop = false; }
 bool HasCommandStop() { return commandStop; }
 bool IsCommandStop(char character, int, int modifiers) { return character == '.' && modifiers & kCommandKey; }
 QZ_EXPORT uint8_t getUserCancelled() { return HasCommandStop(); }
-
-QZ_EXPORT void RuntimeBackgroundTask() {
-  static Clock::Span tickBegin, tickEnd;  // of the sixtieth of a second that has had its turn
-  Clock::Span time = Clock::Coarse();
-  if (time < tickEnd && time >= tickBegin) [[likely]]
-    return;
-  auto end = [&] { std::tie(tickBegin, tickEnd) = Clock::TickAround(Clock::Coarse()); };
-  end();
-  TriggerBackgroundTasks();
-  static uint32_t lastStopCheck;
-  uint32_t now = Clock::Ticks();
-  if (now - lastStopCheck > 60) {  // also when the ticks have started over
-    CheckCommandStop();
-    lastStopCheck = now;
-  }
-  if (gDebugBuild) {
-    PollPollableList();
-    NetIdle(true);  // the debugger may ask for a stop: the next line has the first chance
-    if (TakeBreakKey()) DebugBreakASAP();
-  }
-  end();  // the work may have taken longer
-}
-
-QZ_EXPORT void RuntimeDoEvents(RuntimeObject*, int32_t milliseconds) {
-  ModalEvents(false);
-  if (milliseconds >= 0) ThreadSleepCurrent(milliseconds);
-}
 
 QZ_EXPORT int32_t RuntimeTicks() { return static_cast<int32_t>(Clock::Ticks()); }
 QZ_EXPORT double RuntimeMicroseconds() {

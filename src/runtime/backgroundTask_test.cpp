@@ -7,6 +7,7 @@
 
 #include "platform/clock.h"
 #include "platform/toolbox/Events.h"
+#include "qzruntime/application/yielding.h"
 #include "qzruntime/runtime/backgroundTask.h"
 
 namespace qz {

@@ -9,6 +9,4 @@ void addIntrinsicClass(ObjectDefinition* definition);
 ObjectDefinition* getIntrinsicClass(const MapKey& name);  // null: there is none
 
 void AddIntrinsicModule(ObjectDefinition* definition);  // has functions, but no instances
-
-void AddIntrinsicClasses();  // all that are built, of which ClassList.cpp has the list
 }  // namespace qz

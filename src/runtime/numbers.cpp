@@ -144,4 +144,8 @@ QZ_EXPORT double rnd() {
   return NextRandom();
 }
 QZ_EXPORT double srnd(double seed) { return std::exchange(currentSeed, seed); }
+
+QZ_EXPORT int32_t FPToInt(double value) { return RuntimeCvtReal64ToSInt32(value); }
+QZ_EXPORT int32_t SingleToInt(double value) { return RuntimeCvtReal64ToSInt32(value); }
+QZ_EXPORT double IntToFP(int32_t value) { return value; }
 }  // namespace qz

@@ -3,18 +3,9 @@
 #include <cstdlib>
 #include <vector>
 
-#include "graphics/printing.h"
-#include "network/network.h"
-#include "platform/toolbox/AEConnections.h"
-#include "runtime/ObjectModel/RuntimeObjectFoundation.h"
-#include "runtime/tempresources.h"
-#include "system/sound.h"
-#include "text/editControl.h"
-#include "ui/windows.h"
-
 namespace qz {
 namespace {
-enum { kRunning, kShuttingDown, kShutDown } stage;
+Ending ending = Ending::kNotInSight;
 int32_t exitStatus;
 
 std::vector<runShutdownTask*>& Tasks() {
@@ -22,6 +13,13 @@ std::vector<runShutdownTask*>& Tasks() {
   return tasks;
 }
 }  // namespace
+
+Ending HowFarItEnds() { return ending; }
+bool GoOnTo(Ending step) {
+  if (step <= ending) return false;
+  ending = step;
+  return true;
+}
 
 runShutdownTask::runShutdownTask() { Tasks().push_back(this); }
 runShutdownTask::~runShutdownTask() { std::erase(Tasks(), this); }
@@ -34,26 +32,8 @@ void runShutdownAll() {
   }
 }
 
-void Shutdown() {
-  if (stage != kRunning) return;
-  stage = kShuttingDown;
-  EndReceiving();
-  FinishReleases();
-  NetTerm();
-  DestroyFloaters();
-  SerialShutdown();
-  StopAllSounds();
-  ShutdownPrinter();
-  editControlShellShutdown();
-  ShutdownTemporaryResources();
-  runShutdownAll();
-  stage = kShutDown;
-}
-
-bool HasShutdownBegun() { return stage != kRunning; }
-
 void ExitToShell() {
-  if (stage != kShuttingDown) exit(exitStatus);
+  if (ending != Ending::kShutdown) exit(exitStatus);
 }
 
 void SetExitStatus(int32_t status) { exitStatus = status; }

@@ -1,9 +1,22 @@
-// The end of the process. Whichever way it comes, the shutdown runs once: the services stop in a fixed order, and the
-// shutdown tasks come last.
+// How the application ends. Whichever way it comes, each step is taken once.
 #pragma once
 #include <cstdint>
 
 namespace qz {
+enum class Ending : uint8_t {
+  kNotInSight,
+  kAgreed,    // the application and its windows let it quit, and aren't asked again
+  kLastPass,  // the main loop ends after this pass; running code that goes on with events is told to leave
+  kClosing,   // the passes are over: what is left of the windows closes, then the application object goes
+  kShutdown,  // the services stop; databases and files are closed
+  kOver
+};
+Ending HowFarItEnds();
+bool GoOnTo(Ending step);  // false: the end is there already, or further; it never goes back
+
+inline void SignalShutdown() { GoOnTo(Ending::kLastPass); }
+inline bool IsAppShuttingDown() { return HowFarItEnds() >= Ending::kLastPass; }
+
 // Final work, done by the destructor: closing a database, deleting temporary files. One that isn't deleted before is
 // deleted by the shutdown, the newest first.
 class runShutdownTask {
@@ -14,9 +27,6 @@ class runShutdownTask {
   runShutdownTask& operator=(const runShutdownTask&) = delete;
 };
 void runShutdownAll();  // also those that are made meanwhile
-
-void Shutdown();  // follows the main loop; where that never ran, exit() calls it
-bool HasShutdownBegun();
 
 // Ends the process in order. During the shutdown it returns, so that the rest of it still runs.
 void ExitToShell();

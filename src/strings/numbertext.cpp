@@ -115,4 +115,44 @@ string udtoa(double number, bool scientificAllowed) {
   DropLastZeros(text);
   return {text, kASCII};
 }
+
+// ---- Numbers in source text ----
+
+namespace {
+bool HasOnly(std::string_view text, std::string_view digits) { return text.find_first_not_of(digits) == text.npos; }
+
+int32_t TypeOfPrefixed(std::string_view text) {  // "&hFF"
+  std::string_view rest = text.substr(std::min<size_t>(2, text.size()));
+  switch (text.size() > 1 ? text[1] | 0x20 : 0) {
+    case 'h':
+      return HasOnly(rest, "0123456789abcdefABCDEF");
+    case 'o':
+      return HasOnly(rest, "01234567");
+    case 'b':
+      return HasOnly(rest, "01");
+  }
+  return 0;
+}
+}  // namespace
+
+QZ_EXPORT int32_t RuntimeTypeOfNumeric(stringStorage* literal) {
+  std::string_view text = Bytes(literal);
+  if (text.starts_with('&')) return TypeOfPrefixed(text);
+  size_t at = 0, digits = 0;
+  auto skipDigits = [&] {
+    for (; at < text.size() && IsDigit(text[at]); ++at) ++digits;
+  };
+  skipDigits();
+  bool isFloating = at < text.size() && text[at] == '.';
+  if (isFloating) ++at, skipDigits();
+  if (digits == 0) return 0;
+  if (at < text.size() && (text[at] | 0x20) == 'e') {
+    isFloating = true;
+    ++at;
+    if (at < text.size() && (text[at] == '-' || text[at] == '+')) ++at;
+    skipDigits();
+  }
+  if (at < text.size()) return 0;
+  return isFloating || uatod(text) > INT32_MAX ? 2 : 1;
+}
 }  // namespace qz

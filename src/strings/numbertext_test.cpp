@@ -5,6 +5,8 @@
 #include <cmath>
 #include <limits>
 
+#include "qzruntime/strings/numbertexts.h"
+
 namespace qz {
 namespace {
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
@@ -103,6 +105,15 @@ TEST(NumberText, WritesDoubles) {
                {kInfinity, false, "INF"}};
   for (auto& c : cases) EXPECT_EQ(udtoa(c.number, c.scientificAllowed).Bytes(), c.want);
   EXPECT_EQ(udtoa(-9.9e78, false).Length(), 80u);
+}
+
+TEST(TypeOfNumeric, TellsLiterals) {
+  struct {
+    const char* text;
+    int type;
+  } cases[] = {{"12", 1},  {"2147483647", 1}, {"2147483648", 2}, {"1.5", 2},   {"1.", 2}, {".5", 2},    {".", 0},
+               {"1e3", 2}, {"&hFF", 1},       {"&hFG", 0},       {"&b102", 0}, {"-1", 0}, {"12abc", 0}, {"", 0}};
+  for (auto& c : cases) EXPECT_EQ(RuntimeTypeOfNumeric(string(c.text).storage()), c.type) << c.text;
 }
 }  // namespace
 }  // namespace qz

@@ -1,4 +1,4 @@
-// An Apple event that the library sends itself, without a language object, and its reply.
+// An Apple event without a language object, for the library to send, and its reply. Nothing uses it yet.
 //
 //   AEWrapper event("aevt"_type, "odoc"_type, "Edit"_type);
 //   event.SetParameter(text, kDirectParameter);

@@ -536,4 +536,9 @@ QZ_EXPORT stringStorage* aeTargetZoneGetter(RuntimeObject*, intptr_t) { return n
 QZ_EXPORT stringStorage* aeTargetComputerGetter(RuntimeObject*, intptr_t) { return nullptr; }
 QZ_EXPORT stringStorage* aeTargetPortTypeGetter(RuntimeObject*, intptr_t) { return nullptr; }
 QZ_EXPORT RuntimeObject* aeTargetNewAppleEvent(RuntimeObject*, stringStorage*, stringStorage*) { return nullptr; }
+
+QZ_EXPORT RuntimeObject* getAppleEventTarget(stringStorage*, stringStorage*) { return nullptr; }
+QZ_EXPORT RuntimeObject* newAppleEventTarget(stringStorage*, stringStorage*, stringStorage*, stringStorage*) {
+  return nullptr;
+}
 }  // namespace qz

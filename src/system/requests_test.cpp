@@ -14,16 +14,16 @@
 #include "platform/toolbox/AEConnections.h"
 #include "platform/toolbox/Resources.h"
 #include "platform/wait.h"
-#include "qzruntime/runtime/RuntimeMain.h"
-#include "qzruntime/runtime/application.h"
+#include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/system/AppleEventObject.h"
+#include "qzruntime/ui/application.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
-#include "runtime/application.h"
 #include "support/Alerts.h"
 #include "support/Environment.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
 #include "system/AppleEventObject.h"
+#include "ui/application.h"
 
 namespace qz {
 namespace {

@@ -4,7 +4,6 @@
 namespace qz {
 void InitSounds();
 void StopAllSounds();
-void SysBeep();  // the alert sound
 
 // For the main loop.
 void SoundKeeper();  // frees the channels of sounds that have ended

@@ -4,8 +4,8 @@
 
 #include "graphics/Graphics.h"
 #include "platform/toolbox/Theme.h"
-#include "runtime/eventLayer.h"
 #include "ui/ClassLib/window.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

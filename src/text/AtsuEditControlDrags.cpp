@@ -1,7 +1,7 @@
 // What travels by the mouse: texts that are dragged, and the primary selection.
-#include "runtime/eventLayer.h"
 #include "text/AtsuEditControl.h"
 #include "ui/Drag.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

@@ -2,9 +2,9 @@
 #include <cstdlib>
 
 #include "qzruntime/text/AtsuEditControl.h"
-#include "runtime/eventLayer.h"
 #include "text/AtsuEditControl.h"
-#include "ui/windows.h"
+#include "ui/ClassLib/CommonRunView.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

@@ -7,10 +7,11 @@
 #include "graphics/Graphics.h"
 #include "platform/toolbox/Palette.h"
 #include "qzruntime/text/AtsuEditControl.h"
+#include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "text/EditorTest.h"
 #include "text/MTStyledText.h"
+#include "ui/ClassLib/CommonRunView.h"
 #include "ui/clipboard.h"
-#include "ui/windows.h"
 
 namespace qz {
 namespace {

@@ -1,10 +1,10 @@
 #include <algorithm>
 
 #include "platform/toolbox/Cursors.h"
+#include "platform/toolbox/Dialogs.h"
 #include "platform/toolbox/Events.h"
 #include "platform/toolbox/Script.h"
 #include "platform/toolbox/TextEncodingConverter.h"
-#include "system/sound.h"
 #include "text/UserEdit.h"
 
 namespace qz {

@@ -10,7 +10,7 @@
 #include "platform/toolbox/QuickDrawText.h"
 #include "qzruntime/text/atsuText.h"
 #include "strings/KOVAstring.h"
-#include "ui/windows.h"
+#include "ui/ClassLib/window.h"
 
 struct atsuMenu {
   qz::MenuRef root;

@@ -2,8 +2,8 @@
 // masks, formats and styles there. QZ_SEED=<number> repeats one run.
 #include <gtest/gtest.h>
 
+#include "qzruntime/application/yielding.h"
 #include "qzruntime/runtime/accessors.h"
-#include "qzruntime/runtime/services.h"
 #include "qzruntime/text/MTStyledText.h"
 #include "qzruntime/text/runEditControl.h"
 #include "support/BusyWindow.h"

@@ -9,9 +9,9 @@
 #include "controls/PushButton.h"
 #include "graphics/Graphics.h"
 #include "platform/toolbox/Theme.h"
-#include "runtime/eventLayer.h"
 #include "ui/Dialog.h"
 #include "ui/TextLine.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

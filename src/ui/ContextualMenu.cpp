@@ -8,10 +8,10 @@
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/alert.h"
 #include "ui/ClassLib/CommonRunView.h"
+#include "ui/ClassLib/window.h"
+#include "ui/MacOSMenu.h"
 #include "ui/Menu.h"
 #include "ui/menubar.h"
-#include "ui/menus.h"
-#include "ui/windows.h"
 
 namespace qz {
 namespace {

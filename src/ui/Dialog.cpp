@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "application/ConsoleApplication.h"
+#include "application/mainloop.h"
 #include "graphics/Graphics.h"
 #include "platform/toolbox/Events.h"
-#include "runtime/ConsoleApplication.h"
-#include "runtime/mainloop.h"
 #include "strings/captions.h"
 #include "ui/ClassLib/placement.h"
 

@@ -3,8 +3,8 @@
 #include <cstdlib>
 
 #include "platform/toolbox/Events.h"
-#include "runtime/eventLayer.h"
-#include "ui/windows.h"
+#include "ui/ClassLib/CommonRunView.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 bool DoubleClickTester::Clicked(int x, int y, int modifiers) {

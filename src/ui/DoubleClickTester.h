@@ -1,4 +1,4 @@
-// Whether a click on a pane is the second one of a double click. The pane keeps one of these.
+// Whether a click on a pane is the second one of a double click. The pane keeps one of these. Nothing uses it yet.
 #pragma once
 #include <cstdint>
 

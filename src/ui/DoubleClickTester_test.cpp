@@ -4,7 +4,7 @@
 
 #include "platform/clock.h"
 #include "platform/toolbox/Events.h"
-#include "ui/windows.h"
+#include "ui/ClassLib/CommonRunView.h"
 
 namespace qz {
 namespace {

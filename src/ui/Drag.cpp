@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "platform/toolbox/HelpTags.h"
-#include "runtime/eventLayer.h"
 #include "ui/ClassLib/window.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 static WeakPointer<Drag> current;

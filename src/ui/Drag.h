@@ -35,4 +35,7 @@ class Drag final : public SubPane {
   WeakPointer<Window> window_;   // under the mouse, which is there:
   Point mouse_{};
 };
+
+// The application hears of what was dropped. control: null for the window.
+void FireDropObject(RuntimeObject* window, RuntimeObject* control, RuntimeObject* item);
 }  // namespace qz

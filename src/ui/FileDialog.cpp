@@ -15,12 +15,12 @@
 #include "platform/files.h"
 #include "platform/toolbox/Menus.h"
 #include "platform/toolbox/Theme.h"
-#include "runtime/eventLayer.h"
 #include "strings/captions.h"
 #include "ui/Dialog.h"
 #include "ui/FileList.h"
 #include "ui/MessageDialog.h"
 #include "ui/TextLine.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

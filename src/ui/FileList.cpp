@@ -4,9 +4,9 @@
 
 #include "graphics/Graphics.h"
 #include "platform/toolbox/Theme.h"
-#include "runtime/eventLayer.h"
 #include "strings/comparison.h"
 #include "strings/lettercase.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

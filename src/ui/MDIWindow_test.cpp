@@ -5,8 +5,8 @@
 #include <string>
 
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
-#include "runtime/application.h"
 #include "strings/KOVAstring.h"
+#include "ui/application.h"
 
 namespace qz {
 namespace {

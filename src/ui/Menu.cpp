@@ -9,9 +9,9 @@
 #include "runtime/stringmap.h"
 #include "strings/captions.h"
 #include "strings/comparison.h"
+#include "ui/MacOSMenu.h"
 #include "ui/menuShortcut.h"
 #include "ui/menubar.h"
-#include "ui/menus.h"
 
 namespace qz {
 namespace {

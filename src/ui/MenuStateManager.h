@@ -1,4 +1,4 @@
-// Menus as a tree of states, each of which tells its widgets when its items change.
+// Menus as a tree of states, each of which tells its widgets when its items change. Nothing uses it yet.
 //
 //   MenuStateManager file, recent;
 //   file.AppendChild(&recent);     // what shows the state hears of it

@@ -5,12 +5,12 @@
 
 #include "controls/PushButton.h"
 #include "graphics/Graphics.h"
+#include "platform/toolbox/Dialogs.h"
 #include "platform/toolbox/Theme.h"
 #include "platform/toolbox/Windows.h"
 #include "qzruntime/ui/MessageDialog.h"
 #include "runtime/alert.h"
 #include "strings/captions.h"
-#include "system/sound.h"
 #include "ui/Dialog.h"
 
 uint8_t gDebugKilling;

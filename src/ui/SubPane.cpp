@@ -7,8 +7,8 @@
 #include "graphics/Graphics.h"
 #include "platform/toolbox/Windows.h"
 #include "runtime/alert.h"
-#include "runtime/eventLayer.h"
 #include "ui/ClassLib/window.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

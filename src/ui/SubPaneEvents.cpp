@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "runtime/eventLayer.h"
 #include "ui/ClassLib/window.h"
+#include "ui/eventLayer.h"
 #include "ui/helptags.h"
 
 namespace qz {

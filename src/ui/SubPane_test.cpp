@@ -7,8 +7,8 @@
 
 #include "controls/RuntimeControl.h"
 #include "platform/display/Display.h"
-#include "runtime/eventLayer.h"
 #include "ui/ClassLib/window.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

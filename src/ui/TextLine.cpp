@@ -5,8 +5,8 @@
 #include "graphics/Graphics.h"
 #include "platform/toolbox/TextEncodingConverter.h"
 #include "platform/toolbox/Theme.h"
-#include "runtime/eventLayer.h"
 #include "ui/clipboard.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

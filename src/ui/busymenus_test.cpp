@@ -8,24 +8,22 @@
 #include <string>
 
 #include "platform/display/Display.h"
+#include "qzruntime/application/RuntimeMain.h"
+#include "qzruntime/application/yielding.h"
 #include "qzruntime/runtime/RunTimer.h"
-#include "qzruntime/runtime/RuntimeMain.h"
-#include "qzruntime/runtime/application.h"
-#include "qzruntime/runtime/backgroundTask.h"
-#include "qzruntime/runtime/services.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
-#include "qzruntime/ui/menus.h"
+#include "qzruntime/ui/MacOSMenu.h"
+#include "qzruntime/ui/application.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "runtime/RunTimer.h"
-#include "runtime/application.h"
 #include "support/Caught.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
 #include "ui/ClassLib/CommonRunView.h"
+#include "ui/MacOSMenu.h"
 #include "ui/Menu.h"
+#include "ui/application.h"
 #include "ui/menubar.h"
-#include "ui/menus.h"
-#include "ui/windows.h"
 
 namespace qz {
 namespace {

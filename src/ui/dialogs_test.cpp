@@ -6,22 +6,21 @@
 #include <cmath>
 #include <fstream>
 
+#include "application/ConsoleApplication.h"
+#include "application/mainloop.h"
 #include "platform/display/Display.h"
 #include "platform/toolbox/AppleEvents.h"
 #include "platform/toolbox/Scrap.h"
+#include "qzruntime/application/yielding.h"
 #include "qzruntime/files/FileIO/fileTypes.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "qzruntime/runtime/accessors.h"
-#include "qzruntime/runtime/backgroundTask.h"
-#include "qzruntime/runtime/services.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/ColorDialog.h"
 #include "qzruntime/ui/FolderItemDialog.h"
 #include "qzruntime/ui/MessageDialog.h"
-#include "runtime/ConsoleApplication.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
-#include "runtime/eventLayer.h"
-#include "runtime/mainloop.h"
+#include "runtime/shutdown.h"
 #include "support/Caught.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
@@ -31,9 +30,9 @@
 #include "ui/FolderItemDialog.h"
 #include "ui/MessageDialog.h"
 #include "ui/clipboard.h"
+#include "ui/eventLayer.h"
 #include "ui/modifierKeys.h"
 #include "ui/separators.h"
-#include "ui/windows.h"
 
 namespace qz {
 namespace {

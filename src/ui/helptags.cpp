@@ -2,7 +2,7 @@
 
 #include "platform/toolbox/HelpTags.h"
 #include "runtime/backgroundTask.h"
-#include "runtime/eventPump.h"
+#include "ui/application.h"
 
 namespace qz {
 namespace {

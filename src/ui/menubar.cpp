@@ -5,13 +5,14 @@
 
 #include "graphics/runPicture.h"
 #include "platform/toolbox/QuickDrawText.h"
-#include "qzruntime/runtime/application.h"
+#include "qzruntime/ui/application.h"
+#include "qzruntime/ui/menubar.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "runtime/alert.h"
-#include "runtime/application.h"
 #include "strings/comparison.h"
+#include "ui/MacOSMenu.h"
 #include "ui/Menu.h"
-#include "ui/menus.h"
+#include "ui/application.h"
 
 namespace qz {
 namespace {
@@ -279,5 +280,18 @@ QZ_EXPORT void MenuBarInstallClone(RuntimeObject* menuBar, RuntimeObject* instal
     return false;
   };
   if (install(menuBar)) WalkBroad(menuBar, install);
+}
+
+QZ_EXPORT RuntimeObject* RuntimeMenuReference(stringStorage* name) {
+  auto menuBar = Object::Adopt(CurrentMenuBar());
+  return menuBar ? RuntimeMenuItemLookup(menuBar.get(), name) : nullptr;
+}
+QZ_EXPORT RuntimeObject* RuntimeMenuArrayReference() {
+  FailedAssertion("RuntimeMain", 2762, "0");  // by which support knows it
+  return nullptr;
+}
+QZ_EXPORT RuntimeObject* RuntimeCloneMenu() {
+  FailedAssertion("RuntimeMain", 2768, "0");
+  return nullptr;
 }
 }  // namespace qz

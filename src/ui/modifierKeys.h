@@ -1,4 +1,4 @@
-// Which modifier keys are held now, by the bits of Events.h.
+// Which modifier keys are held now, by the bits of Events.h. Nothing uses these yet.
 #pragma once
 #include <cstdint>
 

@@ -5,14 +5,13 @@
 
 #include "platform/toolbox/Resources.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
-#include "qzruntime/runtime/application.h"
+#include "qzruntime/ui/application.h"
 #include "qzruntime/ui/mouseCursor.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
-#include "runtime/application.h"
-#include "runtime/eventLayer.h"
 #include "strings/KOVAstring.h"
 #include "ui/ClassLib/window.h"
-#include "ui/windows.h"
+#include "ui/application.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 // ---- The class ----

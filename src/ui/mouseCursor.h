@@ -11,4 +11,6 @@ RuntimeObject* NewMouseCursor(const MouseCursor& cursor);  // with a reference f
 MouseCursor CursorOf(RuntimeObject* mouseCursor);          // null for Nil
 
 MouseCursor GetCustomCursor(int16_t id);  // from the application's resources; where it isn't there, the arrow
+
+void UpdateMouseCursor();  // to that of the pane under the mouse
 }  // namespace qz

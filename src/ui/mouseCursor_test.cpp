@@ -4,20 +4,20 @@
 
 #include <string>
 
+#include "application/eventPump.h"
 #include "platform/display/Display.h"
 #include "platform/toolbox/Resources.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
-#include "qzruntime/runtime/application.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "qzruntime/ui/application.h"
 #include "qzruntime/ui/mouseCursor.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
-#include "runtime/application.h"
-#include "runtime/eventLayer.h"
-#include "runtime/eventPump.h"
 #include "support/Subclass.h"
 #include "ui/ClassLib/CommonRunView.h"
-#include "ui/windows.h"
+#include "ui/ClassLib/window.h"
+#include "ui/application.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {
@@ -117,20 +117,20 @@ TEST_F(Cursors, OfAWindowObjectOutliveItsWindow) {
   auto inside = [&] { return At(windowPosGetter(object.get(), 0) + 50, windowPosGetter(object.get(), 1) + 50); };
   for (int time = 0; time < 2; ++time) {
     CreateStandAloneWindow(object.get());
-    SetWindowVisible(object.get(), true);
+    RuntimeShowWindow(object.get());
     Pass();
     EXPECT_EQ(inside(), "beam");
-    CloseWindow(object.get());
+    RuntimeCloseWindow(object.get());
     EXPECT_EQ(inside(), "arrow");
   }
   CreateStandAloneWindow(object.get());
-  SetWindowVisible(object.get(), true);
+  RuntimeShowWindow(object.get());
   Pass();
   formMouseCursorSetter(object.get(), 0, Object::Adopt(GetHandOpenCursor(nullptr, 0)).get());
   EXPECT_EQ(inside(), "hand");
   formMouseCursorSetter(object.get(), 0, nullptr);
   EXPECT_EQ(Shown(), "arrow");
-  CloseWindow(object.get());
+  RuntimeCloseWindow(object.get());
 }
 
 TEST_F(Cursors, OfAControl) {
@@ -148,14 +148,14 @@ TEST_F(Cursors, OfAControl) {
   controlMouseCursorSetter(stamp.get(), 0, Object::Adopt(getIBeamCursor()).get());  // before it is seen
   WindowAddControl(window.get(), string("Stamp").storage(), stamp.get());
   CreateStandAloneWindow(window.get());
-  SetWindowVisible(window.get(), true);
+  RuntimeShowWindow(window.get());
   Pass();
   EXPECT_EQ(At(windowPosGetter(window.get(), 0) + 20, windowPosGetter(window.get(), 1) + 20), "beam");
   controlMouseCursorSetter(stamp.get(), 0, Object::Adopt(getWatchCursor()).get());
   EXPECT_EQ(Shown(), "watch");
   controlMouseCursorSetter(stamp.get(), 0, nullptr);
   EXPECT_EQ(Shown(), "arrow");
-  CloseWindow(window.get());
+  RuntimeCloseWindow(window.get());
 }
 
 TEST(CursorsModule, AnswersTheSameObjectEachTime) {

@@ -1,4 +1,4 @@
-// Small helps for who lays out a window: etched lines, and how much room texts and numbers need.
+// Small helps for who lays out a window: etched lines, and how much room texts and numbers need. Nothing uses them yet.
 #pragma once
 #include "graphics/Graphics.h"
 

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "application/eventPump.h"
 #include "platform/display/Display.h"
-#include "runtime/eventPump.h"
 
 namespace qz {
 namespace {

@@ -1,9 +1,9 @@
 // A text with its styles, as a file that another machine has written: a byte that chooses the encoding, one with the
 // length of the text, the text, and the data "styl".
 #include "platform/display/Display.h"
-#include "runtime/eventLayer.h"
 #include "text/editControl.h"
 #include "ui/ClassLib/window.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

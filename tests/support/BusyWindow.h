@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "platform/display/Display.h"
+#include "qzruntime/application/RuntimeMain.h"
+#include "qzruntime/application/yielding.h"
 #include "qzruntime/controls/RuntimeControl.h"
-#include "qzruntime/runtime/RuntimeMain.h"
-#include "qzruntime/runtime/backgroundTask.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "ui/ClassLib/CommonRunView.h"
 

@@ -6,13 +6,12 @@
 #include <map>
 #include <string>
 
+#include "application/eventPump.h"
 #include "platform/display/Display.h"
-#include "qzruntime/runtime/backgroundTask.h"
-#include "qzruntime/runtime/services.h"
+#include "qzruntime/application/yielding.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
-#include "runtime/eventLayer.h"
-#include "runtime/eventPump.h"
 #include "ui/ClassLib/CommonRunView.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 class ControlWindow : public testing::Test {

@@ -16,3 +16,7 @@ QZ_EXPORT void RuntimeAddPluginEntrypoint(stringStorage* name, RuntimeFunction f
 
 /* Room for so many functions, not set yet; null for 0. */
 QZ_EXPORT RuntimeFunction* RuntimeAllocatePluginEntrypointsTable(int32_t count);
+
+/* The function behind a plug-in's member: "MWidget!Turn" is a method, W its assigning form, G and S a property's getter
+ * and setter; without a class, "MTurn" is a global method. Null: there is none. */
+QZ_EXPORT RuntimeFunction getPluginRoutineToc(const char* member);

@@ -14,3 +14,6 @@ QZ_EXPORT stringStorage* RuntimeDebugObjectClass(RuntimeObject* runtime, int32_t
 QZ_EXPORT int32_t RuntimeDebugObjectRefs(RuntimeObject* runtime, int32_t index);
 
 QZ_EXPORT void RuntimeDebugDestructor(RuntimeObject* runtime);
+
+QZ_EXPORT void CarbonDebug(const char* text); /* these two do nothing */
+QZ_EXPORT void lineTrace(void);

@@ -82,3 +82,8 @@ QZ_EXPORT double RuntimeMin(double a, double b, RuntimeArray* more);
  * clock for a seed. srnd answers the seed so far, from which the numbers would have gone on. */
 QZ_EXPORT double rnd(void);
 QZ_EXPORT double srnd(double seed);
+
+/* Truncated, and the nearest bound for what is out of range; NaN gives the smallest. */
+QZ_EXPORT int32_t FPToInt(double value);
+QZ_EXPORT int32_t SingleToInt(double value);
+QZ_EXPORT double IntToFP(int32_t value);

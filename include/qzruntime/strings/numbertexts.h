@@ -14,13 +14,14 @@ QZ_EXPORT stringStorage* StringStrUInt32(uint32_t value);
 QZ_EXPORT stringStorage* StringStrInt64(int64_t value);
 QZ_EXPORT stringStorage* StringStrUInt64(uint64_t value);
 
-/* Format: StringFormat(1234.5, "#,##0.00") is "1,234.50", with the user's separators. "#" and "0" are places for digits,
+/* Format: StringFormat(1234.5, "#,##0.00") is "1,234.50", with the user's separators. "#" and "0" are places for
+ * digits,
  * "," groups them, "%" counts hundredths, "E" asks for an exponent, "+" and "-" show the sign. Up to three sections,
  * closed by ";", serve positive and negative numbers and zero. Other characters need a "\" before them. */
 QZ_EXPORT stringStorage* StringFormat(double number, stringStorage* format);
 
-/* Val reads the number at the beginning of a text, also "&hFF", "&o17" and "&b101", and 0 where there is none. CDbl knows
- * the user's separators. CLong has all 64 bits; it takes no spaces and no "+". */
+/* Val reads the number at the beginning of a text, also "&hFF", "&o17" and "&b101", and 0 where there is none. CDbl
+ * knows the user's separators. CLong has all 64 bits; it takes no spaces and no "+". */
 QZ_EXPORT double StringVal(stringStorage* text);
 QZ_EXPORT double runCDbl(stringStorage* text);
 QZ_EXPORT int64_t runCLong(stringStorage* text);
@@ -59,3 +60,6 @@ QZ_EXPORT stringStorage* RuntimeHexUInt32(uint32_t value);
 QZ_EXPORT stringStorage* RuntimeHexUInt64(uint64_t value);
 QZ_EXPORT stringStorage* RuntimeHexSingle(double value);
 QZ_EXPORT stringStorage* RuntimeHexDouble(double value);
+
+/* A number in source text: 1 an integer, 2 a floating-point number, 0 neither. */
+QZ_EXPORT int32_t RuntimeTypeOfNumeric(stringStorage* literal);

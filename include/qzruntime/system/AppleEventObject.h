@@ -1,5 +1,5 @@
 /* Requests between applications: one builds an AppleEvent, sends it and reads the reply; the other one's
- * HandleAppleEvent gets it (see runtime/application.h).
+ * HandleAppleEvent gets it (see ui/application.h).
  *
  *   RuntimeObject* event = newAppleEventObject(class, id, target);     "core" "getd", to the application "Lgr2"
  *   appleEventSetIntParam(event, keyword, 7);
@@ -111,9 +111,12 @@ QZ_EXPORT RuntimeObject* getStringComparisonObjectDescriptor(stringStorage* comp
                                                              stringStorage* comparisonForm, stringStorage* field,
                                                              stringStorage* value);
 
-/* ---- AppleEventTarget: a program of another computer, which this system doesn't reach. All is False, "" or Nil. ----
+/* ---- AppleEventTarget: a program of another computer, which this system doesn't reach. All is False, "" or Nil ----
  */
 
+QZ_EXPORT RuntimeObject* getAppleEventTarget(stringStorage* prompt, stringStorage* listLabel);
+QZ_EXPORT RuntimeObject* newAppleEventTarget(stringStorage* name, stringStorage* computer, stringStorage* zone,
+                                             stringStorage* portType);
 QZ_EXPORT uint8_t aeTargetRemoteGetter(RuntimeObject* target, intptr_t parameter);
 QZ_EXPORT stringStorage* aeTargetNameGetter(RuntimeObject* target, intptr_t parameter);
 QZ_EXPORT stringStorage* aeTargetZoneGetter(RuntimeObject* target, intptr_t parameter);

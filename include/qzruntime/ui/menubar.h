@@ -72,3 +72,7 @@ QZ_EXPORT void MenuBarInstallClone(RuntimeObject* menuBar, RuntimeObject* instal
 
 QZ_EXPORT uint8_t QuitMenuAction(RuntimeObject* item);
 QZ_EXPORT uint8_t PrefsMenuAction(RuntimeObject* item);
+
+QZ_EXPORT RuntimeObject* RuntimeMenuReference(stringStorage* name); /* the item of that name in the current menu bar */
+QZ_EXPORT RuntimeObject* RuntimeMenuArrayReference(void);           /* these two are not supported */
+QZ_EXPORT RuntimeObject* RuntimeCloneMenu(void);

@@ -11,6 +11,7 @@
 
 #include <filesystem>
 
+#include "application/RuntimeMain.h"
 #include "files/FileIO/runFileAccess.h"
 #include "files/FolderItem.h"
 #include "platform/process.h"

@@ -11,6 +11,7 @@
 #include <filesystem>
 #include <random>
 
+#include "application/RuntimeMain.h"
 #include "files/FileIO/FSSpecs.h"
 #include "files/FolderItemImp/filework.h"
 #include "platform/locking.h"

@@ -8,12 +8,13 @@
 
 #include <csignal>
 
+#include "application/RuntimeMain.h"
 #include "files/FileIO/AppleDouble.h"
 #include "files/FolderItem.h"
 #include "platform/process.h"
 #include "platform/toolbox/Resources.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
-#include "qzruntime/runtime/application.h"
+#include "qzruntime/ui/application.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "runtime/shutdown.h"
 #include "strings/KOVAstring.h"

@@ -13,9 +13,9 @@
 #include "qzruntime/strings/encodings.h"
 #include "qzruntime/strings/lineendings.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
+#include "runtime/ObjectModel/Interfaces.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/alert.h"
-#include "runtime/application.h"
 #include "strings/TextEncodingUtil.h"
 #include "values/MemoryBlock.h"
 

@@ -10,7 +10,7 @@
 #include "files/FolderItemImp/colonpaths.h"
 #include "platform/files.h"
 #include "platform/process.h"
-#include "qzruntime/runtime/RuntimeMain.h"
+#include "qzruntime/application/RuntimeMain.h"
 #include "strings/escapes.h"
 
 namespace qz {

@@ -5,6 +5,7 @@
 #include <sys/file.h>
 #include <sys/resource.h>
 
+#include "application/RuntimeMain.h"
 #include "files/FolderItem.h"
 #include "qzruntime/files/FileIO/BinaryStream.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"

@@ -1,4 +1,4 @@
-// Alerts in the system's own look.
+// Alerts in the system's own look, and their sound.
 #pragma once
 #include <string_view>
 
@@ -16,6 +16,8 @@ struct AlertButtons {
 // may be what has failed, and stand still meanwhile.
 int StandardAlert(AlertType type, std::string_view message, std::string_view explanation,
                   const AlertButtons& buttons = {});
+
+void SysBeep();  // the alert sound
 
 // For tests: answers in the user's place, and nothing is shown. Null, as at first: the user does.
 extern int (*answerAlerts)(std::string_view message, std::string_view explanation);

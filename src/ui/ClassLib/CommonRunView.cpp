@@ -7,15 +7,14 @@
 #include "graphics/RuntimeGraphics.h"
 #include "graphics/runPicture.h"
 #include "network/network.h"
-#include "qzruntime/runtime/application.h"
+#include "platform/toolbox/Dialogs.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "qzruntime/ui/application.h"
 #include "runtime/alert.h"
-#include "runtime/eventLayer.h"
-#include "system/sound.h"
 #include "ui/ClassLib/placement.h"
-#include "ui/menus.h"
+#include "ui/MacOSMenu.h"
+#include "ui/eventLayer.h"
 #include "ui/mouseCursor.h"
-#include "ui/windows.h"
 
 namespace qz {
 namespace {
@@ -319,11 +318,4 @@ RuntimeObject* FindControl(RuntimeObject* window, const string& name) {
   if (View(window)->controls) View(window)->controls->Lookup(name, found);
   return found.get();  // the window holds it
 }
-
-void CloseWindow(RuntimeObject* window) { UnifiedClose(window, false); }
-void SetWindowVisible(RuntimeObject* window, bool visible) {
-  WindowVisibleSetter(window, 0, visible);
-  if (Window* shown = visible ? View(window)->window : nullptr) shown->SelectWindow();
-}
-bool IsWindowVisible(RuntimeObject* window) { return View(window)->window && View(window)->window->IsWanted(); }
 }  // namespace qz

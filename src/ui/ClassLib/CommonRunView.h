@@ -7,7 +7,7 @@
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "ui/ClassLib/WindowMembers.h"
 #include "ui/ClassLib/window.h"
-#include "ui/menus.h"
+#include "ui/MacOSMenu.h"
 
 namespace qz {
 class RuntimeViewWindow;
@@ -127,4 +127,21 @@ bool UnifiedClose(RuntimeObject* view, bool appQuitting);
 
 void FireWindowOpenEvents(RuntimeObject* view);          // of its controls, then its own
 void RemoveFromImplicitWindowList(RuntimeObject* view);  // RuntimeWindow.cpp
+
+// ---- For the running application ----
+
+void CreateStandAloneWindow(RuntimeObject* window);  // unless it is there already
+void InvalidateChangedBackdrops();                   // of windows and canvases whose picture has changed
+void FireCloseEvents();                              // closes every window, with its Close events
+
+bool BringSheetForward();   // there is one: the application can't quit now
+bool CloseWindowsToQuit();  // false: one refused
+
+int32_t CountWindows();                                                 // that aren't closing
+RuntimeObject* WindowAt(int32_t index);                                 // borrowed; null: there is none
+RuntimeObject* FindControl(RuntimeObject* window, const string& name);  // likewise
+RuntimeObject* MenuBarOfFrontWindow();                                  // with a reference; null: it has none
+
+bool IsContextualClick();  // the click that is being handled asks for a contextual menu
+bool ExchangeContextualClick(bool isOne);
 }  // namespace qz

@@ -1,10 +1,9 @@
 // What the user does in a window, as events of the language.
 #include <utility>
 
-#include "runtime/eventLayer.h"
 #include "strings/TextEncodingUtil.h"
 #include "ui/ClassLib/CommonRunView.h"
-#include "ui/windows.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

@@ -6,20 +6,18 @@
 #include <map>
 #include <string>
 
+#include "application/eventPump.h"
 #include "platform/display/Display.h"
 #include "platform/wait.h"
+#include "qzruntime/application/yielding.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
-#include "qzruntime/runtime/backgroundTask.h"
-#include "qzruntime/runtime/services.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
-#include "runtime/eventLayer.h"
-#include "runtime/eventPump.h"
 #include "support/Caught.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
 #include "support/Threads.h"
 #include "ui/ClassLib/CommonRunView.h"
-#include "ui/windows.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

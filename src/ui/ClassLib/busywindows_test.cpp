@@ -9,22 +9,20 @@
 #include <string>
 
 #include "platform/display/Display.h"
+#include "qzruntime/application/RuntimeMain.h"
+#include "qzruntime/application/yielding.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
-#include "qzruntime/runtime/RuntimeMain.h"
-#include "qzruntime/runtime/application.h"
-#include "qzruntime/runtime/backgroundTask.h"
-#include "qzruntime/runtime/services.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "qzruntime/ui/application.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
-#include "runtime/application.h"
 #include "runtime/backgroundTask.h"
-#include "runtime/eventLayer.h"
 #include "support/Caught.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
 #include "support/Threads.h"
 #include "ui/ClassLib/CommonRunView.h"
-#include "ui/windows.h"
+#include "ui/application.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

@@ -10,19 +10,17 @@
 
 #include "platform/display/Display.h"
 #include "platform/wait.h"
-#include "qzruntime/runtime/RuntimeMain.h"
-#include "qzruntime/runtime/backgroundTask.h"
-#include "qzruntime/runtime/services.h"
+#include "qzruntime/application/RuntimeMain.h"
+#include "qzruntime/application/yielding.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/MessageDialog.h"
-#include "runtime/eventLayer.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
 #include "support/XServer.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/Dialog.h"
-#include "ui/windows.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

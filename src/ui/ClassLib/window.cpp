@@ -6,11 +6,9 @@
 
 #include "platform/toolbox/Theme.h"
 #include "runtime/backgroundTask.h"
-#include "runtime/eventLayer.h"
-#include "runtime/eventPump.h"
 #include "ui/ClassLib/placement.h"
-#include "ui/menus.h"
-#include "ui/windows.h"
+#include "ui/MacOSMenu.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {

@@ -186,4 +186,16 @@ bool IterateWindows(Act act) {
     if (!each->IsClosing() && !act(static_cast<Window&>(*each))) return false;
   return true;
 }
+
+// ---- For the running application ----
+
+void WindowsAboutToYield();  // what panes and windows have put off
+void RefreshWindows();
+void ShowFloaters(bool show);  // while the application is in front
+void DestroyFloaters();
+bool IsAnyWindowShown();  // or will be when it comes to the front
+
+void HandleWindowEvent(const SystemEvent& event);  // before the application's handlers
+void HandleMouseDown(const EventRecord& event);
+void HandleMouseMoved(Point mouse);  // what a pane that holds the mouse hears comes from DragMouse
 }  // namespace qz

@@ -3,11 +3,11 @@
 #include <utility>
 
 #include "runtime/backgroundTask.h"
-#include "runtime/eventLayer.h"
 #include "ui/ClassLib/placement.h"
+#include "ui/ClassLib/window.h"
+#include "ui/eventLayer.h"
 #include "ui/helptags.h"
 #include "ui/tabletPen.h"
-#include "ui/windows.h"
 
 namespace qz {
 // ---- The mouse ----

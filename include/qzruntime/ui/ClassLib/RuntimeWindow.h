@@ -30,6 +30,11 @@ QZ_EXPORT RuntimeObject* WindowControlFromPoint(RuntimeObject* window, int32_t x
 
 QZ_EXPORT uint8_t WindowVisibleGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT void WindowVisibleSetter(RuntimeObject* window, intptr_t parameter, uint8_t visible);
+QZ_EXPORT void RuntimeShowWindow(RuntimeObject* window);
+QZ_EXPORT void RuntimeHideWindow(RuntimeObject* window);
+QZ_EXPORT void RuntimeShowAsWindow(RuntimeObject* window); /* makes it, when it isn't there yet */
+QZ_EXPORT void RuntimeShowModal(RuntimeObject* window);    /* until it is closed or hidden */
+QZ_EXPORT void RuntimeCloseWindow(RuntimeObject* window);  /* unless it refuses */
 /* A sheet or a drawer of the parent. The drawer opens at its edge: 0 top, 1 bottom, 2 right, 3 left, -1 any. */
 QZ_EXPORT void RuntimeShowWithinWindow(RuntimeObject* window, RuntimeObject* parent, int32_t edge);
 QZ_EXPORT void RuntimeShowModalWithinWindow(RuntimeObject* window, RuntimeObject* parent); /* until it is hidden */
@@ -110,3 +115,16 @@ QZ_EXPORT int32_t windowWindowPtrGetter(RuntimeObject* window, intptr_t paramete
 QZ_EXPORT int32_t windowHWNDGetter(RuntimeObject* window, intptr_t parameter); /* always 0 */
 QZ_EXPORT void* WindowToWindowPtr(RuntimeObject* window);
 QZ_EXPORT RuntimeObject* WindowDockItemGetter(RuntimeObject* window, intptr_t parameter);
+
+/* ---- The application's windows ---- */
+
+QZ_EXPORT int32_t getWindowCount(void);            /* that aren't closing */
+QZ_EXPORT RuntimeObject* getWindow(int32_t index); /* from 0, with a reference for the caller */
+
+/* A control by name; null: the window has none. RuntimeControlFetch adds no reference, the others do. */
+QZ_EXPORT RuntimeObject* RuntimeControlFetch(RuntimeObject* window, stringStorage* name);
+QZ_EXPORT RuntimeObject* RuntimeControlReference(RuntimeObject* window, stringStorage* name);
+QZ_EXPORT RuntimeObject* RuntimeControlArrayItemReference(RuntimeObject* window, stringStorage* name, int32_t index);
+
+QZ_EXPORT uint8_t IsCMMClick(void); /* the mouse click that is being handled asks for a contextual menu */
+QZ_EXPORT void clearFocus(void);

@@ -1,0 +1,162 @@
+#include "application/RuntimeMain.h"
+
+#include <cstdlib>
+#include <utility>
+
+#include "application/ConsoleApplication.h"
+#include "application/mainloop.h"
+#include "files/FolderItemImp/FolderItemImp.h"
+#include "graphics/printing.h"
+#include "network/network.h"
+#include "platform/ByteOrder.h"
+#include "platform/process.h"
+#include "platform/toolbox/AEConnections.h"
+#include "platform/toolbox/Gestalt.h"
+#include "platform/toolbox/Resources.h"
+#include "plugins/plugins.h"
+#include "qzruntime/application/RuntimeMain.h"
+#include "qzruntime/strings/RuntimeStringFoundation.h"
+#include "qzruntime/ui/application.h"
+#include "runtime/ClassLib/RuntimeThread.h"
+#include "runtime/IntrinsicFunctions.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "runtime/intrinsicClass.h"
+#include "runtime/memory.h"
+#include "runtime/shutdown.h"
+#include "runtime/tempresources.h"
+#include "strings/KOVAstring.h"
+#include "system/sound.h"
+#include "text/editControl.h"
+#include "ui/ClassLib/window.h"
+#include "ui/MacOSMenu.h"
+#include "ui/application.h"
+#include "ui/eventLayer.h"
+
+uint8_t gDebugBuild;
+uint8_t gInRuntime;
+uint8_t gInMainLoop;
+RuntimeObject** projectObjects;
+char*** (*NSGetArgv)() = qz::ArgumentValues;
+int32_t* (*NSGetArgc)() = qz::ArgumentCount;
+char** gArgv;
+int32_t gArgc;
+FSSpec applSpec;
+stringStorage* gFakeApplicationPath;
+int16_t gApplResFile;
+uint8_t gBackgroundApp;
+uint8_t gTSMInstalled;
+uint8_t gHasTSMTE;
+FontStructure standardButtonFont;
+
+namespace qz {
+namespace {
+void LocateApplication(std::unique_ptr<FolderItemImp> item) {
+  if (!item) return;
+  applSpec = item->Specification();
+  applSpec.parID = item->GetItemDirID().value_or(applSpec.parID);
+}
+
+bool IsBackgroundApplication() {
+  auto size = Get1Resource("SIZE"_type, -1);
+  return size && size->size() >= 2 && LoadBig<uint16_t>(size->data()) & 0x0400;
+}
+
+void SetUpToolbox() {
+  gBackgroundApp = IsBackgroundApplication();
+  if (!gFakeApplicationPath) LocateApplication(FolderItemImp::NewFromSystemPath(ExecutablePath()));
+  gTSMInstalled = !gBackgroundApp && Gestalt("tsmv"_type);
+  gHasTSMTE = gTSMInstalled && Gestalt("tmTE"_type).value_or(0) & 1;
+  InstallEventQueue();
+  standardButtonFont = {string("System").Detach(), 0, 0, 0, 0};
+}
+}  // namespace
+
+QZ_EXPORT void RuntimeInit() {
+  atexit(runShutdownAll);  // for what is left when a task itself ends the process, and for later tasks
+  atexit(Shutdown);
+  gArgv = *NSGetArgv();
+  gArgc = *NSGetArgc();
+  IgnoreFailedWrites();
+  InitGlobals();
+  gInRuntime = 1;
+  InitExceptions();
+  SetUnhandledExceptionHook(UnhandledExceptionFilter);
+  SetUpToolbox();
+  InitStackChecker();
+  NetInit();
+  InitPurger();
+  InitSounds();
+}
+
+QZ_EXPORT void DebugRuntimeInit() {
+  gDebugBuild = 1;
+  RuntimeInit();
+}
+
+QZ_EXPORT void RuntimeInitExternalClasses() {
+  AddIntrinsicClasses();
+  CreateIntrinsicFunctions();
+  LoadPlugins();
+}
+
+namespace {
+void FinishRegistration() {
+  AEInstallEventHandler("****"_type, "****"_type, HandleAppleEventDefault);
+  TakeTerminationSignals();  // before Open, which may open files and show dialogs
+  ApplicationHooks.Open.Fire(gApplicationObject);
+}
+}  // namespace
+
+QZ_EXPORT void RuntimeRegisterAppObject(RuntimeObject* application) {
+  application = application ? RuntimeLockObject(application) : CreateInstance(ApplicationClass());
+  RuntimeUnlockObject(std::exchange(gApplicationObject, application));
+  RebuildMacMenuBar();
+  FinishRegistration();
+}
+
+QZ_EXPORT void RuntimeRegisterConsoleAppObject(RuntimeObject* application, uint8_t isService) {
+  auto made = application
+                  ? Object(application)
+                  : Object::Adopt(CreateInstance(isService ? ServiceApplicationClass() : ConsoleApplicationClass()));
+  SetConsoleApplicationObject(made.get());
+  FinishRegistration();
+}
+
+QZ_EXPORT void RuntimeRun() {
+  if (gInMainLoop || HowFarItEnds() >= Ending::kClosing) return;
+  PostLaunchEvent();
+  BeginToReceive();
+  gInMainLoop = 1;
+  mainloop();
+  Shutdown();
+}
+
+void Shutdown() {
+  if (!GoOnTo(Ending::kShutdown)) return;
+  gInMainLoop = 0;
+  EndReceiving();
+  FinishReleases();
+  NetTerm();
+  DestroyFloaters();
+  SerialShutdown();
+  StopAllSounds();
+  ShutdownPrinter();
+  editControlShellShutdown();
+  ShutdownTemporaryResources();
+  runShutdownAll();
+  GoOnTo(Ending::kOver);
+}
+
+QZ_EXPORT void RuntimeSetApplicationPath(stringStorage* path) {
+  RuntimeLockUnlockStrings(path, std::exchange(gFakeApplicationPath, path));
+  LocateApplication(FolderItemImp::New(string(path)));
+}
+
+QZ_EXPORT RuntimeObject* RuntimeProjectObject(int32_t index) {
+  return index && projectObjects ? RuntimeLockObject(projectObjects[index]) : nullptr;
+}
+QZ_EXPORT RuntimeObject* RuntimePictureReference(int32_t index) { return RuntimeProjectObject(index); }
+
+QZ_EXPORT int32_t RuntimeExit() { return ExitStatus(); }
+}  // namespace qz

@@ -1,0 +1,162 @@
+#include "application/RuntimeMain.h"
+
+#include <gtest/gtest.h>
+
+#include "qzruntime/application/RuntimeMain.h"
+#include "qzruntime/application/globals.h"
+#include "runtime/ObjectModel/ExceptionClasses.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/alert.h"
+#include "runtime/shutdown.h"
+#include "strings/KOVAstring.h"
+#include "support/Alerts.h"
+#include "support/InChild.h"
+
+namespace qz {
+namespace {
+TEST(StartUp, IsSilentAndSetsTheGlobals) {
+  Ended ended = InChild([] {
+    DebugRuntimeInit();
+    RuntimeInitExternalClasses();
+    EXPECT_TRUE(gDebugBuild && gInRuntime && gMacOSXAndUp && gAquaMenus);
+    EXPECT_FALSE(gBackgroundApp || gTSMInstalled || gUseCarbonFocusHandling);
+    EXPECT_GE(gArgc, 1);
+    EXPECT_NE(strstr(gArgv[0], "tests"), nullptr);
+    EXPECT_EQ(gArgv[gArgc], nullptr);
+    EXPECT_EQ(Bytes(gEllipsis), "\u2026");
+    EXPECT_EQ(Bytes(gSmallDialogFont.name), "System");
+    exit(RuntimeExit());
+  });
+  EXPECT_EQ(ended.status, 0);
+  EXPECT_EQ(ended.output + ended.errors, "");
+}
+
+class Task : public runShutdownTask {
+ public:
+  explicit Task(const char* says) : says_(says) {}
+  ~Task() override { printf("%s ", says_); }
+
+ private:
+  const char* says_;
+};
+
+// The library's, or else one of the application's.
+RuntimeClass* ExceptionClass(const char* name) {
+  if (RuntimeClass* known = FindClass(name)) return known;
+  RuntimeClass* root = LookupObjectDefinition(RuntimeExceptionClass());
+  RuntimeClass* made = NewClass({.super = root, .propertyCount = root->propertyCount});
+  made->name = string(name).Detach();
+  return made;
+}
+
+void Raise(const char* className, const char* message = "", int32_t number = 0) {
+  Object object = Object::Adopt(RuntimeNewObject(ExceptionClass(className)));
+  auto* exception = reinterpret_cast<RuntimeException*>(object.get());
+  exception->message = string(message).Detach();
+  exception->errorNumber = number;
+  RuntimeRaiseException(object.get());
+}
+
+TEST(TheEnd, RunsTheShutdownOnceHoweverItComes) {
+  struct {
+    const char* way;
+    void (*end)();
+    int status;
+  } cases[] = {
+      {"return", [] {}, 0},
+      {"exit", [] { exit(3); }, 3},
+      {"after the main loop", [] { SetExitStatus(4), Shutdown(), exit(RuntimeExit()); }, 4},
+      {"Quit", [] { SetExitStatus(5), ExitToShell(); }, 5},
+      {"Quit in an alert", [] { AnswerAlerts(2), FailedAssertion("test", 0, "0"); }, 0},
+      {"an exception", [] { Raise("EndException"); }, 0},
+  };
+  for (auto& c : cases) {
+    Ended ended = InChild([&] {
+      RuntimeInit();
+      new Task("older");
+      delete new Task("gone");
+      new Task("newer");
+      c.end();
+    });
+    EXPECT_EQ(ended.status, c.status) << c.way;
+    EXPECT_EQ(ended.output, "gone newer older ") << c.way;
+    EXPECT_EQ(ended.errors, "") << c.way;
+  }
+}
+
+TEST(TheEnd, GoesOnWhenATaskFails) {
+  class FailingTask : public Task {
+   public:
+    FailingTask() : Task("failed") {}
+    ~FailingTask() override {
+      new Task("late");
+      AnswerAlerts(2);
+      FailedAssertion("test", 0, "0");
+      Raise("SomeException");
+    }
+  };
+  Ended ended = InChild([] {
+    RuntimeInit();
+    new Task("older");
+    new FailingTask;
+  });
+  EXPECT_EQ(ended.output, "failed late older ");
+  EXPECT_EQ(ended.status, 0);
+}
+
+TEST(TheEnd, InAFinalizerOrATaskLeavesNothingOut) {
+  Ended ended = InChild([] {
+    RuntimeInit();
+    class Leaving : public Task {
+     public:
+      Leaving() : Task("never reached") {}
+      ~Leaving() override { exit(6); }
+    };
+    new Task("older");
+    new Leaving;
+    static RuntimeObject* file;
+    RuntimeClass* files = NewClass({});
+    files->finalizer = [](RuntimeObject*) { printf("closed "); };
+    RuntimeClass* nodes = NewClass({});
+    nodes->finalizer = [](RuntimeObject*) {
+      RuntimeUnlockObject(file);
+      exit(3);
+    };
+    file = RuntimeNewObject(files);
+    RuntimeUnlockObject(RuntimeNewObject(nodes));
+  });
+  EXPECT_EQ(ended.output, "closed older ");
+  EXPECT_EQ(ended.status, 6);
+}
+
+TEST(UnhandledExceptions, AreToldBeforeTheEnd) {
+  struct {
+    const char* message;
+    int32_t number;
+    std::string want;
+  } cases[] = {{"", 0, ""},
+               {"Too hot", 0, "Exception Message: Too hot\n"},
+               {"Too hot", -7, "Exception Message: Too hot\nException Error Number: -7\n"}};
+  for (auto& c : cases) {
+    Ended ended = InChild([&] {
+      RuntimeInit();
+      Raise("HeatException", c.message, c.number);
+      puts("never reached");
+    });
+    EXPECT_EQ(ended.errors,
+              "The application ends, because nothing caught an exception of the class HeatException.\n" + c.want);
+    EXPECT_EQ(ended.output, "");
+  }
+}
+
+TEST(ProjectObjects, AreHandedOut) {
+  static RuntimeClass* const itsClass = NewClass({});
+  auto item = Object::Adopt(NewObject(itsClass));
+  RuntimeObject* items[] = {nullptr, item.get()};
+  projectObjects = items;
+  EXPECT_FALSE(RuntimeProjectObject(0));
+  EXPECT_EQ(Object::Adopt(RuntimePictureReference(1)).get(), item.get());
+  projectObjects = nullptr;
+}
+}  // namespace
+}  // namespace qz

@@ -1,0 +1,62 @@
+#include "application/eventPump.h"
+
+#include <algorithm>
+
+#include "network/network.h"
+#include "platform/toolbox/Menus.h"
+#include "platform/toolbox/Toolbars.h"
+#include "platform/toolbox/Windows.h"
+#include "platform/wait.h"
+#include "runtime/ClassLib/RuntimeThread.h"
+#include "runtime/RunTimer.h"
+#include "runtime/backgroundTask.h"
+#include "system/sound.h"
+#include "ui/ClassLib/window.h"
+#include "ui/eventLayer.h"
+
+namespace qz {
+namespace {
+using namespace std::chrono_literals;
+constexpr Clock::Span kOften = 1000ms / 12;
+
+bool NeedsAttentionOften() {
+  return HasSerialControls() || AnyPendingEvents() || IsSpeechPending() || HasBackgroundTask() || HasPollable() ||
+         HasLoadedMovies() || SocketsTryAgain();
+}
+
+bool IsQueued(const EventRecord& event) {  // the others are for the filters alone
+  constexpr uint16_t kQueued[] = {kMouseDown, kKeyDown, kAutoKey, kHighLevelEvent};
+  return std::find(std::begin(kQueued), std::end(kQueued), event.what) != std::end(kQueued);
+}
+}  // namespace
+
+Clock::Span ComputeWakeTime() {
+  Clock::Span now = Clock::Now();
+  if (SocketsHavePendingData() || CanOtherThreadsRun() || AnyWindowNeedsUpdate()) return now;
+  // A timer fires, and a thread wakes, once its time has passed.
+  Clock::Span time = std::min(NextTimerTime(), NextThreadWakeUp());
+  if (time != kForever) ++time;
+  if (AnyCaptureMouse()) time = std::min(time, now + 1ms);
+  if (SubPane* focus = GetFocusPane()) time = std::min(time, focus->NextIdle());
+  if (NeedsAttentionOften()) time = std::min(time, now + kOften);
+  return time;
+}
+
+void EventPump(bool mayWait) {
+  StaveOffBusyCursor();
+  const Clock::Span until = mayWait ? ComputeWakeTime() : Clock::Span(0);
+  if (until > Clock::Now() && !HasQueuedEvent()) UpdateMenuWindow(IsAnyWindowShown());
+  EventRef event = ReceiveNextEvent(until);
+  if (event && FollowOpenMenu(*event)) event.reset();
+  if (event) HandleWindowEvent(*event);
+  if (event && !HandleMenuEvent(*event) && !HandleToolbarEvent(*event)) {
+    int32_t answer = GetEventDispatcherTarget().SendEvent(*event);
+    auto record = answer == kEventNotHandled ? ConvertEventRefToEventRecord(*event) : std::nullopt;
+    if (record && IsQueued(*record))
+      PostLayerEvent({*record});
+    else if (record)
+      FilterNonpostedEvent(*record);
+  }
+  NetIdle(false);
+}
+}  // namespace qz

@@ -1,0 +1,11 @@
+// Waits for the next system event, and hands it on: once in every pass of the main loop.
+#pragma once
+#include "platform/clock.h"
+
+namespace qz {
+void EventPump(bool mayWait);
+
+// Until when the application may sleep without keeping a socket, thread, timer or task waiting. With nothing to do it
+// sleeps until something happens.
+Clock::Span ComputeWakeTime();
+}  // namespace qz

@@ -1,0 +1,24 @@
+// The heart of a running application. One pass does everything periodic in a fixed order: drops, panes, menus, the next
+// system event, the events in the queue, the mouse, tasks, threads, timers, sockets.
+#pragma once
+#include <cstdint>
+
+#include "platform/clock.h"
+#include "qzruntime/abi.h"
+
+namespace qz {
+void mainloop();  // passes until the shutdown is signalled; then the windows' Close events, and the application goes
+
+// One pass for a loop inside an event: a modal window, a dialog, DoEvents. On another thread than the main one it only
+// lets the others run. False: the loop must end, because the application does, or the thread was killed. Code that goes
+// on with events nevertheless gets an EndException after a while.
+//   while (window->IsWanted() && ModalEvents(true)) {
+//   }
+bool ModalEvents(bool mayWait);
+
+// What goes on while the user is in a menu: everything but his events. Answers until when there is nothing to do.
+Clock::Span WorkBehindMenus();
+
+// A drop that its window or control hears of in the next pass. All three are held until then.
+void AddDeferredDrop(RuntimeObject* window, RuntimeObject* control, RuntimeObject* item);
+}  // namespace qz

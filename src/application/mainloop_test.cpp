@@ -1,0 +1,438 @@
+#include "application/mainloop.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <map>
+#include <string>
+
+#include "platform/toolbox/AppleEvents.h"
+#include "platform/wait.h"
+#include "qzruntime/application/RuntimeMain.h"
+#include "qzruntime/application/yielding.h"
+#include "qzruntime/runtime/ClassLib/RuntimeThread.h"
+#include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "qzruntime/ui/application.h"
+#include "runtime/ClassLib/RuntimeThread.h"
+#include "runtime/ObjectModel/Interfaces.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/ObjectModel/RunningCode.h"
+#include "runtime/backgroundTask.h"
+#include "runtime/shutdown.h"
+#include "support/Caught.h"
+#include "support/InChild.h"
+#include "support/Threads.h"
+#include "ui/application.h"
+
+namespace qz {
+namespace {
+using namespace std::chrono_literals;
+
+// An application whose events are functions of the test.
+std::function<void()> opened, madeDocument, closed;
+std::function<bool(RuntimeObject*)> offered = [](RuntimeObject*) { return false; };
+std::function<bool()> cancelled = [] { return false; };
+
+void RegisterApplication() {
+  RuntimeClass* super = LookupObjectDefinition(ApplicationClass());
+  RuntimeClass* itsClass = RuntimeNewClass(super, 0, 0, super->eventCount, 0, super->propertyCount);
+  itsClass->name = string("App").Detach();
+  auto answer = [&](const ObjectHookTemplate& event, auto handler) {
+    itsClass->events[event.hook->index].code = reinterpret_cast<RuntimeFunction>(handler);
+  };
+  answer(
+      ApplicationHooks.Open, +[](RuntimeObject*) {
+        if (opened) opened();
+      });
+  answer(
+      ApplicationHooks.NewDocument, +[](RuntimeObject*) {
+        if (madeDocument) madeDocument();
+      });
+  answer(
+      ApplicationHooks.Close, +[](RuntimeObject*) {
+        if (closed) closed();
+      });
+  answer(
+      ApplicationHooks.UnhandledException, +[](RuntimeObject*, RuntimeObject* e) -> uint8_t { return offered(e); });
+  answer(
+      ApplicationHooks.CancelClose, +[](RuntimeObject*) -> uint8_t { return cancelled(); });
+  RuntimeRegisterAppObject(Object::Adopt(RuntimeNewObject(itsClass)).get());
+}
+
+struct Says : runShutdownTask {
+  ~Says() override { puts("shutdown task"); }
+};
+
+void Start() {
+  RuntimeInit();
+  RuntimeInitExternalClasses();
+  new Says;
+  closed = [] { puts("Close"); };
+}
+void AskToQuit() { PostAppleEvent(AECreateAppleEvent("aevt"_type, "quit"_type)); }
+
+TEST(MainLoop, LivesFromOpenToClose) {
+  Ended ended = InChild([] {
+    Start();
+    opened = [] { puts("Open"); };
+    int asked = 0;
+    madeDocument = [] { puts("NewDocument"), AskToQuit(); };
+    cancelled = [&] {  // refuses once
+      if (asked++) return false;
+      AskToQuit();
+      return true;
+    };
+    RegisterApplication();
+    RuntimeRun();
+    RuntimeRun();
+    EXPECT_EQ(asked, 2);
+    EXPECT_FALSE(gApplicationObject);
+    puts("after RuntimeRun");
+  });
+  EXPECT_EQ(ended.output, "Open\nNewDocument\nClose\nshutdown task\nafter RuntimeRun\n");
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
+TEST(MainLoop, QuitLeavesTheRunningCode) {
+  Ended ended = InChild([] {
+    Start();
+    madeDocument = [] {
+      RuntimeHandler record;  // as every compiled function has one
+      RuntimeOpenHandler(&record);
+      MT_ApplicationQuit(7);
+      RuntimeCloseHandler(&record);
+      EXPECT_TRUE(record.caught);
+      RuntimeReraiseException(record.caught);
+      RuntimeUnlockObject(record.caught);
+    };
+    RegisterApplication();
+    RuntimeRun();
+    EXPECT_EQ(RuntimeExit(), 7);
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\n");
+
+  ended = InChild([] {  // where no record is open, the process ends at once
+    Start();
+    madeDocument = [] {
+      MT_ApplicationQuit(7);
+      puts("never reached");
+    };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\n");
+  EXPECT_EQ(ended.status, 7);
+
+  ended = InChild([] {  // before the loop has begun, no pass runs
+    Start();
+    madeDocument = [] { puts("never"); };
+    opened = [] { ApplicationQuit(nullptr, 0); };
+    RegisterApplication();
+    RuntimeRun();
+    puts("end");
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\nend\n");
+}
+
+TEST(MainLoop, ClosesOnceTheApplicationConsents) {
+  Ended ended = InChild([] {
+    Start();
+    int asked = 0;
+    cancelled = [&] {
+      if (++asked == 1) RuntimeNilObject();  // perhaps while it saves a document
+      MT_ApplicationQuit(9);                 // goes unheard, like its status
+      return false;
+    };
+    madeDocument = [] {
+      for (int i = 0; i < 3; ++i) printf("%s\n", Caught([] { MT_ApplicationQuit(7); }).c_str());
+    };
+    RegisterApplication();
+    RuntimeRun();
+    EXPECT_EQ(asked, 2);
+    EXPECT_EQ(RuntimeExit(), 7);
+  });
+  EXPECT_EQ(ended.output, "NilObjectException\nClose\nEndException\nEndException\nshutdown task\n");
+}
+
+// Threads that catch everything, and dialogs on two threads.
+TEST(MainLoop, NothingOutlivesTheEnd) {
+  Ended ended = InChild([] {
+    Start();
+    auto stubborn = NewThread([] {
+      for (;;) Caught([] { RuntimeDoEvents(nullptr, 10); });
+    });
+    auto showing = NewThread([] {
+      while (ModalEvents(true)) {
+      }
+      puts("its dialog has ended");
+    });
+    auto quitting = NewThread([] {
+      ThreadSleepCurrent(50);
+      puts(Caught([] { MT_ApplicationQuit(7); }).c_str());
+    });
+    madeDocument = [&] {
+      for (const Object& each : {stubborn, showing, quitting}) threadRun(each.get());
+      while (ModalEvents(true)) {
+      }
+      puts("so has this one");
+    };
+    RegisterApplication();
+    RuntimeRun();
+    EXPECT_EQ(RuntimeExit(), 7);
+  });
+  EXPECT_EQ(ended.output, "Close\nits dialog has ended\nThreadEndException\nso has this one\nshutdown task\n");
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
+TEST(MainLoop, DoesNotWaitWhenItIsToEnd) {
+  Ended ended = InChild([] {
+    Start();
+    Clock::Test clock(1h);
+    RuntimeClass* items = NewClass({});
+    items->destructor = [](RuntimeObject*) { ApplicationQuit(nullptr, 0); };
+    madeDocument = [&] { AddDeferredDrop(nullptr, nullptr, Object::Adopt(RuntimeNewObject(items)).get()); };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\n");
+  EXPECT_EQ(ended.errors, "");
+}
+
+RuntimeObject* NewPollable(RuntimeEventHandler answer) {
+  RuntimeClass* pollables = NewClass({.interfaceCount = 1});
+  RuntimeEntry* poll = RuntimeNewVtable(1);
+  *poll = {reinterpret_cast<RuntimeFunction>(answer), string("_Poll").Detach()};
+  Interfaces(pollables)[0] = {LookupObjectDefinition(PollableInterface()), 1, poll};
+  return RuntimeNewObject(pollables);
+}
+
+TEST(MainLoop, PollsTheObjectsOfItsApplication) {
+  Ended ended = InChild([] {
+    Start();
+    auto object = Object::Adopt(NewPollable([](RuntimeObject*) {
+      puts("polled");
+      RuntimeDoEvents(nullptr, -1);  // doesn't call it again
+    }));
+
+    RuntimeRegisterAppObject(nullptr);
+    ApplicationAddPollableObject(gApplicationObject, object.get());
+    RuntimeDoEvents(nullptr, -1);
+    RuntimeUnlockObject(CreateInstance(ApplicationClass()));  // another one leaves it alone
+    RuntimeDoEvents(nullptr, -1);
+    RuntimeRegisterAppObject(nullptr);
+    RuntimeDoEvents(nullptr, -1);
+    EXPECT_EQ(object->referenceCount, 1);
+  });
+  EXPECT_EQ(ended.output, "polled\npolled\nshutdown task\n");
+}
+
+TEST(Application, KeepsHandlersForItsMenus) {
+  auto application = Object::Adopt(CreateInstance(ApplicationClass()));
+  gApplicationObject = application.get();
+  EXPECT_FALSE(ApplicationMenuHandlers());
+  MenuHandler add = [](RuntimeObject*, int32_t index) -> uint8_t { return index == 3; };
+  ApplicationAddMenuHandler(application.get(), string("FileOpen").storage(), reinterpret_cast<void*>(add));
+  ApplicationAddMenuHandler(application.get(), string("FileClose").storage(), nullptr);
+  MenuHandler found = nullptr;
+  ASSERT_TRUE(ApplicationMenuHandlers()->Lookup("fileopen", found));
+  EXPECT_TRUE(found(application.get(), 3));
+  EXPECT_FALSE(ApplicationMenuHandlers()->Lookup("FileClose", found));
+  application = {};
+  EXPECT_FALSE(ApplicationMenuHandlers());
+}
+
+// One that waits for the other, and drops out meanwhile.
+TEST(MainLoop, PollsOthersWhileOneWaits) {
+  Ended ended = InChild([] {
+    Start();
+    static int polled;
+    RuntimeRegisterAppObject(nullptr);
+    ApplicationAddPollableObject(nullptr, Object::Adopt(NewPollable([](RuntimeObject*) { ++polled; })).get());
+    ApplicationAddPollableObject(nullptr, Object::Adopt(NewPollable([](RuntimeObject* self) {
+                                            for (int i = 0; i < 3; ++i) RuntimeDoEvents(nullptr, -1);
+                                            ApplicationRemovePollableObject(nullptr, self);
+                                            RuntimeDoEvents(nullptr, -1);
+                                          })).get());
+    RuntimeDoEvents(nullptr, -1);
+    EXPECT_GE(polled, 5) << "once in each pass; sockets have them polled too, at their own times";
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
+// The events of two threads, of which the first one ends first.
+TEST(MainLoop, OffersExceptionsOfTwoThreadsAtOnce) {
+  Ended ended = InChild([] {
+    Start();
+    offered = [](RuntimeObject*) { return LetThreadsRun(10), true; };
+    auto first = NewThread([] { RuntimeNilObject(); }), second = NewThread([] { RuntimeNilObject(); });
+    madeDocument = [&] {
+      threadRun(first.get());
+      LetThreadsRun(5);
+      threadRun(second.get());
+      LetThreadsRun(50);
+      puts(Caught([] { MT_ApplicationQuit(0); }).c_str());
+    };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "Close\nEndException\nshutdown task\n");
+}
+
+TEST(MainLoop, OffersUnhandledExceptions) {
+  Ended ended = InChild([] {
+    Start();
+    int count = 0;
+    offered = [&](RuntimeObject* exception) {
+      printf("%s\n", RuntimeClassOf(exception)->name->text + 1);
+      return ++count == 1;
+    };
+    madeDocument = [] {
+      RaiseOutOfBoundsException();
+      puts("goes on");
+      RuntimeNilObject();
+      puts("never reached");
+    };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "OutOfBoundsException\ngoes on\nNilObjectException\nshutdown task\n");
+  EXPECT_NE(ended.errors.find("NilObjectException"), std::string::npos) << ended.errors;
+
+  ended = InChild([] {  // the event fails itself
+    Start();
+    offered = [](RuntimeObject*) { return RuntimeNilObject(), true; };
+    madeDocument = [] { RaiseOutOfBoundsException(); };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "shutdown task\n");
+  EXPECT_NE(ended.errors.find("OutOfBoundsException"), std::string::npos) << ended.errors;
+}
+
+TEST(MainLoop, SignalsThatEndAProcessAskItToQuit) {
+  Ended ended = InChild([] {
+    Start();
+    madeDocument = [] { raise(SIGTERM); };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\n");
+  EXPECT_EQ(ended.status, 0);
+
+  ended = InChild([] {  // the second one doesn't ask
+    Start();
+    cancelled = [] { return raise(SIGTERM), true; };
+    madeDocument = [] { raise(SIGTERM); };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.status, 128 + SIGTERM);
+
+  ended = InChild([] {  // but once the application has refused, the next one does
+    Start();
+    static int asked = 0;
+    cancelled = [] { return puts("asked"), ++asked < 3; };
+    madeDocument = [] {
+      while (asked < 3) raise(SIGTERM), RuntimeDoEvents(nullptr, 0);
+    };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "asked\nasked\nasked\nClose\nshutdown task\n");
+  EXPECT_EQ(ended.status, 0);
+
+  ended = InChild([] {  // a dialog at the start
+    Start();
+    opened = [] {
+      raise(SIGTERM);
+      while (ModalEvents(true)) {
+      }
+    };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\n");
+  EXPECT_EQ(ended.status, 0);
+}
+
+// The request to quit raises nothing, and neither does Quit on another thread: the main thread's code goes on at first.
+TEST(MainLoop, EndsThoughCodeGoesOnWithEvents) {
+  Ended ended = InChild([] {
+    Start();
+    Clock::Test clock(1h);
+    madeDocument = [] {
+      AskToQuit();
+      int passes = 0;
+      std::string left = Caught([&] {
+        RuntimeHandler* record = running.innermost;
+        for (; !record->caught; ++passes) RuntimeDoEvents(nullptr, 100);
+      });
+      EXPECT_GT(passes, 10) << "it could finish its work";
+      EXPECT_EQ(left, "EndException");
+    };
+    RegisterApplication();
+    RuntimeRun();
+    puts("after RuntimeRun");
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\nafter RuntimeRun\n") << ended.errors;
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+
+  ended = InChild([] {
+    Start();
+    Clock::Test clock(1h);
+    madeDocument = [] {
+      AskToQuit();
+      for (;;) Caught([] { RuntimeDoEvents(nullptr, 100); });
+    };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\n");
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
+TEST(MainLoop, QuitsAfterAThreadWasKilledThatAsked) {
+  Ended ended = InChild([] {
+    Start();
+    madeDocument = [] {
+      auto thread = NewThread([] { Caught([] { MT_ApplicationQuit(0); }); });
+      cancelled = [] {
+        for (;;) Caught([] { RuntimeDoEvents(nullptr, 1); });
+        return false;
+      };
+      threadRun(thread.get());
+      LetThreadsRun(3);
+      EXPECT_FALSE(TestApplicationQuit()) << "it is still asking";
+      ThreadKill(thread.get());
+      cancelled = [] { return false; };
+      AskToQuit();
+    };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "Close\nshutdown task\n");
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
+TEST(DoEvents, RunsAPassAndSleeps) {
+  Ended ended = InChild([] {
+    Start();
+    closed = nullptr;
+    Clock::Test clock(1h);
+    RuntimeDoEvents(nullptr, -1);
+    EXPECT_EQ(Clock::Now(), 1h);
+    RuntimeDoEvents(nullptr, 300);
+    EXPECT_EQ(Clock::Now(), 1h + 300ms);
+    bool ran = false;  // on another thread it only lets the others run
+    auto thread = NewThread([&] {
+      RuntimeDoEvents(nullptr, 10);
+      ran = true;
+    });
+    threadRun(thread.get());
+    while (!ran) RuntimeDoEvents(nullptr, 1);
+    EXPECT_GE(Clock::Now(), 1h + 310ms);
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+}  // namespace
+}  // namespace qz

@@ -1,0 +1,36 @@
+// The application object, to which the application-wide events go.
+#pragma once
+#include "runtime/ObjectModel/Event.h"
+#include "ui/MacOSMenu.h"
+
+namespace qz {
+struct ApplicationEvents {
+  Event<void()> Open{"Open()"};
+  Event<void()> Close{"Close()"};
+  Event<void()> EnableMenuItems{"EnableMenuItems()"};
+  Event<void()> NewDocument{"NewDocument()"};
+  Event<void(RuntimeObject*)> OpenDocument{"OpenDocument(item As FolderItem)"};
+  Event<uint8_t(RuntimeObject*, stringStorage*, stringStorage*)> HandleAppleEvent{
+      "HandleAppleEvent(theEvent As AppleEvent, eventClass As String, eventID As String) As Boolean"};
+  Event<void()> Activate{"Activate()"};
+  Event<void()> Deactivate{"Deactivate()"};
+  Event<uint8_t(RuntimeObject*)> UnhandledException{"UnhandledException(error As RuntimeException) As Boolean"};
+  Event<uint8_t()> CancelClose{"CancelClose() As Boolean"};
+};
+inline ApplicationEvents ApplicationHooks;
+
+ObjectDefinition* ApplicationClass();
+
+bool TestApplicationQuit();  // asks the application and its windows, which close; false: one refused
+bool TryApplicationUnhandledException(RuntimeObject* exception);  // offers it to the application's event: true, handled
+RuntimeObject* CurrentMenuBar();                                  // with a reference for the caller; or null
+const MenuHandlers* ApplicationMenuHandlers();                    // null: it has none
+RuntimeObject* ApplicationMouseCursor();                          // borrowed; null: it has none
+void ReleaseApplicationObject();                                  // at the end of the main loop
+
+void FireAppActivate();  // once for each change
+void FireAppDeactivate();
+
+bool IsApplicationForeground();  // the user works in one of its windows
+bool InBackground();
+}  // namespace qz

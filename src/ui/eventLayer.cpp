@@ -1,0 +1,244 @@
+#include "ui/eventLayer.h"
+
+#include <algorithm>
+#include <deque>
+#include <utility>
+#include <vector>
+
+#include "platform/display/ComposedText.h"
+#include "platform/toolbox/AppleEvents.h"
+#include "platform/toolbox/TextEncodingConverter.h"
+#include "runtime/SimpleVector.h"
+#include "runtime/alert.h"
+#include "ui/ClassLib/window.h"
+#include "ui/Drag.h"
+#include "ui/MacOSMenu.h"
+#include "ui/application.h"
+
+namespace qz {
+namespace {
+constexpr char kFile[] = "eventLayer";
+
+struct Layer {
+  std::deque<PumpedEvent> events;
+  WeakPointer<SubPane> focus, capture;
+  std::vector<WeakPointer<SubPane>> dragged;  // panes that are answering a drag, the innermost last
+  uint32_t focusGeneration = 0;
+};
+Layer* layer;  // null until start-up
+
+const PumpedEvent* current;  // being handled
+uint16_t lastModifiers;
+constexpr uint16_t kMenuModifiers = kCommandKey | kShiftKey | kOptionKey | kControlKey;
+
+struct Filter {
+  EventFilter filter;
+  intptr_t value;
+};
+SimpleVector<Filter>& Filters() {
+  static auto& filters = *new SimpleVector<Filter>;
+  return filters;
+}
+
+void NoteModifiers(uint16_t modifiers) {  // menus can depend on them
+  if ((modifiers ^ lastModifiers) & kMenuModifiers) gUpdateMenus = true;
+  lastModifiers = modifiers;
+}
+
+void MouseUp(SubPane* pane) {
+  if (!pane) return;
+  Point at = pane->ToLocal(GetGlobalMouse());
+  pane->HandleMouseUp(at.h, at.v);
+}
+
+// F1 to F4 are Undo, Cut, Copy and Paste.
+void TranslateFunctionKey(EventRecord& key) {
+  for (char letter : {'z', 'x', 'c', 'v'}) {  // whose codes are those of the keys
+    if ((key.message >> 8 & 0xFF) != static_cast<unsigned char>(letter)) continue;
+    key.modifiers |= kCommandKey;
+    key.message = static_cast<uint32_t>(letter) << 8 | static_cast<uint32_t>(letter);
+  }
+}
+
+// Offers it to the focus pane, then to the front window where the pane lies in another one.
+bool OfferKey(auto handle) {
+  SubPane* focus = layer->focus;
+  Window* window = focus ? focus->GetWindow() : nullptr;
+  if (focus) {
+    Hold hold(focus);
+    if (handle(focus) || hold.IsClosing()) return true;
+  }
+  Window* front = Window::FrontNonFloating();
+  if (!front || front == window) return false;
+  Hold hold(front);
+  return handle(front);
+}
+
+// A pane hands on to its parent what it declines.
+bool OfferUpwards(auto handle) {
+  return OfferKey([&](SubPane* pane) {
+    for (; pane; pane = pane->GetParent())
+      if (pane->IsClosing() || handle(pane)) return true;
+    return false;
+  });
+}
+
+void HandleText(std::u16string_view text, int key, int modifiers) {
+  while (!text.empty()) {
+    const char32_t character = TakeCharacter(text);
+    OfferUpwards([&](SubPane* pane) { return pane->HandleUnicodeInput(character, key, modifiers); });
+  }
+}
+
+void HandleComposedText(const std::u16string& text) {
+  SubPane* writer = layer->focus;
+  Hold hold(writer);
+  if (writer) writer->TypingComposed(true);
+  HandleText(text, 0, 0);
+  if (writer && !hold.IsClosing()) writer->TypingComposed(false);
+}
+
+void HandleKeyDown(EventRecord& record) {
+  if (record.isComposed) return HandleComposedText(record.text);
+  TranslateFunctionKey(record);
+  const auto character = static_cast<char>(record.message);
+  if (constexpr char kEscape = 27; character == kEscape && CancelDrag()) return;
+  const int key = record.message >> 8 & 0xFF, modifiers = record.modifiers;
+  const bool isCommand = modifiers & kCommandKey;
+  if (isCommand && OfferKey([&](SubPane* pane) { return pane->HandleCmdKeyPress(character, key, modifiers); })) return;
+  if (HandleMenuKey(record)) return;
+  if (!isCommand && !record.text.empty()) return HandleText(record.text, key, modifiers);
+  OfferUpwards([&](SubPane* pane) { return pane->HandleKeyPress(character, key, modifiers); });
+}
+
+void HandleRecord(EventRecord& record) {
+  FilterNonpostedEvent(record);
+  NoteModifiers(record.modifiers);
+  switch (record.what) {
+    case kMouseDown:
+      if (record.frame) HandleMouseDown(record);  // a filter may have closed the window
+      return;
+    case kKeyDown:
+    case kAutoKey:
+      return HandleKeyDown(record);
+    case kHighLevelEvent:
+      AEProcessAppleEvent();
+  }
+}
+
+// The pane with the keys shows it. What is typed with the same event follows.
+int32_t TakeComposed(SystemEvent& event) {
+  const auto composed = event.Get<ComposedText>("tscp"_type);
+  SubPane* focus = layer->focus;
+  Hold hold(focus);
+  if (composed && focus) focus->HandleComposing(*composed);
+  return kEventNotHandled;
+}
+
+void TellComposingPlace() {
+  SubPane* focus = layer->focus;
+  Window* window = focus ? focus->GetWindow() : Window::FrontNonFloating();
+  if (window && !window->IsClosing()) SetComposingPlace(window->Ref(), focus ? focus->ComposingPlace() : std::nullopt);
+}
+
+int32_t ModifiersChanged(SystemEvent& event) {
+  NoteModifiers(static_cast<uint16_t>(event.Get<uint32_t>("kmod"_type).value_or(0)));
+  return kEventHandled;
+}
+}  // namespace
+
+void InstallEventQueue() {
+  if (layer) return;
+  layer = new Layer;
+  InstallMenuHandlers();
+  EventTarget& application = GetApplicationEventTarget();
+  application.InstallEventHandler({{"keyb"_type, 4}}, ModifiersChanged);
+  application.InstallEventHandler({{"text"_type, 1}, {"text"_type, 2}}, TakeComposed);
+  for (bool inFront : {true, false}) {
+    application.InstallEventHandler({{"appl"_type, inFront ? 1u : 2u}}, [inFront](SystemEvent&) {
+      ShowFloaters(inFront);
+      inFront ? FireAppActivate() : FireAppDeactivate();
+      return kEventNotHandled;
+    });
+  }
+}
+
+void PostLayerEvent(const PumpedEvent& event) {
+  if (layer) layer->events.push_back(event);
+}
+bool AnyPendingEvents() {
+  if (!layer) return false;
+  std::erase_if(layer->events, [](const PumpedEvent& each) { return each.record.frame.HasDied(); });
+  return !layer->events.empty();
+}
+
+bool HandleEvents() {
+  if (layer->capture && !Button()) MouseUp(std::exchange(layer->capture, nullptr));
+  if (!AnyPendingEvents()) {
+    if (Filters().empty()) return false;
+    EventRecord none{.when = Clock::Ticks(), .where = GetGlobalMouse(), .modifiers = lastModifiers};
+    FilterNonpostedEvent(none);
+    return false;
+  }
+  PumpedEvent event = layer->events.front();
+  layer->events.pop_front();
+  const PumpedEvent* outer = std::exchange(current, &event);
+  HandleRecord(event.record);
+  current = outer;
+  return true;
+}
+
+void PostHandleEvents() {
+  if (layer->focus) layer->focus->FocusIdle();
+  TellComposingPlace();
+  WindowsAboutToYield();
+}
+
+void InstallNativeEventFilter(EventFilter filter, intptr_t value) { Filters().Append({filter, value}); }
+void FilterNonpostedEvent(EventRecord& event) {
+  const uint32_t count = Filters().mQtyItems;  // one that is installed meanwhile begins with the next event
+  for (uint32_t i = 0; i < count; ++i) Filters()[i].filter(&event, Filters()[i].value);
+}
+
+SubPane* GetFocusPane() { return layer ? layer->focus : nullptr; }
+void SetFocusPane(SubPane* pane) {
+  if (!layer) return FailedAssertion(kFile, 1332, "target");
+  uint32_t generation = ++layer->focusGeneration;
+  if (pane == layer->focus) return;
+  WeakPointer<SubPane> next = pane;
+  // Before the handler of the old one: when that shows a dialog, the window gives the keys to the new one afterwards,
+  // or to the one that the handler asks for.
+  Window* const window = pane ? pane->GetWindow() : nullptr;
+  if (window) window->NoteFocus(pane);
+  const bool hadKeys = window && window->HasKeys();
+  const bool accepts = pane && pane->AcceptFocus();
+  if (SubPane* before = std::exchange(layer->focus, nullptr)) before->LostFocus();
+  if (layer->focus || !next || generation != layer->focusGeneration) return;
+  if (accepts && !next->AcceptFocus()) return;  // the handler has disabled it
+  const Window* const its = next->GetWindow();
+  if (hadKeys && its && !its->HasKeys()) return;  // after that dialog
+  layer->focus = next;
+  next->GainedFocus();
+}
+
+SubPane* GetCaptureMouse() { return layer ? layer->capture : nullptr; }
+void CaptureMouse(SubPane* pane) {
+  WeakPointer<SubPane> next = pane;
+  while (layer->capture && layer->capture != next)  // another one may take it meanwhile
+    MouseUp(std::exchange(layer->capture, nullptr));
+  layer->capture = next;
+}
+bool AnyCaptureMouse() { return GetCaptureMouse() && Button(); }
+
+void DragMouse(Point mouse) {
+  SubPane* pane = GetCaptureMouse();
+  if (!pane || std::find(layer->dragged.begin(), layer->dragged.end(), pane) != layer->dragged.end()) return;
+  layer->dragged.emplace_back(pane);
+  Point at = pane->ToLocal(mouse);
+  pane->HandleMouseDrag(at.h, at.v);
+  layer->dragged.pop_back();
+}
+
+uint32_t GetCurrentEventTimeInTicks() { return current ? current->record.when : Clock::Ticks(); }
+uint16_t LastModifiers() { return lastModifiers; }
+}  // namespace qz
