@@ -28,8 +28,10 @@
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "runtime/ObjectModel/WeakReference.h"
+#include "runtime/RunTimer.h"
 #include "runtime/backgroundTask.h"
 #include "runtime/shutdown.h"
+#include "support/Subclass.h"
 #include "ui/application.h"
 
 namespace {
@@ -245,24 +247,12 @@ uint8_t AppUnhandledException(RuntimeObject*, RuntimeObject*) {
   return 1;
 }
 
-RuntimeClass* NewClass(const char* name, const char* superName, int32_t interfaces = 0) {
-  auto text = Literal(superName);
-  RuntimeClass* super = RuntimeLookupClass(text);
-  RuntimeUnlockString(text);
-  qz::ClassTables tables{.super = super, .interfaceCount = interfaces};
-  if (super) tables.eventCount = super->eventCount, tables.propertyCount = super->propertyCount;
-  if (super) tables.interfaceCount += super->interfaceCount;
-  RuntimeClass* itsClass = qz::NewClass(tables);
-  itsClass->name = Literal(name);
+RuntimeClass* Equip(RuntimeClass* itsClass) {
   itsClass->instanceSize = std::max<int32_t>(itsClass->instanceSize, sizeof(RuntimeObject)) + int32_t{sizeof(Fields)};
   itsClass->constructor = Construct;
   itsClass->destructor = Destroy;
   itsClass->finalizer = Finalize;
   return itsClass;
-}
-template <class Handler>
-RuntimeFunction Code(Handler* handler) {
-  return reinterpret_cast<RuntimeFunction>(handler);
 }
 }  // namespace
 
@@ -278,19 +268,15 @@ int main(int count, char** words) {
 
   RuntimeInit();
   RuntimeInitExternalClasses();
-  scrapClass = NewClass("Scrap", "");
+  scrapClass = Equip(Subclass("Scrap", qz::ObjectClass()));
   scrapClass->destructor = nullptr;
-  thingClass = NewClass("Thing", "");
-  timerClass = NewClass("Ticker", "Timer");
-  Answer(timerClass, "Action", Code(ActAlone));
-  threadClass = NewClass("Worker", "Thread");
-  Answer(threadClass, "Run", Code(ThreadRun));
-  pollableClass = NewClass("Watcher", "", 1);
-  RuntimeEntry poll = {Code(ActAlone), Literal("_Poll")};
-  qz::Interfaces(pollableClass)[0] = {qz::LookupObjectDefinition(qz::PollableInterface()), 1, &poll};
-  RuntimeClass* appClass = Subclass("App", "Application", 0);
-  Answer(appClass, "CancelClose", Code(AppCancelClose));
-  Answer(appClass, "UnhandledException", Code(AppUnhandledException));
+  thingClass = Equip(Subclass("Thing", qz::ObjectClass()));
+  timerClass = Equip(Subclass("Ticker", qz::TimerClass(), {On(qz::Event<void()>("Action()"), ActAlone)}));
+  threadClass = Equip(Subclass("Worker", qz::ThreadClass(), {On(qz::Event<void()>("Run()"), ThreadRun)}));
+  pollableClass = Equip(qz::Implementing("Watcher", qz::PollableInterface(), "_Poll", ActAlone));
+  RuntimeClass* appClass = Subclass("App", qz::ApplicationClass(),
+                                    {On(qz::ApplicationHooks.CancelClose, AppCancelClose),
+                                     On(qz::ApplicationHooks.UnhandledException, AppUnhandledException)});
 
   struct Pulse : qz::BackgroundTask {  // so that dialogs end
     Pulse() : BackgroundTask(60) {}

@@ -21,6 +21,7 @@
 #include "runtime/shutdown.h"
 #include "support/Caught.h"
 #include "support/InChild.h"
+#include "support/Subclass.h"
 #include "support/Threads.h"
 #include "ui/application.h"
 
@@ -29,33 +30,18 @@ namespace {
 using namespace std::chrono_literals;
 
 // An application whose events are functions of the test.
-std::function<void()> opened, madeDocument, closed;
+std::function<void()> opened = [] {}, madeDocument = opened, closed = opened;
 std::function<bool(RuntimeObject*)> offered = [](RuntimeObject*) { return false; };
 std::function<bool()> cancelled = [] { return false; };
 
 void RegisterApplication() {
-  RuntimeClass* super = LookupObjectDefinition(ApplicationClass());
-  RuntimeClass* itsClass = RuntimeNewClass(super, 0, 0, super->eventCount, 0, super->propertyCount);
-  itsClass->name = string("App").Detach();
-  auto answer = [&](const ObjectHookTemplate& event, auto handler) {
-    itsClass->events[event.hook->index].code = reinterpret_cast<RuntimeFunction>(handler);
-  };
-  answer(
-      ApplicationHooks.Open, +[](RuntimeObject*) {
-        if (opened) opened();
-      });
-  answer(
-      ApplicationHooks.NewDocument, +[](RuntimeObject*) {
-        if (madeDocument) madeDocument();
-      });
-  answer(
-      ApplicationHooks.Close, +[](RuntimeObject*) {
-        if (closed) closed();
-      });
-  answer(
-      ApplicationHooks.UnhandledException, +[](RuntimeObject*, RuntimeObject* e) -> uint8_t { return offered(e); });
-  answer(
-      ApplicationHooks.CancelClose, +[](RuntimeObject*) -> uint8_t { return cancelled(); });
+  RuntimeClass* itsClass = Subclass(
+      "App", ApplicationClass(),
+      {On(ApplicationHooks.Open, [](RuntimeObject*) { opened(); }),
+       On(ApplicationHooks.NewDocument, [](RuntimeObject*) { madeDocument(); }),
+       On(ApplicationHooks.Close, [](RuntimeObject*) { closed(); }),
+       On(ApplicationHooks.UnhandledException, [](RuntimeObject*, RuntimeObject* e) -> uint8_t { return offered(e); }),
+       On(ApplicationHooks.CancelClose, [](RuntimeObject*) -> uint8_t { return cancelled(); })});
   RuntimeRegisterAppObject(Object::Adopt(RuntimeNewObject(itsClass)).get());
 }
 
@@ -199,11 +185,7 @@ TEST(MainLoop, DoesNotWaitWhenItIsToEnd) {
 }
 
 RuntimeObject* NewPollable(RuntimeEventHandler answer) {
-  RuntimeClass* pollables = NewClass({.interfaceCount = 1});
-  RuntimeEntry* poll = RuntimeNewVtable(1);
-  *poll = {reinterpret_cast<RuntimeFunction>(answer), string("_Poll").Detach()};
-  Interfaces(pollables)[0] = {LookupObjectDefinition(PollableInterface()), 1, poll};
-  return RuntimeNewObject(pollables);
+  return RuntimeNewObject(Implementing("Watcher", PollableInterface(), "_Poll", answer));
 }
 
 TEST(MainLoop, PollsTheObjectsOfItsApplication) {
@@ -417,7 +399,7 @@ TEST(MainLoop, QuitsAfterAThreadWasKilledThatAsked) {
 TEST(DoEvents, RunsAPassAndSleeps) {
   Ended ended = InChild([] {
     Start();
-    closed = nullptr;
+    closed = [] {};
     Clock::Test clock(1h);
     RuntimeDoEvents(nullptr, -1);
     EXPECT_EQ(Clock::Now(), 1h);

@@ -29,23 +29,24 @@ void Fill(RuntimeObject* graphics, uint32_t color) {
   RuntimeGraphicsFillRect(graphics, -500, -500, 2000, 2000);
 }
 
-const std::map<std::string, RuntimeFunction> kHandlers = {
-    {"Close", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*) { Happens("Close"); })},
-    {"Paint", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, RuntimeObject* g) {
-       if (paint) Fill(g, paint);
-       graphicsForeColorSetter(g, 0, 0x00FF00);
-       RuntimeGraphicsFillRect(g, 0, 0, 2, 2);
-       kept = Object(g);
-       Happens("Paint");
-       RuntimeGraphicsFillRect(g, 0, 0, 1, 1);
-     })},
-    {"GotFocus", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*) { log += "got ", Happens("GotFocus"); })},
-    {"LostFocus", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*) { log += "lost ", Happens("LostFocus"); })},
-    {"KeyDown", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, stringStorage* key) {
-       log += std::string(Bytes(key)) + " ";
-       Happens("KeyDown");
-       return takesKeys;
-     })}};
+const std::vector<HandledEvent> kHandlers = {
+    On(ControlHooks.Close, [](RuntimeObject*) { Happens("Close"); }),
+    On(CanvasHooks.Paint,
+       [](RuntimeObject*, RuntimeObject* g) {
+         if (paint) Fill(g, paint);
+         graphicsForeColorSetter(g, 0, 0x00FF00);
+         RuntimeGraphicsFillRect(g, 0, 0, 2, 2);
+         kept = Object(g);
+         Happens("Paint");
+         RuntimeGraphicsFillRect(g, 0, 0, 1, 1);
+       }),
+    On(CanvasHooks.GotFocus, [](RuntimeObject*) { log += "got ", Happens("GotFocus"); }),
+    On(CanvasHooks.LostFocus, [](RuntimeObject*) { log += "lost ", Happens("LostFocus"); }),
+    On(CanvasHooks.KeyDown, [](RuntimeObject*, stringStorage* key) {
+      log += std::string(Bytes(key)) + " ";
+      Happens("KeyDown");
+      return takesKeys;
+    })};
 
 class Canvases : public ControlWindow {
  protected:

@@ -13,6 +13,7 @@
 #include "runtime/notifiers.h"
 #include "support/ControlWindow.h"
 #include "support/DataControls.h"
+#include "support/MakePane.h"
 #include "support/Subclass.h"
 
 namespace qz {
@@ -27,18 +28,19 @@ void Tell(const std::string& what) {
 }
 std::string NameOf(RuntimeObject* control) { return std::string(Bytes(Instance<RuntimeControl>(control)->name)); }
 
-RuntimeClass* Telling(const char* name, ObjectDefinition* super) {
-  using MouseHandler = uint8_t (*)(RuntimeObject*, int32_t, int32_t);
+template <class Hooks>
+RuntimeClass* Telling(const char* name, ObjectDefinition* super, const Hooks& hooks) {
   return Subclass(name, super,
-                  {{"Action", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Tell(NameOf(self)); })},
-                   {"MouseDown", reinterpret_cast<RuntimeFunction>(MouseHandler([](RuntimeObject*, int32_t, int32_t) {
-                      if (takesClicks) Tell("Down");
-                      return takesClicks;
-                    }))},
-                   {"MouseUp", reinterpret_cast<RuntimeFunction>(MouseHandler([](RuntimeObject*, int32_t, int32_t) {
-                      Tell("Up");
-                      return uint8_t{0};
-                    }))}});
+                  {On(hooks.Action, [](RuntimeObject* self) { Tell(NameOf(self)); }),
+                   On(hooks.MouseDown,
+                      [](RuntimeObject*, int32_t, int32_t) {
+                        if (takesClicks) Tell("Down");
+                        return takesClicks;
+                      }),
+                   On(hooks.MouseUp, [](RuntimeObject*, int32_t, int32_t) -> uint8_t {
+                     Tell("Up");
+                     return 0;
+                   })});
 }
 
 struct Listener {
@@ -74,7 +76,7 @@ class CheckBoxes : public ControlWindow, public testing::WithParamInterface<bool
     ThreedShutdown();
   }
   Object MakeBox() {
-    static RuntimeClass* const boxes = Telling("Box", CheckBoxClass());
+    static RuntimeClass* const boxes = Telling("Box", CheckBoxClass(), CheckBoxHooks);
     return Make(boxes, {10, 10, 30, 110});
   }
   void AddListener(RuntimeObject* part, const char* says, void (*add)(RuntimeObject*, RuntimeObject*)) {
@@ -197,7 +199,7 @@ class RadioButtons : public CheckBoxes {
     CheckBoxes::SetUp();
     drawsControlsItself = GetParam();
     for (const char* name : {"A", "B", "C"}) {
-      static RuntimeClass* const radios = Telling("Radio", RadioButtonClass());
+      static RuntimeClass* const radios = Telling("Radio", RadioButtonClass(), RadioHooks);
       const auto top = static_cast<int16_t>(10 + 20 * buttons.size());
       buttons.push_back(Make(radios, {top, 10, static_cast<int16_t>(top + 20), 110}));
       RuntimeObject* button = buttons.back().get();
@@ -234,11 +236,7 @@ TEST_P(RadioButtons, TurnEachOtherOff) {
   EXPECT_EQ(Values(), "000");
 
   static RuntimeClass* const frames =
-      Subclass("Frame", RectControlClass(), {{"CreatePane", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
-                                                auto* control = Instance<RuntimeControl>(self);
-                                                control->pane = new SubPane(control->parentPane, control->tabPanelIndex,
-                                                                            control->bounds);
-                                              })}});
+      Subclass("Frame", RectControlClass(), {On(ControlHooks.CreatePane, MakePane<SubPane>)});
   Add(Make(frames, {5, 5, 52, 120}), "around A and B");
   EXPECT_EQ(Click(2), "off off C on ");
   EXPECT_EQ(Click(0), "off A on ");

@@ -26,17 +26,14 @@ void Tell(RuntimeObject* self, const char* event, int x, int y) {
       CString(Instance<RuntimeControl>(self)->name) + (event + std::to_string(x)) + "," + std::to_string(y) + " ";
   if (!log.ends_with(told)) log += told;  // while the mouse stays, the drag goes on
 }
-using Heard = void (*)(RuntimeObject*, int32_t, int32_t);
-const std::map<std::string, RuntimeFunction> kHandlers = {
-    {"MouseDown", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, int32_t x, int32_t y) -> uint8_t {
-       Tell(self, ":", x, y);
-       if (whenDown) whenDown();
-       return takes == CString(Instance<RuntimeControl>(self)->name);
-     })},
-    {"MouseDrag", reinterpret_cast<RuntimeFunction>(
-                      Heard([](RuntimeObject* self, int32_t x, int32_t y) { Tell(self, " drag ", x, y); }))},
-    {"MouseUp", reinterpret_cast<RuntimeFunction>(
-                    Heard([](RuntimeObject* self, int32_t x, int32_t y) { Tell(self, " up ", x, y); }))}};
+const std::vector<HandledEvent> kHandlers = {  // of events that all of them have
+    On(CanvasHooks.mouse.MouseDrag, [](RuntimeObject* self, int32_t x, int32_t y) { Tell(self, " drag ", x, y); }),
+    On(CanvasHooks.mouse.MouseUp, [](RuntimeObject* self, int32_t x, int32_t y) { Tell(self, " up ", x, y); }),
+    On(CanvasHooks.mouse.MouseDown, [](RuntimeObject* self, int32_t x, int32_t y) -> uint8_t {
+      Tell(self, ":", x, y);
+      if (whenDown) whenDown();
+      return takes == CString(Instance<RuntimeControl>(self)->name);
+    })};
 
 class ClickablePanes : public ControlWindow, public testing::WithParamInterface<Kind> {
  protected:

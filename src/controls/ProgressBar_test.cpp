@@ -19,17 +19,14 @@ std::string log;
 class ProgressBars : public ControlWindow {
  protected:
   void MakeBar() {
-    using MouseDown = uint8_t (*)(RuntimeObject*, int32_t, int32_t);
-    using MouseEvent = void (*)(RuntimeObject*, int32_t, int32_t);
     static RuntimeClass* const bars =
         Subclass("Bar", ProgressBarClass(),
-                 {{"MouseDown", reinterpret_cast<RuntimeFunction>(MouseDown([](RuntimeObject*, int32_t x, int32_t) {
-                     log += "Down" + std::to_string(x) + " ";
-                     return static_cast<uint8_t>(x < 50);
-                   }))},
-                  {"MouseUp", reinterpret_cast<RuntimeFunction>(MouseEvent([](RuntimeObject*, int32_t x, int32_t) {
-                     log += "Up" + std::to_string(x) + " ";
-                   }))}});
+                 {On(ProgressBarHooks.MouseUp,
+                     [](RuntimeObject*, int32_t x, int32_t) { log += "Up" + std::to_string(x) + " "; }),
+                  On(ProgressBarHooks.MouseDown, [](RuntimeObject*, int32_t x, int32_t) -> uint8_t {
+                    log += "Down" + std::to_string(x) + " ";
+                    return x < 50;
+                  })});
     bar = Make(bars, {10, 10, 22, 113});
   }
   void SetUp() override {

@@ -22,21 +22,19 @@ void Tell(RuntimeObject* self, const std::string& what) {
   if (auto found = handlers.find(what); found != handlers.end()) found->second(self);
 }
 
-RuntimeFunction TellsPlace(uint8_t (*handler)(RuntimeObject*, int32_t, int32_t)) {
-  return reinterpret_cast<RuntimeFunction>(handler);
-}
 RuntimeClass* ButtonClass() {
   static RuntimeClass* const buttons =
       Subclass("BigButton", PushButtonClass(),
-               {{"Action", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Tell(self, "Action"); })},
-                {"MouseDown", TellsPlace([](RuntimeObject* self, int32_t x, int32_t y) {
-                   Tell(self, "Down" + std::to_string(x) + "," + std::to_string(y));
-                   return takesClicks;
-                 })},
-                {"MouseUp", TellsPlace([](RuntimeObject* self, int32_t x, int32_t y) -> uint8_t {
-                   Tell(self, "Up" + std::to_string(x) + "," + std::to_string(y));
-                   return 0;
-                 })}});
+               {On(PushButtonHooks.Action, [](RuntimeObject* self) { Tell(self, "Action"); }),
+                On(PushButtonHooks.MouseDown,
+                   [](RuntimeObject* self, int32_t x, int32_t y) {
+                     Tell(self, "Down" + std::to_string(x) + "," + std::to_string(y));
+                     return takesClicks;
+                   }),
+                On(PushButtonHooks.MouseUp, [](RuntimeObject* self, int32_t x, int32_t y) -> uint8_t {
+                  Tell(self, "Up" + std::to_string(x) + "," + std::to_string(y));
+                  return 0;
+                })});
   return buttons;
 }
 

@@ -20,6 +20,7 @@
 #include "support/Alerts.h"
 #include "support/Caught.h"
 #include "support/Drawn.h"
+#include "support/MakePane.h"
 #include "support/Subclass.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/ClassLib/window.h"
@@ -48,14 +49,10 @@ struct Box {
 template <class PaneType>
 RuntimeClass* ClassOf(const char* name) {
   return Subclass(name, RectControlClass(),
-                  {{"CreatePane", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
-                      auto* control = Instance<RuntimeControl>(self);
-                      control->pane = new PaneType(control->parentPane, control->tabPanelIndex, control->bounds);
-                    })},
-                   {"Close", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
-                      closed += std::string(Bytes(Instance<RuntimeControl>(self)->name)) + " ";
-                      if (whileClosing) whileClosing(self);
-                    })}});
+                  {On(ControlHooks.CreatePane, MakePane<PaneType>), On(ControlHooks.Close, [](RuntimeObject* self) {
+                     closed += std::string(Bytes(Instance<RuntimeControl>(self)->name)) + " ";
+                     if (whileClosing) whileClosing(self);
+                   })});
 }
 
 class WindowControls : public testing::Test {

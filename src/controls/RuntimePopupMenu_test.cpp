@@ -26,22 +26,23 @@ std::function<void()> whenPressed;
 std::string Take(stringStorage* text) { return std::string(string::Adopt(text).Bytes()); }
 
 RuntimeClass* MenuClass() {
-  using MouseHandler = uint8_t (*)(RuntimeObject*, int32_t, int32_t);
   static RuntimeClass* const menus =
       Subclass("Sizes", PopupMenuClass(),
-               {{"Change", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
-                   log += "Change" + std::to_string(RuntimeComboBoxSelectionGetter(self, 0)) + " ";
-                   if (whenChanged) whenChanged(self);
-                 })},
-                {"MouseDown", reinterpret_cast<RuntimeFunction>(MouseHandler([](RuntimeObject*, int32_t x, int32_t y) {
-                   log += "Down" + std::to_string(x) + "," + std::to_string(y) + " ";
-                   if (whenPressed) whenPressed();
-                   return takesClicks;
-                 }))},
-                {"MouseUp", reinterpret_cast<RuntimeFunction>(MouseHandler([](RuntimeObject*, int32_t x, int32_t y) {
-                   log += "Up" + std::to_string(x) + "," + std::to_string(y) + " ";
-                   return uint8_t{0};
-                 }))}});
+               {On(PopupMenuHooks.Change,
+                   [](RuntimeObject* self) {
+                     log += "Change" + std::to_string(RuntimeComboBoxSelectionGetter(self, 0)) + " ";
+                     if (whenChanged) whenChanged(self);
+                   }),
+                On(PopupMenuHooks.MouseDown,
+                   [](RuntimeObject*, int32_t x, int32_t y) {
+                     log += "Down" + std::to_string(x) + "," + std::to_string(y) + " ";
+                     if (whenPressed) whenPressed();
+                     return takesClicks;
+                   }),
+                On(PopupMenuHooks.MouseUp, [](RuntimeObject*, int32_t x, int32_t y) -> uint8_t {
+                  log += "Up" + std::to_string(x) + "," + std::to_string(y) + " ";
+                  return 0;
+                })});
   return menus;
 }
 
@@ -209,7 +210,7 @@ TEST_F(PopupMenus, LetTheUserChoose) {
 std::function<void()> tick;
 TEST_F(PopupMenus, MayChangeWhileTheyAreOpen) {
   static RuntimeClass* const timers =
-      Subclass("Once", TimerClass(), {{"Action", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*) { tick(); })}});
+      Subclass("Once", TimerClass(), {On(Event<void()>("Action()"), [](RuntimeObject*) { tick(); })});
   Add({"a", "b", "c"});
   auto chooseLast = [&](std::function<void()> meanwhile) {
     Choose(0);

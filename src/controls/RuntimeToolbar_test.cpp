@@ -23,11 +23,10 @@ class Toolbars : public ControlWindow {
     ControlWindow::SetUp();
     log.clear();
     static RuntimeClass* const toolbars =
-        Subclass("Tools", ToolbarClass(),
-                 {{"Action", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, RuntimeObject* item) {
-                     log += NameOf(item) + (ToolButtonPushedGetter(item, 0) ? "+ " : " ");
-                     if (whileActing) whileActing();
-                   })}});
+        Subclass("Tools", ToolbarClass(), {On(ToolbarHooks.Action, [](RuntimeObject*, RuntimeObject* item) {
+                   log += NameOf(item) + (ToolButtonPushedGetter(item, 0) ? "+ " : " ");
+                   if (whileActing) whileActing();
+                 })});
     toolbar = Make(toolbars, {0, 0, 100, 200});
     for (const char* name : {"a", "b", "c"}) ToolbarAppendItem(toolbar.get(), New(name).get());
   }

@@ -13,26 +13,23 @@ std::string log;
 std::function<void()> whenChanged;
 uint8_t takesClicks;
 
-RuntimeClass* Telling(const char* name, ObjectDefinition* super) {
-  auto place = [](const char* what, int32_t x, int32_t y) {
-    if (takesClicks) log += what + std::to_string(x) + "," + std::to_string(y) + " ";
-  };
-  static auto tell = place;
-  using MouseDown = uint8_t (*)(RuntimeObject*, int32_t, int32_t);
-  using MouseEvent = void (*)(RuntimeObject*, int32_t, int32_t);
+void Tell(const char* what, int32_t x, int32_t y) {
+  if (takesClicks) log += what + std::to_string(x) + "," + std::to_string(y) + " ";
+}
+RuntimeClass* Telling(const char* name, ObjectDefinition* super, const ScrollerEvents& hooks) {
   return Subclass(name, super,
-                  {{"ValueChanged", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
-                      log += std::to_string(scrollerPropGetter(self, kValue)) + " ";
-                      if (whenChanged) whenChanged();
-                    })},
-                   {"MouseDown", reinterpret_cast<RuntimeFunction>(MouseDown([](RuntimeObject*, int32_t x, int32_t y) {
-                      tell("Down", x, y);
-                      return takesClicks;
-                    }))},
-                   {"MouseDrag", reinterpret_cast<RuntimeFunction>(
-                                     MouseEvent([](RuntimeObject*, int32_t x, int32_t y) { tell("Drag", x, y); }))},
-                   {"MouseUp", reinterpret_cast<RuntimeFunction>(
-                                   MouseEvent([](RuntimeObject*, int32_t x, int32_t y) { tell("Up", x, y); }))}});
+                  {On(hooks.ValueChanged,
+                      [](RuntimeObject* self) {
+                        log += std::to_string(scrollerPropGetter(self, kValue)) + " ";
+                        if (whenChanged) whenChanged();
+                      }),
+                   On(hooks.MouseDown,
+                      [](RuntimeObject*, int32_t x, int32_t y) {
+                        Tell("Down", x, y);
+                        return takesClicks;
+                      }),
+                   On(hooks.MouseDrag, [](RuntimeObject*, int32_t x, int32_t y) { Tell("Drag", x, y); }),
+                   On(hooks.MouseUp, [](RuntimeObject*, int32_t x, int32_t y) { Tell("Up", x, y); })});
 }
 
 // A scroll bar at the lower edge of a window, and an upright slider at its right one, both from 0 to 100. The bar's
@@ -40,8 +37,8 @@ RuntimeClass* Telling(const char* name, ObjectDefinition* super) {
 class Scrollers : public ControlWindow {
  protected:
   void SetUp() override {
-    static RuntimeClass* const bars = Telling("Bar", ScrollBarClass());
-    static RuntimeClass* const sliders = Telling("Level", SliderClass());
+    static RuntimeClass* const bars = Telling("Bar", ScrollBarClass(), ScrollBarHooks);
+    static RuntimeClass* const sliders = Telling("Level", SliderClass(), SliderHooks);
     ControlWindow::SetUp();
     log.clear();
     bar = Make(bars, {130, 10, 145, 190});

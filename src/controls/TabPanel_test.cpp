@@ -21,28 +21,23 @@ std::string log;
 std::function<void(RuntimeObject*)> whileClosing;
 uint8_t takesClicks;
 
-template <char sign>
-void Tell(RuntimeObject*, int32_t x, int32_t y) {
+template <char sign, class Result>
+Result Tell(RuntimeObject*, int32_t x, int32_t y) {
   log += sign + std::to_string(x) + "," + std::to_string(y) + " ";
+  return static_cast<Result>(takesClicks);
 }
-RuntimeClass* PanelsOf(ObjectDefinition* base) {
-  return Subclass(
-      "Pages", base,
-      {{"Change", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
-          log += "change" + std::to_string(PagePanelValueGetter(self, 0)) + " ";
-        })},
-       {"MouseDown", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, int32_t x, int32_t y) -> uint8_t {
-          return Tell<'d'>(self, x, y), takesClicks;
-        })},
-       {"MouseDrag", reinterpret_cast<RuntimeFunction>(Tell<'m'>)},
-       {"MouseUp", reinterpret_cast<RuntimeFunction>(Tell<'u'>)}});
+RuntimeClass* PanelsOf(ObjectDefinition* base, std::vector<HandledEvent> events = {}) {
+  events.push_back(On(PagePanelHooks.Change, [](RuntimeObject* self) {
+    log += "change" + std::to_string(PagePanelValueGetter(self, 0)) + " ";
+  }));
+  return Subclass("Pages", base, events);
 }
 RuntimeClass* ButtonClass() {
-  static RuntimeClass* const buttons = Subclass(
-      "OnAPage", PushButtonClass(), {{"Close", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
-                                        log += "close" + std::string(Bytes(Instance<RuntimeControl>(self)->name)) + " ";
-                                        if (whileClosing) whileClosing(self);
-                                      })}});
+  static RuntimeClass* const buttons =
+      Subclass("OnAPage", PushButtonClass(), {On(ControlHooks.Close, [](RuntimeObject* self) {
+                 log += "close" + std::string(Bytes(Instance<RuntimeControl>(self)->name)) + " ";
+                 if (whileClosing) whileClosing(self);
+               })});
   return buttons;
 }
 
@@ -62,7 +57,10 @@ class Pages : public ControlWindow, public testing::WithParamInterface<bool> {
     drawsControlsItself = false;
   }
   void MakePanel(bool hasTabs) {
-    static RuntimeClass* const classes[] = {PanelsOf(PagePanelClass()), PanelsOf(TabPanelClass())};
+    static RuntimeClass* const classes[] = {
+        PanelsOf(PagePanelClass()),
+        PanelsOf(TabPanelClass(), {On(TabPanelHooks.MouseDown, Tell<'d'>), On(TabPanelHooks.MouseDrag, Tell<'m'>),
+                                   On(TabPanelHooks.MouseUp, Tell<'u'>)})};
     panel = Make(classes[hasTabs], {10, 10, 140, 190});
     if (hasTabs)
       stringSetter(panel.get(), Property("TabDefinition%s%"), string("A\nB\r\nC").storage());

@@ -77,17 +77,20 @@ void PostInput() {
 
 void ReleaseTag(RuntimeObject*) { DoAnything(); }
 
-RuntimeClass* Busy(const char* name, ObjectDefinition* super) {
-  auto act = reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*) { DoAnything(); });
-  auto mouse = reinterpret_cast<RuntimeFunction>(MayTakeClick);
-  return Subclass(name, super,
-                  {{"Action", act}, {"ValueChanged", act}, {"Change", act}, {"Close", act}, {"MouseDown", mouse}});
+RuntimeClass* Busy(const char* name, ObjectDefinition* super, std::vector<HandledEvent> events) {
+  events.push_back(On(ControlHooks.Close, Act));
+  return Subclass(name, super, events);
 }
 
 void Fill() {
   static RuntimeClass* const classes[] = {
-      Busy("BusyBox", CheckBoxClass()),  Busy("BusyRadio", RadioButtonClass()),    Busy("BusySlider", SliderClass()),
-      Busy("BusyBar", ScrollBarClass()), Busy("BusyProgress", ProgressBarClass()), Busy("BusyMenu", PopupMenuClass())};
+      Busy("BusyBox", CheckBoxClass(), {On(CheckBoxHooks.Action, Act), On(CheckBoxHooks.MouseDown, MayTakeClick)}),
+      Busy("BusyRadio", RadioButtonClass(), {On(RadioHooks.Action, Act), On(RadioHooks.MouseDown, MayTakeClick)}),
+      Busy("BusySlider", SliderClass(), {On(SliderHooks.ValueChanged, Act), On(SliderHooks.MouseDown, MayTakeClick)}),
+      Busy("BusyBar", ScrollBarClass(),
+           {On(ScrollBarHooks.ValueChanged, Act), On(ScrollBarHooks.MouseDown, MayTakeClick)}),
+      Busy("BusyProgress", ProgressBarClass(), {On(ProgressBarHooks.MouseDown, MayTakeClick)}),
+      Busy("BusyMenu", PopupMenuClass(), {On(PopupMenuHooks.Change, Act), On(PopupMenuHooks.MouseDown, MayTakeClick)})};
   while (HasWindow({30, 10, 230, 210}) && controls.size() < kControls) {
     auto made = Object::Adopt(WindowAllocateObject(window.get(), classes[Random(std::size(classes))]));
     auto* control = Instance<RuntimeControl>(made.get());

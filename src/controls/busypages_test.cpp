@@ -77,18 +77,9 @@ void Change(RuntimeObject* control) {
   if (ObjectIsa(control, LineClass())) linePosSetter(control, Random(4), Random(200));
 }
 
-RuntimeClass* Busy(const char* name, ObjectDefinition* super) {
-  auto act = reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*) { DoAnything(); });
-  auto clicked = reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, RuntimeObject*) { DoAnything(); });
-  auto mouse = reinterpret_cast<RuntimeFunction>(MayTakeClick);
-  return Subclass(name, super,
-                  {{"Action", super == ToolbarClass() ? clicked : act},
-                   {"Change", act},
-                   {"Close", act},
-                   {"MouseDown", mouse},
-                   {"Paint", clicked},
-                   {"GotFocus", act},
-                   {"LostFocus", act}});
+RuntimeClass* Busy(const char* name, ObjectDefinition* super, std::vector<HandledEvent> events) {
+  events.push_back(On(ControlHooks.Close, Act));
+  return Subclass(name, super, events);
 }
 
 void SetProperty(RuntimeObject* object, std::string_view key, uint8_t value) {
@@ -99,10 +90,17 @@ void SetProperty(RuntimeObject* object, std::string_view key, uint8_t value) {
 }
 
 void Fill() {
-  static RuntimeClass* const classes[] = {Busy("BusyTabs", TabPanelClass()), Busy("BusyPages", PagePanelClass()),
-                                          Busy("BusyTools", ToolbarClass()), Busy("BusyButton", PushButtonClass()),
-                                          Busy("BusyCanvas", CanvasClass()), Busy("BusyBox", GroupBoxClass()),
-                                          Busy("BusyLine", LineClass())};
+  static RuntimeClass* const classes[] = {
+      Busy("BusyTabs", TabPanelClass(), {On(PagePanelHooks.Change, Act), On(TabPanelHooks.MouseDown, MayTakeClick)}),
+      Busy("BusyPages", PagePanelClass(), {On(PagePanelHooks.Change, Act)}),
+      Busy("BusyTools", ToolbarClass(), {On(ToolbarHooks.Action, Act)}),
+      Busy("BusyButton", PushButtonClass(),
+           {On(PushButtonHooks.Action, Act), On(PushButtonHooks.MouseDown, MayTakeClick)}),
+      Busy("BusyCanvas", CanvasClass(),
+           {On(CanvasHooks.Paint, Act), On(CanvasHooks.GotFocus, Act), On(CanvasHooks.LostFocus, Act),
+            On(CanvasHooks.mouse.MouseDown, MayTakeClick)}),
+      Busy("BusyBox", GroupBoxClass(), {On(GroupBoxHooks.MouseDown, MayTakeClick)}),
+      Busy("BusyLine", LineClass(), {On(LineHooks.MouseDown, MayTakeClick)})};
   while (HasWindow({120, 10, 320, 230}) && controls.size() < kControls) {
     const int kind = Random(7);
     auto made = Object::Adopt(WindowAllocateObject(window.get(), classes[kind]));

@@ -38,8 +38,7 @@ class ShapeControls : public ControlWindow {
   Object NewLine(int32_t x1, int32_t y1, int32_t x2, int32_t y2) {
     static RuntimeClass* const lines =
         Subclass("TakingLine", LineClass(),
-                 {{"MouseDown",
-                   reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, int32_t, int32_t) -> uint8_t { return 1; })}});
+                 {On(LineHooks.MouseDown, [](RuntimeObject*, int32_t, int32_t) -> uint8_t { return 1; })});
     Object line = Make(lines, {});
     const int32_t ends[] = {x1, x2, y1, y2};
     for (int i = 0; i < 4; ++i) linePosSetter(line.get(), i, ends[i]);

@@ -11,6 +11,7 @@
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/notifiers.h"
 #include "support/Caught.h"
+#include "support/Subclass.h"
 #include "support/Threads.h"
 
 namespace qz::database {
@@ -297,21 +298,6 @@ TEST_F(SQL, DatabaseRecords) {
   EXPECT_EQ(Caught([&] { scrollableCursorConstructor(cursor.get(), nullptr); }), "NilObjectException");
 }
 
-int reloads;
-// "Class Listener Implements listDataNotificationReceiver", as it is compiled.
-RuntimeClass* ListenerClass() {
-  static RuntimeClass* const listener = [] {
-    RuntimeClass* made = RuntimeNewClass(nullptr, 0, 1, 0, 0, 0);
-    made->name = string("Listener").Detach();
-    RuntimeEntry* methods = RuntimeNewVtable(1);
-    RuntimeEventHandler reload = [](RuntimeObject*) { ++reloads; };
-    methods[0] = {reinterpret_cast<RuntimeFunction>(reload), string("Listener.listDataReload%%o<Listener>").Detach()};
-    *Interfaces(made) = {LookupObjectDefinition(ListDataNotificationReceiverClass()), 1, methods};
-    return made;
-  }();
-  return listener;
-}
-
 TEST_F(SQL, DatabaseQueriesRunOnce) {
   auto query = Object::Adopt(CreateInstance(DatabaseQueryClass()));
   RuntimeObject* q = query.get();
@@ -328,7 +314,10 @@ TEST_F(SQL, DatabaseQueriesRunOnce) {
   string text = "SELECT a, b FROM t WHERE b = '%1' OR a = %1";
   set("Database", db);
   set("SQLQuery", text.storage());
-  auto listener = Object::Adopt(RuntimeNewObject(ListenerClass()));
+  static int reloads;
+  static RuntimeClass* const listeners = Implementing("Listener", ListDataNotificationReceiverClass(), "listDataReload",
+                                                      [](RuntimeObject*) { ++reloads; });
+  auto listener = Object::Adopt(RuntimeNewObject(listeners));
   databaseQueryAddLDNR(q, listener.get());
   reloads = 0;
   EXPECT_EQ(databaseQueryGetCount(q), 0);

@@ -23,30 +23,33 @@ class ListTest : public ControlWindow {
   static inline std::function<bool(int32_t, int32_t, int32_t*)> compares;
 
   static RuntimeClass* ListClass(bool withCompareRows) {
-    using Row = void (*)(RuntimeObject*, int32_t);
-    using Asked = uint8_t (*)(RuntimeObject*, int32_t);
-    std::map<std::string, RuntimeFunction> handlers = {
-        {"Change", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* list) {
-           log += "Change" + std::to_string(listSelectionGetter(list, 0)) + " ";
-           if (whenChanged) whenChanged();
-         })},
-        {"ExpandRow", reinterpret_cast<RuntimeFunction>(Row([](RuntimeObject*, int32_t row) {
-           log += "Expand" + std::to_string(row) + " ";
-           if (whenExpanded) whenExpanded(row);
-         }))},
-        {"CollapseRow", reinterpret_cast<RuntimeFunction>(Row([](RuntimeObject*, int32_t row) {
-           log += "Collapse" + std::to_string(row) + " ";
-           if (whenCollapsed) whenCollapsed(row);
-         }))},
-        {"SortColumn", reinterpret_cast<RuntimeFunction>(Asked([](RuntimeObject*, int32_t column) {
-           log += "Sort" + std::to_string(column) + " ";
-           return static_cast<uint8_t>(sortsItself && sortsItself(column));
-         }))}};
+    std::vector<HandledEvent> handlers = {
+        On(ListboxHooks.Change,
+           [](RuntimeObject* list) {
+             log += "Change" + std::to_string(listSelectionGetter(list, 0)) + " ";
+             if (whenChanged) whenChanged();
+           }),
+        On(ListboxHooks.ExpandRow,
+           [](RuntimeObject*, int32_t row) {
+             log += "Expand" + std::to_string(row) + " ";
+             if (whenExpanded) whenExpanded(row);
+           }),
+        On(ListboxHooks.CollapseRow,
+           [](RuntimeObject*, int32_t row) {
+             log += "Collapse" + std::to_string(row) + " ";
+             if (whenCollapsed) whenCollapsed(row);
+           }),
+        On(ListboxHooks.SortColumn,
+           [](RuntimeObject*, int32_t column) -> uint8_t {
+             log += "Sort" + std::to_string(column) + " ";
+             return sortsItself && sortsItself(column);
+           }),
+    };
     if (withCompareRows)
-      handlers["CompareRows"] = reinterpret_cast<RuntimeFunction>(
-          +[](RuntimeObject*, int32_t a, int32_t b, int32_t, int32_t* result) -> uint8_t {
+      handlers.push_back(
+          On(ListboxHooks.CompareRows, [](RuntimeObject*, int32_t a, int32_t b, int32_t, int32_t* result) -> uint8_t {
             return compares && compares(a, b, result);
-          });
+          }));
     return Subclass("Names", ListboxClass(), handlers);
   }
 

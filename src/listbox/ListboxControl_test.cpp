@@ -452,22 +452,19 @@ TEST_F(Listboxes, ReportQuestionsForPlacesWithoutAPane) {
 
 std::string reordered;
 TEST_F(Listboxes, TellOfDraggedRowsInTheirOwnWay) {
-  using Mine = uint8_t (*)(RuntimeObject*, int32_t, int32_t);
-  using Old = uint8_t (*)(RuntimeObject*, int32_t);
-  const auto mine = Mine([](RuntimeObject*, int32_t place, int32_t parent) -> uint8_t {
-    reordered += std::to_string(place) + "," + std::to_string(parent) + " ";
-    return 1;
-  });
-  const auto old = Old([](RuntimeObject*, int32_t place) -> uint8_t {
-    reordered += std::to_string(place) + " ";
-    return 0;
-  });
-  const auto doubleClick = RuntimeEventHandler([](RuntimeObject*) { reordered += "double "; });
   static RuntimeClass* const classes[] = {
       Subclass("Reordered", ListboxClass(),
-               {{"DragReorderRows", reinterpret_cast<RuntimeFunction>(mine)},
-                {"DoubleClick", reinterpret_cast<RuntimeFunction>(doubleClick)}}),
-      Subclass("OldReordered", OldListboxClass(), {{"DragReorderRows", reinterpret_cast<RuntimeFunction>(old)}})};
+               {On(ListboxHooks.DoubleClick, [](RuntimeObject*) { reordered += "double "; }),
+                On(ListboxHooks.DragReorderRows,
+                   [](RuntimeObject*, int32_t place, int32_t parent) -> uint8_t {
+                     reordered += std::to_string(place) + "," + std::to_string(parent) + " ";
+                     return 1;
+                   })}),
+      Subclass("OldReordered", OldListboxClass(),
+               {On(OldListboxHooks.DragReorderRows, [](RuntimeObject*, int32_t place) -> uint8_t {
+                 reordered += std::to_string(place) + " ";
+                 return 0;
+               })})};
   reordered.clear();
   for (RuntimeClass* itsClass : classes) {
     const Object made = Make(itsClass, {10, 10, 100, 100});

@@ -18,7 +18,6 @@ using namespace busy;
 
 constexpr int kLists = 4, kPasses = 3000;
 
-void Act(RuntimeObject*) { DoAnything(); }
 uint8_t MayAnswer(RuntimeObject*, int32_t) { return DoAnything(), Random(4) == 0; }
 uint8_t CompareRows(RuntimeObject*, int32_t, int32_t, int32_t, int32_t* result) {
   if (!Random(30)) DoAnything();
@@ -28,13 +27,13 @@ uint8_t CompareRows(RuntimeObject*, int32_t, int32_t, int32_t, int32_t* result) 
 
 Object NewTag() {
   static ObjectDefinition* const tags =
-      Define({.name = "BusyTag", .objectSize = sizeof(RuntimeObject), .finalizer = Code<Act>()});
+      Define({.name = "BusyTag", .objectSize = sizeof(RuntimeObject), .finalizer = Code<Act<>>()});
   return Object::Adopt(CreateInstance(tags));
 }
 Object NewListener() {
   static ObjectDefinition* const ears =
       Define({.name = "BusyEar",
-              .methods = {Method<Act>("selectionChanging()"), Method<Act>("selectionChanged()")},
+              .methods = {Method<Act<>>("selectionChanging()"), Method<Act<>>("selectionChanged()")},
               .interfaces = {ListSelectionNotificationReceiverClass()}});
   return Object::Adopt(CreateInstance(ears));
 }
@@ -104,19 +103,13 @@ void Check(RuntimeObject* list) {
 }
 
 void RunPasses(uint32_t seed) {
-  auto act = reinterpret_cast<RuntimeFunction>(Act);
-  auto withRow = reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, int32_t) { DoAnything(), DoAnything(); });
-  auto mayAnswer = reinterpret_cast<RuntimeFunction>(MayAnswer);
-  RuntimeClass* lists = Subclass("BusyList", ListboxClass(),
-                                 {{"Change", act},
-                                  {"GotFocus", act},
-                                  {"LostFocus", act},
-                                  {"Close", act},
-                                  {"ExpandRow", withRow},
-                                  {"CollapseRow", withRow},
-                                  {"SortColumn", mayAnswer},
-                                  {"HeaderPressed", mayAnswer},
-                                  {"CompareRows", reinterpret_cast<RuntimeFunction>(CompareRows)}});
+  auto withRow = [](RuntimeObject*, int32_t) { DoAnything(), DoAnything(); };
+  RuntimeClass* lists =
+      Subclass("BusyList", ListboxClass(),
+               {On(ListboxHooks.Change, Act), On(ListboxHooks.GotFocus, Act), On(ListboxHooks.LostFocus, Act),
+                On(ControlHooks.Close, Act), On(ListboxHooks.ExpandRow, withRow), On(ListboxHooks.CollapseRow, withRow),
+                On(ListboxHooks.SortColumn, MayAnswer), On(ListboxHooks.HeaderPressed, MayAnswer),
+                On(ListboxHooks.CompareRows, CompareRows)});
   Begin(seed);
   postInput = PostInput;
   change = Change;

@@ -65,37 +65,42 @@ void Log(RuntimeObject* object, const std::string& entry) {
   if (always) always();
   if (std::function<void()> react = reactions[object]) react();
 }
-template <class Handler>
-RuntimeFunction Plain(Handler* handler) {
-  return reinterpret_cast<RuntimeFunction>(handler);
+std::vector<HandledEvent> HandlersFor(ObjectDefinition* definition) {
+  std::vector<HandledEvent> handlers = {
+      On(Event<void()>("DataAvailable()"), [](RuntimeObject* self) { Log(self, "data"); }),
+      On(Event<void()>("Error()"), [](RuntimeObject* self) {
+        Log(self, "error" + std::to_string(ObjectIsa(self, IPCSocketClass()) ? IPCSocketLastErrorGetter(self, 0)
+                                                                             : socketLastErrorCode(self, 0)));
+      })};
+  if (definition != UDPSocketClass())
+    handlers.push_back(On(Event<void()>("Connected()"), [](RuntimeObject* self) { Log(self, "connected"); }));
+  if (definition != IPCSocketClass())
+    handlers.push_back(On(Event<void(uint8_t)>("SendComplete(userAborted As Boolean)"),
+                          [](RuntimeObject* self, uint8_t aborted) { Log(self, aborted ? "aborted" : "complete"); }));
+  if (definition == TCPSocketClass())
+    handlers.push_back(
+        On(Event<uint8_t(int32_t, int32_t)>("SendProgress(bytesSent As Integer, bytesLeft As Integer) As Boolean"),
+           [](RuntimeObject*, int32_t, int32_t) {
+             if (always) always();
+             return static_cast<uint8_t>(aborts);
+           }));
+  return handlers;
 }
-const std::map<std::string, RuntimeFunction> kHandlers = {
-    {"Connected", Plain(+[](RuntimeObject* self) { Log(self, "connected"); })},
-    {"DataAvailable", Plain(+[](RuntimeObject* self) { Log(self, "data"); })},
-    {"SendComplete", Plain(+[](RuntimeObject* self, uint8_t aborted) { Log(self, aborted ? "aborted" : "complete"); })},
-    {"SendProgress", Plain(+[](RuntimeObject*, int32_t, int32_t) -> uint8_t {
-       if (always) always();
-       return aborts;
-     })},
-    {"Error", Plain(+[](RuntimeObject* self) {
-       Log(self, "error" + std::to_string(self->runtimeClass->name && ObjectIsa(self, IPCSocketClass())
-                                              ? IPCSocketLastErrorGetter(self, 0)
-                                              : socketLastErrorCode(self, 0)));
-     })}};
 
 Object Make(ObjectDefinition* definition) {
   static std::map<ObjectDefinition*, RuntimeClass*> classes;
   RuntimeClass*& made = classes[definition];
-  if (!made) made = Subclass("TestSocket", definition, kHandlers);
+  if (!made) made = Subclass("TestSocket", definition, HandlersFor(definition));
   Object object = Object::Adopt(RuntimeNewObject(made));
   logs[object.get()].clear();
   return object;
 }
 Object MakeServer(int32_t minimum, int32_t maximum) {
-  static RuntimeClass* const made = Subclass(
-      "TestServer", ServerSocketClass(),
-      {{"AddSocket", Plain(+[](RuntimeObject*) { return supply(); })},
-       {"Error", Plain(+[](RuntimeObject* self, int32_t code) { Log(self, "error" + std::to_string(code)); })}});
+  static RuntimeClass* const made =
+      Subclass("TestServer", ServerSocketClass(),
+               {On(Event<RuntimeObject*()>("AddSocket() As TCPSocket"), [](RuntimeObject*) { return supply(); }),
+                On(Event<void(int32_t)>("Error(ErrorCode As Integer)"),
+                   [](RuntimeObject* self, int32_t code) { Log(self, "error" + std::to_string(code)); })});
   Object object = Object::Adopt(RuntimeNewObject(made));
   ServerSocketSetMinSockets(object.get(), 0, minimum);
   ServerSocketSetMaxSockets(object.get(), 0, maximum);

@@ -24,8 +24,6 @@ namespace {
 using namespace std::chrono_literals;
 
 std::function<void(const char* event, RuntimeObject* serial)> whenFired;
-void TellData(RuntimeObject* serial) { whenFired("data", serial); }
-void TellError(RuntimeObject* serial) { whenFired("error", serial); }
 
 std::string Taken(stringStorage* text) { return std::string(string::Adopt(text).Bytes()); }
 
@@ -47,9 +45,10 @@ struct Serial : testing::Test {
     whenFired = nullptr;
   }
   Object NewSerial() {
-    static RuntimeClass* const itsClass = Subclass("TestSerial", SerialControlClass(),
-                                                   {{"DataAvailable", reinterpret_cast<RuntimeFunction>(TellData)},
-                                                    {"Error", reinterpret_cast<RuntimeFunction>(TellError)}});
+    static RuntimeClass* const itsClass =
+        Subclass("TestSerial", SerialControlClass(),
+                 {On(Event<void()>("DataAvailable()"), [](RuntimeObject* serial) { whenFired("data", serial); }),
+                  On(Event<void()>("Error()"), [](RuntimeObject* serial) { whenFired("error", serial); })});
     Object made = Object::Adopt(RuntimeNewObject(itsClass));
     Object port = Object::Adopt(getSerialPortByPath(nullptr, string(path, kUTF8).storage()));
     Set(made, "SerialPort", port.get());

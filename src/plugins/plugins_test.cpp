@@ -120,16 +120,18 @@ TEST(Plugins, BuildClassesAcrossEachOther) {
     EXPECT_EQ(dog->propertyCount, 7);
     EXPECT_FALSE(animalClass.events[1].event);
 
-    auto feed = +[](RuntimeObject*, stringStorage* food) { return static_cast<uint8_t>(Bytes(food) == "meat"); };
-    auto pet = Object::Adopt(RuntimeNewObject(Subclass("Pet", FindPluginClass("Dog"), {{"Fed", Plain(feed)}})));
+    auto pet = Object::Adopt(RuntimeNewObject(
+        Subclass("Pet", FindPluginClass("Dog"),
+                 {On(Event<uint8_t(stringStorage*)>("Fed(food As String) As Boolean"),
+                     [](RuntimeObject*, stringStorage* food) -> uint8_t { return Bytes(food) == "meat"; })})));
     auto handler = reinterpret_cast<uint8_t (*)(RuntimeObject*, stringStorage*)>(
         GetEventInstance(pet.get(), animalClass.events[0].event));
     ASSERT_TRUE(handler);
     EXPECT_TRUE(handler(pet.get(), string("meat").storage()));
     EXPECT_FALSE(GetEventInstance(Object::Adopt(PluginNewInstance("Dog")).get(), animalClass.events[0].event));
     EXPECT_FALSE(GetEventInstance(nullptr, animalClass.events[0].event));
-    auto timer =
-        Object::Adopt(RuntimeNewObject(Subclass("Ticker", getIntrinsicClass("Timer"), {{"Action", Plain(feed)}})));
+    auto timer = Object::Adopt(RuntimeNewObject(
+        Subclass("Ticker", getIntrinsicClass("Timer"), {On(Event<void()>("Action()"), [](RuntimeObject*) {})})));
     EXPECT_FALSE(GetEventInstance(timer.get(), animalClass.events[0].event)) << "another event in the same place";
   });
 }

@@ -9,7 +9,7 @@
 
 #include "platform/wait.h"
 #include "qzruntime/runtime/RunTimer.h"
-#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "support/Subclass.h"
 
 namespace qz {
 namespace {
@@ -18,17 +18,11 @@ using namespace std::chrono_literals;
 std::map<RuntimeObject*, std::function<void()>> actions;
 
 RuntimeObject* NewTimer(int32_t mode, int32_t period, std::function<void()> action) {
-  static RuntimeClass* const itsClass = [] {
-    RuntimeClass* super = LookupObjectDefinition(TimerClass());
-    RuntimeClass* made = RuntimeNewClass(super, 0, super->interfaceCount, super->eventCount, 0, super->propertyCount);
-    made->name = string("TestTimer").Detach();
-    RuntimeEventHandler act = [](RuntimeObject* timer) {
-      auto action = actions[timer];
-      action();
-    };
-    made->events[0].code = reinterpret_cast<RuntimeFunction>(act);
-    return made;
-  }();
+  static RuntimeClass* const itsClass =
+      Subclass("TestTimer", TimerClass(), {On(Event<void()>("Action()"), [](RuntimeObject* timer) {
+                 auto action = actions[timer];
+                 action();
+               })});
   RuntimeObject* timer = RuntimeNewObject(itsClass);
   actions[timer] = std::move(action);
   timerPeriodSetter(timer, 0, period);

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "support/Subclass.h"
 
 namespace qz {
 namespace {
@@ -12,27 +12,15 @@ ActionNotifierHandler notifier;
 std::vector<RuntimeObject*> told;
 RuntimeObject* leaving;
 
-// "Class Listener Implements actionNotificationReceiver", as it is compiled.
-RuntimeClass* ListenerClass() {
-  static RuntimeClass* const listener = [] {
-    RuntimeClass* made = RuntimeNewClass(nullptr, 0, 1, 0, 0, 0);
-    made->name = string("Listener").Detach();
-    RuntimeEntry* methods = RuntimeNewVtable(1);
-    RuntimeEventHandler perform = [](RuntimeObject* self) {
-      told.push_back(self);
-      notifier.RemoveHandler(leaving);
-    };
-    methods[0] = {reinterpret_cast<RuntimeFunction>(perform), string("Listener.PerformAction%%o<Listener>").Detach()};
-    *Interfaces(made) = {LookupObjectDefinition(ActionNotificationReceiverClass()), 1, methods};
-    return made;
-  }();
-  return listener;
-}
-
 TEST(ActionNotifierHandler, TellsTheNewestFirst) {
+  static RuntimeClass* const itsClass =
+      Implementing("Listener", ActionNotificationReceiverClass(), "PerformAction", [](RuntimeObject* self) {
+        told.push_back(self);
+        notifier.RemoveHandler(leaving);
+      });
   RuntimeObject* listeners[3];
   for (RuntimeObject*& each : listeners) {
-    each = RuntimeNewObject(ListenerClass());
+    each = RuntimeNewObject(itsClass);
     notifier.AddHandler(each);
     RuntimeUnlockObject(each);  // the notifier holds it
   }

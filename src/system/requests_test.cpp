@@ -71,13 +71,13 @@ class Application {
     ApplicationResources().Put("BNDL"_type, 128, 0, "", code);
     RuntimeInit();
     RuntimeInitExternalClasses();
-    auto answer = +[](RuntimeObject*, RuntimeObject* event, stringStorage*, stringStorage* id) -> uint8_t {
-      return handle(event, Bytes(id));
-    };
-    auto begin = +[](RuntimeObject*) { (void)!write(ready, "", 1); };
-    RuntimeClass* itsClass = Subclass("App", ApplicationClass(),
-                                      {{"HandleAppleEvent", reinterpret_cast<RuntimeFunction>(answer)},
-                                       {"NewDocument", reinterpret_cast<RuntimeFunction>(begin)}});
+    RuntimeClass* itsClass =
+        Subclass("App", ApplicationClass(),
+                 {On(ApplicationHooks.NewDocument, [](RuntimeObject*) { (void)!write(ready, "", 1); }),
+                  On(ApplicationHooks.HandleAppleEvent,
+                     [](RuntimeObject*, RuntimeObject* event, stringStorage*, stringStorage* id) -> uint8_t {
+                       return handle(event, Bytes(id));
+                     })});
     RuntimeRegisterAppObject(Object::Adopt(RuntimeNewObject(itsClass)).get());
     RuntimeRun();
     exit(0);

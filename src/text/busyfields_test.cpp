@@ -95,27 +95,16 @@ void PostInput() {
   TheDisplay().Post({.kind = Input::kKey, .held = Input::kControl, .key = static_cast<uint32_t>(kCommands[Random(6)])});
 }
 
-template <class... Parameters>
-RuntimeFunction Handler() {
-  return reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, Parameters...) { DoAnything(); });
-}
-
 void Fill() {
   static RuntimeClass* const fields =
       Subclass("BusyField", EditClass(),
-               {{"TextChange", Handler<>()},
-                {"SelChange", Handler<>()},
-                {"GotFocus", Handler<>()},
-                {"LostFocus", Handler<>()},
-                {"Close", Handler<>()},
-                {"EnableMenuItems", Handler<>()},
-                {"ValidationError", Handler<stringStorage*, int32_t>()},
-                {"MouseUp", Handler<int32_t, int32_t>()},
-                {"MouseDown", reinterpret_cast<RuntimeFunction>(MayTakeClick)},
-                {"KeyDown", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, stringStorage*) -> uint8_t {
-                   DoAnything();
-                   return Random(8) == 0;
-                 })}});
+               {On(EditHooks.TextChange, Act), On(EditHooks.SelChange, Act), On(EditHooks.GotFocus, Act),
+                On(EditHooks.LostFocus, Act), On(ControlHooks.Close, Act), On(EditHooks.EnableMenuItems, Act),
+                On(EditHooks.ValidationError, Act), On(EditHooks.MouseUp, Act), On(EditHooks.MouseDown, MayTakeClick),
+                On(EditHooks.KeyDown, [](RuntimeObject*, stringStorage*) -> uint8_t {
+                  DoAnything();
+                  return Random(8) == 0;
+                })});
   std::erase_if(controls, [](const Object& each) { return each.get()->marks & kClosed; });
   while (HasWindow({30, 10, 230, 210}) && controls.size() < kFields) {
     auto made = Object::Adopt(WindowAllocateObject(window.get(), fields));

@@ -47,20 +47,18 @@ class EditFields : public ControlWindow {
     ControlWindow::SetUp();
     events.clear();
     acts.clear();
-    auto handler = [](auto* function) { return reinterpret_cast<RuntimeFunction>(function); };
     static RuntimeClass* const fields =
         Subclass("Entry", EditClass(),
-                 {{"TextChange", handler(Handle<'T'>)},
-                  {"SelChange", handler(Handle<'S'>)},
-                  {"GotFocus", handler(Handle<'G'>)},
-                  {"LostFocus", handler(Handle<'L'>)},
-                  {"KeyDown", handler(+[](RuntimeObject* self, stringStorage* key) -> uint8_t {
-                     Note(("<" + std::string(string(key).GetUTF8String().Bytes()) + ">").c_str(), self);
-                     return string(key).CompareWithCase("!") == 0;
-                   })},
-                  {"ValidationError", handler(+[](RuntimeObject* self, stringStorage* text, int32_t place) {
-                     Note(("V(" + std::string(Bytes(text)) + "," + std::to_string(place) + ")").c_str(), self);
-                   })}});
+                 {On(EditHooks.TextChange, Handle<'T'>), On(EditHooks.SelChange, Handle<'S'>),
+                  On(EditHooks.GotFocus, Handle<'G'>), On(EditHooks.LostFocus, Handle<'L'>),
+                  On(EditHooks.KeyDown,
+                     [](RuntimeObject* self, stringStorage* key) -> uint8_t {
+                       Note(("<" + std::string(string(key).GetUTF8String().Bytes()) + ">").c_str(), self);
+                       return string(key).CompareWithCase("!") == 0;
+                     }),
+                  On(EditHooks.ValidationError, [](RuntimeObject* self, stringStorage* text, int32_t place) {
+                    Note(("V(" + std::string(Bytes(text)) + "," + std::to_string(place) + ")").c_str(), self);
+                  })});
     field = Make(fields, {20, 20, 42, 180});
     other = Make(fields, {60, 20, 82, 180});
     for (const Object& each : {field, other}) editTextSizeSetter(each.get(), 0, 12);

@@ -235,8 +235,7 @@ struct MenusOfApplication : testing::Test {
     answer = 1;
     static RuntimeClass* const applications =
         Subclass("App", ApplicationClass(),
-                 {{"EnableMenuItems",
-                   reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Call("Application", self); })}});
+                 {On(ApplicationHooks.EnableMenuItems, [](RuntimeObject* self) { Call("Application", self); })});
     application = Object::Adopt(RuntimeNewObject(applications));
     gApplicationObject = application.get();
     AppMenuBarSetter(gApplicationObject, 0, bar.get());
@@ -249,20 +248,19 @@ struct MenusOfApplication : testing::Test {
   }
 
   Object Open(int32_t frame = 0) {
-    static RuntimeClass* const windows = Subclass(
-        "Letter", WindowBaseClass(),
-        {{"Layout", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { View(self)->frame = frameOfNext; })},
-         {"EnableMenuItems", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Call("Window", self); })},
-         {"ConstructContextualMenu",
-          reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, RuntimeObject* base, int32_t, int32_t) -> uint8_t {
-            Call("Construct", base);
-            return 0;
-          })},
-         {"ContextualMenuAction",
-          reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, RuntimeObject* item) -> uint8_t {
-            log += "window " + std::string(MenuOf(item).text.Bytes());
-            return 1;
-          })}});
+    static RuntimeClass* const windows =
+        Subclass("Letter", WindowBaseClass(),
+                 {On(WindowHooks.Layout, [](RuntimeObject* self) { View(self)->frame = frameOfNext; }),
+                  On(WindowHooks.EnableMenuItems, [](RuntimeObject* self) { Call("Window", self); }),
+                  On(WindowHooks.ConstructContextualMenu,
+                     [](RuntimeObject*, RuntimeObject* base, int32_t, int32_t) -> uint8_t {
+                       Call("Construct", base);
+                       return 0;
+                     }),
+                  On(WindowHooks.ContextualMenuAction, [](RuntimeObject*, RuntimeObject* item) -> uint8_t {
+                    log += "window " + std::string(MenuOf(item).text.Bytes());
+                    return 1;
+                  })});
     frameOfNext = frame;
     auto window = Object::Adopt(RuntimeNewObject(windows));
     RuntimeShowWindow(window.get());
@@ -277,8 +275,7 @@ struct MenusOfApplication : testing::Test {
 };
 
 TEST_F(MenusOfApplication, AChoiceGoesFromTheControlToTheItem) {
-  static RuntimeClass* const acting =
-      Subclass("Acting", MenuItemClass(), {{"Action", reinterpret_cast<RuntimeFunction>(Act)}});
+  static RuntimeClass* const acting = Subclass("Acting", MenuItemClass(), {On(MenuItemHooks.Action, Act)});
   const auto item = Object::Adopt(RuntimeNewObject(acting));
   RuntimeMenuItemNameSetter(item.get(), 0, string("FileNew").storage());
   RuntimeMenuItemAppend(file.get(), item.get());
@@ -337,9 +334,9 @@ TEST_F(MenusOfApplication, HandlersMayChangeTheMenusThatAreWalked) {
   static RuntimeObject* menu;
   menu = file.get();
   static RuntimeClass* const fleeting =
-      Subclass("Fleeting", MenuItemClass(), {{"EnableMenu", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*) {
-                                                while (RuntimeMenuItemCount(menu)) RuntimeMenuItemRemoveIndex(menu, 0);
-                                              })}});
+      Subclass("Fleeting", MenuItemClass(), {On(MenuItemHooks.EnableMenu, [](RuntimeObject*) {
+                 while (RuntimeMenuItemCount(menu)) RuntimeMenuItemRemoveIndex(menu, 0);
+               })});
   for (int i = 0; i < 3; ++i) {
     const auto item = Object::Adopt(RuntimeNewObject(fleeting));
     RuntimeMenuItemAppend(file.get(), item.get());
@@ -392,7 +389,7 @@ std::function<void()> tick;
 // Calls act() once, as a timer, while the menu is open; then the keys arrive. Answers what was chosen.
 std::string PopUpBeside(const Object& menu, std::function<void()> act) {
   static RuntimeClass* const timers =
-      Subclass("Once", TimerClass(), {{"Action", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*) { tick(); })}});
+      Subclass("Once", TimerClass(), {On(Event<void()>("Action()"), [](RuntimeObject*) { tick(); })});
   const auto timer = Object::Adopt(RuntimeNewObject(timers));
   tick = std::move(act);
   timerPeriodSetter(timer.get(), 0, 1);
@@ -455,12 +452,11 @@ TEST_F(MenusOfApplication, BehindAModalWindowServeNothing) {
 }
 
 TEST_F(MenusOfApplication, AContextualMenuTellsTheTextOfTheRow) {
-  static RuntimeClass* const menus =
-      Subclass("Rows", ContextualMenuClass(),
-               {{"Action", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, stringStorage* text) {
-                   contextualMenuResetContent(self);
-                   log += Bytes(text);
-                 })}});
+  static RuntimeClass* const menus = Subclass(
+      "Rows", ContextualMenuClass(), {On(ContextualMenuHooks.Action, [](RuntimeObject* self, stringStorage* text) {
+        contextualMenuResetContent(self);
+        log += Bytes(text);
+      })});
   const auto menu = Object::Adopt(RuntimeNewObject(menus));
   contextualMenuOpen(menu.get());
   EXPECT_EQ(log, "");

@@ -53,15 +53,13 @@ void Handle(const char* event) {
 }
 
 template <const char* event, class... Arguments>
-RuntimeFunction Hears() {
-  return reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, Arguments...) { Handle(event); });
+void Hear(RuntimeObject*, Arguments...) {
+  Handle(event);
 }
 template <const char* event, class... Arguments>
-RuntimeFunction Answers() {
-  return reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, Arguments...) -> uint8_t {
-    Handle(event);
-    return Random(2) != 0;
-  });
+uint8_t Answer(RuntimeObject*, Arguments...) {
+  Handle(event);
+  return Random(2) != 0;
 }
 constexpr char kAction[] = "Action", kEnableMenu[] = "EnableMenu", kEnableItems[] = "EnableMenuItems",
                kChosen[] = "ContextualMenuAction", kTimer[] = "timer", kHandler[] = "menu handler";
@@ -73,7 +71,8 @@ uint8_t HandleMenu(RuntimeObject*, int32_t) {
 
 void MakeItem() {
   static RuntimeClass* const plain =
-      Subclass("BusyItem", MenuItemClass(), {{"Action", Answers<kAction>()}, {"EnableMenu", Hears<kEnableMenu>()}});
+      Subclass("BusyItem", MenuItemClass(),
+               {On(MenuItemHooks.Action, Answer<kAction>), On(MenuItemHooks.EnableMenu, Hear<kEnableMenu>)});
   static RuntimeClass* const special = LookupObjectDefinition(Random(2) ? PrefsMenuItemClass() : AppleMenuItemClass());
   auto item = Object::Adopt(RuntimeNewObject(Random(8) ? plain : special));
   RuntimeMenuItemNameSetter(item.get(), 0, AnyName().storage());
@@ -85,25 +84,27 @@ void MakeItem() {
 
 void OpenWindow(bool isModal) {
   static bool modal;
-  static RuntimeClass* const itsClass = Subclass(
-      "Letter", WindowBaseClass(),
-      {{"Layout", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
-          WindowMove(self, 20 + Random(100), 60 + Random(60), 300, 150);
-          windowFrameSetter(self, 0, modal ? 1 : 0);
-          WindowVisibleSetter(self, 0, 1);
-        })},
-       {"AddMenuHandlers", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, RuntimeObject*) {
-          for (int i = 0; i < 3; ++i)
-            WindowAddMenuHandler(self, AnyName().storage(), reinterpret_cast<void*>(HandleMenu));
-        })},
-       {"EnableMenuItems", Hears<kEnableItems>()},
-       {"ConstructContextualMenu",
-        reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, RuntimeObject* base, int32_t, int32_t) -> uint8_t {
-          if (const Object item = Any(items)) RuntimeMenuItemAppend(base, item.get());
-          Handle("ConstructContextualMenu");
-          return Random(2) != 0;
-        })},
-       {"ContextualMenuAction", Answers<kChosen, RuntimeObject*>()}});
+  static RuntimeClass* const itsClass =
+      Subclass("Letter", WindowBaseClass(),
+               {On(WindowHooks.Layout,
+                   [](RuntimeObject* self) {
+                     WindowMove(self, 20 + Random(100), 60 + Random(60), 300, 150);
+                     windowFrameSetter(self, 0, modal ? 1 : 0);
+                     WindowVisibleSetter(self, 0, 1);
+                   }),
+                On(WindowHooks.AddMenuHandlers,
+                   [](RuntimeObject* self, RuntimeObject*) {
+                     for (int i = 0; i < 3; ++i)
+                       WindowAddMenuHandler(self, AnyName().storage(), reinterpret_cast<void*>(HandleMenu));
+                   }),
+                On(WindowHooks.EnableMenuItems, Hear<kEnableItems>),
+                On(WindowHooks.ConstructContextualMenu,
+                   [](RuntimeObject*, RuntimeObject* base, int32_t, int32_t) -> uint8_t {
+                     if (const Object item = Any(items)) RuntimeMenuItemAppend(base, item.get());
+                     Handle("ConstructContextualMenu");
+                     return Random(2) != 0;
+                   }),
+                On(WindowHooks.ContextualMenuAction, Answer<kChosen>)});
   modal = isModal;
   auto made = Object::Adopt(RuntimeNewObject(itsClass));
   windows.push_back(made);
@@ -195,13 +196,13 @@ void RunPasses(uint32_t seed) {
   SetDisplay(NewMemoryDisplay(400, 300));
   RuntimeClass* itsClass =
       Subclass("App", ApplicationClass(),
-               {{"EnableMenuItems", Hears<kEnableItems>()},
-                {"UnhandledException",
-                 reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, RuntimeObject*) -> uint8_t { return 1; })}});
+               {On(ApplicationHooks.EnableMenuItems, Hear<kEnableItems>),
+                On(ApplicationHooks.UnhandledException, [](RuntimeObject*, RuntimeObject*) -> uint8_t { return 1; })});
   RuntimeRegisterAppObject(Object::Adopt(RuntimeNewObject(itsClass)).get());
   for (int i = 0; i < 3; ++i)
     ApplicationAddMenuHandler(gApplicationObject, AnyName().storage(), reinterpret_cast<void*>(HandleMenu));
-  const auto timer = Object::Adopt(RuntimeNewObject(Subclass("Tick", TimerClass(), {{"Action", Hears<kTimer>()}})));
+  const auto timer =
+      Object::Adopt(RuntimeNewObject(Subclass("Tick", TimerClass(), {On(Event<void()>("Action()"), Hear<kTimer>)})));
   timerPeriodSetter(timer.get(), 0, 1);
   timerModeSetter(timer.get(), 0, 2);
   for (int i = 0; i < 3; ++i) bars.push_back(Object::Adopt(CreateInstance(MenuBarClass())));

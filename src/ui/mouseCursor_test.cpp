@@ -13,6 +13,7 @@
 #include "qzruntime/ui/application.h"
 #include "qzruntime/ui/mouseCursor.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "support/MakePane.h"
 #include "support/Subclass.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/ClassLib/window.h"
@@ -135,10 +136,7 @@ TEST_F(Cursors, OfAWindowObjectOutliveItsWindow) {
 
 TEST_F(Cursors, OfAControl) {
   static RuntimeClass* const stamps =
-      Subclass("Stamp", RectControlClass(), {{"CreatePane", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
-                                                auto* control = Instance<RuntimeControl>(self);
-                                                control->pane = new SubPane(control->parentPane, 0, control->bounds);
-                                              })}});
+      Subclass("Stamp", RectControlClass(), {On(ControlHooks.CreatePane, MakePane<SubPane>)});
   auto window = Object::Adopt(CreateInstance(WindowBaseClass()));
   WindowMove(window.get(), 100, 100, 400, 200);
   auto stamp = Object::Adopt(WindowAllocateObject(window.get(), stamps));

@@ -16,6 +16,7 @@
 #include "strings/numbertext.h"
 #include "support/Caught.h"
 #include "support/Memory.h"
+#include "support/Subclass.h"
 #include "values/DateImp/DateCommon.h"
 #include "values/RuntimeArrayFoundation.h"
 
@@ -229,7 +230,7 @@ TEST_F(Dictionaries, HoldKeysOfAnyTypesWithOneHash) {
       if (raises) RuntimeRaiseException(Object::Adopt(CreateInstance(ObjectClass())).get());
       return 'A';
     };
-    made->methods[0] = {reinterpret_cast<RuntimeFunction>(hash), string("operator_hash%i4%o<Hashing>").Detach()};
+    made->methods[0] = CompiledMethod("operator_hash%i4%o<Hashing>", hash);
     return made;
   }();
   raises = false;
@@ -325,7 +326,7 @@ class Meddling : public Dictionaries {
         running->Meddle();
         return 7;
       };
-      made->methods[0] = {reinterpret_cast<RuntimeFunction>(hash), string("Operator_Hash%i4%o<Meddler>").Detach()};
+      made->methods[0] = CompiledMethod("Operator_Hash%i4%o<Meddler>", hash);
       made->destructor = [](RuntimeObject*) {
         if (running->underWay.empty()) return;
         running->Settle();

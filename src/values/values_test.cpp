@@ -15,6 +15,7 @@
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "support/Alerts.h"
 #include "support/Caught.h"
+#include "support/Subclass.h"
 #include "values/BlowFish.h"
 #include "values/Collection.h"
 #include "values/MemoryBlock.h"
@@ -117,18 +118,13 @@ TEST(Collection, FindsByPositionAndName) {
 TEST(ObjectCursor, AsksOnlyForWhatIsNeeded) {
   static int asked;
   static bool fails;
-  static RuntimeClass* const itsClass = [] {
-    RuntimeClass* super = LookupObjectDefinition(ObjectCursorClass());
-    RuntimeClass* made = RuntimeNewClass(super, 0, 0, super->eventCount, 0, super->propertyCount);
-    made->name = string("TestCursor").Detach();
-    auto next = +[](RuntimeObject*) -> RuntimeObject* {
-      if (++asked == 4 && std::exchange(fails, false))
-        return --asked, RuntimeRaiseException(New(ObjectClass()).get()), nullptr;
-      return asked <= 4 ? CreateInstance(CollectionElementClass()) : nullptr;
-    };
-    made->events[0].code = reinterpret_cast<RuntimeFunction>(next);
-    return made;
-  }();
+  static RuntimeClass* const itsClass =
+      Subclass("TestCursor", ObjectCursorClass(),
+               {On(Event<RuntimeObject*()>("NextObject() As Object"), [](RuntimeObject*) -> RuntimeObject* {
+                 if (++asked == 4 && std::exchange(fails, false))
+                   return --asked, RuntimeRaiseException(New(ObjectClass()).get()), nullptr;
+                 return asked <= 4 ? CreateInstance(CollectionElementClass()) : nullptr;
+               })});
   asked = 0;
   fails = true;
   auto cursor = Object::Adopt(RuntimeNewObject(itsClass));
@@ -146,17 +142,11 @@ TEST(ObjectCursor, AsksOnlyForWhatIsNeeded) {
 // Its event lets go of the only reference.
 TEST(ObjectCursor, MayBeReleasedByItsEvent) {
   static RuntimeObject* cursor;
-  static RuntimeClass* const itsClass = [] {
-    RuntimeClass* super = LookupObjectDefinition(ObjectCursorClass());
-    RuntimeClass* made = RuntimeNewClass(super, 0, 0, super->eventCount, 0, super->propertyCount);
-    made->name = string("ReleasedCursor").Detach();
-    auto next = +[](RuntimeObject*) {
-      RuntimeUnlockObject(std::exchange(cursor, nullptr));
-      return CreateInstance(CollectionElementClass());
-    };
-    made->events[0].code = reinterpret_cast<RuntimeFunction>(next);
-    return made;
-  }();
+  static RuntimeClass* const itsClass = Subclass(
+      "ReleasedCursor", ObjectCursorClass(), {On(Event<RuntimeObject*()>("NextObject() As Object"), [](RuntimeObject*) {
+        RuntimeUnlockObject(std::exchange(cursor, nullptr));
+        return CreateInstance(CollectionElementClass());
+      })});
   cursor = RuntimeNewObject(itsClass);
   EXPECT_TRUE(Object::Adopt(objectCursorGetItem(cursor, 3)));
 }

@@ -9,6 +9,7 @@
 #include "strings/numbertext.h"
 #include "support/Alerts.h"
 #include "support/Caught.h"
+#include "support/Subclass.h"
 #include "values/Collection.h"
 #include "values/DateImp/DateCommon.h"
 #include "values/VariantConversions.h"
@@ -56,8 +57,7 @@ RuntimeClass* ConvertibleClass(RuntimeClass* super) {
     if (!converted) RaiseOutOfBoundsException();
     return converted.value_or(0);
   };
-  made->methods[0] = {reinterpret_cast<RuntimeFunction>(convert),
-                      string("operator_convert%f8%o<ConvertibleThing>").Detach()};
+  made->methods[0] = CompiledMethod("operator_convert%f8%o<ConvertibleThing>", convert);
   return made;
 }
 Object Convertible() {

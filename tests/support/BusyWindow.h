@@ -66,6 +66,10 @@ inline void DoAnything() {  // what handlers call
   --depth;
 }
 
+template <class... Arguments>
+void Act(RuntimeObject*, Arguments...) {  // a handler of any event without a result
+  DoAnything();
+}
 inline uint8_t MayTakeClick(RuntimeObject*, int32_t, int32_t) {  // a MouseDown handler
   DoAnything();
   return Random(4) == 0;

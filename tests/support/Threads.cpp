@@ -4,8 +4,7 @@
 
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ClassLib/RuntimeThread.h"
-#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
-#include "strings/KOVAstring.h"
+#include "support/Subclass.h"
 
 namespace {
 struct Code {
@@ -21,10 +20,7 @@ void Forget(RuntimeObject* thread) { code.erase(thread); }
 
 RuntimeClass* TestThreadClass() {
   static RuntimeClass* const itsClass = [] {
-    RuntimeClass* super = qz::LookupObjectDefinition(qz::ThreadClass());
-    RuntimeClass* made = RuntimeNewClass(super, 0, 0, super->eventCount, 0, super->propertyCount);
-    made->name = qz::string("TestThread").Detach();
-    made->events[0].code = reinterpret_cast<RuntimeFunction>(Run);
+    RuntimeClass* made = Subclass("TestThread", qz::ThreadClass(), {qz::On(qz::Event<void()>("Run()"), Run)});
     made->destructor = Destroy;
     made->finalizer = Forget;
     return made;

@@ -17,6 +17,7 @@
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "support/Alerts.h"
 #include "support/Caught.h"
+#include "support/Subclass.h"
 #include "support/TestFolder.h"
 
 namespace qz {
@@ -34,11 +35,7 @@ struct Text : string {  // for one call
 int32_t ErrorOf(const Object& item) { return FolderItemGetLastError(item.get(), 0); }
 
 RuntimeClass* Photo() {  // as an application declares it: Class Photo Inherits FolderItem
-  static RuntimeClass* const photo = [] {
-    RuntimeClass* base = LookupObjectDefinition(FolderItemClass());
-    return NewClass({base, base->methodCount, base->interfaceCount, base->eventCount, base->memberFunctionCount,
-                     base->propertyCount});
-  }();
+  static RuntimeClass* const photo = Subclass("Photo", FolderItemClass());
   return photo;
 }
 

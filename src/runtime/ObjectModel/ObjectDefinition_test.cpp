@@ -8,6 +8,7 @@
 #include "runtime/relocentry.h"
 #include "support/Alerts.h"
 #include "support/Memory.h"
+#include "support/Subclass.h"
 
 namespace qz {
 namespace {
@@ -140,17 +141,10 @@ TEST(ObjectDefinition, ApplicationAnswersEvents) {
   ASSERT_TRUE(super);
   EXPECT_FALSE(RuntimeLookupClass(string("NoSuchClass").storage()));
 
-  static RuntimeClass* const derived = [&] {
-    RuntimeClass* made =
-        RuntimeNewClass(super, 0, 0, super->eventCount, super->memberFunctionCount, super->propertyCount);
-    made->name = string("MyPen").Detach();
-    uint8_t (*refuse)(RuntimeObject*, int32_t, stringStorage*) = [](RuntimeObject*, int32_t why,
-                                                                    stringStorage* reason) {
-      return static_cast<uint8_t>(why == 4 && Bytes(reason) == "dry");
-    };
-    made->events[1].code = reinterpret_cast<RuntimeFunction>(refuse);
-    return made;
-  }();
+  static RuntimeClass* const derived = Subclass(
+      "MyPen", PenClass(), {On(PenHooks.Refuse, [](RuntimeObject*, int32_t why, stringStorage* reason) -> uint8_t {
+        return why == 4 && Bytes(reason) == "dry";
+      })});
   auto object = Object::Adopt(RuntimeNewObject(derived));
   string dry("dry");
   EXPECT_TRUE(PenHooks.Refuse.Fire(object.get(), 4, dry.storage()).result);

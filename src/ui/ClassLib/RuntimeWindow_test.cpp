@@ -14,6 +14,7 @@
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "support/Caught.h"
 #include "support/InChild.h"
+#include "support/MakePane.h"
 #include "support/Subclass.h"
 #include "support/Threads.h"
 #include "ui/ClassLib/CommonRunView.h"
@@ -35,62 +36,46 @@ struct Name {
   consteval Name(const char (&name)[size]) { std::copy_n(name, size, text); }
   char text[size];
 };
-using Handler = std::pair<const std::string, RuntimeFunction>;
-template <Name event, Name told = event>
-Handler Tells() {
-  return {event.text, reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Told(self, told.text); })};
+template <Name event>
+void Tell(RuntimeObject* self) {
+  Told(self, event.text);
 }
-template <Name event, Name told = event>
-Handler TellsPlace() {
-  return {event.text, reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, int32_t x, int32_t y) -> uint8_t {
-            Told(self, (told.text + (" " + std::to_string(x)) + "," + std::to_string(y)).c_str());
-            return answers;
-          })};
+template <Name event, class Result>
+Result TellPlace(RuntimeObject* self, int32_t x, int32_t y) {
+  Told(self, (event.text + (" " + std::to_string(x)) + "," + std::to_string(y)).c_str());
+  return static_cast<Result>(answers);
 }
 
 RuntimeClass* LetterClass() {
   static RuntimeClass* const letters =
       Subclass("Letter", WindowBaseClass(),
-               {Tells<"Layout">(),
-                Tells<"CreateControls">(),
-                Tells<"SetupBindings">(),
-                Tells<"Open">(),
-                Tells<"Close">(),
-                Tells<"Moved">(),
-                Tells<"Resized">(),
-                Tells<"Resizing">(),
-                Tells<"Activate">(),
-                Tells<"Deactivate">(),
-                Tells<"Maximize">(),
-                Tells<"Restore">(),
-                Tells<"MouseEnter">(),
-                Tells<"MouseExit">(),
-                TellsPlace<"MouseDown">(),
-                TellsPlace<"MouseDrag">(),
-                TellsPlace<"MouseUp">(),
-                {"KeyDown", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, stringStorage* key) -> uint8_t {
-                   Told(self, ("KeyDown " + std::string(Bytes(key))).c_str());
-                   return answers;
-                 })},
-                {"CancelClose", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, uint8_t) -> uint8_t {
-                   Told(self, "CancelClose");
-                   return log.ends_with("refuse");
-                 })}});
+               {On(WindowHooks.Layout, Tell<"Layout">), On(WindowHooks.CreateControls, Tell<"CreateControls">),
+                On(WindowHooks.SetupBindings, Tell<"SetupBindings">), On(WindowHooks.Open, Tell<"Open">),
+                On(WindowHooks.Close, Tell<"Close">), On(WindowHooks.Moved, Tell<"Moved">),
+                On(WindowHooks.Resized, Tell<"Resized">), On(WindowHooks.Resizing, Tell<"Resizing">),
+                On(WindowHooks.Activate, Tell<"Activate">), On(WindowHooks.Deactivate, Tell<"Deactivate">),
+                On(WindowHooks.Maximize, Tell<"Maximize">), On(WindowHooks.Restore, Tell<"Restore">),
+                On(WindowHooks.MouseEnter, Tell<"MouseEnter">), On(WindowHooks.MouseExit, Tell<"MouseExit">),
+                On(WindowHooks.MouseDown, TellPlace<"MouseDown">), On(WindowHooks.MouseDrag, TellPlace<"MouseDrag">),
+                On(WindowHooks.MouseUp, TellPlace<"MouseUp">),
+                On(WindowHooks.KeyDown,
+                   [](RuntimeObject* self, stringStorage* key) {
+                     Told(self, ("KeyDown " + std::string(Bytes(key))).c_str());
+                     return answers;
+                   }),
+                On(WindowHooks.CancelClose, [](RuntimeObject* self, uint8_t) -> uint8_t {
+                  Told(self, "CancelClose");
+                  return log.ends_with("refuse");
+                })});
   return letters;
 }
 
 RuntimeClass* StampClass() {
   static RuntimeClass* const stamps =
       Subclass("Stamp", RectControlClass(),
-               {{"CreatePane", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
-                   auto* control = Instance<RuntimeControl>(self);
-                   control->pane = new SubPane(control->parentPane, control->tabPanelIndex, control->bounds);
-                 })},
-                Tells<"Open", "StampOpen">(),
-                Tells<"Close", "StampClose">(),
-                Tells<"MouseEnter", "StampEnter">(),
-                Tells<"MouseExit", "StampExit">(),
-                TellsPlace<"MouseMove", "StampMove">()});
+               {On(ControlHooks.CreatePane, MakePane<SubPane>), On(ControlHooks.Open, Tell<"StampOpen">),
+                On(ControlHooks.Close, Tell<"StampClose">), On(ComponentHooks.MouseEnter, Tell<"StampEnter">),
+                On(ComponentHooks.MouseExit, Tell<"StampExit">), On(ComponentHooks.MouseMove, TellPlace<"StampMove">)});
   return stamps;
 }
 
@@ -206,13 +191,13 @@ TEST_F(Windows, GoOnAfterAThreadWasKilledInTheirHandler) {
     static const auto handle = [] {
       while (stays) Caught([] { DispatchRuntimeThreads(); });
     };
-    RuntimeClass* stubborn = Subclass(
-        "Stubborn", WindowBaseClass(),
-        {{"CancelClose", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, uint8_t) -> uint8_t {
-            handle();
-            return 0;
-          })},
-         {"Paint", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, RuntimeObject*) { ++painted, handle(); })}});
+    RuntimeClass* stubborn =
+        Subclass("Stubborn", WindowBaseClass(),
+                 {On(WindowHooks.Paint, [](RuntimeObject*, RuntimeObject*) { ++painted, handle(); }),
+                  On(WindowHooks.CancelClose, [](RuntimeObject*, uint8_t) -> uint8_t {
+                    handle();
+                    return 0;
+                  })});
     auto window = Object::Adopt(RuntimeNewObject(stubborn));
     WindowMove(window.get(), 100, 100, 300, 200);
     RuntimeShowWindow(window.get());

@@ -18,6 +18,7 @@
 #include "runtime/backgroundTask.h"
 #include "support/Caught.h"
 #include "support/InChild.h"
+#include "support/MakePane.h"
 #include "support/Subclass.h"
 #include "support/Threads.h"
 #include "ui/ClassLib/CommonRunView.h"
@@ -51,22 +52,16 @@ void Handle(const char* event, RuntimeObject* self) {
   DoAnything(window.get());
   --depth;
 }
-#define QZ_BUSY(event)                                                                          \
-  {                                                                                             \
-    event, reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Handle(event, self); }) \
-  }
+#define QZ_BUSY(hooks, event) On(hooks.event, [](RuntimeObject* self) { Handle(#event, self); })
 
-// A handler whose answer tells whether it has dealt with the event.
 template <class... Arguments>
-RuntimeFunction Answers() {
-  return reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, Arguments...) -> uint8_t {
-    Handle("answered", self);
-    return Random(2) != 0;
-  });
+uint8_t Answer(RuntimeObject* self, Arguments...) {  // whether it has dealt with the event
+  Handle("answered", self);
+  return Random(2) != 0;
 }
 template <class... Arguments>
-RuntimeFunction Hears() {
-  return reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, Arguments...) { Handle("heard", self); });
+void Hear(RuntimeObject* self, Arguments...) {
+  Handle("heard", self);
 }
 
 // It takes the focus and the mouse, and its own code does the worst too.
@@ -100,17 +95,10 @@ Rect AnyPlace(int size) { return RectAt(Random(400), Random(300), 10 + Random(si
 void AddControl(RuntimeObject* window) {
   static RuntimeClass* const itsClass =
       Subclass("Stamp", RectControlClass(),
-               {{"CreatePane", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
-                   auto* control = Instance<RuntimeControl>(self);
-                   control->pane = new BusyPane(control->parentPane, control->tabPanelIndex, control->bounds);
-                 })},
-                {"MouseMove", Hears<int32_t, int32_t>()},
-                {"MouseWheel", Answers<int32_t, int32_t, int32_t, int32_t>()},
-                {"ConstructContextualMenu", Answers<RuntimeObject*, int32_t, int32_t>()},
-                QZ_BUSY("Open"),
-                QZ_BUSY("Close"),
-                QZ_BUSY("MouseEnter"),
-                QZ_BUSY("MouseExit")});
+               {On(ControlHooks.CreatePane, MakePane<BusyPane>), On(ComponentHooks.MouseMove, Hear),
+                On(ComponentHooks.MouseWheel, Answer), On(ComponentHooks.ConstructContextualMenu, Answer),
+                QZ_BUSY(ControlHooks, Open), QZ_BUSY(ControlHooks, Close), QZ_BUSY(ComponentHooks, MouseEnter),
+                QZ_BUSY(ComponentHooks, MouseExit)});
   auto made = Object::Adopt(WindowAllocateObject(window, itsClass));
   auto* control = Instance<RuntimeControl>(made.get());
   control->bounds = AnyPlace(200);
@@ -121,45 +109,48 @@ void AddControl(RuntimeObject* window) {
   WindowAddControl(window, string("Stamp").storage(), made.get());
 }
 
+void LayOut(RuntimeObject* self) {
+  WindowVisibleSetter(self, 0, Random(4) != 0);
+  const Rect place = AnyPlace(300);
+  WindowMove(self, place.left, place.top, place.right - place.left, place.bottom - place.top);
+  windowFrameSetter(self, 0, Random(2) ? 0 : Random(12));  // a modal one leaves the others without input
+  windowHasBackColorSetter(self, 0, Random(2) != 0);
+}
+void CreateControls(RuntimeObject* self) {
+  for (int i = Random(4); i--;) AddControl(self);
+  Handle("CreateControls", self);
+}
+uint8_t CancelClose(RuntimeObject* self, uint8_t) {
+  Handle("CancelClose", self);
+  return Random(8) == 0;
+}
+
 void OpenWindow() {
-  static RuntimeClass* const itsClass = Subclass(
-      "Letter", WindowBaseClass(),
-      {{"Layout", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
-          WindowVisibleSetter(self, 0, Random(4) != 0);
-          const Rect place = AnyPlace(300);
-          WindowMove(self, place.left, place.top, place.right - place.left, place.bottom - place.top);
-          windowFrameSetter(self, 0, Random(2) ? 0 : Random(12));  // a modal one leaves the others without input
-          windowHasBackColorSetter(self, 0, Random(2) != 0);
-        })},
-       {"CreateControls", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) {
-          for (int i = Random(4); i--;) AddControl(self);
-          Handle("CreateControls", self);
-        })},
-       {"CancelClose", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, uint8_t) -> uint8_t {
-          Handle("CancelClose", self);
-          return Random(8) == 0;
-        })},
-       {"Paint",
-        reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, RuntimeObject*) { Handle("Paint", self); })},
-       {"MouseDown", Answers<int32_t, int32_t>()},
-       {"MouseDrag", Hears<int32_t, int32_t>()},
-       {"MouseUp", Hears<int32_t, int32_t>()},
-       {"MouseMove", Hears<int32_t, int32_t>()},
-       {"MouseWheel", Answers<int32_t, int32_t, int32_t, int32_t>()},
-       {"ConstructContextualMenu", Answers<RuntimeObject*, int32_t, int32_t>()},
-       {"KeyDown", Answers<stringStorage*>()},
-       QZ_BUSY("MouseEnter"),
-       QZ_BUSY("MouseExit"),
-       QZ_BUSY("Maximize"),
-       QZ_BUSY("SetupBindings"),
-       QZ_BUSY("Open"),
-       QZ_BUSY("Close"),
-       QZ_BUSY("Moved"),
-       QZ_BUSY("Resized"),
-       QZ_BUSY("Activate"),
-       QZ_BUSY("Deactivate"),
-       QZ_BUSY("Minimize"),
-       QZ_BUSY("Restore")});
+  static RuntimeClass* const itsClass =
+      Subclass("Letter", WindowBaseClass(),
+               {On(WindowHooks.Layout, LayOut),
+                On(WindowHooks.CreateControls, CreateControls),
+                On(WindowHooks.CancelClose, CancelClose),
+                On(WindowHooks.Paint, [](RuntimeObject* self, RuntimeObject*) { Handle("Paint", self); }),
+                On(WindowHooks.MouseDown, Answer),
+                On(WindowHooks.MouseDrag, Hear),
+                On(WindowHooks.MouseUp, Hear),
+                On(WindowHooks.MouseMove, Hear),
+                On(WindowHooks.MouseWheel, Answer),
+                On(WindowHooks.ConstructContextualMenu, Answer),
+                On(WindowHooks.KeyDown, Answer),
+                QZ_BUSY(WindowHooks, MouseEnter),
+                QZ_BUSY(WindowHooks, MouseExit),
+                QZ_BUSY(WindowHooks, Maximize),
+                QZ_BUSY(WindowHooks, SetupBindings),
+                QZ_BUSY(WindowHooks, Open),
+                QZ_BUSY(WindowHooks, Close),
+                QZ_BUSY(WindowHooks, Moved),
+                QZ_BUSY(WindowHooks, Resized),
+                QZ_BUSY(WindowHooks, Activate),
+                QZ_BUSY(WindowHooks, Deactivate),
+                QZ_BUSY(WindowHooks, Minimize),
+                QZ_BUSY(WindowHooks, Restore)});
   auto made = Object::Adopt(RuntimeNewObject(itsClass));
   windows.push_back(made);
   WindowDefaultConstructor(made.get());
@@ -249,8 +240,7 @@ void RunPasses(uint32_t seed) {
   SetDisplay(NewMemoryDisplay(400, 300));
   RuntimeClass* itsClass =
       Subclass("App", ApplicationClass(),
-               {{"UnhandledException",
-                 reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*, RuntimeObject*) -> uint8_t { return 1; })}});
+               {On(ApplicationHooks.UnhandledException, [](RuntimeObject*, RuntimeObject*) -> uint8_t { return 1; })});
   RuntimeRegisterAppObject(Object::Adopt(RuntimeNewObject(itsClass)).get());
   for (int pass = 0; pass < kPasses; ++pass) {
     if (pass % 100 == 0) FireCloseEvents();  // else a modal window that nobody knows any more keeps all input away

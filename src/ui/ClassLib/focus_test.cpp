@@ -64,17 +64,16 @@ class Focus : public testing::Test {
   // A frame is that of the language. A modal one is hidden at first.
   static Object Open(const char* name, int left, int32_t frame = 0) {
     static std::function<void(RuntimeObject*)> layout;
-    static RuntimeClass* const letters = Subclass(
-        "Letter", WindowBaseClass(),
-        {{"Layout", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { layout(self); })},
-         {"Activate", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Tell("Activate" + Name(self)); })},
-         {"Deactivate",
-          reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Tell("Deactivate" + Name(self)); })},
-         {"CancelClose", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self, uint8_t) -> uint8_t {
-            Tell("CancelClose" + Name(self));
-            return 0;
-          })},
-         {"Close", reinterpret_cast<RuntimeFunction>(+[](RuntimeObject* self) { Tell("Close" + Name(self)); })}});
+    static RuntimeClass* const letters =
+        Subclass("Letter", WindowBaseClass(),
+                 {On(WindowHooks.Layout, [](RuntimeObject* self) { layout(self); }),
+                  On(WindowHooks.Activate, [](RuntimeObject* self) { Tell("Activate" + Name(self)); }),
+                  On(WindowHooks.Deactivate, [](RuntimeObject* self) { Tell("Deactivate" + Name(self)); }),
+                  On(WindowHooks.Close, [](RuntimeObject* self) { Tell("Close" + Name(self)); }),
+                  On(WindowHooks.CancelClose, [](RuntimeObject* self, uint8_t) -> uint8_t {
+                    Tell("CancelClose" + Name(self));
+                    return 0;
+                  })});
     layout = [&](RuntimeObject* self) {
       View(self)->isPlaced = true;
       View(self)->title = string(name).Detach();
