@@ -98,8 +98,7 @@ class RuntimeCanvas final : public ClickablePane {
   void LostFocus() override { FocusHasChanged(CanvasHooks.LostFocus); }
 
   bool HandleKeyPress(char character, int, int) override {
-    constexpr char kTab = 9;
-    if (!Control() || (character == kTab && !Canvas(Control())->acceptTabs)) return false;
+    if (!Control() || (character == keychar::kTab && !Canvas(Control())->acceptTabs)) return false;
     return KeyDown(string(std::string_view(&character, 1), GetSystemEncoding()));
   }
   bool HandleUnicodeInput(char32_t character, int key, int modifiers) override {

@@ -86,7 +86,7 @@ TEST(BusyCursor, ShowsWhileTheApplicationDoesNotAnswer) {
 
 TEST(CommandStop, IsSeenWhileCodeIsBusy) {
   Clock::Test clock(Later());
-  auto key = CreateEvent("keyb"_type, 1);
+  auto key = CreateEvent(kKeyPressed);
   key->Set("kchr"_type, '.');
   key->Set("kmod"_type, uint32_t{kCommandKey});
   PostEventToQueue(std::move(key));

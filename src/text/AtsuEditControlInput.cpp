@@ -101,17 +101,18 @@ bool AtsuEditControl::HandleKeyPress(char character, int key, int modifiers) {
 }
 
 bool AtsuEditControl::TakeKey(char32_t character, int key, int modifiers) {
-  constexpr char32_t kEnter = 3, kReturn = 13, kEscape = 27;
   if (!IsEnabled()) return false;
   if (!FinishComposing()) return true;
   Hold hold(this);
   const UserEdit::Step step(edit_);
   if (delegate_ && delegate_->EditControlHandleKeyPress(this, character, key, modifiers)) return Act(), true;
   if (hold.IsClosing()) return true;
-  if (character == kEnter) character = kReturn;
-  if (character == kEscape || (character == kReturn && !isMultiline_) || (key == kTabKey && !acceptsTabs_))
+  if (character == keychar::kEnter) character = keychar::kReturn;
+  if (character == keychar::kEscape || (character == keychar::kReturn && !isMultiline_) ||
+      (key == kTabKey && !acceptsTabs_))
     return false;
-  if (modifiers & kCommandKey && character >= ' ' && character != 127) return HandleEditKey(character, modifiers);
+  if (modifiers & kCommandKey && character >= ' ' && character != keychar::kDelete)
+    return HandleEditKey(character, modifiers);
   bool isHandled = false;
   Act([&] { isHandled = edit_.HandleKey(character, modifiers); });
   return isHandled || hold.IsClosing();
@@ -140,7 +141,7 @@ bool AtsuEditControl::HandleEditKey(char32_t character, int modifiers) {
 
 QZ_EXPORT uint8_t HandlePumpedUnicodeEvent(uint32_t character, int32_t key, int32_t modifiers) {
   AtsuEditControl* editor = AtsuEditControl::Focused();
-  if (character == 127 && key == 0) key = kDeleteKey;
+  if (character == keychar::kDelete && key == 0) key = kDeleteKey;
   return editor && editor->HandleUnicodeInput(character, key, modifiers);
 }
 

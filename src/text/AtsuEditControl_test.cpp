@@ -133,10 +133,10 @@ TEST_F(Editors, LeaveSomeKeysToTheWindow) {
     char32_t character;
     int key;
     bool inLine, inArea;
-  } cases[] = {{"Return", 13, 36, false, true},
-               {"Enter", 3, 76, false, true},
-               {"Escape", 27, 53, false, false},
-               {"Tab", 9, 48, false, false}};
+  } cases[] = {{"Return", keychar::kReturn, 36, false, true},
+               {"Enter", keychar::kEnter, 76, false, true},
+               {"Escape", keychar::kEscape, 53, false, false},
+               {"Tab", keychar::kTab, 48, false, false}};
   EditControl *line = Line(), *area = Area();
   for (auto& c : cases) {
     EXPECT_EQ(line->HandleUnicodeInput(c.character, c.key, 0), c.inLine) << c.name;
@@ -144,9 +144,9 @@ TEST_F(Editors, LeaveSomeKeysToTheWindow) {
   }
   EXPECT_EQ(Shown(area), "\r\r[]");
   line->setAcceptTabs(true);
-  EXPECT_TRUE(line->HandleUnicodeInput(9, 48, 0));
+  EXPECT_TRUE(line->HandleUnicodeInput(keychar::kTab, 48, 0));
   EXPECT_EQ(Shown(line), "\t[]");
-  EXPECT_FALSE(line->HandleUnicodeInput(16, 122, 0)) << "F1";
+  EXPECT_FALSE(line->HandleUnicodeInput(keychar::kFunctionKey, 122, 0)) << "F1";
 }
 
 TEST_F(Editors, KnowTheEditKeysThatNoMenuHas) {
@@ -212,7 +212,7 @@ TEST_F(Editors, GetAndLoseTheFocus) {
   EXPECT_EQ(Shown(line), "[]abc") << "a click doesn't select all";
 
   EXPECT_TRUE(HandlePumpedUnicodeEvent(U'\u05D0', 0, 0));
-  EXPECT_TRUE(HandlePumpedUnicodeEvent(127, 0, 0)) << "deletes forwards";
+  EXPECT_TRUE(HandlePumpedUnicodeEvent(keychar::kDelete, 0, 0)) << "deletes forwards";
   EXPECT_EQ(line->GetText(kUTF8).Bytes(), "\u05D0bc");
   SetFocusPane(nullptr);
   EXPECT_FALSE(HandlePumpedUnicodeEvent('a', 0, 0));
@@ -254,7 +254,7 @@ TEST_F(DrawnEditors, DrawOnlyWhatAKeyHasChanged) {
   EXPECT_GT(changed.bottom, changed.top);
   EXPECT_LT(changed.bottom - changed.top, 25) << "one line";
   Yield();
-  area->HandleUnicodeInput(29, 124, 0);
+  area->HandleUnicodeInput(keychar::kRight, 124, 0);
   EXPECT_TRUE(EmptyRect(Invalid())) << "the caret has gone on, and draws itself";
 }
 
@@ -381,7 +381,7 @@ TEST_F(Editors, KeepTheirBarsTrue) {
   const int32_t most = bar->GetMaximum();
   area->SetSelection(0, area->GetTextLength());
   area->setSelectionTextSize(40);
-  area->HandleUnicodeInput(4, 119, kCommandKey);
+  area->HandleUnicodeInput(keychar::kEnd, 119, kCommandKey);
   EXPECT_GT(bar->GetValue(), most);
   Yield();
   area->EditUndo();
@@ -389,7 +389,7 @@ TEST_F(Editors, KeepTheirBarsTrue) {
   EXPECT_EQ(SectRect(GetRegionBounds(GetInvalidRgn(Owner()->Ref())), area->Bounds()), area->Bounds())
       << "all of it has moved";
   area->SetReadOnly(true);
-  area->HandleUnicodeInput(1, 115, 0);
+  area->HandleUnicodeInput(keychar::kHome, 115, 0);
   EXPECT_EQ(bar->GetValue(), 0);
 }
 

@@ -9,20 +9,7 @@
 
 namespace qz {
 namespace {
-enum : char32_t {  // keys by their characters
-  kHome = 1,
-  kEnd = 4,
-  kBackspace = 8,
-  kTab = 9,
-  kPageUp = 11,
-  kPageDown = 12,
-  kReturn = 13,
-  kLeft = 28,
-  kRight,
-  kUp,
-  kDown,
-  kDelete = 127
-};
+using namespace keychar;
 
 // From Hebrew to the scripts of India and its neighbours, marks are typed one by one, and so they go.
 bool HasTypedMarks(std::u16string_view letter) { return letter >= u"\u0590" && letter < u"\u1E00"; }

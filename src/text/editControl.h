@@ -35,7 +35,7 @@ class EditControlDelegate {
   virtual void EditControlGainedFocus(EditControl*) {}
   virtual void EditControlLostFocus(EditControl*) {}
 
-  // True: the key is its own. 28 to 31 are the arrows, as in all events.
+  // True: the key is its own. Return, the arrows and so on come as their keychar (platform/toolbox/Events.h).
   virtual bool EditControlHandleKeyPress(EditControl*, char32_t /*character*/, int /*key*/, int /*modifiers*/) {
     return false;
   }

@@ -149,14 +149,12 @@ class FileWindow final : public Dialog, private PushButtonDelegate {
   }
 
   bool HandleKeyPress(char character, int key, int modifiers) override {
-    constexpr char kBackspace = 8;
-    if (character == kBackspace) return GoUp(), true;
+    if (character == keychar::kBackspace) return GoUp(), true;
     return Dialog::HandleKeyPress(character, key, modifiers);
   }
   bool HandleCmdKeyPress(char character, int key, int modifiers) override {
-    enum : char { kUp = 30, kDown };
-    if (character == kUp) return GoUp(), true;
-    if (character == kDown && list_->Selected() && list_->Selected()->isFolder) return UseSelected(), true;
+    if (character == keychar::kUp) return GoUp(), true;
+    if (character == keychar::kDown && list_->Selected() && list_->Selected()->isFolder) return UseSelected(), true;
     return Dialog::HandleCmdKeyPress(character, key, modifiers);
   }
 

@@ -136,7 +136,7 @@ bool FileList::HandleMouseWheel(int, int, int, int dy) {
 // ---- The keyboard ----
 
 bool FileList::HandleUnicodeInput(char32_t character, int key, int modifiers) {
-  enum : char32_t { kHome = 1, kEnd = 4, kPageUp = 11, kPageDown = 12, kUp = 30, kDown = 31 };
+  using namespace keychar;
   switch (character) {
     case kUp:
       return SelectByUser(selected_ < 0 ? Count() - 1 : std::max(selected_ - 1, 0)), true;
@@ -153,7 +153,7 @@ bool FileList::HandleUnicodeInput(char32_t character, int key, int modifiers) {
   }
   if (character <= ' ' && (character < ' ' || typed_.empty()))
     return SubPane::HandleUnicodeInput(character, key, modifiers);
-  if (character == 127) return false;
+  if (character == kDelete) return false;
   FindTyped(character);
   return true;
 }

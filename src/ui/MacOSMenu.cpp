@@ -192,11 +192,11 @@ void ClickPreferencesItem() { ClickItemOfClass(PrefsMenuItemClass()); }
 void InstallMenuHandlers() {
   SetWorkBehindMenus(WorkBehindMenus);
   EventTarget& application = GetApplicationEventTarget();
-  application.InstallEventHandler({{"wind"_type, 5}, {"wind"_type, 6}}, [](SystemEvent&) {
+  application.InstallEventHandler({kWindowActivated, kWindowDeactivated}, [](SystemEvent&) {
     gUpdateMenus = isDirty = true;
     return kEventNotHandled;
   });
-  application.InstallEventHandler({{"menu"_type, 1}}, [](SystemEvent& event) {
+  application.InstallEventHandler({kMenusOpening}, [](SystemEvent& event) {
     const auto isOpen = [&] {
       WindowRef ref = WindowWith(event.Get<Frame*>("fram"_type).value_or(nullptr));
       return !ref || !Window::Of(ref) || Window::Of(ref)->TakesInput();
@@ -206,7 +206,7 @@ void InstallMenuHandlers() {
     RebuildMacMenuBar();
     return isOpen() ? kEventHandled : kMenusClosed;
   });
-  application.InstallEventHandler({{"cmds"_type, 1}}, [](SystemEvent& event) {
+  application.InstallEventHandler({kMenuItemChosen}, [](SystemEvent& event) {
     const auto choice = event.Get<MenuChoice>("hcmd"_type);
     return choice && RunCommand(choice->command) ? kEventHandled : kEventNotHandled;
   });

@@ -94,12 +94,11 @@ class MessageWindow final : public Dialog, private PushButtonDelegate {
   }
 
   bool HandleKeyPress(char character, int key, int modifiers) override {
-    constexpr char kTab = 9, kEscape = 27;
     if (Dialog::HandleKeyPress(character, key, modifiers)) return true;
     const bool isOnlyMessage = !buttons_[MessageDialog::kCancel] && !buttons_[MessageDialog::kAlternate];
-    if (character == kEscape && isOnlyMessage)
+    if (character == keychar::kEscape && isOnlyMessage)
       Cancel();
-    else if (character != kTab)
+    else if (character != keychar::kTab)
       SysBeep();
     return true;
   }

@@ -140,7 +140,7 @@ uint32_t TextLine::Beside(int direction, TextStep step) {
 }
 
 bool TextLine::HandleUnicodeInput(char32_t character, int key, int modifiers) {
-  enum : char32_t { kHome = 1, kEnd = 4, kBackspace = 8, kLeft = 28, kRight, kUp, kDown, kDelete = 127 };
+  using namespace keychar;
   const bool extends = modifiers & kShiftKey;
   const TextStep step = modifiers & kOptionKey ? TextStep::kWord : TextStep::kCluster;
   const bool hasSelection = caret_ != anchor_;
@@ -182,10 +182,10 @@ bool TextLine::HandleCmdKeyPress(char character, int key, int modifiers) {
       return true;
     case 'v':
       return Paste(), true;
-    case 28:  // with Control these go to words here
-    case 29:
-    case 8:
-    case 127:
+    case keychar::kLeft:  // with Control these go to words here
+    case keychar::kRight:
+    case keychar::kBackspace:
+    case keychar::kDelete:
       return HandleUnicodeInput(static_cast<char32_t>(character), key, (modifiers & ~kCommandKey) | kOptionKey);
     default:
       return SubPane::HandleCmdKeyPress(character, key, modifiers);

@@ -102,7 +102,7 @@ void HandleKeyDown(EventRecord& record) {
   if (record.isComposed) return HandleComposedText(record.text);
   TranslateFunctionKey(record);
   const auto character = static_cast<char>(record.message);
-  if (constexpr char kEscape = 27; character == kEscape && CancelDrag()) return;
+  if (character == keychar::kEscape && CancelDrag()) return;
   const int key = record.message >> 8 & 0xFF, modifiers = record.modifiers;
   const bool isCommand = modifiers & kCommandKey;
   if (isCommand && OfferKey([&](SubPane* pane) { return pane->HandleCmdKeyPress(character, key, modifiers); })) return;
@@ -152,15 +152,14 @@ void InstallEventQueue() {
   layer = new Layer;
   InstallMenuHandlers();
   EventTarget& application = GetApplicationEventTarget();
-  application.InstallEventHandler({{"keyb"_type, 4}}, ModifiersChanged);
-  application.InstallEventHandler({{"text"_type, 1}, {"text"_type, 2}}, TakeComposed);
-  for (bool inFront : {true, false}) {
-    application.InstallEventHandler({{"appl"_type, inFront ? 1u : 2u}}, [inFront](SystemEvent&) {
-      ShowFloaters(inFront);
-      inFront ? FireAppActivate() : FireAppDeactivate();
-      return kEventNotHandled;
-    });
-  }
+  application.InstallEventHandler({kModifiersChanged}, ModifiersChanged);
+  application.InstallEventHandler({kComposingChanged, kTextEntered}, TakeComposed);
+  application.InstallEventHandler({kApplicationActivated, kApplicationDeactivated}, [](SystemEvent& event) {
+    const bool isInFront = event.Is(kApplicationActivated);
+    ShowFloaters(isInFront);
+    isInFront ? FireAppActivate() : FireAppDeactivate();
+    return kEventNotHandled;
+  });
 }
 
 void PostLayerEvent(const PumpedEvent& event) {

@@ -50,7 +50,7 @@ void HandleEventsOf(int passes) {
 }
 
 void Press(char character, uint32_t code, uint32_t modifiers = 0) {
-  auto key = CreateEvent("keyb"_type, 1);
+  auto key = CreateEvent(kKeyPressed);
   key->Set("kchr"_type, character);
   key->Set("kcod"_type, code);
   key->Set("kmod"_type, modifiers);
@@ -68,7 +68,7 @@ TEST_F(EventQueue, BringsKeysToTheFocus) {
   SetFocusPane(&first);
   Press('a', 0);
   Press('s', 1, kCommandKey);
-  Press(16, 0x63);  // F3 copies
+  Press(keychar::kFunctionKey, 0x63);  // F3 copies
   EXPECT_EQ(first.log, "gained acmd-scmd-c");
 }
 
@@ -77,7 +77,7 @@ TEST_F(EventQueue, KeepsNoSocketFromBeingSeen) {
   {
     Watched socket(descriptor);
     socket.Want(true, false);
-    PostEventToQueue(CreateEvent("test"_type, 1));
+    PostEventToQueue(CreateEvent({"test"_type, 1}));
     EventPump(true);
     EXPECT_TRUE(socket.CanRead());
   }
@@ -199,7 +199,7 @@ TEST_F(FilteredEvents, AreAllThatTheUserDoes) {
   EXPECT_TRUE(InBackground());
   EXPECT_EQ(after({.kind = Input::kActivated}), "15x1- 15y1- 8xactive 8yactive ");
   EXPECT_TRUE(IsApplicationForeground());
-  auto update = CreateEvent("wind"_type, 1);
+  auto update = CreateEvent(kWindowUpdate);
   update->Set("fram"_type, frame.get());
   PostEventToQueue(std::move(update));
   EXPECT_EQ(after({}), "6x 6y ");

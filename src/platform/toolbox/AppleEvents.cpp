@@ -90,7 +90,7 @@ AEDesc AddressOf(const AppleEvent& event) {
 
 void PostAppleEvent(AppleEvent event, WhenAnswered answered, int32_t waiting) {
   Posted().push_back({std::move(event), std::move(answered), waiting});
-  PostEventToQueue(CreateEvent("eppc"_type, 1));
+  PostEventToQueue(CreateEvent(kAppleEvent));
 }
 
 static AppleEvent EmptyReply() { return AECreateAppleEvent(kCore, "ansr"_type); }

@@ -119,20 +119,21 @@ int Alert::ButtonAt(const SystemEvent& event) const {
 bool Alert::Take(const SystemEvent& event) {
   if (event.Get<Frame*>("fram"_type).value_or(nullptr) != frame_.get()) {
     // The others hear neither of the mouse nor of keys until this is answered.
-    return event.eventClass == "mous"_type || event.eventClass == "keyb"_type || event.eventClass == "text"_type;
+    const OSType eventClass = event.type.eventClass;
+    return eventClass == "mous"_type || eventClass == "keyb"_type || eventClass == "text"_type;
   }
-  if (event.eventClass == "mous"_type) {
+  if (event.type.eventClass == "mous"_type) {
     const int under = ButtonAt(event);
-    if (event.kind == 1) held_ = under;
-    if (event.kind == 2 && held_ && held_ == under) answer_ = held_;
-    if (event.kind == 2) held_ = 0;
+    if (event.Is(kMousePressed)) held_ = under;
+    if (event.Is(kMouseReleased) && held_ && held_ == under) answer_ = held_;
+    if (event.Is(kMouseReleased)) held_ = 0;
     Press(held_ == under ? held_ : 0);
-  } else if (event.eventClass == "keyb"_type && event.kind == 1) {
-    constexpr char kReturn = 13, kEnter = 3;
+  } else if (event.Is(kKeyPressed)) {
     const char key = event.Get<char>("kchr"_type).value_or(0);
     for (int i = 0; i < std::ssize(buttons_); ++i)
-      if ((key == kReturn || key == kEnter) && buttons_[static_cast<size_t>(i)].isDefault) answer_ = i + 1;
-  } else if (event.eventClass == "wind"_type && event.kind == 72) {
+      if ((key == keychar::kReturn || key == keychar::kEnter) && buttons_[static_cast<size_t>(i)].isDefault)
+        answer_ = i + 1;
+  } else if (event.Is(kWindowCloseBox)) {
     answer_ = 0;
   }
   return true;

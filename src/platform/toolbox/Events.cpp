@@ -17,37 +17,40 @@ std::deque<EventRef>& Queue() {
   return queue;
 }
 
-constexpr OSType kMouse = "mous"_type, kText = "text"_type, kKeyboard = "keyb"_type, kWindow = "wind"_type,
-                 kApplication = "appl"_type, kAppleEvent = "eppc"_type;
-constexpr char kEscape = 27;
-
 uint16_t ClassicKind(const SystemEvent& event) {
   struct Classic {
-    OSType eventClass;
-    uint32_t kind;
+    EventTypeSpec type;
     uint16_t what;
   };
-  static constexpr Classic kClassic[] = {
-      {kMouse, 1, kMouseDown},         {kMouse, 2, kMouseUp},           {kKeyboard, 1, kKeyDown},
-      {kKeyboard, 2, kAutoKey},        {kKeyboard, 3, kKeyUp},          {kText, 2, kKeyDown},
-      {kWindow, 1, kUpdateEvent},      {kWindow, 5, kActivateEvent},    {kWindow, 6, kActivateEvent},
-      {kApplication, 1, kSystemEvent}, {kApplication, 2, kSystemEvent}, {kAppleEvent, 1, kHighLevelEvent}};
+  static constexpr Classic kClassic[] = {{kMousePressed, kMouseDown},
+                                         {kMouseReleased, kMouseUp},
+                                         {kKeyPressed, kKeyDown},
+                                         {kKeyRepeated, kAutoKey},
+                                         {kKeyReleased, kKeyUp},
+                                         {kTextEntered, kKeyDown},
+                                         {kWindowUpdate, kUpdateEvent},
+                                         {kWindowActivated, kActivateEvent},
+                                         {kWindowDeactivated, kActivateEvent},
+                                         {kApplicationActivated, kSystemEvent},
+                                         {kApplicationDeactivated, kSystemEvent},
+                                         {kAppleEvent, kHighLevelEvent}};
   for (const Classic& each : kClassic)
-    if (each.eventClass == event.eventClass && each.kind == event.kind) return each.what;
+    if (event.Is(each.type)) return each.what;
   return kNullEvent;
 }
 
 bool IsUserCancel(const SystemEvent& event) {
   if (ClassicKind(event) != kKeyDown) return false;
   char character = event.Get<char>("kchr"_type).value_or(0);
-  return character == kEscape || (character == '.' && event.Get<uint32_t>("kmod"_type).value_or(0) & kCommandKey);
+  return character == keychar::kEscape ||
+         (character == '.' && event.Get<uint32_t>("kmod"_type).value_or(0) & kCommandKey);
 }
 bool IsUserCancel(const Input& input) {
   constexpr uint32_t kEscapeKey = 0xFF1B;
   return input.kind == Input::kKey && (input.key == kEscapeKey || (input.text == "." && input.held & Input::kControl));
 }
 
-bool IsMove(const SystemEvent& event) { return event.eventClass == kMouse && (event.kind == 5 || event.kind == 6); }
+bool IsMove(const SystemEvent& event) { return event.Is(kMouseMoved, kMouseDragged); }
 
 void ForgetFrame(const Frame* frame) {
   ForgetClicks(frame);
@@ -98,9 +101,7 @@ bool FollowInput() {
 }
 }  // namespace
 
-EventRef CreateEvent(OSType eventClass, uint32_t kind) {
-  return std::make_unique<SystemEvent>(eventClass, kind, Clock::Now());
-}
+EventRef CreateEvent(EventTypeSpec type) { return std::make_unique<SystemEvent>(type, Clock::Now()); }
 
 const std::any* SystemEvent::Find(OSType name) const {
   for (auto& [known, value] : parameters_)
@@ -126,12 +127,9 @@ void EventTarget::RemoveEventHandler(HandlerRef handler) {
 }
 
 int32_t EventTarget::SendEvent(SystemEvent& event) {
-  auto isOfItsType = [&](const EventTypeSpec& type) {
-    return type.eventClass == event.eventClass && type.eventKind == event.kind;
-  };
   for (HandlerRef last = next_;;) {  // each may install and remove others, and itself
     auto found = std::find_if(handlers_.rbegin(), handlers_.rend(), [&](const Installed& each) {
-      return each.ref < last && std::any_of(each.types.begin(), each.types.end(), isOfItsType);
+      return each.ref < last && std::ranges::count(each.types, event.type);
     });
     if (found == handlers_.rend()) return kEventNotHandled;
     last = found->ref;
@@ -189,7 +187,7 @@ bool TakeBreakKey() {
   while (display && display->HasWaiting(isBreakKey)) QueueInput();
   return std::erase_if(Queue(), [](const EventRef& event) {
     char character = event->Get<char>("kchr"_type).value_or(0);
-    return event->eventClass == kKeyboard && event->kind == 1 && (character == 'c' || character == 3) &&
+    return event->Is(kKeyPressed) && (character == 'c' || character == 3) &&
            event->Get<uint32_t>("kmod"_type).value_or(0) & kControlKey;
   });
 }
@@ -234,11 +232,10 @@ std::optional<EventRecord> ConvertEventRefToEventRecord(const SystemEvent& event
   if (button == 3) record.modifiers |= kMiddleButton;
   auto character = static_cast<unsigned char>(event.Get<char>("kchr"_type).value_or(0));
   record.message = (event.Get<uint32_t>("kcod"_type).value_or(0) & 0xFF) << 8 | character;
-  if ((record.what == kActivateEvent && event.kind == 5) || event.Get<bool>("acti"_type).value_or(false))
-    record.modifiers |= kActiveFlag;
-  if (record.what == kSystemEvent) record.message = 0x1000000 | (event.kind == 1);
+  if (event.Is(kWindowActivated) || event.Get<bool>("acti"_type).value_or(false)) record.modifiers |= kActiveFlag;
+  if (record.what == kSystemEvent) record.message = 0x1000000 | event.Is(kApplicationActivated);
   record.frame = event.Get<WeakPointer<Frame>>("fram"_type).value_or(nullptr);
-  record.isComposed = event.eventClass == kText;
+  record.isComposed = event.Is(kTextEntered);
   record.text = event.Get<std::u16string>(record.isComposed ? "tstx"_type : "kuni"_type).value_or(u"");
   return record;
 }

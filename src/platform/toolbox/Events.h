@@ -1,45 +1,14 @@
 // Events of the system: typed, with parameters by name, sent to handlers on targets. One queue holds those that wait.
 //
-//   auto wheel = CreateEvent("mous"_type, 10);
+//   auto wheel = CreateEvent(kMouseWheel);
 //   wheel->Set("mwdl"_type, int32_t{3});
 //   PostEventToQueue(std::move(wheel));
-//
-// A classic event record is the older form of an input event, without parameters.
-//
-// What the user does arrives as these events. Further ones are what the managers send each other.
-//
-//   class, kinds                               parameters
-//   "mous" 1 down, 2 up, 5 moved, 6 dragged    mloc kmod fram; of a button: mbtn ccnt acti
-//   "mous" 10 wheel                            mloc kmod fram mwax mwdl
-//   "tblt" 1 the pen of a tablet               tpen
-//   "keyb" 1 down, 2 repeated, 3 up            kcod kchr kuni kmod fram
-//   "keyb" 4 modifier keys                     kmod
-//   "text" 1 what is being composed            tscp fram
-//   "text" 2 text that no key stands for       tstx tske fram; tscp when that changes at the same time
-//   "appl" 1 in front, 2 no more
-//   "wind" 1 something has to be drawn anew,
-//          5 active, 6 no more, 27 bounds, 66 collapsed, 70 expanded,
-//          72 close box, 75 zoom box           fram; of bounds: attr
-//
-//   fram  Frame*       of a window: platform/display/Display.h. Null: none, or it has died
-//   mloc  Point        on the screen
-//   tpen  Pen          platform/display/Pen.h; also of the mouse, while a pen moves it
-//   mbtn  uint16_t     1 the main button, 2 the right one, 3 the middle one
-//   acti  bool         the click has brought its window to the front
-//   ccnt  uint32_t     2: a double click
-//   mwax  uint16_t     0 horizontal, 1 vertical
-//   mwdl  int32_t      lines; above 0: to the left, upwards
-//   kmod  uint32_t     modifier keys, as below
-//   kcod  uint32_t     the key's place on the old keyboards
-//   kchr  char         what it types in Mac Roman; a control character for keys like Return; 0: nothing
-//   kuni  u16string    what it types
-//   tstx  u16string    the text
-//   tscp  ComposedText platform/display/ComposedText.h: what an input method composes from now on
-//   tske  shared_ptr<SystemEvent>   the key that stands for it
-//   attr  uint32_t     BoundsChange
+//   ...
+//   if (event.Is(kMouseWheel)) Scroll(event.Get<int32_t>("mwdl"_type).value_or(0));
 #pragma once
 #include <any>
 #include <bitset>
+#include <concepts>
 #include <functional>
 #include <initializer_list>
 #include <memory>
@@ -55,28 +24,54 @@
 namespace qz {
 class Frame;
 
-struct EventRecord {
-  uint16_t what = 0;     // one of the kinds below
-  uint32_t message = 0;  // of a key: its code in bits 8 to 15, its character below
-  uint32_t when = 0;     // ticks
-  Point where{};
-  uint16_t modifiers = 0;
-  WeakPointer<Frame> frame{};  // the event's window; null: none, or it has died
-  std::u16string text{};       // what a key types
-  bool isComposed = false;     // an input method types it, and no key
+struct EventTypeSpec {
+  OSType eventClass;
+  uint32_t eventKind;
+  bool operator==(const EventTypeSpec&) const = default;
 };
-enum : uint16_t {
-  kNullEvent = 0,
-  kMouseDown = 1,
-  kMouseUp = 2,
-  kKeyDown = 3,
-  kKeyUp = 4,
-  kAutoKey = 5,
-  kUpdateEvent = 6,
-  kActivateEvent = 8,  // also when the window is active no more
-  kSystemEvent = 15,   // the application has come to the front, or left it: message 0x1000001 or 0x1000000
-  kHighLevelEvent = 23
-};
+
+// What can happen, and the parameters that tell more of it. Further events are what the managers send each other.
+constexpr EventTypeSpec kMousePressed{"mous"_type, 1};      // mloc kmod fram mbtn ccnt acti
+constexpr EventTypeSpec kMouseReleased{"mous"_type, 2};     // the same
+constexpr EventTypeSpec kMouseMoved{"mous"_type, 5};        // mloc kmod fram
+constexpr EventTypeSpec kMouseDragged{"mous"_type, 6};      // the same, while a button is down
+constexpr EventTypeSpec kMouseWheel{"mous"_type, 10};       // mloc kmod fram mwax mwdl
+constexpr EventTypeSpec kTabletPen{"tblt"_type, 1};         // tpen
+constexpr EventTypeSpec kKeyPressed{"keyb"_type, 1};        // kcod kchr kuni kmod fram
+constexpr EventTypeSpec kKeyRepeated{"keyb"_type, 2};       // the same
+constexpr EventTypeSpec kKeyReleased{"keyb"_type, 3};       // the same
+constexpr EventTypeSpec kModifiersChanged{"keyb"_type, 4};  // kmod
+constexpr EventTypeSpec kComposingChanged{"text"_type, 1};  // tscp fram
+constexpr EventTypeSpec kTextEntered{"text"_type, 2};       // tstx tske fram; tscp when that changes at the same time
+constexpr EventTypeSpec kApplicationActivated{"appl"_type, 1};    // the user comes to one of its windows
+constexpr EventTypeSpec kApplicationDeactivated{"appl"_type, 2};  // and has left them all
+constexpr EventTypeSpec kWindowUpdate{"wind"_type, 1};            // fram: something has to be drawn anew
+constexpr EventTypeSpec kWindowActivated{"wind"_type, 5};         // fram
+constexpr EventTypeSpec kWindowDeactivated{"wind"_type, 6};       // fram
+constexpr EventTypeSpec kWindowBoundsChanged{"wind"_type, 27};    // fram attr
+constexpr EventTypeSpec kWindowCollapsed{"wind"_type, 66};        // fram
+constexpr EventTypeSpec kWindowExpanded{"wind"_type, 70};         // fram
+constexpr EventTypeSpec kWindowCloseBox{"wind"_type, 72};         // fram
+constexpr EventTypeSpec kWindowZoomBox{"wind"_type, 75};          // fram
+constexpr EventTypeSpec kAppleEvent{"eppc"_type, 1};              // one waits for AEProcessAppleEvent: AppleEvents.h
+//
+// fram  Frame*        of a window: platform/display/Display.h. Null: none, or it has died
+// mloc  Point         on the screen
+// tpen  Pen           platform/display/Pen.h; also of the mouse, while a pen moves it
+// mbtn  uint16_t      1 the main button, 2 the right one, 3 the middle one
+// acti  bool          the click has brought its window to the front
+// ccnt  uint32_t      2: a double click
+// mwax  uint16_t      0 horizontal, 1 vertical
+// mwdl  int32_t       lines; above 0: to the left, upwards
+// kmod  uint32_t      modifier keys, as below
+// kcod  uint32_t      the key's place on the old keyboards
+// kchr  char          what it types in Mac Roman; of keys like Return a keychar, as below; 0: nothing
+// kuni  u16string     what it types
+// tstx  u16string     a text that no key stands for
+// tscp  ComposedText  platform/display/ComposedText.h: what an input method composes from now on
+// tske  shared_ptr<SystemEvent>   the key that would stand for the text
+// attr  uint32_t      BoundsChange
+
 enum : uint16_t {  // modifiers
   kCommandKey = 0x100,
   kShiftKey = 0x200,
@@ -86,6 +81,26 @@ enum : uint16_t {  // modifiers
   kActiveFlag = 1,   // of kActivateEvent: it is active now; of kMouseDown: the click has made it so
   kMiddleButton = 2  // of kMouseDown and kMouseUp: it was that one
 };
+namespace keychar {  // `kchr` of keys that type no letter, digit or sign
+enum : char {
+  kHome = 1,
+  kEnter = 3,  // of the keypad
+  kEnd = 4,
+  kHelp = 5,
+  kBackspace = 8,
+  kTab = 9,
+  kPageUp = 11,
+  kPageDown = 12,
+  kReturn = 13,
+  kFunctionKey = 16,  // any of them
+  kEscape = 27,       // also Clear
+  kLeft = 28,
+  kRight = 29,
+  kUp = 30,
+  kDown = 31,
+  kDelete = 127  // forwards
+};
+}
 enum BoundsChange : uint32_t {
   kBoundsChangeUserDrag = 1,
   kBoundsChangeUserResize = 2,
@@ -95,10 +110,12 @@ enum BoundsChange : uint32_t {
 
 class SystemEvent {
  public:
-  SystemEvent(OSType eventClass, uint32_t kind, Clock::Span time) : eventClass(eventClass), kind(kind), time(time) {}
-  const OSType eventClass;
-  const uint32_t kind;
+  SystemEvent(EventTypeSpec type, Clock::Span time) : type(type), time(time) {}
+  const EventTypeSpec type;
   const Clock::Span time;
+
+  // event.Is(kMouseMoved, kMouseDragged): one of these.
+  bool Is(std::same_as<EventTypeSpec> auto... types) const { return ((type == types) || ...); }
 
   void Set(OSType name, std::any value);  // of a Frame* it keeps a WeakPointer
   template <class T>
@@ -113,12 +130,8 @@ class SystemEvent {
   std::vector<std::pair<OSType, std::any>> parameters_;
 };
 using EventRef = std::unique_ptr<SystemEvent>;
-EventRef CreateEvent(OSType eventClass, uint32_t kind);
+EventRef CreateEvent(EventTypeSpec type);
 
-struct EventTypeSpec {
-  OSType eventClass;
-  uint32_t eventKind;
-};
 constexpr int32_t kEventHandled = 0;
 constexpr int32_t kEventNotHandled = -9874;
 
@@ -149,6 +162,30 @@ bool HasQueuedEvent();
 bool MayInputCome();                  // on a screen always; in memory nobody is there once no posted input is left
 bool CheckEventQueueForUserCancel();  // Escape, or Command and a full stop, waits there: it goes on to its window
 bool TakeBreakKey();                  // the old Control and c, which call the debugger, waited there
+
+// A classic event record is the older form of an event, without parameters.
+struct EventRecord {
+  uint16_t what = 0;     // one of the kinds below
+  uint32_t message = 0;  // of a key: its code in bits 8 to 15, its character below
+  uint32_t when = 0;     // ticks
+  Point where{};
+  uint16_t modifiers = 0;
+  WeakPointer<Frame> frame{};  // the event's window; null: none, or it has died
+  std::u16string text{};       // what a key types
+  bool isComposed = false;     // an input method types it, and no key
+};
+enum : uint16_t {
+  kNullEvent = 0,
+  kMouseDown = 1,
+  kMouseUp = 2,
+  kKeyDown = 3,
+  kKeyUp = 4,
+  kAutoKey = 5,
+  kUpdateEvent = 6,
+  kActivateEvent = 8,  // also when the window is active no more
+  kSystemEvent = 15,   // the application has come to the front, or left it: message 0x1000001 or 0x1000000
+  kHighLevelEvent = 23
+};
 
 // Nothing for an event that has no classic form.
 std::optional<EventRecord> ConvertEventRefToEventRecord(const SystemEvent& event);

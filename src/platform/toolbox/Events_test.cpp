@@ -34,8 +34,8 @@ struct InputEvents : testing::Test {
   std::string Kinds() {  // "mous1 keyb4"
     std::string all;
     while (EventRef event = Next()) {
-      for (int shift = 24; shift >= 0; shift -= 8) all += static_cast<char>(event->eventClass >> shift);
-      all += std::to_string(event->kind) + " ";
+      for (int shift = 24; shift >= 0; shift -= 8) all += static_cast<char>(event->type.eventClass >> shift);
+      all += std::to_string(event->type.eventKind) + " ";
     }
     return all;
   }
@@ -65,9 +65,9 @@ TEST_F(InputEvents, TellTheKeys) {
   for (auto& c : cases) {
     display->Post({.kind = Input::kKey, .held = c.held, .key = c.key, .text = c.text});
     EventRef event = Next();
-    if (event && event->kind == 4) event = Next();  // the modifiers have changed
+    if (event && event->Is(kModifiersChanged)) event = Next();
     ASSERT_TRUE(event) << c.what;
-    EXPECT_EQ(event->kind, 1u) << c.what;
+    EXPECT_TRUE(event->Is(kKeyPressed)) << c.what;
     EXPECT_EQ(event->Get<uint32_t>("kcod"_type), c.code) << c.what;
     EXPECT_EQ(event->Get<char>("kchr"_type), static_cast<char>(c.character)) << c.what;
     EXPECT_EQ(event->Get<std::u16string>("kuni"_type), c.typed) << c.what;
@@ -192,7 +192,7 @@ TEST_F(InputEvents, FindTheUsersCancel) {
 
 TEST_F(InputEvents, KeepTheirFrameWhileItLives) {
   auto dialog = display->MakeFrame({.bounds = {150, 40, 100, 80}});
-  EventRef waiting = CreateEvent("wind"_type, 1), taken = CreateEvent("wind"_type, 1);
+  EventRef waiting = CreateEvent(kWindowUpdate), taken = CreateEvent(kWindowUpdate);
   for (SystemEvent* each : {waiting.get(), taken.get()}) each->Set("fram"_type, dialog.get());
   PostEventToQueue(std::move(waiting));
   EXPECT_EQ(taken->Get<Frame*>("fram"_type), dialog.get());
@@ -223,7 +223,7 @@ TEST(EventTarget, SendsFromTheNewestHandlerOn) {
     for (char name : {'a', 'b', 'c'}) install(name);
     for (const char* want : {c.first, c.second}) {
       heard.clear();
-      EXPECT_EQ(target.SendEvent(*CreateEvent("test"_type, 1)), kEventNotHandled);
+      EXPECT_EQ(target.SendEvent(*CreateEvent({"test"_type, 1})), kEventNotHandled);
       EXPECT_EQ(heard, want) << c.removed;
     }
   }

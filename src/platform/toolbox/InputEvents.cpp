@@ -18,66 +18,65 @@ struct Key {
   char character;  // 0: what it types
 };
 constexpr Key kKeys[] = {
-    {0xFF08, 51, 8},     // BackSpace
-    {0xFF09, 48, 9},     // Tab
-    {0xFE20, 48, 9},     // Tab with Shift
-    {0xFF0D, 36, 13},    // Return
-    {0xFF1B, 53, 27},    // Escape
-    {0xFF50, 115, 1},    // Home
-    {0xFF51, 123, 28},   // Left
-    {0xFF52, 126, 30},   // Up
-    {0xFF53, 124, 29},   // Right
-    {0xFF54, 125, 31},   // Down
-    {0xFF55, 116, 11},   // Page_Up
-    {0xFF56, 121, 12},   // Page_Down
-    {0xFF57, 119, 4},    // End
-    {0xFF63, 114, 5},    // Insert, where the old keyboards have Help
-    {0xFF6A, 114, 5},    // Help
-    {0xFF0B, 71, 27},    // Clear
-    {0xFF7F, 71, 27},    // Num_Lock, at its place
-    {0xFFFF, 117, 127},  // Delete
-    {0xFF8D, 76, 3},     // KP_Enter
-    {0xFF95, 115, 1},    // KP_Home
-    {0xFF96, 123, 28},   // KP_Left
-    {0xFF97, 126, 30},   // KP_Up
-    {0xFF98, 124, 29},   // KP_Right
-    {0xFF99, 125, 31},   // KP_Down
-    {0xFF9A, 116, 11},   // KP_Page_Up
-    {0xFF9B, 121, 12},   // KP_Page_Down
-    {0xFF9C, 119, 4},    // KP_End
-    {0xFF9E, 114, 5},    // KP_Insert
-    {0xFF9F, 117, 127},  // KP_Delete
-    {0xFFAA, 67, 0},     // KP_Multiply
-    {0xFFAB, 69, 0},     // KP_Add
-    {0xFFAC, 65, 0},     // KP_Separator
-    {0xFFAD, 78, 0},     // KP_Subtract
-    {0xFFAE, 65, 0},     // KP_Decimal
-    {0xFFAF, 75, 0},     // KP_Divide
-    {0xFFBD, 81, 0},     // KP_Equal
-    {0xFFE1, 56, 0},     // Shift
-    {0xFFE2, 60, 0},     // at the right
-    {0xFFE3, 55, 0},     // Control, which is Command here
-    {0xFFE4, 55, 0},     //
-    {0xFFE5, 57, 0},     // Caps_Lock
-    {0xFFE7, 58, 0},     // Meta, often on the same key as Alt
-    {0xFFE9, 58, 0},     // Alt, which is Option here
-    {0xFFEA, 61, 0},     //
-    {0xFFEB, 59, 0},     // Super, which is Control here
-    {0xFFEC, 62, 0},     //
-    {0xFE03, 61, 0},     // AltGr
+    {0xFF08, 51, keychar::kBackspace},
+    {0xFF09, 48, keychar::kTab},
+    {0xFE20, 48, keychar::kTab},  // with Shift
+    {0xFF0D, 36, keychar::kReturn},
+    {0xFF1B, 53, keychar::kEscape},
+    {0xFF50, 115, keychar::kHome},
+    {0xFF51, 123, keychar::kLeft},
+    {0xFF52, 126, keychar::kUp},
+    {0xFF53, 124, keychar::kRight},
+    {0xFF54, 125, keychar::kDown},
+    {0xFF55, 116, keychar::kPageUp},
+    {0xFF56, 121, keychar::kPageDown},
+    {0xFF57, 119, keychar::kEnd},
+    {0xFF63, 114, keychar::kHelp},  // Insert, where the old keyboards have Help
+    {0xFF6A, 114, keychar::kHelp},
+    {0xFF0B, 71, keychar::kEscape},  // Clear
+    {0xFF7F, 71, keychar::kEscape},  // Num_Lock, at its place
+    {0xFFFF, 117, keychar::kDelete},
+    {0xFF8D, 76, keychar::kEnter},      // KP_Enter
+    {0xFF95, 115, keychar::kHome},      // KP_Home
+    {0xFF96, 123, keychar::kLeft},      // KP_Left
+    {0xFF97, 126, keychar::kUp},        // KP_Up
+    {0xFF98, 124, keychar::kRight},     // KP_Right
+    {0xFF99, 125, keychar::kDown},      // KP_Down
+    {0xFF9A, 116, keychar::kPageUp},    // KP_Page_Up
+    {0xFF9B, 121, keychar::kPageDown},  // KP_Page_Down
+    {0xFF9C, 119, keychar::kEnd},       // KP_End
+    {0xFF9E, 114, keychar::kHelp},      // KP_Insert
+    {0xFF9F, 117, keychar::kDelete},    // KP_Delete
+    {0xFFAA, 67, 0},                    // KP_Multiply
+    {0xFFAB, 69, 0},                    // KP_Add
+    {0xFFAC, 65, 0},                    // KP_Separator
+    {0xFFAD, 78, 0},                    // KP_Subtract
+    {0xFFAE, 65, 0},                    // KP_Decimal
+    {0xFFAF, 75, 0},                    // KP_Divide
+    {0xFFBD, 81, 0},                    // KP_Equal
+    {0xFFE1, 56, 0},                    // Shift
+    {0xFFE2, 60, 0},                    // at the right
+    {0xFFE3, 55, 0},                    // Control, which is Command here
+    {0xFFE4, 55, 0},                    //
+    {0xFFE5, 57, 0},                    // Caps_Lock
+    {0xFFE7, 58, 0},                    // Meta, often on the same key as Alt
+    {0xFFE9, 58, 0},                    // Alt, which is Option here
+    {0xFFEA, 61, 0},                    //
+    {0xFFEB, 59, 0},                    // Super, which is Control here
+    {0xFFEC, 62, 0},                    //
+    {0xFE03, 61, 0},                    // AltGr
 };
 // The place of a letter, digit or sign on a US keyboard is its code.
 constexpr std::string_view kPlaces = "asdfhgzxc\xA7vbqweryt123465=97-80]ou[ip\rlj'k;\\,/nm.\t `";
 constexpr uint8_t kFunctionKeys[] = {122, 120, 99, 118, 96, 97, 98, 100, 101, 109, 103, 111, 105, 107, 113};
 constexpr uint8_t kKeypadDigits[] = {82, 83, 84, 85, 86, 87, 88, 89, 91, 92};
 constexpr uint8_t kNoSuchKey = 127;  // the power key, which no program hears of
-constexpr char kAnyFunctionKey = 16;
 
 Key FindKey(uint32_t keysym) {
   auto known = std::find_if(std::begin(kKeys), std::end(kKeys), [&](const Key& key) { return key.keysym == keysym; });
   if (known != std::end(kKeys)) return *known;
   constexpr uint32_t kF1 = 0xFFBE, kKeypad0 = 0xFFB0;
-  if (keysym - kF1 < std::size(kFunctionKeys)) return {keysym, kFunctionKeys[keysym - kF1], kAnyFunctionKey};
+  if (keysym - kF1 < std::size(kFunctionKeys)) return {keysym, kFunctionKeys[keysym - kF1], keychar::kFunctionKey};
   if (keysym - kKeypad0 < std::size(kKeypadDigits)) return {keysym, kKeypadDigits[keysym - kKeypad0], 0};
   size_t place = keysym < 0x100 ? kPlaces.find(static_cast<char>(keysym)) : kPlaces.npos;
   return {keysym, place == kPlaces.npos ? kNoSuchKey : static_cast<uint8_t>(place), 0};
@@ -123,8 +122,8 @@ enum { kInBack, kInFront, kLeaving } application;  // kLeaving: unless another o
 class Events {
  public:
   explicit Events(const Input& input) : input_(input) {}
-  SystemEvent& Add(OSType eventClass, uint32_t kind) {
-    made.push_back(std::make_unique<SystemEvent>(eventClass, kind, input_.time));
+  SystemEvent& Add(EventTypeSpec type) {
+    made.push_back(std::make_unique<SystemEvent>(type, input_.time));
     return *made.back();
   }
   std::vector<EventRef> made;
@@ -134,8 +133,8 @@ class Events {
 };
 
 void AddMouse(const Input& input, Events& events) {
-  auto add = [&](uint32_t kind) -> SystemEvent& {
-    SystemEvent& event = events.Add("mous"_type, kind);
+  auto add = [&](EventTypeSpec type) -> SystemEvent& {
+    SystemEvent& event = events.Add(type);
     event.Set("mloc"_type, Point{static_cast<int16_t>(input.y), static_cast<int16_t>(input.x)});
     event.Set("kmod"_type, EventModifiers(input.held));
     event.Set("fram"_type, input.frame);
@@ -143,17 +142,17 @@ void AddMouse(const Input& input, Events& events) {
     return event;
   };
   if (input.kind == Input::kDown || input.kind == Input::kUp) {
-    SystemEvent& event = add(input.kind == Input::kDown ? 1 : 2);
+    SystemEvent& event = add(input.kind == Input::kDown ? kMousePressed : kMouseReleased);
     event.Set("mbtn"_type, static_cast<uint16_t>(input.button));
     event.Set("acti"_type, input.activates);
     event.Set("ccnt"_type, input.kind == Input::kDown ? CountClick(input) : lastClick.count);
   } else if (input.kind == Input::kMove) {
-    add(OpenedDisplay()->Mouse().buttons ? 6 : 5);
+    add(OpenedDisplay()->Mouse().buttons ? kMouseDragged : kMouseMoved);
   } else {
     for (uint16_t isVertical : {0, 1}) {
       int32_t lines = isVertical ? input.wheelY : input.wheelX;
       if (!lines) continue;
-      SystemEvent& event = add(10);
+      SystemEvent& event = add(kMouseWheel);
       event.Set("mwax"_type, isVertical);
       event.Set("mwdl"_type, lines);
     }
@@ -164,7 +163,9 @@ void AddKey(const Input& input, Events& events) {
   Key key = FindKey(input.key);
   keysDown.set(key.code, input.kind == Input::kKey);
   if (IsModifierKey(input.key)) return;
-  SystemEvent& event = events.Add("keyb"_type, input.kind == Input::kKeyUp ? 3 : input.repeated ? 2 : 1);
+  SystemEvent& event = events.Add(input.kind == Input::kKeyUp ? kKeyReleased
+                                  : input.repeated            ? kKeyRepeated
+                                                              : kKeyPressed);
   event.Set("kcod"_type, uint32_t{key.code});
   event.Set("kchr"_type, ToCharacter(input, key));
   event.Set("kuni"_type, key.character ? std::u16string(1, key.character) : ToUTF16(input.text));
@@ -174,15 +175,15 @@ void AddKey(const Input& input, Events& events) {
 
 void AddText(const Input& input, Events& events) {
   if (input.text.empty()) {
-    SystemEvent& event = events.Add("text"_type, 1);
+    SystemEvent& event = events.Add(kComposingChanged);
     event.Set("tscp"_type, input.composed.value_or(ComposedText{}));
     event.Set("fram"_type, input.frame);
     return;
   }
-  auto key = std::make_shared<SystemEvent>("keyb"_type, 1, input.time);  // as if there were one
+  auto key = std::make_shared<SystemEvent>(kKeyPressed, input.time);  // as if there were one
   key->Set("kcod"_type, uint32_t{0});
   key->Set("kmod"_type, uint32_t{0});
-  SystemEvent& event = events.Add("text"_type, 2);
+  SystemEvent& event = events.Add(kTextEntered);
   event.Set("tstx"_type, ToUTF16(input.text));
   event.Set("tske"_type, std::move(key));
   if (input.composed) event.Set("tscp"_type, *input.composed);
@@ -192,20 +193,21 @@ void AddText(const Input& input, Events& events) {
 void AddChangeOfWindow(const Input& input, Events& events) {
   struct Change {
     Input::Kind input;
-    uint32_t event;
+    EventTypeSpec event;
     uint32_t attributes;
   };
-  static constexpr Change kChanges[] = {{Input::kActivated, 5, 0},
-                                        {Input::kDeactivated, 6, 0},
-                                        {Input::kMoved, 27, kBoundsChangeUserDrag | kBoundsChangeOriginChanged},
-                                        {Input::kSized, 27, kBoundsChangeUserResize | kBoundsChangeSizeChanged},
-                                        {Input::kCollapsed, 66, 0},
-                                        {Input::kExpanded, 70, 0},
-                                        {Input::kCloseBox, 72, 0},
-                                        {Input::kZoomBox, 75, 0}};
+  static constexpr Change kChanges[] = {
+      {Input::kActivated, kWindowActivated, 0},
+      {Input::kDeactivated, kWindowDeactivated, 0},
+      {Input::kMoved, kWindowBoundsChanged, kBoundsChangeUserDrag | kBoundsChangeOriginChanged},
+      {Input::kSized, kWindowBoundsChanged, kBoundsChangeUserResize | kBoundsChangeSizeChanged},
+      {Input::kCollapsed, kWindowCollapsed, 0},
+      {Input::kExpanded, kWindowExpanded, 0},
+      {Input::kCloseBox, kWindowCloseBox, 0},
+      {Input::kZoomBox, kWindowZoomBox, 0}};
   for (const Change& change : kChanges) {
     if (change.input != input.kind) continue;
-    SystemEvent& event = events.Add("wind"_type, change.event);
+    SystemEvent& event = events.Add(change.event);
     event.Set("fram"_type, input.frame);
     if (change.attributes) event.Set("attr"_type, change.attributes);
   }
@@ -213,10 +215,10 @@ void AddChangeOfWindow(const Input& input, Events& events) {
 
 void FollowApplication(const Input& input, Events& events) {
   if (input.kind == Input::kActivated) {
-    if (application == kInBack) events.Add("appl"_type, 1);
+    if (application == kInBack) events.Add(kApplicationActivated);
     application = kInFront;
   } else if (application == kLeaving) {
-    events.Add("appl"_type, 2);
+    events.Add(kApplicationDeactivated);
     application = kInBack;
     keysDown.reset();  // their release goes elsewhere
   }
@@ -244,7 +246,7 @@ std::vector<EventRef> MakeInputEvents(const Input& input) {
   bool tellsHeld = input.kind >= Input::kDown && input.kind <= Input::kKeyUp;
   if (tellsHeld && input.held != lastHeld) {
     lastHeld = input.held;
-    events.Add("keyb"_type, 4).Set("kmod"_type, EventModifiers(input.held));
+    events.Add(kModifiersChanged).Set("kmod"_type, EventModifiers(input.held));
   }
   switch (input.kind) {
     case Input::kDown:
@@ -261,7 +263,7 @@ std::vector<EventRef> MakeInputEvents(const Input& input) {
       AddText(input, events);
       break;
     case Input::kPen:
-      events.Add("tblt"_type, 1).Set("tpen"_type, input.pen.value_or(Pen{}));
+      events.Add(kTabletPen).Set("tpen"_type, input.pen.value_or(Pen{}));
       break;
     default:
       AddChangeOfWindow(input, events);

@@ -131,21 +131,21 @@ void Tracking::Close() {
 
 bool Tracking::Handle(const SystemEvent& event) {
   const Point at = event.Get<Point>("mloc"_type).value_or(mouse_);
-  if (event.eventClass == "mous"_type) {
-    if (event.kind == 1) Press(at);
-    if (event.kind == 2) Release(at);
-    const bool isMove = event.kind == 5 || event.kind == 6;
+  if (event.type.eventClass == "mous"_type) {
+    if (event.Is(kMousePressed)) Press(at);
+    if (event.Is(kMouseReleased)) Release(at);
+    const bool isMove = event.Is(kMouseMoved, kMouseDragged);
     if (isMove && at != mouse_) Follow(at);  // a menu that opens under the mouse can cause one that is none
-    if (event.kind == 10 && event.Get<uint16_t>("mwax"_type) == 1)
+    if (event.Is(kMouseWheel) && event.Get<uint16_t>("mwax"_type) == 1)
       Turn(at, event.Get<int32_t>("mwdl"_type).value_or(0));
     return true;
   }
-  if (event.eventClass == "keyb"_type && (event.kind == 1 || event.kind == 2)) {
+  if (event.Is(kKeyPressed, kKeyRepeated)) {
     HandleKey(event.Get<char>("kchr"_type).value_or(0), event.Get<std::u16string>("kuni"_type).value_or(u""));
     return true;
   }
   // The user has gone to another application, or something asks for this one.
-  if ((event.eventClass == "appl"_type && event.kind == 2) || event.eventClass == "eppc"_type) isDone_ = true;
+  if (event.Is(kApplicationDeactivated, kAppleEvent)) isDone_ = true;
   return false;
 }
 
@@ -235,7 +235,7 @@ size_t Tracking::Current() const {
 }
 
 void Tracking::HandleKey(char character, const std::u16string& typed) {
-  enum : char { kHome = 1, kEnter = 3, kEnd = 4, kReturn = 13, kEscape = 27, kLeft, kRight, kUp, kDown };
+  using namespace keychar;
   const size_t level = Current();
   switch (character) {
     case kDown:

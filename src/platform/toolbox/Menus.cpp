@@ -54,14 +54,14 @@ bool IsKeyOf(const MenuKey& key, const EventRecord& event) {
 // ---- What the application is told ----
 
 bool TellOfUse(Frame* frame) {  // false: there are no menus now
-  EventRef event = CreateEvent("menu"_type, 1);
+  EventRef event = CreateEvent(kMenusOpening);
   event->Set("fram"_type, frame);
   return GetApplicationEventTarget().SendEvent(*event) != kMenusClosed;
 }
 
 void TellOfChoice(const std::optional<MenuChoice>& choice) {
   if (!choice) return;
-  EventRef event = CreateEvent("cmds"_type, 1);
+  EventRef event = CreateEvent(kMenuItemChosen);
   event->Set("hcmd"_type, *choice);
   GetApplicationEventTarget().SendEvent(*event);
 }
@@ -99,7 +99,7 @@ MenuStrip StripOf(Frame* frame) {
 
 bool IsMenuKey(const SystemEvent& event) {
   constexpr uint32_t kF10 = 109;
-  if (event.eventClass != "keyb"_type || event.kind != 1 || event.Get<uint32_t>("kcod"_type) != kF10) return false;
+  if (!event.Is(kKeyPressed) || event.Get<uint32_t>("kcod"_type) != kF10) return false;
   const auto record = ConvertEventRefToEventRecord(event);
   return record && !(record->modifiers & (kCommandKey | kShiftKey | kOptionKey | kControlKey)) && !MenuEvent(*record);
 }
@@ -112,12 +112,12 @@ std::optional<MenuChoice> MenuEvent(const EventRecord& key) {
 bool HandleMenuEvent(const SystemEvent& event) {
   const WeakPointer<Frame> frame = event.Get<Frame*>("fram"_type).value_or(nullptr);
   if (!frame) return false;
-  if (frame == menuWindow.get() && event.eventClass == "wind"_type && event.kind == 72) {
+  if (frame == menuWindow.get() && event.Is(kWindowCloseBox)) {
     if (TellOfUse(frame))
       TellOfChoice(FindInBar([](const MenuItemRecord& item) { return item.command == kQuitCommand; }));
     return true;
   }
-  const bool isClick = event.eventClass == "mous"_type && event.kind == 1, isKey = IsMenuKey(event);
+  const bool isClick = event.Is(kMousePressed), isKey = IsMenuKey(event);
   if (!isClick && !isKey) return false;
   const Rect strip = StripOf(frame).bounds;
   if (EmptyRect(strip)) return false;

@@ -4,15 +4,7 @@
 //   file->items.push_back({.text = "Open…", .key = {.character = 'o'}, .command = 1});
 //   SetMenuBar({file});
 //
-// What the user does with the menus arrives as events at GetApplicationEventTarget():
-//
-//   class, kinds                                                       parameters
-//   "menu" 1 the user is about to use the bar: now is the time to
-//            enable its items and to call SetMenuBar with them.
-//            kMenusClosed: that window can't have them now             fram: with the strip
-//   "cmds" 1 an item of the bar was chosen, by mouse, by arrow keys
-//            or as the close box of the window for menus               hcmd: MenuChoice
-//
+// What the user does with the menus arrives as events at GetApplicationEventTarget(): kMenusOpening, kMenuItemChosen.
 // Texts are in UTF-8.
 #pragma once
 #include <memory>
@@ -27,7 +19,12 @@ namespace qz {
 struct MenuRecord;
 using MenuRef = std::shared_ptr<MenuRecord>;
 
-constexpr int32_t kMenusClosed = -128;  // an answer to "menu" 1
+// The user is about to use the bar: now is the time to enable its items and to call SetMenuBar with them.
+constexpr EventTypeSpec kMenusOpening{"menu"_type, 1};  // fram: with the strip
+constexpr int32_t kMenusClosed = -128;                  // an answer: that window can't have them now
+
+// An item of the bar was chosen, by mouse, by arrow keys or as the close box of the window for menus.
+constexpr EventTypeSpec kMenuItemChosen{"cmds"_type, 1};  // hcmd: MenuChoice
 
 constexpr uint32_t kQuitCommand = "quit"_type;  // of the item that the close box of the window for menus stands for
 

@@ -38,13 +38,12 @@ struct Menus : testing::Test {
     while (ReceiveNextEvent(Clock::Now())) {
     }
     SetDisplay(NewMemoryDisplay(600, 400));
-    handler = GetApplicationEventTarget().InstallEventHandler({{"menu"_type, 1}, {"cmds"_type, 1}},
-                                                              [this](SystemEvent& event) {
-                                                                if (event.eventClass == "menu"_type) ++used;
-                                                                if (auto choice = event.Get<MenuChoice>("hcmd"_type))
-                                                                  chosen.push_back(choice->command);
-                                                                return kEventHandled;
-                                                              });
+    handler =
+        GetApplicationEventTarget().InstallEventHandler({kMenusOpening, kMenuItemChosen}, [this](SystemEvent& event) {
+          if (event.Is(kMenusOpening)) ++used;
+          if (auto choice = event.Get<MenuChoice>("hcmd"_type)) chosen.push_back(choice->command);
+          return kEventHandled;
+        });
     SetMenuBar({file, edit});
     window = CreateNewWindow({.bounds = {100, 50, 300, 450}, .showsMenus = true});
     ShowWindow(window);
@@ -168,10 +167,10 @@ TEST_F(Menus, LeaveOtherEventsToTheApplication) {
   OpenedDisplay()->Post({.kind = Input::kCloseBox, .frame = GetWindowStrip(window).frame});
   Click(400, 250);
   Click(400, 250);
-  std::vector<uint32_t> kinds;
+  std::vector<EventTypeSpec> others;
   while (EventRef event = ReceiveNextEvent(Clock::Now()))
-    if (!HandleMenuEvent(*event)) kinds.push_back(event->kind);
-  EXPECT_EQ(kinds, (Commands{72, 2, 1, 2}));
+    if (!HandleMenuEvent(*event)) others.push_back(event->type);
+  EXPECT_EQ(others, (std::vector{kWindowCloseBox, kMouseReleased, kMousePressed, kMouseReleased}));
 }
 
 TEST_F(Menus, FindItemsByTheirKeys) {

@@ -160,8 +160,8 @@ void HIToolbarRemoveItemAtIndex(const HIToolbarRef& toolbar, size_t index) {
 void DrawToolbar(const HIToolbarRef& toolbar) { Draw(*toolbar, nullptr); }
 
 bool HandleToolbarEvent(const SystemEvent& event) {
-  const bool isClick = event.kind == 1, isMove = event.kind == 5;
-  if (event.eventClass != "mous"_type || !(isClick || isMove)) return false;
+  const bool isClick = event.Is(kMousePressed), isMove = event.Is(kMouseMoved);
+  if (!isClick && !isMove) return false;
   const WindowRef window = WindowWith(event.Get<Frame*>("fram"_type).value_or(nullptr));
   HIToolbarRef toolbar = window ? GetWindowToolbar(window) : nullptr;
   Point mouse = event.Get<Point>("mloc"_type).value_or(Point{});

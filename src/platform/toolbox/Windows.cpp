@@ -141,20 +141,11 @@ WindowRef FindWindow(Point place) { return WindowWith(TheDisplay().FrameAt(place
 
 WindowRef FollowEvent(const SystemEvent& event) {
   WindowRef window = WindowWith(event.Get<Frame*>("fram"_type).value_or(nullptr));
-  if (event.eventClass == "mous"_type) underMouse = window;
+  if (event.type.eventClass == "mous"_type) underMouse = window;
   if (!window) return nullptr;
-  if (event.eventClass != "wind"_type) return window;
-  switch (event.kind) {
-    case 5:
-      BringForward(window);
-      break;
-    case 27:
-      FollowFrame(window);
-      break;
-    case 66:
-    case 70:
-      window->collapsed = event.kind == 66;
-  }
+  if (event.Is(kWindowActivated)) BringForward(window);
+  if (event.Is(kWindowBoundsChanged)) FollowFrame(window);
+  if (event.Is(kWindowCollapsed, kWindowExpanded)) window->collapsed = event.Is(kWindowCollapsed);
   return window;
 }
 

@@ -266,7 +266,7 @@ TEST_F(Windows, TellWhoResizesThem) {
   Window* shown = View(window)->window;
   auto drag = [&](int width) {
     SetWindowBounds(shown->Ref(), {100, 100, 300, ToCoordinate(100 + width)});
-    shown->HandleEvent({"wind"_type, 27, {}});
+    shown->HandleEvent({kWindowBoundsChanged, {}});
     Yield();
     return Log();
   };
@@ -321,7 +321,7 @@ TEST_F(Windows, AnswerTheMouse) {
     EXPECT_EQ(post(Input::kDown, 5, 5).find("MouseDown"), std::string::npos);
     post(Input::kUp, 5, 5);
   }
-  View(window)->window->HandleEvent({"wind"_type, 72, {}});
+  View(window)->window->HandleEvent({kWindowCloseBox, {}});
   EXPECT_EQ(CountWindows(), 2) << "nor can the user close it";
   answers = 0;
   for (RuntimeObject* each : {window, other}) RuntimeCloseWindow(each), RuntimeUnlockObject(each);
@@ -330,7 +330,7 @@ TEST_F(Windows, AnswerTheMouse) {
 struct Field : SubPane {
   using SubPane::SubPane;
   bool AcceptFocus() const override { return true; }
-  bool HandleKeyPress(char character, int, int) override { return character != 9 && (log += character, true); }
+  bool HandleKeyPress(char character, int, int) override { return character != '\t' && (log += character, true); }
 };
 
 TEST_F(Windows, GiveKeysToTheirPanesFirst) {

@@ -41,8 +41,8 @@ struct Field : SubPane {
   void LostFocus() override { Tell("-" + name_); }
   bool HandleClick(int, int, int) override { return SetFocus(), true; }
   bool HandleKeyPress(char character, int, int) override {
-    if (character != 9) Tell(name_ + ":" + character);
-    return character != 9;
+    if (character != keychar::kTab) Tell(name_ + ":" + character);
+    return character != keychar::kTab;
   }
   const std::string name_;
 };

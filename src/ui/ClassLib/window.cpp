@@ -287,36 +287,30 @@ void Window::RefreshWindow() {
 // ---- What the user does ----
 
 void Window::HandleEvent(const SystemEvent& event) {
-  if (event.eventClass != "wind"_type || IsClosing()) return;
+  if (IsClosing()) return;
   Hold hold({this});
-  switch (event.kind) {
-    case 5:
-      // Desktops also activate what the user clicks behind a modal window. What the program has just opened may have
-      // the keys there: it wasn't inactive yet.
-      if (Window* modal = hasKeys_ ? nullptr : AnsweredFirst()) return modal->SelectWindow();
-      gUpdateMenus = true;
-      Activate();
-      break;
-    case 6:
-      gUpdateMenus = true;
-      if (hasKeys_) Deactivate();
-      break;
-    case 27:
-      isAnythingWished = true;
-      break;
-    case 66:
-      Minimize();
-      ShowDrawers(false);
-      break;
-    case 70:
-      Restore();
-      ShowDrawers(true);
-      break;
-    case 72:  // desktops offer it behind a modal window too. A collapsed window brings its sheet forward
-      if (TakesInput() || IsWindowCollapsed(window_)) CloseBoxClicked();
-      break;
-    case 75:
-      ZoomWindow();
+  if (event.Is(kWindowActivated)) {
+    // Desktops also activate what the user clicks behind a modal window. What the program has just opened may have the
+    // keys there: it wasn't inactive yet.
+    if (Window* modal = hasKeys_ ? nullptr : AnsweredFirst()) return modal->SelectWindow();
+    gUpdateMenus = true;
+    Activate();
+  } else if (event.Is(kWindowDeactivated)) {
+    gUpdateMenus = true;
+    if (hasKeys_) Deactivate();
+  } else if (event.Is(kWindowBoundsChanged)) {
+    isAnythingWished = true;
+  } else if (event.Is(kWindowCollapsed)) {
+    Minimize();
+    ShowDrawers(false);
+  } else if (event.Is(kWindowExpanded)) {
+    Restore();
+    ShowDrawers(true);
+  } else if (event.Is(kWindowCloseBox)) {
+    // Desktops offer it behind a modal window too. A collapsed window brings its sheet forward.
+    if (TakesInput() || IsWindowCollapsed(window_)) CloseBoxClicked();
+  } else if (event.Is(kWindowZoomBox)) {
+    ZoomWindow();
   }
 }
 

@@ -139,7 +139,7 @@ static void HandleMouseWheel(const SystemEvent& event) {
 void HandleWindowEvent(const SystemEvent& event) {
   FollowTabletPen(event);
   WindowRef ref = FollowEvent(event);
-  if (event.eventClass == "mous"_type && event.kind == 10) return HandleMouseWheel(event);
+  if (event.Is(kMouseWheel)) return HandleMouseWheel(event);
   if (Window* window = ref ? Window::Of(ref) : nullptr) window->HandleEvent(event);
 }
 
@@ -221,20 +221,19 @@ bool Window::MoveFocus(bool backwards) {
 }
 
 bool Window::HandleKeyPress(char character, int, int modifiers) {
-  constexpr char kTab = 9, kReturn = 13, kEnter = 3, kEscape = 27;
   SubPane* pressed = nullptr;
   switch (character) {
-    case kTab: {
+    case keychar::kTab: {
       if (modifiers & (kCommandKey | kOptionKey | kControlKey)) return false;
       SubPane* focus = GetFocusPane();
       if (focus && focus->GetWindow() != this) return false;
       return MoveFocus(modifiers & kShiftKey);
     }
-    case kReturn:
-    case kEnter:
+    case keychar::kReturn:
+    case keychar::kEnter:
       pressed = GetDefaultPane();
       break;
-    case kEscape:
+    case keychar::kEscape:
       pressed = GetCancelPane();
   }
   if (pressed) pressed->TriggerPane();
