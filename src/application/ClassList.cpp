@@ -1,4 +1,5 @@
-// Every class and module of the library that compiled code can name. A new one is a line here.
+// Every class and module of the library that compiled code can name. A new one is a line here; only exceptions have a
+// list of their own (ExceptionClasses.cpp).
 #include "application/ConsoleApplication.h"
 #include "application/RuntimeMain.h"
 #include "controls/Canvas.h"

@@ -74,7 +74,7 @@ void SetUpToolbox() {
 
 QZ_EXPORT void RuntimeInit() {
   atexit(runShutdownAll);  // for what is left when a task itself ends the process, and for later tasks
-  atexit(Shutdown);
+  atexit(Shutdown);        // runs before those
   gArgv = *NSGetArgv();
   gArgc = *NSGetArgc();
   IgnoreFailedWrites();

@@ -53,8 +53,8 @@ void Tell(RuntimeObject* exception) {
 void UnhandledExceptionFilter(RuntimeObject* exception) {
   if (!exception || TryApplicationUnhandledException(exception)) return;
   if (IsAppShuttingDown()) return;
-  if (ObjectIsa(exception, EndExceptionClass())) {
-    GoOnTo(Ending::kClosing);  // first: a Close event may call Quit in its turn
+  if (ObjectIsa(exception, EndExceptionClass())) {  // Quit, where no record was open
+    GoOnTo(Ending::kClosing);                       // first: a Close event may call Quit in its turn
     FireCloseEvents();
   } else {
     Tell(exception);

@@ -24,7 +24,7 @@ bool NeedsAttentionOften() {
          HasLoadedMovies() || SocketsTryAgain();
 }
 
-bool IsQueued(const EventRecord& event) {  // the others are for the filters alone
+bool IsQueued(const EventRecord& event) {  // the others only pass the filters
   constexpr uint16_t kQueued[] = {kMouseDown, kKeyDown, kAutoKey, kHighLevelEvent};
   return std::find(std::begin(kQueued), std::end(kQueued), event.what) != std::end(kQueued);
 }

@@ -72,7 +72,7 @@ void RunEventLoopPass(bool mayWait) {
   RebuildMacMenuBar();
   WindowsAboutToYield();  // again: what the menus' events have put off can't wait for the next event
 
-  EventPump(mayWait && IsAppShuttingDown() == wasShuttingDown);  // no event may come after Quit
+  EventPump(mayWait && IsAppShuttingDown() == wasShuttingDown);  // after Quit perhaps none comes: don't wait
   while (HandleEvents()) {
   }
   RefreshWindows();
@@ -110,7 +110,7 @@ void mainloop() {
 
 bool ModalEvents(bool mayWait) {
   if (CurrentThreadHandlesEvents()) {
-    const bool isContextual = ExchangeContextualClick(false);  // the handler that waits here isn't what is asked about
+    const bool isContextual = ExchangeContextualClick(false);  // the click belongs to the handler that waits here
     RunEventLoopPass(mayWait);
     ExchangeContextualClick(isContextual);
     if (IsAppShuttingDown()) EndRunningCode();

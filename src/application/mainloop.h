@@ -11,7 +11,7 @@ void mainloop();  // passes until the shutdown is signalled; then the windows' C
 
 // One pass for a loop inside an event: a modal window, a dialog, DoEvents. On another thread than the main one it only
 // lets the others run. False: the loop must end, because the application does, or the thread was killed. Code that goes
-// on with events nevertheless gets an EndException after a while.
+// on with events nevertheless gets EndExceptions after two seconds; the process ends around what stays even then.
 //   while (window->IsWanted() && ModalEvents(true)) {
 //   }
 bool ModalEvents(bool mayWait);

@@ -1,4 +1,5 @@
-// What the application does with requests that its own HandleAppleEvent leaves: start, open documents, quit.
+// Requests to the application. Its own HandleAppleEvent comes first; what that leaves is done here: start, open
+// documents, show the preferences, quit.
 #include "qzruntime/ui/application.h"
 #include "strings/packedtext.h"
 #include "system/AppleEventObject.h"

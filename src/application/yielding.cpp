@@ -28,7 +28,7 @@ QZ_EXPORT void RuntimeBackgroundTask() {
   }
   if (gDebugBuild) {
     PollPollableList();
-    NetIdle(true);  // the debugger may ask for a stop: the next line has the first chance
+    NetIdle(true);  // the debugger may ask for a stop: the application's next line has the first chance
     if (TakeBreakKey()) DebugBreakASAP();
   }
   end();  // the work may have taken longer

@@ -57,7 +57,7 @@ void AtsuEditControl::setPasswordMode(bool on) {
 }
 
 void AtsuEditControl::setLimitText(int32_t characters) {
-  Hold hold({this});
+  Hold hold(this);
   edit_.SetMaxLength(characters);
   TellChanges();
   ContentChanged();
@@ -125,7 +125,7 @@ void AtsuEditControl::setWrapWidth(int32_t width) {
 // ---- Showing and enabling ----
 
 void AtsuEditControl::EnablePane(bool enable) {
-  Hold hold({this});
+  Hold hold(this);
   EditControl::EnablePane(enable);
   ShowTextColor();
 }

@@ -171,7 +171,7 @@ void AtsuEditControl::Runs::SetAlignmentRange(int32_t start, int32_t length, int
 }
 
 void AtsuEditControl::Runs::StyleRunsChanged() {
-  Hold hold({&pane_});
+  Hold hold(&pane_);
   pane_.TellText();
 }
 

@@ -28,7 +28,7 @@ Dialog::Dialog(Window* parent, const string& title, int width, int height)
       belongsTo_(parent) {}
 
 Dialog::Outcome Dialog::Run() {
-  Hold hold({this});
+  Hold hold(this);
   Window* const behind = belongsTo_;
   SelectWindow(behind ? behind : FrontNonFloating(), kAnyEdge);
   for (bool mayWait = false; !outcome_; mayWait = true) {  // the first pass shows it

@@ -52,7 +52,7 @@ void Drag::GoTo(SubPane* target) {
 
 void Drag::HandleMouseDrag(int x, int y) {
   if (!source_) return Close();
-  const Hold hold({this});
+  const Hold hold(this);
   const Point mouse{ToCoordinate(y), ToCoordinate(x)};
   if (std::exchange(mouse_, mouse) != mouse) {
     MoveHelpTag(mouse);
@@ -65,7 +65,7 @@ void Drag::HandleMouseDrag(int x, int y) {
 
 void Drag::HandleMouseUp(int x, int y) {
   if (IsClosing()) return;
-  const Hold hold({this});
+  const Hold hold(this);
   window_ = Window::UnderMouse(true);  // another one may have opened where the mouse rests
   HandleMouseDrag(x, y);
   if (!IsClosing() && target_ && !Button()) {  // otherwise another pane has taken the mouse

@@ -161,7 +161,7 @@ void SubPane::SetRunControl(RuntimeControl* control) {
 void SubPane::ShowPane(bool show) {
   if (show == visible_ || (show && parent_ && !parent_->visible_)) return;
   if (show && control_ && !control_->visible) return;
-  Hold hold({this});
+  Hold hold(this);
   visible_ = show;
   ForEachChild([&](SubPane* child) { child->ShowPane(show); });
   if (tabVisible_) VisibilityChanged(show);
@@ -170,7 +170,7 @@ void SubPane::ShowPane(bool show) {
 void SubPane::EnablePane(bool enable) {
   if (enable == enabled_ || (enable && parent_ && !parent_->enabled_)) return;
   if (enable && control_ && !control_->enabled) return;
-  Hold hold({this});
+  Hold hold(this);
   enabled_ = enable;
   ForEachChild([&](SubPane* child) { child->EnablePane(enable); });
   InvalidatePane();
@@ -180,7 +180,7 @@ void SubPane::EnablePane(bool enable) {
 }
 
 void SubPane::SetTabPanelVisible(bool visible) {
-  Hold hold({this});
+  Hold hold(this);
   ForEachChild(
       [&](SubPane* child) { child->SetTabPanelVisible(visible && (child == worker_ || ShowsPageOf(*child))); });
   if (std::exchange(tabVisible_, visible) != visible && visible_) VisibilityChanged(visible);
@@ -213,7 +213,7 @@ void SubPane::VisibilityChanged(bool visible) {
 }
 
 void SubPane::SetTabPanelIndex(int32_t index) {
-  Hold hold({this});
+  Hold hold(this);
   const bool changes = tabPanelIndex_ != index;
   StoreTabPanelIndex(index);
   if (control_) control_->tabPanelIndex = index;
@@ -228,20 +228,20 @@ void SubPane::SetTabPanelIndex(int32_t index) {
 
 void SubPane::Activate() {
   if (closing_ || std::exchange(active_, true)) return;
-  Hold hold({this});
+  Hold hold(this);
   HandleAction(kActivated);
   ForEachChild([](SubPane* child) { child->Activate(); });
 }
 
 void SubPane::Deactivate() {
   if (closing_ || !std::exchange(active_, false)) return;
-  Hold hold({this});
+  Hold hold(this);
   ForEachChild([](SubPane* child) { child->Deactivate(); });
   if (notifyDeactivate_) HandleAction(kDeactivated);
 }
 
 bool SubPane::HandleAction(int32_t action) {
-  Hold hold({this});
+  Hold hold(this);
   if (action == kEnable || action == kDisable) EnablePane(action == kEnable);
   if (action == kShow || action == kHide) ShowPane(action == kShow);
   ForEachChild([&](SubPane* child) { child->HandleAction(action); });
@@ -356,7 +356,7 @@ void SubPane::Update() {
 }
 
 void SubPane::RedrawWithContent(Graphics& graphics) {
-  Hold hold({this});
+  Hold hold(this);
   Redraw(graphics);
   Window* window = children_.empty() ? nullptr : GetWindow();
   if (!window) return;
@@ -367,7 +367,7 @@ void SubPane::RedrawWithContent(Graphics& graphics) {
 }
 
 void SubPane::DrawIntoOffscreen(Graphics& graphics) {
-  Hold hold({this});
+  Hold hold(this);
   GraphicsClipSaver clip(graphics);
   Redraw(graphics);
   ForEachChild([&](SubPane* child) {
@@ -379,7 +379,7 @@ void SubPane::DrawIntoOffscreen(Graphics& graphics) {
 
 void SubPane::DrawIntoOffscreen(Graphics& graphics, int x, int y) {
   if (!IsShown()) return;
-  Hold hold({this});
+  Hold hold(this);
   const int dh = x - Bounds().left, dv = y - Bounds().top;
   Shift(dh, dv);
   worker_->DrawIntoOffscreen(graphics);

@@ -41,7 +41,7 @@ bool SubPane::HandleMiddleClick(int x, int y, int modifiers) {
 
 // From its own top left corner. The window does this for the panes that were made in it.
 void SubPane::HandleMouseMove(int x, int y) {
-  Hold hold({this});
+  Hold hold(this);
   x += Bounds().left, y += Bounds().top;
   for (bool isIn : {false, true}) {  // first all that the mouse leaves
     ForEachChild([&](SubPane* child) {

@@ -9,7 +9,7 @@
  *     return RuntimeExit();
  *   }
  *
- * However the program ends, also by exit() anywhere, the library closes files and databases then. */
+ * The library closes files and databases when main returns, and also when anybody calls exit(). */
 #pragma once
 #include "qzruntime/abi.h"
 

@@ -107,7 +107,7 @@ Window* Window::FrontNonFloating() {
 void Window::SetTitle(const string& title) { SetWindowTitle(window_, Title(title)); }
 
 void Window::Close() {
-  Hold hold({this});
+  Hold hold(this);
   HideWindow();
   SubPane::Close();
 }
@@ -120,7 +120,7 @@ void Window::ShowWindow() {
 }
 
 void Window::HideWindow() {
-  Hold hold({this});
+  Hold hold(this);
   wanted_ = false;
   if (IsModal()) gUpdateMenus = true;  // those behind it have theirs again
   qz::HideWindow(window_);
@@ -137,7 +137,7 @@ void Window::ShowDrawers(bool show) {
 
 void Window::SelectWindow() {
   if (type_ == kDrawer && parent_) return parent_->SelectWindow();
-  Hold hold({this});
+  Hold hold(this);
   if (IsWindowVisible(window_)) AllAboutToYield();  // what appears now was wished before, and lies behind it
   if (IsClosing()) return;
   turn_ = ++turns;
@@ -274,7 +274,7 @@ void Window::DrawBackground() {
 
 void Window::RefreshWindow() {
   if (!NeedsUpdate(window_) || !refresh_.Begin()) return;
-  Hold hold({this});
+  Hold hold(this);
   SelectPane();
   BeginUpdate(window_);
   DrawBackground();
@@ -288,7 +288,7 @@ void Window::RefreshWindow() {
 
 void Window::HandleEvent(const SystemEvent& event) {
   if (IsClosing()) return;
-  Hold hold({this});
+  Hold hold(this);
   if (event.Is(kWindowActivated)) {
     // Desktops also activate what the user clicks behind a modal window. What the program has just opened may have the
     // keys there: it wasn't inactive yet.

@@ -112,7 +112,7 @@ void HandleMouseDown(const EventRecord& event) {
   WindowRef ref = WindowWith(event.frame);
   Window* window = ref ? Window::Of(ref) : nullptr;
   if (!window || window->IsClosing()) return;
-  Hold hold({window});
+  Hold hold(window);
   const bool isInside = PtInRect(event.where, GetWindowBounds(ref));
   if (window->GetType() == Window::kPopup && !isInside) return window->HideWindow();
   if (!isInside || !window->TakesInput()) return;
@@ -129,7 +129,7 @@ static void HandleMouseWheel(const SystemEvent& event) {
   const Point mouse = event.Get<Point>("mloc"_type).value_or(Point{});
   Window* window = Window::UnderMouse();
   if (!window) return;
-  Hold hold({window});
+  Hold hold(window);
   const bool isVertical = event.Get<uint16_t>("mwax"_type).value_or(1);
   const int lines = -event.Get<int32_t>("mwdl"_type).value_or(0);
   const Point at = window->ToLocal(mouse);
