@@ -124,28 +124,30 @@ QZ_EXPORT void RuntimeRegisterConsoleAppObject(RuntimeObject* application, uint8
 }
 
 QZ_EXPORT void RuntimeRun() {
-  if (gInMainLoop || HowFarItEnds() >= Ending::kClosing) return;
-  PostLaunchEvent();
-  BeginToReceive();
-  gInMainLoop = 1;
-  mainloop();
+  static bool hasRun;
+  if (std::exchange(hasRun, true)) return;
+  if (!HasShutdownBegun()) {
+    PostLaunchEvent();
+    BeginToReceive();
+    gInMainLoop = 1;
+    mainloop();
+    gInMainLoop = 0;
+  }
   Shutdown();
 }
 
 void Shutdown() {
-  if (!GoOnTo(Ending::kShutdown)) return;
-  gInMainLoop = 0;
-  EndReceiving();
-  FinishReleases();
-  NetTerm();
-  DestroyFloaters();
-  SerialShutdown();
-  StopAllSounds();
-  ShutdownPrinter();
-  editControlShellShutdown();
-  ShutdownTemporaryResources();
-  runShutdownAll();
-  GoOnTo(Ending::kOver);
+  ShutDownOnce([] {
+    EndReceiving();
+    FinishReleases();
+    NetTerm();
+    DestroyFloaters();
+    SerialShutdown();
+    StopAllSounds();
+    ShutdownPrinter();
+    editControlShellShutdown();
+    ShutdownTemporaryResources();
+  });
 }
 
 QZ_EXPORT void RuntimeSetApplicationPath(stringStorage* path) {

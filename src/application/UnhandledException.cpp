@@ -52,9 +52,10 @@ void Tell(RuntimeObject* exception) {
 
 void UnhandledExceptionFilter(RuntimeObject* exception) {
   if (!exception || TryApplicationUnhandledException(exception)) return;
-  if (IsAppShuttingDown()) return;
+  if (IsAppShuttingDown() || HasShutdownBegun()) return;
   if (ObjectIsa(exception, EndExceptionClass())) {  // Quit, where no record was open
-    GoOnTo(Ending::kClosing);                       // first: a Close event may call Quit in its turn
+    static bool closing;
+    if (std::exchange(closing, true)) return;  // a Close event calls Quit in its turn
     FireCloseEvents();
   } else {
     Tell(exception);

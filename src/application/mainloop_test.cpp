@@ -1,6 +1,7 @@
 #include "application/mainloop.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <functional>
 #include <map>
@@ -168,6 +169,43 @@ TEST(MainLoop, NothingOutlivesTheEnd) {
   });
   EXPECT_EQ(ended.output, "Close\nits dialog has ended\nThreadEndException\nso has this one\nshutdown task\n");
   EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
+// What saves in there may let others run. The main thread mustn't return from main meanwhile.
+TEST(MainLoop, WaitsForAThreadThatEndsTheProcess) {
+  struct {
+    const char* way;
+    std::function<void()> end;
+    int status;
+  } cases[] = {{"exit", [] { exit(3); }, 3},
+               {"exit after Quit", [] { ApplicationQuit(nullptr, 0), exit(3); }, 3},
+               {"an exception", [] { RuntimeNilObject(); }, 1}};
+  static const auto save = [](const char* what) {
+    for (int i = 0; i < 5; ++i) ThreadSleepCurrent(2);
+    puts(what);
+  };
+  struct Document : runShutdownTask {
+    ~Document() override { save("document"); }
+  };
+  for (auto& c : cases) {
+    Ended ended = InChild([&] {
+      on_exit(
+          [](int status, void*) {
+            save("the application's own");
+            fflush(nullptr);
+            _exit(status);  // without a search for leaks, which doesn't know the main thread's stack here
+          },
+          nullptr);
+      Start();
+      new Document;
+      auto thread = NewThread(c.end);
+      opened = [&] { threadRun(thread.get()); };
+      RegisterApplication();
+      RuntimeRun();
+    });
+    EXPECT_TRUE(ended.output.ends_with("document\nshutdown task\nthe application's own\n")) << c.way << ended.output;
+    EXPECT_EQ(ended.status, c.status) << c.way << ended.errors;
+  }
 }
 
 TEST(MainLoop, DoesNotWaitWhenItIsToEnd) {

@@ -274,7 +274,7 @@ void EnterLine(int32_t line, FramePointer frame) {
   StackFrameSentry sentry;
   if (!sentry.TookLock()) return;
   bool isFirst = !stub.connection;
-  if (isFirst && HowFarItEnds() >= Ending::kShutdown) return;
+  if (isFirst && HasShutdownBegun()) return;
   if (isFirst) InitDebuggerSession();
   if (isFirst || StepEnds(DepthOf(frame)) || HasBreakpoint(line))
     Stop(frame, "BREAK", Connection::Digits<int32_t>(line));

@@ -1,11 +1,15 @@
 #include "runtime/shutdown.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <vector>
+
+#include "runtime/ClassLib/RuntimeThread.h"
 
 namespace qz {
 namespace {
 Ending ending = Ending::kNotInSight;
+enum { kRunning, kShuttingDown, kShutDown } process;
 int32_t exitStatus;
 
 std::vector<runShutdownTask*>& Tasks() {
@@ -15,11 +19,7 @@ std::vector<runShutdownTask*>& Tasks() {
 }  // namespace
 
 Ending HowFarItEnds() { return ending; }
-bool GoOnTo(Ending step) {
-  if (step <= ending) return false;
-  ending = step;
-  return true;
-}
+void GoOnTo(Ending step) { ending = std::max(ending, step); }
 
 runShutdownTask::runShutdownTask() { Tasks().push_back(this); }
 runShutdownTask::~runShutdownTask() { std::erase(Tasks(), this); }
@@ -32,8 +32,24 @@ void runShutdownAll() {
   }
 }
 
+void ShutDownOnce(void (*stopServices)()) {
+  static int32_t worker;
+  if (process == kRunning) {
+    process = kShuttingDown;
+    worker = ThreadNumber(GetCurrentRuntimeThread());
+    stopServices();
+    runShutdownAll();
+    process = kShutDown;
+  }
+  const int32_t here = ThreadNumber(GetCurrentRuntimeThread());
+  const bool exits = worker != 0;  // only exit() shuts down on another thread than the main one, and never returns
+  while (worker != here && IsThreadAlive(worker) && (exits || process == kShuttingDown)) ThreadSleepCurrent(1);
+}
+
+bool HasShutdownBegun() { return process != kRunning; }
+
 void ExitToShell() {
-  if (ending != Ending::kShutdown) exit(exitStatus);
+  if (process != kShuttingDown) exit(exitStatus);
 }
 
 void SetExitStatus(int32_t status) { exitStatus = status; }

@@ -1,21 +1,24 @@
-// How the application ends. Whichever way it comes, each step is taken once.
+// The end. An application ends step by step, by Quit; the process may end at any of these steps, by exit() or by an
+// exception that nobody caught, also on a thread while the main loop still runs. Either way it shuts down once.
 #pragma once
 #include <cstdint>
 
 namespace qz {
 enum class Ending : uint8_t {
   kNotInSight,
-  kAgreed,    // the application and its windows let it quit, and aren't asked again
   kLastPass,  // the main loop ends after this pass; running code that goes on with events is told to leave
-  kClosing,   // the passes are over: what is left of the windows closes, then the application object goes
-  kShutdown,  // the services stop; databases and files are closed
-  kOver
+  kClosing    // the passes are over: what is left of the windows closes, then the application object goes
 };
 Ending HowFarItEnds();
-bool GoOnTo(Ending step);  // false: the end is there already, or further; it never goes back
+void GoOnTo(Ending step);  // never back
 
 inline void SignalShutdown() { GoOnTo(Ending::kLastPass); }
 inline bool IsAppShuttingDown() { return HowFarItEnds() >= Ending::kLastPass; }
+
+// Stops the services, then runs the shutdown tasks. Who comes while another thread is at it, or in exit(), waits for
+// that one: otherwise the process would end around it.
+void ShutDownOnce(void (*stopServices)());
+bool HasShutdownBegun();
 
 // Final work, done by the destructor: closing a database, deleting temporary files. One that isn't deleted before is
 // deleted by the shutdown, the newest first.

@@ -42,6 +42,7 @@ struct Application {
   MenuHandlers* menuHandlers;  // null until there is one
   uint8_t balloonHelpVisible;
   UnderWay quitTest;
+  uint8_t hasAgreed;  // to quit: for good, though Quit may be called again before the loop ends
   uint8_t autoQuit;
 };
 Application* App(RuntimeObject* object) { return Instance<Application>(object); }
@@ -175,11 +176,12 @@ bool TestApplicationQuit() {
   if (!held) return true;
   Application* app = App(held.get());
   if (!app->quitTest.Begin()) return false;  // a window's Close event asks for it again
-  if (HowFarItEnds() < Ending::kAgreed && !BringSheetForward() && !RefusesToClose(held.get()) && CloseWindowsToQuit() &&
-      GoOnTo(Ending::kAgreed))
-    ApplicationHooks.Close.Fire(held.get());
+  if (!app->hasAgreed) {
+    app->hasAgreed = !BringSheetForward() && !RefusesToClose(held.get()) && CloseWindowsToQuit();
+    if (app->hasAgreed) ApplicationHooks.Close.Fire(held.get());
+  }
   app->quitTest.End();
-  return HowFarItEnds() >= Ending::kAgreed;
+  return app->hasAgreed;
 }
 
 QZ_EXPORT void ApplicationQuit(RuntimeObject*, uint8_t raise) {
