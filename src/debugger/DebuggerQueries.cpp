@@ -13,6 +13,7 @@
 #include "platform/ownmemory.h"
 #include "qzruntime/values/variant.h"
 #include "runtime/ObjectModel/CallStack.h"
+#include "runtime/ObjectModel/LanguageTypes.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "runtime/SimpleVector.h"
 #include "runtime/alert.h"
@@ -225,9 +226,12 @@ void AnswerProperty(const char* word, const std::string& argument, Encode encode
   };
   if (!CatchException(ask) && encoded) Reply(word, argument, *encoded);
 }
+
+// Of a property that is stored as a T. Booleans are asked for as bytes: only that much of their getters' answer counts.
 template <class T>
 void AnswerNumberProperty(const char* word, const std::string& argument) {
-  AnswerProperty<T>(word, argument, [](T value) { return Connection::Digits<T>(value); });
+  AnswerProperty<Passed<T>>(word, argument,
+                            [](Passed<T> value) { return Connection::Digits<T>(static_cast<T>(value)); });
 }
 
 // The debugger may take a getter of another type for one of these: then what it gives is no object, and no text.

@@ -493,6 +493,48 @@ TEST(Debugger, AsksGettersWithoutHarm) {
   EXPECT_EQ(ended.status, 0);
 }
 
+struct Arc {
+  RuntimeObject object;
+  float angle = 0;
+  double radius = 0;
+  int64_t area = 0;
+  int32_t width = 0;
+  uint8_t filled = 0;
+};
+
+TEST(Debugger, ReadsPropertiesOfEveryNumericType) {
+  static RuntimeObject* object;
+  auto application = [] {
+    object = CreateInstance(
+        Define({.name = "TestArc",
+                .objectSize = sizeof(Arc),
+                .properties = {
+                    Field("Angle As Single", QZ_FIELD(Arc, angle)), Field("Radius As Double", QZ_FIELD(Arc, radius)),
+                    Field("Area As Int64", QZ_FIELD(Arc, area)), Field("Width As Integer", QZ_FIELD(Arc, width)),
+                    Field("Filled As Boolean", QZ_FIELD(Arc, filled))}}));
+    Arc& arc = *Instance<Arc>(object);
+    arc.angle = 180.5F, arc.radius = -2, arc.area = INT64_MIN, arc.width = -3, arc.filled = 1;
+    LINE(1);
+  };
+  Debug(application, [](Debugger& debugger) {
+    debugger.Next();
+    std::string number = debugger.Ask("DO", debugger.Global(&object)).substr(5, 8);
+    struct {
+      const char *question, *getter;
+      size_t offset;
+      const char* answer;
+    } cases[] = {{"DPVF", "Angle.Get%f4%", offsetof(Arc, angle), "VALPVF 43348000"},
+                 {"DPVD", "Radius.Get%f8%", offsetof(Arc, radius), "VALPVD C000000000000000"},
+                 {"DPVL", "Area.Get%i8%", offsetof(Arc, area), "VALPVL 8000000000000000"},
+                 {"DPVI", "Width.Get%i4%", offsetof(Arc, width), "VALPVI FFFFFFFD"},
+                 {"DPVB", "Filled.Get%b%", offsetof(Arc, filled), "VALPVB 01"}};
+    for (auto& c : cases) {
+      const std::string parameter = DebuggerConnection::Digits<uint32_t>(static_cast<uint32_t>(c.offset));
+      EXPECT_EQ(debugger.Ask(c.question, number + ' ' + c.getter + ' ' + parameter), c.answer) << c.getter;
+    }
+  });
+}
+
 TEST(Debugger, TellsTheStack) {
   Debug(TwoRounds, [](Debugger& debugger) {
     debugger.Next();

@@ -11,49 +11,21 @@ namespace qz {
 namespace {
 constexpr size_t kMostParameters = 32;
 
-constexpr struct {
-  std::string_view name;
-  const PrimitiveType* type;
-} kNamedTypes[] = {{"UInt64", &uint64Type},
-                   {"Int64", &int64Type},
-                   {"UInt32", &uint32Type},
-                   {"Int32", &integerType},
-                   {"UInt16", &uint16Type},
-                   {"Int16", &int16Type},
-                   {"UInt8", &uint8Type},
-                   {"Int8", &int8Type},
-                   {"Ptr", &externalPtrType},
-                   {"WindowPtr", &externalWindowPtrType},
-                   {"CString", &externalCStringType},
-                   {"PString", &externalPStringType},
-                   {"OSType", &externalOSTypeType},
-                   {"Currency", &currencyType}};
-
 const PropertyType* TypeOf(int32_t token, std::string_view text) {  // null: it is none
   switch (token) {
     case kInteger:
-      return &integerType.type;
     case kBoolean:
-      return &booleanType.type;
     case kColor:
-      return &colourType.type;
     case kString:
-      return &stringType.type;
     case kDouble:
-      return &doubleType.type;
     case kSingle:
-      return &singleType.type;
+    case kTokenIdentifier:
+      return PluginTypeNamed(text);
     case kObject:
       return ObjectClass();
-    case kTokenIdentifier:
-      for (auto [name, type] : kNamedTypes)
-        if (ustrcmpi(name, text) == 0) return &type->type;
-      return MapPluginTypeName(text);
   }
   return nullptr;
 }
-
-const PropertyType* ArrayOf(const PropertyType* element) { return TypeNamed({GetName(element).Bytes(), true}); }
 
 // A text that stays. There are only as many as types.
 std::string_view Keep(const std::string& text) {

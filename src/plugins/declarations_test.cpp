@@ -71,6 +71,8 @@ TEST(PluginDeclarations, AreParsed) {
       {"A(Optional x As Integer)", "wrong"},
       {"A(x As Integer = 1 + 2)", "wrong"},
       {"A(x As NoSuchClass)", "wrong"},
+      {"A(x As Form)", "wrong"},  // nor these: a plug-in's class can have such a name
+      {"A(x As Byte)", "wrong"},
       {"A(x) As Integer", "wrong"},
       {"A(x As Integer", "wrong"},
       {"A() As", "wrong"},

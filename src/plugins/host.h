@@ -51,7 +51,8 @@ Registrations& Registered();
 // By the name in a plug-in's record, where some old names stand for others. Null: neither the library nor a plug-in has
 // such a class. One that isn't built yet may be named, not used.
 ObjectDefinition* MapPluginTypeName(std::string_view name);
-ObjectDefinition* pluginObjectType(std::string_view name);  // the same, for questions of running plug-ins
+ObjectDefinition* pluginObjectType(std::string_view name);   // the same, for questions of running plug-ins
+const PropertyType* PluginTypeNamed(std::string_view name);  // a type of the language, or a class as by the first
 
 void BuildRegisteredPluginClasses();
 

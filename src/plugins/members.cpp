@@ -7,7 +7,6 @@
 
 #include "plugins/declarations.h"
 #include "qzruntime/plugins/plugin.h"
-#include "qzruntime/runtime/accessors.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
 #include "runtime/IntrinsicFunctions.h"
 #include "runtime/alert.h"
@@ -20,43 +19,6 @@ constexpr char kFile[] = "plugin";
 
 // Instead of an accessor, in the tables of compiled classes: the property is a field.
 const auto kPlainField = reinterpret_cast<RuntimeFunction>(1);
-
-struct Accessors {
-  RuntimeFunction getter, setter;
-};
-template <class Getter, class Setter>
-Accessors Plain(Getter* getter, Setter* setter) {
-  return {reinterpret_cast<RuntimeFunction>(getter), reinterpret_cast<RuntimeFunction>(setter)};
-}
-
-Accessors FieldAccessorsOf(std::string_view code) {
-  const char letter = code.empty() ? '\0' : code[0], size = code.size() > 1 ? code[1] : '4';
-  switch (letter) {
-    case 'A':
-    case 'a':
-      return Plain(arrayGetter, arraySetter);
-    case 'b':
-      return Plain(boolGetter, boolSetter);
-    case 'f':
-      return size == '4' ? Plain(singleGetter, singleSetter) : Plain(doubleGetter, doubleSetter);
-    case 'o':
-    case 't':
-    case 'v':
-      return Plain(objGetter, objSetter);
-    case 's':
-      return Plain(stringGetter, stringSetter);
-    case 'e':
-      return Plain(int64Getter, int64Setter);
-    case 'c':
-      return Plain(intGetter, intSetter);
-    case 'i':
-    case 'u':
-      if (size == '1') return Plain(byteGetter, byteSetter);
-      if (size == '2') return Plain(shortGetter, shortSetter);
-      return size == '8' ? Plain(int64Getter, int64Setter) : Plain(intGetter, intSetter);
-  }
-  return {};
-}
 
 std::string ArrayMarks(const CodedType& type) {  // "(,)"
   return type.dimensions ? "(" + std::string(static_cast<size_t>(type.dimensions - 1), ',') + ")" : "";
@@ -137,36 +99,26 @@ CodedType TakeType(std::string_view& codes) {
     codes.remove_prefix(taken.size());
     return taken;
   };
-  constexpr std::pair<std::string_view, std::string_view> kNumbers[] = {
-      {"f4", "Single"}, {"f8", "Double"}, {"i1", "Int8"},   {"i2", "Int16"},  {"i4", "Int32"},
-      {"i8", "Int64"},  {"u1", "UInt8"},  {"u2", "UInt16"}, {"u4", "UInt32"}, {"u8", "UInt64"}};
+  for (const LanguageType& each : kLanguageTypes) {
+    if (each.linkCode.empty() || !codes.starts_with(each.linkCode)) continue;
+    take(each.linkCode.size());
+    const bool hasWord = each.stored != Stored::kAddress || each.record == &externalPtrType;
+    return {hasWord ? each.name : "", each.stored};
+  }
   const char letter = codes.empty() ? '\0' : codes[0];
   switch (letter) {
-    case 'b':
-      return take(1), CodedType{"Boolean"};
-    case 'c':
-      return take(1), CodedType{"Color"};
-    case 'e':
-      return take(1), CodedType{"Currency"};
-    case 'p':
-      return take(1), CodedType{"Ptr"};
-    case 's':
-      return take(1), CodedType{"String"};
     case 'v':
-      return take(1), CodedType{"Variant"};
-    case 'f':
+      return take(1), CodedType{"Variant", Stored::kObject};
+    case 'f':  // of another size
+      return take(2), CodedType{"", Stored::kDouble};
     case 'i':
-    case 'u': {
-      std::string_view code = take(2);
-      for (auto [known, name] : kNumbers)
-        if (code == known) return {name};
-      return {};
-    }
+    case 'u':
+      return take(2), CodedType{"", Stored::kInt32};
     case 'o':
     case 't': {
       std::string_view name = take(codes.find('>') + 1);  // without one, npos wraps to 0
-      if (name.size() < 3) return take(1), CodedType{};
-      return {name.substr(2, name.size() - 3)};
+      if (name.size() < 3) return take(1), CodedType{"", Stored::kObject};
+      return {name.substr(2, name.size() - 3), Stored::kObject};
     }
     case 'A':
     case 'a': {
@@ -174,7 +126,7 @@ CodedType TakeType(std::string_view& codes) {
       size_t digits = std::min(codes.find_first_not_of("0123456789"), codes.size());
       int32_t dimensions = uatol(take(digits));
       if (dimensions <= 0) FailedAssertion(kFile, 0, "dimensions > 0");
-      return {TakeType(codes).name, std::clamp(dimensions, 1, 255)};
+      return {TakeType(codes).name, Stored::kArray, std::clamp(dimensions, 1, 255)};
     }
   }
   take(1);
@@ -185,9 +137,10 @@ ClassProperty ReadProperty(const RuntimePropertyEntry& entry) {
   std::string_view key = Bytes(entry.key);  // "Width%i4%"
   const std::string_view name = key.substr(0, key.find('%'));
   key.remove_prefix(std::min(name.size() + 1, key.size()));
-  const Accessors field = FieldAccessorsOf(key);
-  return {name, TakeType(key), entry.getter == kPlainField ? field.getter : entry.getter,
-          entry.setter == kPlainField ? field.setter : entry.setter, entry.parameter};
+  const CodedType type = TakeType(key);
+  const FieldAccessors field = AccessorsOf(type.stored);
+  return {name, type, entry.getter == kPlainField ? field.getter.code : entry.getter,
+          entry.setter == kPlainField ? field.setter.code : entry.setter, entry.parameter};
 }
 
 QZ_EXPORT uint8_t GetMethodInfo(const RuntimeEntry* entry, RuntimeFunction* function, stringStorage** declaration,

@@ -7,6 +7,7 @@
 #include <functional>
 #include <iterator>
 #include <string>
+#include <utility>
 
 #include "database/Database.h"
 #include "plugins/ShutDownTask.h"
@@ -183,6 +184,65 @@ TEST(Plugins, ReadAndWritePropertiesByName) {
     EXPECT_EQ(number, 5);
     EXPECT_TRUE(KOVAGetPropValueInt(nullptr, "Type", &number));
     EXPECT_EQ(number, kVariantNil);
+  });
+}
+
+int64_t Seconds(RuntimeObject*, intptr_t days) { return int64_t{days} * 86'400; }
+
+TEST(Plugins, ShareTheirPropertiesOfEveryType) {
+  InApplication([] {
+    struct {
+      const char* type;
+      size_t size;  // of the field
+      int64_t given, read;
+      const char* told;  // the type, as others hear of it
+    } cases[] = {{"Int8", 1, -1, -1, "Int8"},
+                 {"UInt8", 1, -1, 255, "UInt8"},
+                 {"Int16", 2, -1, -1, "Int16"},
+                 {"UInt16", 2, 70000, 4464, "UInt16"},
+                 {"Int32", 4, -1, -1, "Int32"},
+                 {"Integer", 4, -1, -1, "Int32"},
+                 {"UInt32", 4, -1, UINT32_MAX, "UInt32"},
+                 {"Color", 4, 255, 255, "Color"},
+                 {"Single", 4, -3, -3, "Single"},
+                 {"Int64", 8, -1, -1, "Int64"},
+                 {"UInt64", 8, -1, -1, "UInt64"},
+                 {"Currency", 8, 15000, 15000, "Currency"},
+                 {"Double", 8, -3, -3, "Double"}};
+    constexpr int32_t kCount = std::size(cases), kSize = 8 * kCount;
+    static KOVAproperty properties[kCount + 4] = {
+        {nullptr, "Age", "Int64", 0, Plain(Seconds), nullptr, 100'000, nullptr, {}},
+        Field("Handle", "Ptr", 0),
+        Field("Outside", "Int64", kSize - 4),
+        Field("Kind", "OSType", 0)};
+    std::string expected = "Handle As Ptr\nAge As Int64\n", told;
+    for (int32_t i = 0; i < kCount; ++i) {
+      properties[4 + i] = Field(cases[i].type, cases[i].type, static_cast<size_t>(8 * i));
+      expected.insert(0, std::string(cases[i].type) + " As " + cases[i].told + "\n");
+    }
+    static KOVAclassDefinition record = Class("Record", nullptr, kSize);
+    record.properties = properties, record.propertyCount = std::size(properties);
+    Load(9, [] { PluginRegisterClass(&record); });
+    BuildRegisteredPluginClasses();
+
+    auto object = Object::Adopt(PluginNewInstance("Record"));
+    stringStorage* text = nullptr;
+    for (int32_t i = 0; KOVAGetClassProperty(object->runtimeClass, i, nullptr, nullptr, nullptr, &text); ++i)
+      told += TextOf(std::exchange(text, nullptr)) + "\n";
+    EXPECT_EQ(told, expected);
+
+    const char* field = KOVA_DATA(char, object.get(), &record);
+    int64_t read = 0;
+    for (auto& c : cases) {
+      EXPECT_TRUE(KOVASetPropValueInt64(object.get(), c.type, c.given)) << c.type;
+      EXPECT_TRUE(KOVAGetPropValueInt64(object.get(), c.type, &read)) << c.type;
+      EXPECT_EQ(read, c.read) << c.type;
+      EXPECT_TRUE(std::all_of(field + c.size, field + 8, [](char each) { return !each; })) << c.type;
+      field += 8;
+    }
+    EXPECT_TRUE(KOVAGetPropValueInt64(object.get(), "Age", &read));
+    EXPECT_EQ(read, 8'640'000'000);
+    EXPECT_FALSE(KOVAGetPropValueInt64(object.get(), "Handle", &read)) << "an address is no number";
   });
 }
 

@@ -1,4 +1,5 @@
 // Properties of any object by name, with the value converted between the plug-in's type and the declared one.
+#include <algorithm>
 #include <string>
 #include <type_traits>
 
@@ -15,81 +16,22 @@ namespace qz {
 namespace {
 // ---- Types ----
 
-enum class Type {
-  kNone,
-  kInt8,
-  kInt16,
-  kInt32,
-  kInt64,
-  kUInt8,
-  kUInt16,
-  kUInt32,
-  kUInt64,
-  kSingle,
-  kDouble,
-  kBoolean,
-  kString,
-  kObject
-};
-constexpr struct {
-  std::string_view name;
-  Type type;
-} kTypes[] = {
-    {"Int8", Type::kInt8},     {"Int16", Type::kInt16},    {"Int32", Type::kInt32},     {"Int64", Type::kInt64},
-    {"UInt8", Type::kUInt8},   {"UInt16", Type::kUInt16},  {"UInt32", Type::kUInt32},   {"UInt64", Type::kUInt64},
-    {"Single", Type::kSingle}, {"Double", Type::kDouble},  {"Boolean", Type::kBoolean}, {"String", Type::kString},
-    {"Color", Type::kInt32},   {"Currency", Type::kInt64}, {"Ptr", Type::kNone},        {"", Type::kNone}};
-
-Type TypeOf(const CodedType& type) {
-  if (type.dimensions) return Type::kNone;  // its accessors take arrays
-  for (auto& each : kTypes)
-    if (each.name == type.name) return each.type;
-  return Type::kObject;
-}
-std::string_view NameOf(Type type) {
-  for (auto& each : kTypes)
-    if (each.type == type) return each.name;
-  return {};
-}
-
-// Calls use(Value()) with the C type of a variable of that type; false: it is no number. A Boolean is a bool here.
+// Calls use(Value()) with the C type of a variable of that type; false: it is no number.
 template <class Use>
-bool WithNumber(Type type, Use use) {
-  switch (type) {
-    case Type::kInt8:
-      return use(int8_t()), true;
-    case Type::kInt16:
-      return use(int16_t()), true;
-    case Type::kInt32:
-      return use(int32_t()), true;
-    case Type::kInt64:
-      return use(int64_t()), true;
-    case Type::kUInt8:
-      return use(uint8_t()), true;
-    case Type::kUInt16:
-      return use(uint16_t()), true;
-    case Type::kUInt32:
-      return use(uint32_t()), true;
-    case Type::kUInt64:
-      return use(uint64_t()), true;
-    case Type::kSingle:
-      return use(float()), true;
-    case Type::kDouble:
-      return use(double()), true;
-    case Type::kBoolean:
-      return use(bool()), true;
-    default:
-      return false;
-  }
+bool WithNumber(Stored type, Use use) {
+  return WithCType(type, [&]<class Value>(Value value) {
+    if constexpr (std::is_arithmetic_v<Value>) use(value);
+    return std::is_arithmetic_v<Value>;
+  });
 }
 
-// As what a number travels between functions.
+// The type whose variables have that C type.
 template <class Value>
-using Travelling = std::conditional_t<
-    std::is_floating_point_v<Value>, double,
-    std::conditional_t<std::is_same_v<Value, bool>, uint8_t,
-                       std::conditional_t<(sizeof(Value) > 4), Value,
-                                          std::conditional_t<std::is_signed_v<Value>, int32_t, uint32_t>>>>;
+const LanguageType& TypeOf() {
+  return *std::ranges::find_if(kLanguageTypes, [](const LanguageType& each) {
+    return WithCType(each.stored, []<class Other>(Other) { return std::is_same_v<Value, Other>; });
+  });
+}
 
 // Integers keep their low bits. Floating values lose their fraction; what is too large for 32 or 64 bits becomes the
 // nearest number that they hold.
@@ -109,31 +51,24 @@ To Convert(From value) {
 
 // ---- Finding properties ----
 
-struct Property {
-  Type type;
-  std::string typeName;
-  RuntimeFunction getter, setter;
-  intptr_t parameter;
-};
-
-const Property* ReadPropertyOf(const RuntimeClass& itsClass, std::string_view name) {
+const ClassProperty* ReadPropertyOf(const RuntimeClass& itsClass, std::string_view name) {
   for (int32_t i = 0; i < itsClass.propertyCount; ++i) {
-    ClassProperty found = ReadProperty(itsClass.properties[i]);
+    const ClassProperty found = ReadProperty(itsClass.properties[i]);
     if (ustrcmpi(found.name, name) != 0) continue;
-    return new Property{TypeOf(found.type), std::string(found.type.name), found.getter, found.setter, found.parameter};
+    return new ClassProperty(found);
   }
   return nullptr;
 }
 
 // Classes don't change, so each name is looked for once in each. Null: there is no such property.
-const Property* FindProperty(RuntimeObject* object, const char* name) {
-  using Properties = StringMap<const Property*>;
+const ClassProperty* FindProperty(RuntimeObject* object, const char* name) {
+  using Properties = StringMap<const ClassProperty*>;
   static auto& known = *new IntegerMap<Properties*>;
   if (!object) return nullptr;
   const auto key = reinterpret_cast<uintptr_t>(object->runtimeClass);
   Properties* properties = nullptr;
   if (!known.Lookup(key, properties)) known.Insert(key, properties = new Properties);
-  const Property* property = nullptr;
+  const ClassProperty* property = nullptr;
   if (!properties->Lookup(name, property))
     properties->Add(name, property = ReadPropertyOf(*object->runtimeClass, name));
   return property;
@@ -152,36 +87,26 @@ bool Is(const char* name, std::string_view special) { return ustrcmpi(name, spec
 // ---- Numbers ----
 
 template <class Value>
-constexpr Type kTypeOf = std::is_same_v<Value, float>    ? Type::kSingle
-                         : std::is_same_v<Value, double> ? Type::kDouble
-                         : std::is_signed_v<Value>       ? (sizeof(Value) == 1   ? Type::kInt8
-                                                            : sizeof(Value) == 2 ? Type::kInt16
-                                                            : sizeof(Value) == 4 ? Type::kInt32
-                                                                                 : Type::kInt64)
-                                                         : (sizeof(Value) == 1   ? Type::kUInt8
-                                                            : sizeof(Value) == 2 ? Type::kUInt16
-                                                            : sizeof(Value) == 4 ? Type::kUInt32
-                                                                                 : Type::kUInt64);
-template <class Value>
-constexpr bool kTakesBoolean = std::is_same_v<Value, uint8_t>;
+bool Takes(Stored type) {  // a Boolean is a number for one type only
+  return std::is_same_v<Value, uint8_t> || type != Stored::kBoolean;
+}
 
 // Where the object has neither such a property nor such a method, `convert` may know the name.
 template <class Value, class Convert_>
 int32_t GetNumber(RuntimeObject* object, const char* name, Value* out, Convert_ convert) {
   if (!name || !out) return 0;
-  if (const Property* property = FindProperty(object, name); property && property->getter) {
-    if (property->type == Type::kBoolean && !kTakesBoolean<Value>) return 0;
-    return WithNumber(property->type, [&]<class Declared>(Declared) {
-      auto getter = reinterpret_cast<Travelling<Declared> (*)(RuntimeObject*, intptr_t)>(property->getter);
+  if (const ClassProperty* property = FindProperty(object, name); property && property->getter) {
+    if (!Takes<Value>(property->type.stored)) return 0;
+    return WithNumber(property->type.stored, [&]<class Declared>(Declared) {
+      auto getter = reinterpret_cast<Passed<Declared> (*)(RuntimeObject*, intptr_t)>(property->getter);
       *out = Convert<Value>(static_cast<Declared>(getter(object, property->parameter)));
     });
   }
-  for (Type type : {kTypeOf<Value>, Type::kBoolean}) {
-    if (type == Type::kBoolean && !kTakesBoolean<Value>) break;
-    RuntimeFunction method = FindGetter(object, name, NameOf(type));
+  for (const LanguageType* type : {&TypeOf<Value>(), &TypeOf<bool>()}) {
+    RuntimeFunction method = Takes<Value>(type->stored) ? FindGetter(object, name, type->name) : nullptr;
     if (!method) continue;
-    return WithNumber(type, [&]<class Declared>(Declared) {
-      auto getter = reinterpret_cast<Travelling<Declared> (*)(RuntimeObject*)>(method);
+    return WithNumber(type->stored, [&]<class Declared>(Declared) {
+      auto getter = reinterpret_cast<Passed<Declared> (*)(RuntimeObject*)>(method);
       *out = Convert<Value>(static_cast<Declared>(getter(object)));
     });
   }
@@ -191,19 +116,18 @@ int32_t GetNumber(RuntimeObject* object, const char* name, Value* out, Convert_ 
 template <class Value>
 int32_t SetNumber(RuntimeObject* object, const char* name, Value value) {
   if (!name) return 0;
-  if (const Property* property = FindProperty(object, name); property && property->setter) {
-    if (property->type == Type::kBoolean && !kTakesBoolean<Value>) return 0;
-    return WithNumber(property->type, [&]<class Declared>(Declared) {
-      auto setter = reinterpret_cast<void (*)(RuntimeObject*, intptr_t, Travelling<Declared>)>(property->setter);
+  if (const ClassProperty* property = FindProperty(object, name); property && property->setter) {
+    if (!Takes<Value>(property->type.stored)) return 0;
+    return WithNumber(property->type.stored, [&]<class Declared>(Declared) {
+      auto setter = reinterpret_cast<void (*)(RuntimeObject*, intptr_t, Passed<Declared>)>(property->setter);
       setter(object, property->parameter, Convert<Declared>(value));
     });
   }
-  for (Type type : {kTypeOf<Value>, Type::kBoolean}) {
-    if (type == Type::kBoolean && !kTakesBoolean<Value>) break;
-    RuntimeFunction method = FindSetter(object, name, NameOf(type));
+  for (const LanguageType* type : {&TypeOf<Value>(), &TypeOf<bool>()}) {
+    RuntimeFunction method = Takes<Value>(type->stored) ? FindSetter(object, name, type->name) : nullptr;
     if (!method) continue;
-    return WithNumber(type, [&]<class Declared>(Declared) {
-      auto setter = reinterpret_cast<void (*)(RuntimeObject*, Travelling<Declared>)>(method);
+    return WithNumber(type->stored, [&]<class Declared>(Declared) {
+      auto setter = reinterpret_cast<void (*)(RuntimeObject*, Passed<Declared>)>(method);
       setter(object, Convert<Declared>(value));
     });
   }
@@ -291,8 +215,8 @@ QZ_EXPORT int32_t KOVAGetPropValueDouble(RuntimeObject* object, const char* name
 
 QZ_EXPORT int32_t KOVAGetPropValueString(RuntimeObject* object, const char* name, stringStorage** value) {
   if (!name || !value) return 0;
-  if (const Property* property = FindProperty(object, name); property && property->getter) {
-    if (property->type != Type::kString) return 0;
+  if (const ClassProperty* property = FindProperty(object, name); property && property->getter) {
+    if (property->type.stored != Stored::kText) return 0;
     *value =
         reinterpret_cast<stringStorage* (*)(RuntimeObject*, intptr_t)>(property->getter)(object, property->parameter);
     return 1;
@@ -306,8 +230,8 @@ QZ_EXPORT int32_t KOVAGetPropValueString(RuntimeObject* object, const char* name
 
 QZ_EXPORT int32_t KOVAGetPropValueObject(RuntimeObject* object, const char* name, RuntimeObject** value) {
   if (!name || !value) return 0;
-  if (const Property* property = FindProperty(object, name); property && property->getter) {
-    if (property->type != Type::kObject) return 0;
+  if (const ClassProperty* property = FindProperty(object, name); property && property->getter) {
+    if (property->type.stored != Stored::kObject) return 0;
     *value =
         reinterpret_cast<RuntimeObject* (*)(RuntimeObject*, intptr_t)>(property->getter)(object, property->parameter);
     return 1;
@@ -355,16 +279,16 @@ QZ_EXPORT int32_t KOVASetPropValueDouble(RuntimeObject* object, const char* name
 }
 
 QZ_EXPORT int32_t KOVASetPropValueString(RuntimeObject* object, const char* name, stringStorage* value) {
-  const Property* property = name ? FindProperty(object, name) : nullptr;
-  if (!property || !property->setter || property->type != Type::kString) return 0;
+  const ClassProperty* property = name ? FindProperty(object, name) : nullptr;
+  if (!property || !property->setter || property->type.stored != Stored::kText) return 0;
   reinterpret_cast<void (*)(RuntimeObject*, intptr_t, stringStorage*)>(property->setter)(object, property->parameter,
                                                                                          value);
   return 1;
 }
 QZ_EXPORT int32_t KOVASetPropValueObject(RuntimeObject* object, const char* name, RuntimeObject* value) {
-  const Property* property = name ? FindProperty(object, name) : nullptr;
-  if (!property || !property->setter || property->type != Type::kObject) return 0;
-  if (value && !IsOfType(value, property->typeName)) return 0;
+  const ClassProperty* property = name ? FindProperty(object, name) : nullptr;
+  if (!property || !property->setter || property->type.stored != Stored::kObject) return 0;
+  if (value && !IsOfType(value, property->type.name)) return 0;
   reinterpret_cast<void (*)(RuntimeObject*, intptr_t, RuntimeObject*)>(property->setter)(object, property->parameter,
                                                                                          value);
   return 1;

@@ -12,32 +12,6 @@ namespace qz {
 namespace {
 constexpr char kFile[] = "registration";
 
-struct FieldType {
-  int32_t size;
-  FieldAccessors accessors;
-};
-template <class Value>
-FieldType FieldOf() {
-  return {sizeof(Value), AccessorsFor<Value>()};
-}
-FieldType FieldOf(const PropertyType* type) {
-  if (type == &booleanType.type) return FieldOf<uint8_t>();
-  if (type == &singleType.type) return FieldOf<float>();
-  if (type == &doubleType.type) return FieldOf<double>();
-  if (type == &stringType.type) return FieldOf<stringStorage*>();
-  if (type->kind == 3) return FieldOf<RuntimeObject*>();
-  return FieldOf<int32_t>();
-}
-
-const PropertyType* PropertyTypeNamed(const char* name) {  // null: unknown
-  constexpr const PrimitiveType* kTypes[] = {&colourType, &integerType, &booleanType,
-                                             &singleType, &doubleType,  &stringType};
-  if (!name) return nullptr;
-  for (const PrimitiveType* each : kTypes)
-    if (ustrcmpi(each->name, name) == 0) return &each->type;
-  return MapPluginTypeName(name);
-}
-
 // Where the fields of a class lie in its objects. A class extension has none.
 struct FieldArea {
   int32_t offset = 0, size = 0;
@@ -45,8 +19,9 @@ struct FieldArea {
 
 void BuildProperty(ObjectDefinition& definition, KOVAproperty& record, FieldArea fields) {
   record.flags |= 0x2000;
-  const PropertyType* type = PropertyTypeNamed(record.type);
+  const PropertyType* type = record.type ? PluginTypeNamed(record.type) : nullptr;
   if (!record.name || !type) return;
+  if (BuildLinkNameTypeCode(type).empty()) return;  // OSType: the tables of classes can't tell it
   InstanceVariable made;
   made.name = record.name;
   made.type = type;
@@ -54,7 +29,9 @@ void BuildProperty(ObjectDefinition& definition, KOVAproperty& record, FieldArea
   made.getter.code = record.getter;
   made.setter.code = record.setter;
   if (record.getter == KOVA_FIELD || record.setter == KOVA_FIELD) {
-    auto [size, accessors] = FieldOf(type);
+    const Stored field = type->kind == 3 ? Stored::kObject : StoredAs({record.type});
+    const auto size = WithCType(field, [](auto value) { return static_cast<int32_t>(sizeof value); });
+    const FieldAccessors accessors = AccessorsOf(field);
     if (record.parameter < 0 || record.parameter > fields.size - size) return;  // it would damage what lies there
     made.parameter += fields.offset;
     if (record.getter == KOVA_FIELD) made.getter = accessors.getter;
@@ -181,6 +158,10 @@ std::vector<KOVAmethodDefinition> Methods(const KOVAmethodDefinition* array, int
 }
 
 ObjectDefinition* MapPluginTypeName(std::string_view name) { return FindClassNamed(name, kOldNames); }
+const PropertyType* PluginTypeNamed(std::string_view name) {
+  const auto known = LanguageTypeNamed(name);
+  return known && known->isReserved ? &known->record->type : MapPluginTypeName(name);
+}
 ObjectDefinition* pluginObjectType(std::string_view name) {
   return FindClassNamed(name, std::span(kOldNames).first(2));
 }

@@ -60,42 +60,10 @@ PrimitiveType classType = QZ_PLAIN("Class");
 
 namespace qz {
 namespace {
-struct NamedType {
-  std::string_view name;
-  const PrimitiveType* type;
-  std::string_view linkCode;
-};
-const NamedType kTypes[] = {
-    {"String", &stringType, "s"},
-    {"Integer", &integerType, "i4"},
-    {"Int32", &integerType, "i4"},
-    {"UInt32", &uint32Type, "u4"},
-    {"Int64", &int64Type, "i8"},
-    {"UInt64", &uint64Type, "u8"},
-    {"Int16", &int16Type, "i2"},
-    {"UInt16", &uint16Type, "u2"},
-    {"Int8", &int8Type, "i1"},
-    {"UInt8", &uint8Type, "u1"},
-    {"Byte", &uint8Type, "u1"},
-    {"Boolean", &booleanType, "b"},
-    {"Single", &singleType, "f4"},
-    {"Double", &doubleType, "f8"},
-    {"Currency", &currencyType, "e"},
-    {"Form", &formType, ""},
-    {"Color", &colourType, "c"},
-    {"Ptr", &externalPtrType, "p"},
-    {"OSType", &externalOSTypeType, ""},
-    {"WindowPtr", &externalWindowPtrType, "w"},
-    {"CString", &externalCStringType, "z"},
-    {"PString", &externalPStringType, "l"},
-    {"Short", &externalShortType, "i2"},
-    {"Class", &classType, "x"},
-};
-const NamedType* FindPrimitive(std::string_view name) {
-  for (const NamedType& each : kTypes)
-    if (each.name.size() == name.size() && ustrcmpi(each.name, name) == 0) return &each;
-  return nullptr;
-}
+const PrimitiveType* Primitive(const PropertyType* type) { return reinterpret_cast<const PrimitiveType*>(type); }
+const ArrayType* ArrayPart(const PropertyType* type) { return static_cast<const ArrayType*>(type); }
+const string& ClassName(const PropertyType* type) { return static_cast<const ObjectDefinition*>(type)->className; }
+}  // namespace
 
 const PropertyType* ArrayOf(const PropertyType* element) {
   static auto& made = *new std::list<ArrayType>;
@@ -104,15 +72,10 @@ const PropertyType* ArrayOf(const PropertyType* element) {
   return &made.emplace_back(ArrayType{{1}, element, 1});
 }
 
-const PrimitiveType* Primitive(const PropertyType* type) { return reinterpret_cast<const PrimitiveType*>(type); }
-const ArrayType* ArrayPart(const PropertyType* type) { return static_cast<const ArrayType*>(type); }
-const string& ClassName(const PropertyType* type) { return static_cast<const ObjectDefinition*>(type)->className; }
-}  // namespace
-
 const PropertyType* TypeNamed(DeclaredType type) {
   if (type.name.empty()) return nullptr;
-  const NamedType* primitive = FindPrimitive(type.name);
-  const PropertyType* found = primitive ? &primitive->type->type : ClassNamed(type.name);
+  const auto known = LanguageTypeNamed(type.name);
+  const PropertyType* found = known ? &known->record->type : ClassNamed(type.name);
   return type.isArray ? ArrayOf(found) : found;
 }
 
@@ -132,7 +95,7 @@ string BuildLinkNameTypeCode(const PropertyType* type) {
   switch (type->kind) {
     case 0: {
       std::string_view name = Primitive(type)->name;
-      if (const NamedType* known = FindPrimitive(name)) return string(known->linkCode, kASCII);
+      if (const auto known = LanguageTypeNamed(name)) return string(known->linkCode, kASCII);
       FailedAssertion("objects", 613, "0", ("Unknown type name: " + std::string(name)).c_str());
       return {};
     }

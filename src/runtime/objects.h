@@ -14,6 +14,7 @@ struct ArrayType : PropertyType {
 
 // "Integer", "String", or the class of that name, described or not. Regardless of case; null for the empty name.
 const PropertyType* TypeNamed(DeclaredType type);
+const PropertyType* ArrayOf(const PropertyType* element);
 
 string GetName(const PropertyType* type);                // "String()" for an array
 string BuildLinkNameTypeCode(const PropertyType* type);  // "i4", "a1s", "o<Pen>"; see ObjectDefinition.h

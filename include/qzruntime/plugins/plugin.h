@@ -94,7 +94,7 @@ enum {
 typedef struct KOVAproperty {
   void* reserved;
   const char* name;
-  const char* type; /* Integer, Boolean, String, Color, Single, Double or a class */
+  const char* type; /* Integer, Int8 to UInt64, Boolean, String, Color, Single, Double, Currency or a class */
   int32_t flags;
   RuntimeFunction getter; /* getter(object, parameter); null: none */
   RuntimeFunction setter; /* setter(object, parameter, value); null: none */

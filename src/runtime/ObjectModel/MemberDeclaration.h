@@ -4,11 +4,10 @@
 // a default behind its type; "As" and a type. "()" behind a type makes it an array.
 #pragma once
 #include <array>
-#include <cstdint>
 #include <string_view>
 #include <type_traits>
 
-#include "qzruntime/abi.h"
+#include "runtime/ObjectModel/LanguageTypes.h"
 
 namespace qz {
 struct DeclaredType {
@@ -127,49 +126,39 @@ constexpr MemberDeclaration ParseDeclaration(std::string_view text) {
   return member;
 }
 
-// Bytes of an integer type of the language; 0 for every other type.
-constexpr size_t IntegerSize(std::string_view type) {
-  auto is = [&](auto... names) { return ((type == names) || ...); };
-  if (is("Int8", "UInt8", "Byte")) return 1;
-  if (is("Int16", "UInt16", "Short")) return 2;
-  if (is("Integer", "Int32", "UInt32", "Color", "OSType")) return 4;
-  return is("Int64", "UInt64", "Currency") ? 8 : 0;
+constexpr Stored StoredAs(DeclaredType type) {
+  if (type.isArray) return Stored::kArray;
+  if (const auto known = LanguageTypeNamed(type.name)) return known->stored;
+  return type.name.empty() ? Stored::kNothing : Stored::kObject;
 }
+
+namespace declaration {
+// Whether one C type does for the other: integers may differ in their signs, and addresses in what is there.
+template <class Used, class Wanted>
+constexpr bool DoesFor() {
+  if constexpr (std::is_integral_v<Used> && std::is_integral_v<Wanted>)
+    return sizeof(Used) == sizeof(Wanted) && !std::is_same_v<Used, bool>;
+  else if constexpr (std::is_same_v<Wanted, void*>)
+    return std::is_pointer_v<Used> && !std::is_same_v<Used, RuntimeObject*>;
+  else
+    return std::is_same_v<Used, Wanted>;
+}
+}  // namespace declaration
 
 // Whether a variable of the C type holds a value of the declared type.
 template <class Variable>
 constexpr bool Holds(DeclaredType type) {
-  auto is = [&](auto... names) { return ((type.name == names) || ...); };
-  if constexpr (std::is_pointer_v<Variable>) {
-    if (type.isArray) return std::is_same_v<Variable, RuntimeArray*>;
-    if (is("String")) return std::is_same_v<Variable, stringStorage*>;
-    if (is("Class")) return std::is_same_v<Variable, RuntimeClass*>;
-    if (is("Ptr", "WindowPtr", "CString", "PString")) return !std::is_same_v<Variable, RuntimeObject*>;
-    return std::is_same_v<Variable, RuntimeObject*> && !is("", "Boolean", "Single", "Double") &&
-           !IntegerSize(type.name);
-  } else {
-    if (type.isArray) return false;
-    if (is("Boolean")) return std::is_same_v<Variable, uint8_t>;
-    if (is("Single")) return std::is_same_v<Variable, float>;
-    if (is("Double")) return std::is_same_v<Variable, double>;
-    if constexpr (std::is_integral_v<Variable>) return IntegerSize(type.name) == sizeof(Variable);
-    return false;
-  }
+  return WithCType(StoredAs(type), []<class Value>(Value) { return declaration::DoesFor<Variable, Value>(); });
 }
 
-// Whether compiled code passes a value of the declared type, or answers one, as the C type. Integers below 32 bits
-// travel as 32 bits, Single travels as double.
+// Whether compiled code passes a value of the declared type, or answers one, as the C type.
 template <class Value>
 constexpr bool Fits(DeclaredType type, bool byReference = false) {
   if constexpr (std::is_void_v<Value>) {
     return type.name.empty();
   } else {
-    if constexpr (std::is_pointer_v<Value>)
-      if (byReference) return Holds<std::remove_pointer_t<Value>>(type);
-    if (byReference) return false;
-    if (!type.isArray && type.name == "Single") return std::is_same_v<Value, double>;
-    if (!type.isArray && IntegerSize(type.name) % 4) return std::is_integral_v<Value> && sizeof(Value) == 4;
-    return Holds<Value>(type);
+    if (byReference) return std::is_pointer_v<Value> && Holds<std::remove_pointer_t<Value>>(type);
+    return WithCType(StoredAs(type), []<class Held>(Held) { return declaration::DoesFor<Value, Passed<Held>>(); });
   }
 }
 }  // namespace qz

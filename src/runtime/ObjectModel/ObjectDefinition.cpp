@@ -133,6 +133,39 @@ string BuildPrototype(const ObjectMethod& method) {
 
 // ---- Describing a class ----
 
+FieldAccessors AccessorsOf(Stored field) {
+  switch (field) {
+    case Stored::kBoolean:
+      return {Code<boolGetter>(), Code<boolSetter>()};
+    case Stored::kInt8:
+    case Stored::kUInt8:
+      return {Code<byteGetter>(), Code<byteSetter>()};
+    case Stored::kInt16:
+    case Stored::kUInt16:
+      return {Code<shortGetter>(), Code<shortSetter>()};
+    case Stored::kInt32:
+    case Stored::kUInt32:
+      return {Code<intGetter>(), Code<intSetter>()};
+    case Stored::kInt64:
+    case Stored::kUInt64:
+      return {Code<int64Getter>(), Code<int64Setter>()};
+    case Stored::kSingle:
+      return {Code<singleGetter>(), Code<singleSetter>()};
+    case Stored::kDouble:
+      return {Code<doubleGetter>(), Code<doubleSetter>()};
+    case Stored::kText:
+      return {Code<stringGetter>(), Code<stringSetter>()};
+    case Stored::kObject:
+      return {Code<objGetter>(), Code<objSetter>()};
+    case Stored::kArray:
+      return {Code<arrayGetter>(), Code<arraySetter>()};
+    case Stored::kAddress:
+    case Stored::kNothing:
+      break;
+  }
+  return {};
+}
+
 void FillInstances(ObjectDefinition* definition, std::span<const ObjectInstanceTemplate> templates) {
   definition->properties.clear();
   for (const ObjectInstanceTemplate& row : templates) {

@@ -290,10 +290,12 @@ template <class Value, auto setter>
 struct OfField {
   consteval OfField(const char* declaration) : text(declaration) {
     DeclaredType type = ParseDeclaration(text).result;
-    if (!Holds<Value>(type) || IntegerSize(type.name) == 1) FieldDoesNotFit<Value>();
+    stored = StoredAs(type);
+    if (!Holds<Value>(type) || stored == Stored::kAddress) FieldDoesNotFit<Value>();
     if constexpr (kIsThere<setter>) Signature<setter>::CheckSetter(type);
   }
   const char* text;
+  Stored stored;
 };
 }  // namespace declaration
 
@@ -338,34 +340,12 @@ struct FieldPlace {
 struct FieldAccessors {
   MethodImplementation getter, setter;
 };
-template <class Value>
-FieldAccessors AccessorsFor() {
-  if constexpr (std::is_same_v<Value, uint8_t>)
-    return {Code<boolGetter>(), Code<boolSetter>()};
-  else if constexpr (std::is_same_v<Value, int16_t>)
-    return {Code<shortGetter>(), Code<shortSetter>()};
-  else if constexpr (std::is_integral_v<Value> && sizeof(Value) == 4)
-    return {Code<intGetter>(), Code<intSetter>()};
-  else if constexpr (std::is_integral_v<Value> && sizeof(Value) == 8)
-    return {Code<int64Getter>(), Code<int64Setter>()};
-  else if constexpr (std::is_same_v<Value, float>)
-    return {Code<singleGetter>(), Code<singleSetter>()};
-  else if constexpr (std::is_same_v<Value, double>)
-    return {Code<doubleGetter>(), Code<doubleSetter>()};
-  else if constexpr (std::is_same_v<Value, stringStorage*>)
-    return {Code<stringGetter>(), Code<stringSetter>()};
-  else if constexpr (std::is_same_v<Value, RuntimeObject*>)
-    return {Code<objGetter>(), Code<objSetter>()};
-  else if constexpr (std::is_same_v<Value, RuntimeArray*>)
-    return {Code<arrayGetter>(), Code<arraySetter>()};
-  else
-    static_assert(sizeof(Value) == 0, "there are no accessors for fields of this type: write a Property");
-}
+FieldAccessors AccessorsOf(Stored field);  // of a plain address: none
 
 template <class Value>
 ObjectInstanceTemplate Field(std::type_identity_t<declaration::OfField<Value, nullptr>> declaration,
                              FieldPlace<Value> place, uint32_t userFlags = 0) {
-  auto [getter, setter] = AccessorsFor<Value>();
+  auto [getter, setter] = AccessorsOf(declaration.stored);
   return {declaration.text, getter, setter, static_cast<intptr_t>(place.offset), userFlags, place.recordSize};
 }
 template <class Value>
@@ -379,7 +359,7 @@ ObjectInstanceTemplate ReadOnlyField(std::type_identity_t<declaration::OfField<V
 template <auto setter, class Value>
 ObjectInstanceTemplate Field(std::type_identity_t<declaration::OfField<Value, setter>> declaration,
                              FieldPlace<Value> place, uint32_t userFlags = 0) {
-  return {declaration.text, AccessorsFor<Value>().getter,
+  return {declaration.text, AccessorsOf(declaration.stored).getter,
           Code<setter>(),   static_cast<intptr_t>(place.offset),
           userFlags,        place.recordSize};
 }
