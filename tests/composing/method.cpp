@@ -1,8 +1,10 @@
 // An input method for tests: "method callbacks" lets the application draw what it composes, "method position" doesn't.
-// "method late" does it too, and types what it is asked to give back.
+// "method late" does it too, and types what it is asked to give back. "method callbacks ends 3" ends when it hears the
+// third message, while it is opened; "method callbacks stops 3" doesn't answer from then on.
 //
 // Letters are composed. A blank turns them into the Japanese for "Japan", Return types that, or the letters. '1' sends
-// places that aren't there, '2' ends it. It writes what it hears: "ready", "at X Y" for the caret, "key C", "reset".
+// places that aren't there, '2' ends it; '3' keeps it from answering for a second, '4' for ever. It writes what it
+// hears: "ready", "at X Y" for the caret, "key C", "reset".
 #include <unistd.h>
 #include <xcb-imdkit/encoding.h>
 #include <xcb-imdkit/imdkit.h>
@@ -78,6 +80,10 @@ bool Take(xcb_im_t* method, xcb_im_input_context_t* context, const xcb_key_press
     Draw(method, context, 1000, 1000, "1", 1000, XCB_XIM_UNDERLINE);
   } else if (symbol == '2') {
     exit(EXIT_FAILURE);
+  } else if (symbol == '3') {
+    sleep(1);
+  } else if (symbol == '4') {
+    pause();
   } else if (letters.empty()) {
     return false;
   } else if (symbol == ' ') {
@@ -118,7 +124,7 @@ void Hear(xcb_im_t* method, xcb_im_client_t*, xcb_im_input_context_t* context, c
 }
 }  // namespace
 
-int main(int, char** arguments) {
+int main(int count, char** arguments) {
   setvbuf(stdout, nullptr, _IOLBF, 0);
   isLate = strcmp(arguments[1], "late") == 0;
   draws = isLate || strcmp(arguments[1], "callbacks") == 0;
@@ -139,7 +145,10 @@ int main(int, char** arguments) {
                                    nullptr, &allEncodings, 0, Hear, nullptr);
   if (!xcb_im_open_im(method)) return EXIT_FAILURE;
   printf("ready\n");
+  const std::string last = count > 3 ? arguments[2] : "";
+  int left = count > 3 ? atoi(arguments[3]) : 0;
   while (xcb_generic_event_t* event = xcb_wait_for_event(connection)) {
+    if (--left == 0) last == "ends" ? exit(EXIT_FAILURE) : void(pause());
     xcb_im_filter_event(method, event);
     free(event);
     xcb_flush(connection);

@@ -3,7 +3,10 @@
 #include <poll.h>
 
 #include <chrono>
+#include <cstdio>
+#include <cstdlib>
 #include <cstring>
+#include <utility>
 
 namespace qz {
 namespace {
@@ -21,12 +24,25 @@ X11Connection::X11Connection(::Display* server)
   XSetErrorHandler(NoteError);
   XSetIOErrorHandler(GoOn);
   XSetIOErrorExitHandler(
-      server, [](::Display*, void* isLost) { *static_cast<bool*>(isLost) = true; }, &isLost_);
+      server,
+      [](::Display*, void* connection) {
+        auto& self = *static_cast<X11Connection*>(connection);
+        self.isLost_ = true;
+        if (self.endsInXlib_) self.EndProcess();
+      },
+      this);
   XSelectInput(server, helper, PropertyChangeMask);
   descriptor_.Want(true, false);
 }
 
 X11Connection::~X11Connection() { XCloseDisplay(server); }
+
+void X11Connection::EndProcess() {
+  static bool hasEnded = false;
+  if (std::exchange(hasEnded, true)) return;
+  fputs("The X server has gone, and this program's windows with it.\n", stderr);
+  exit(EXIT_FAILURE);
+}
 
 bool X11Connection::HasRefused(unsigned long request) {
   XSync(server, False);

@@ -25,6 +25,9 @@ class X11Connection {
   const Window helper;  // never shown: it leads the group of our windows, and owns the clipboard
 
   bool IsLost() const { return isLost_; }  // the server has gone; Xlib's functions do nothing any more
+  void EndProcess();                       // because of that. It returns when this is under way already
+  // While Xlib waits for another program it doesn't come back when the server goes: the process ends in there.
+  void EndsInXlib(bool ends) { endsInXlib_ = ends; }
   bool HasRefused(unsigned long request);  // that was NextRequest(server) before it was sent
 
   Atom Named(const std::string& name);
@@ -41,7 +44,7 @@ class X11Connection {
 
  private:
   Watched descriptor_;
-  bool isLost_ = false;
+  bool isLost_ = false, endsInXlib_ = false;
   std::map<std::string, Atom> atoms_;
 };
 }  // namespace qz

@@ -25,8 +25,11 @@ X11Display::X11Display(Server* server, Visual* visual)
       server_(server),
       root_(connection_.root),
       keyboard_(connection_,
-                [this](Window window, ComposedText text) {
-                  AddText({.kind = Input::kText, .frame = FrameOf(window), .composed = std::move(text)});
+                [this](Window window, std::string typed, std::optional<ComposedText> composed) {
+                  AddText({.kind = Input::kText,
+                           .frame = FrameOf(window),
+                           .text = std::move(typed),
+                           .composed = std::move(composed)});
                 }),
       visual_(visual),
       colors_(XCreateColormap(server, root_, visual, AllocNone)),
@@ -63,12 +66,9 @@ void X11Display::Collect() {
   XEvent event{};
   while (!connection_.IsLost() && (event.type == MotionNotify ? XQLength(server_) : XPending(server_))) {
     XNextEvent(server_, &event);
-    if (!connection_.IsLost() && !XFilterEvent(&event, None)) Handle(event);
+    if (!connection_.IsLost() && !keyboard_.Filter(event)) Handle(event);
   }
-  static bool hasEnded = false;
-  if (!connection_.IsLost() || std::exchange(hasEnded, true)) return;  // the end may still ask for input
-  fputs("The X server has gone, and this program's windows with it.\n", stderr);
-  exit(EXIT_FAILURE);
+  if (connection_.IsLost()) connection_.EndProcess();  // whose end may still ask for input
 }
 
 X11Frame* X11Display::FrameOf(Window window) const {

@@ -3,9 +3,11 @@
 #include <poll.h>
 
 #include <algorithm>
+#include <chrono>
 #include <clocale>
 #include <cstring>
 #include <cwchar>
+#include <utility>
 
 #include "platform/toolbox/TextEncodingConverter.h"
 
@@ -19,9 +21,13 @@ X11Keyboard::X11Keyboard(X11Connection& connection, Tell tell) : connection_(con
 }
 
 X11Keyboard::~X11Keyboard() {
-  AwaitMethod(false);
-  for (XIM method : {method_, deadKeys_})
-    if (method) XCloseIM(method);
+  if (!connection_.IsLost()) {
+    const Asking asking(*this);
+    NoticeEnd();
+    methodsWindow_ = None;  // nothing of it is left to give up
+    for (XIM method : {std::exchange(method_, nullptr), deadKeys_})
+      if (method) XCloseIM(method);
+  }
   if (fonts_) XFreeFontSet(connection_.server, fonts_);
   if (locale_) freelocale(locale_);
 }
@@ -30,6 +36,7 @@ X11Keyboard::~X11Keyboard() {
 
 namespace {
 constexpr char kUsers[] = "", kNone[] = "@im=none";  // names of methods: the latter is no other program
+constexpr char kMethods[] = "XIM_SERVERS";           // the property in which all that run have their names
 
 // They take the user's language from the process's locale, which the application's own code must not see changed.
 class UsersLocale {
@@ -60,59 +67,90 @@ XIM X11Keyboard::OpenMethod(const char* name) {
   return XOpenIM(connection_.server, nullptr, nullptr, nullptr);
 }
 
-void X11Keyboard::OpenUsersMethod() {
-  method_ = OpenMethod(kUsers);
-  if (method_) {
-    // When its program ends, its contexts are void too. The next key opens another one.
-    XIMCallback gone{reinterpret_cast<XPointer>(this), [](XIM, XPointer keyboard, XPointer) {
-                       reinterpret_cast<X11Keyboard*>(keyboard)->ForgetMethod();
-                     }};
-    XSetIMValues(method_, XNDestroyCallback, &gone, nullptr);
-    return;
-  }
-  method_ = OpenMethod(kNone);
-  AwaitMethod(true);
-}
-
-// The user's own one may start later, or again.
-void X11Keyboard::AwaitMethod(bool await) {
-  if (std::exchange(awaits_, await) == await) return;
-  const UsersLocale locale;
-  XSetLocaleModifiers(kUsers);
-  (await ? XRegisterIMInstantiateCallback : XUnregisterIMInstantiateCallback)(
-      connection_.server, nullptr, nullptr, nullptr, HasStarted, reinterpret_cast<XPointer>(this));
-}
-
-void X11Keyboard::HasStarted(::Display*, XPointer keyboard, XPointer) {
-  auto& self = *reinterpret_cast<X11Keyboard*>(keyboard);
-  self.AwaitMethod(false);
-  for (auto& [window, each] : self.writers_)
+bool X11Keyboard::OpenUsersMethod() {
+  if (!watch_ && !connection_.Numbers(connection_.root, kMethods).empty()) watch_.emplace(connection_).Begin(None);
+  XIM method = OpenMethod(kUsers);
+  awaits_ = !method;
+  if (!method) return false;
+  for (auto& [window, each] : writers_)  // what has stood in for it
     for (Way way : {kApart, kHere})
       if (each.contexts[way]) XDestroyIC(each.contexts[way]);
-  if (self.method_) XCloseIM(self.method_);
-  self.ForgetMethod();
-  for (auto& [window, each] : self.writers_)
-    if (each.hasFocus) self.ContextOf(each);  // it hears of the next key already
+  if (method_) XCloseIM(method_);
+  ForgetMethod();
+  method_ = method;
+  methodsWindow_ = FindMethodsWindow();
+  // When its program ends, its contexts are void too. The next key opens another one.
+  XIMCallback gone{reinterpret_cast<XPointer>(this),
+                   [](XIM, XPointer keyboard, XPointer) { reinterpret_cast<X11Keyboard*>(keyboard)->ForgetMethod(); }};
+  XSetIMValues(method_, XNDestroyCallback, &gone, nullptr);
+  return true;
+}
+
+// Xlib wants to hear of its end, and tells nobody which one it is.
+Window X11Keyboard::FindMethodsWindow() {
+  for (long name : connection_.Numbers(connection_.root, kMethods)) {
+    const Window owner = XGetSelectionOwner(connection_.server, static_cast<Atom>(name));
+    XWindowAttributes its;
+    if (owner && XGetWindowAttributes(connection_.server, owner, &its) && its.your_event_mask & StructureNotifyMask)
+      return owner;
+  }
+  return None;
+}
+
+X11Keyboard::Asking::Asking(X11Keyboard& keyboard) : keyboard_(keyboard) {
+  if (keyboard_.watch_) keyboard_.watch_->Begin(keyboard_.methodsWindow_);
+}
+
+X11Keyboard::Asking::~Asking() {
+  if (keyboard_.watch_ && !keyboard_.watch_->End()) keyboard_.GiveUpMethod();
+  keyboard_.connection_.KeepAwake();
 }
 
 // Before its turn comes. What isn't for Xlib stays where it was.
 void X11Keyboard::HearMethod(int eventType) {
   std::vector<XEvent> others;
-  for (XEvent event; XCheckTypedEvent(connection_.server, eventType, &event);)
+  for (XEvent event; XCheckTypedEvent(connection_.server, eventType, &event);) {
+    if (event.type == DestroyNotify && event.xany.window == methodsWindow_) TellTyped();
     if (!XFilterEvent(&event, None)) others.push_back(event);
+  }
   for (; !others.empty(); others.pop_back()) XPutBackEvent(connection_.server, &others.back());
   connection_.KeepAwake();
 }
 
-// Xlib waits for a method's answer without end: whoever asks it has to know first that it has ended.
+// Whoever asks the method should know first that it has ended: otherwise the watch has to find it out.
 void X11Keyboard::NoticeEnd() { HearMethod(DestroyNotify); }
 
 void X11Keyboard::ForgetMethod() {
   method_ = nullptr;
+  methodsWindow_ = None;
+  silentSince_.reset();
   for (auto& [window, each] : writers_) {
     each.contexts[kApart] = each.contexts[kHere] = nullptr;
     End(nullptr, reinterpret_cast<XPointer>(&each), nullptr);
   }
+}
+
+void X11Keyboard::GiveUpMethod() {
+  NoticeEnd();
+  if (!methodsWindow_) return;  // it has ended, or wasn't open yet
+  TellTyped();
+  // Only then Xlib lets go of it without asking it.
+  XEvent end{};
+  end.xdestroywindow = {.type = DestroyNotify,
+                        .serial = 0,
+                        .send_event = True,
+                        .display = connection_.server,
+                        .event = methodsWindow_,
+                        .window = methodsWindow_};
+  XFilterEvent(&end, None);
+  method_ = OpenMethod(kNone);
+  awaits_ = true;  // it would be asked in vain until it starts anew
+}
+
+// Only the context that has typed a text knows it; another one that is asked for it can crash.
+void X11Keyboard::TellTyped() {
+  for (auto& [window, each] : writers_)
+    if (std::string text = TakeTyped(window); !text.empty()) tell_(window, std::move(text), {});
 }
 
 X11Keyboard::Writer& X11Keyboard::WriterIn(Window window) {
@@ -122,8 +160,8 @@ X11Keyboard::Writer& X11Keyboard::WriterIn(Window window) {
 XIC X11Keyboard::ContextOf(Writer& writer) {
   if (writer.way == kDeadKeys) {
     if (!deadKeys_) deadKeys_ = OpenMethod(kNone);
-  } else if (!method_) {
-    OpenUsersMethod();
+  } else if (!method_ && !OpenUsersMethod()) {
+    method_ = OpenMethod(kNone);
   }
   XIC& context = writer.contexts[writer.way];
   if (!context) {
@@ -175,7 +213,46 @@ XIC X11Keyboard::MakeContextAtCaret(Writer& writer) {
   return context;
 }
 
+bool X11Keyboard::Filter(XEvent& event) {
+  if (event.type == PropertyNotify && event.xproperty.atom == connection_.Named(kMethods) && awaits_) {
+    const Asking asking(*this);
+    OpenUsersMethod();
+  }
+  if (event.type != KeyPress && event.type != KeyRelease && event.type != ClientMessage)
+    return XFilterEvent(&event, None);
+  if (event.type == KeyPress) MakeSureOfMethod(event.xkey.window);
+  const Asking asking(*this);
+  if (event.type == KeyPress) ContextOf(WriterIn(event.xkey.window));  // which must be there to hear of the key
+  const bool isTaken = XFilterEvent(&event, None);
+  if (event.type == ClientMessage && isTaken) silentSince_.reset();
+  if (event.type == KeyPress && isTaken && methodsWindow_ && !silentSince_)
+    silentSince_ = std::chrono::steady_clock::now();
+  return isTaken;
+}
+
+// Most methods take the keys without being waited for, also when they have stopped.
+void X11Keyboard::MakeSureOfMethod(Window window) {
+  if (!silentSince_ || std::chrono::steady_clock::now() - *silentSince_ < std::chrono::seconds(1)) return;
+  silentSince_.reset();
+  bool hasAnswered = false;  // while we were busy
+  const auto look = [](::Display*, XEvent* event, XPointer has) -> Bool {
+    if (event->type == ClientMessage) *reinterpret_cast<bool*>(has) = true;
+    return False;
+  };
+  XEvent none;
+  XCheckIfEvent(connection_.server, &none, look, reinterpret_cast<XPointer>(&hasAnswered));
+  const Writer& writer = WriterIn(window);
+  XIC context = writer.contexts[writer.way];
+  if (hasAnswered || !context) return;
+  const Asking asking(*this);
+  unsigned long events;
+  XGetICValues(context, XNFilterEvents, &events, nullptr);
+}
+
 void X11Keyboard::SetFocus(Window window, bool hasFocus) {
+  if (connection_.IsLost()) return;
+  const Asking asking(*this);
+  NoticeEnd();
   Writer& writer = WriterIn(window);
   writer.hasFocus = hasFocus;
   if (XIC context = ContextOf(writer)) hasFocus ? XSetICFocus(context) : XUnsetICFocus(context);
@@ -183,21 +260,25 @@ void X11Keyboard::SetFocus(Window window, bool hasFocus) {
 }
 
 void X11Keyboard::Forget(Window window) {
-  auto found = writers_.find(window);
-  if (found == writers_.end()) return;
+  if (!writers_.contains(window)) return;
+  if (connection_.IsLost()) return void(writers_.erase(window));
+  const Asking asking(*this);
   NoticeEnd();
-  for (XIC context : found->second.contexts)
+  const auto gone = writers_.extract(window);
+  for (XIC context : gone.mapped().contexts)
     if (context) XDestroyIC(context);
-  writers_.erase(found);
 }
 
 // ---- What they compose ----
 
 void X11Keyboard::SetComposing(Window window, const std::optional<Box>& caret) {
   const Way way = !caret ? kApart : *caret == Box{} ? kDeadKeys : kHere;
-  if (way == kApart && !writers_.contains(window)) return;
+  if ((way == kApart && !writers_.contains(window)) || connection_.IsLost()) return;
   Writer& writer = WriterIn(window);
   if (way != writer.way) {
+    const Asking asking(*this);
+    NoticeEnd();
+    TellTyped();
     if (XIC before = writer.contexts[writer.way]; before && writer.hasFocus) XUnsetICFocus(before);
     writer.way = way;
     if (writer.hasFocus)
@@ -209,6 +290,7 @@ void X11Keyboard::SetComposing(Window window, const std::optional<Box>& caret) {
 
 void X11Keyboard::PlaceCaret(Writer& writer, XPoint caret) {
   if (!writer.contexts[kHere] || (caret.x == writer.caret.x && caret.y == writer.caret.y)) return;
+  const Asking asking(*this);
   NoticeEnd();
   XIC context = writer.contexts[kHere];
   if (!context) return;
@@ -224,6 +306,8 @@ bool X11Keyboard::IsComposing(Window window) const {
 }
 
 std::string X11Keyboard::EndComposing(Window window) {
+  if (connection_.IsLost()) return {};
+  const Asking asking(*this);
   NoticeEnd();
   if (!IsComposing(window)) return {};
   Writer& writer = WriterIn(window);
@@ -235,17 +319,23 @@ std::string X11Keyboard::EndComposing(Window window) {
   if (kept) XFree(kept);
   // Some methods type it instead of answering, a moment later.
   constexpr int kSteps = 20, kStep = 5;  // milliseconds
-  auto isTyped = [](::Display*, XEvent* event, XPointer its) -> Bool {
-    return event->type == KeyPress && !event->xkey.keycode && event->xkey.window == *reinterpret_cast<Window*>(its);
-  };
   for (int step = 0; step < kSteps && text.empty(); ++step) {
     pollfd server{ConnectionNumber(connection_.server), POLLIN, 0};
     if (step > 0) poll(&server, 1, kStep);
     HearMethod(ClientMessage);
-    for (XEvent event; XCheckIfEvent(connection_.server, &event, isTyped, reinterpret_cast<XPointer>(&window));)
-      if (!XFilterEvent(&event, None)) text += TextOf(event.xkey);
+    text += TakeTyped(window);
   }
   connection_.KeepAwake();
+  return text;
+}
+
+std::string X11Keyboard::TakeTyped(Window window) {
+  const auto isTyped = [](::Display*, XEvent* event, XPointer its) -> Bool {
+    return event->type == KeyPress && !event->xkey.keycode && event->xkey.window == *reinterpret_cast<Window*>(its);
+  };
+  std::string text;
+  for (XEvent event; XCheckIfEvent(connection_.server, &event, isTyped, reinterpret_cast<XPointer>(&window));)
+    if (!XFilterEvent(&event, None)) text += TextOf(event.xkey);
   return text;
 }
 
@@ -338,7 +428,7 @@ void X11Keyboard::TellComposed(const Writer& writer) {
     told.parts.back().length += end - start;
     if (i < writer.composedCaret) told.caret = end;
   }
-  writer.keyboard->tell_(writer.window, std::move(told));
+  writer.keyboard->tell_(writer.window, {}, std::move(told));
 }
 
 // ---- Keys ----
@@ -381,7 +471,10 @@ uint32_t X11Keyboard::SymbolOf(XKeyEvent event) {
 
 bool X11Keyboard::Read(const XKeyEvent& event, Input& input) {
   bool isDown = event.type == KeyPress;
-  if (isDown) input.text = TextOf(event);
+  if (isDown) {
+    const Asking asking(*this);
+    input.text = TextOf(event);
+  }
   if (!event.keycode) {  // an input method composed it
     input.kind = Input::kText;
     return !input.text.empty();

@@ -1,9 +1,10 @@
 // The keys of an X server: which one it is, what it types, and the texts that input methods compose.
 //
 // An input method is another program, which reads the keys first. A window has up to three ways to it, of which the
-// pane with the keys needs one at a time.
+// pane with the keys needs one at a time. When it ends, or doesn't answer for some seconds, typing goes on without it.
 #pragma once
 #include <bitset>
+#include <chrono>
 #include <functional>
 #include <map>
 #include <optional>
@@ -12,13 +13,17 @@
 
 #include "platform/display/Display.h"
 #include "platform/display/X11Connection.h"
+#include "platform/display/X11MethodWatch.h"
 
 namespace qz {
 class X11Keyboard {
  public:
-  using Tell = std::function<void(Window, ComposedText)>;  // what is composed there has changed
+  // What has been typed there outside Read, and what is composed there when that has changed.
+  using Tell = std::function<void(Window, std::string typed, std::optional<ComposedText>)>;
   X11Keyboard(X11Connection& connection, Tell tell);
   ~X11Keyboard();
+
+  bool Filter(XEvent& event);  // whether it is for an input method, not for us. Each one has to be shown first
 
   void SetFocus(Window window, bool hasFocus);
   void Forget(Window window);
@@ -45,15 +50,29 @@ class X11Keyboard {
     std::vector<Letter> composed{};
     size_t composedCaret = 0;
   };
+  // Stands around whatever may ask the user's method. At its end, one that hasn't answered is given up.
+  class Asking {
+   public:
+    explicit Asking(X11Keyboard& keyboard);
+    ~Asking();
+    Asking(const Asking&) = delete;
+    Asking& operator=(const Asking&) = delete;
+
+   private:
+    X11Keyboard& keyboard_;
+  };
 
   Writer& WriterIn(Window window);
   XIM OpenMethod(const char* name);
-  void OpenUsersMethod();
-  void AwaitMethod(bool await);
-  static void HasStarted(::Display*, XPointer keyboard, XPointer);
+  bool OpenUsersMethod();
+  Window FindMethodsWindow();
   void HearMethod(int eventType);
   void NoticeEnd();
   void ForgetMethod();  // which has ended
+  void GiveUpMethod();  // which doesn't answer
+  void MakeSureOfMethod(Window window);
+  void TellTyped();
+  std::string TakeTyped(Window window);  // from the events that wait
   XIC ContextOf(Writer& writer);
   XIC MakeContext(Writer& writer);
   XIC MakeContextAtCaret(Writer& writer);
@@ -72,10 +91,13 @@ class X11Keyboard {
 
   X11Connection& connection_;
   const Tell tell_;
-  XIM method_ = nullptr, deadKeys_ = nullptr;  // the user's own; one that is in this process
-  bool awaits_ = false;                        // the user's own, which isn't there
-  locale_t locale_ = nullptr;                  // of their texts
-  XFontSet fonts_ = nullptr;                   // that a method writes with which shows its text over the caret itself
+  XIM method_ = nullptr, deadKeys_ = nullptr;                         // the user's own; one that is in this process
+  Window methodsWindow_ = None;                                       // while the user's own is another program
+  bool awaits_ = false;                                               // the user's own, which isn't there
+  std::optional<std::chrono::steady_clock::time_point> silentSince_;  // when it took a key, and has told nothing since
+  std::optional<X11MethodWatch> watch_;                               // where there are methods
+  locale_t locale_ = nullptr;                                         // of their texts
+  XFontSet fonts_ = nullptr;  // that a method writes with which shows its text over the caret itself
   std::map<Window, Writer> writers_;
   std::bitset<256> down_;
 };

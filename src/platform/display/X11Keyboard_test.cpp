@@ -1,11 +1,15 @@
 // With an input method of our own: tests/composing/method.cpp.
 #include <gtest/gtest.h>
 
+#include <cstdio>
+#include <cstdlib>
 #include <filesystem>
+#include <thread>
 
 #include "platform/display/Display.h"
 #include "platform/wait.h"
 #include "support/Environment.h"
+#include "support/InChild.h"
 #include "support/TestFolder.h"
 #include "support/XServer.h"
 
@@ -29,6 +33,7 @@ struct InputMethods : testing::Test {
                      folder / "heard" + "'");
     AwaitHeard("ready");
   }
+  void EndMethod() { server.Run("kill $(cat " + folder / "process" + ")"); }
   void Start(const std::string& style) {
     StartMethod(style);
     display = NewX11Display();
@@ -115,10 +120,10 @@ TEST_F(InputMethods, ComposeWhereTheCaretIs) {
   EXPECT_TRUE(Await([](const Input& input) { return input.kind == Input::kActivated; }));
   server.Run("xdotool key d");
   AwaitComposed("d| 0+1:0");
-  server.Run("xdotool key 2");
+  server.Run("setxkbmap us -variant intl; xdotool key 2");
   AwaitComposed("|");
-  server.Run("xdotool key e");
-  AwaitTyped("e");
+  server.Run("xdotool key dead_acute e");
+  AwaitTyped("\u00E9");
 }
 
 TEST_F(InputMethods, MayEndAndStartAgain) {
@@ -138,6 +143,90 @@ TEST_F(InputMethods, MayEndAndStartAgain) {
   server.Run("xdotool key n i");
   AwaitComposed("ni| 0+2:0");
   EXPECT_EQ(frame->EndComposing(), u"ni") << "it would be typed where the caret goes next";
+}
+
+// A method is asked for something else before its text has been read, and then is needed no more.
+TEST_F(InputMethods, LoseNothingThatTheyHaveTyped) {
+  Start("callbacks");
+  for (const char* keys : {"n i Return", "n i Return 2"}) {
+    frame->SetComposing(Box{20, 30, 1, 15});
+    AwaitHeard("at 20 45");
+    server.Run(std::string("xdotool key ") + keys);
+    Input input;
+    if (display->Next(input)) Take(input);  // the method gets the keys
+    frame->SetComposing(Box{50, 30, 1, 15});
+    frame->SetComposing(Box{});
+    AwaitTyped("ni");
+  }
+}
+
+// The window's first events open it.
+TEST_F(InputMethods, MayEndWhileTheyAreOpened) {
+  const auto another = NewX11Display();  // for which the server stays
+  for (int message = 1; message <= 6; ++message) {
+    Start("callbacks ends " + std::to_string(message));
+    server.Run("xdotool key a");
+    AwaitTyped("a");
+    frame.reset(), display.reset();
+  }
+}
+
+TEST_F(InputMethods, MayStopWhileTheyAreOpened) {
+  Start("callbacks stops 2");  // Xlib then waits for all the other answers, too
+  server.Run("xdotool key a");
+  AwaitTyped("a");
+}
+
+TEST_F(InputMethods, MayStop) {
+  Start("callbacks");
+  frame->SetComposing(Box{20, 30, 1, 15});
+  server.Run("xdotool key 3");
+  AwaitHeard("key 3");
+  frame->SetComposing(Box{50, 30, 1, 15});
+  AwaitHeard("at 50 45");
+  server.Run("xdotool key n i");
+  AwaitComposed("ni| 0+2:0");  // it was only slow
+
+  server.Run("xdotool key 4");
+  AwaitHeard("key 4");
+  frame->SetComposing(Box{20, 30, 1, 15});
+  AwaitComposed("|");
+  server.Run("setxkbmap us -variant intl; xdotool key a dead_acute e");
+  AwaitTyped("a\u00E9");
+
+  EndMethod();
+  StartMethod("callbacks");
+  server.Run("xdotool key n i");
+  AwaitComposed("ni| 0+2:0");
+  server.Run("xdotool key 4");
+  AwaitHeard("key 4");
+  server.Run("sleep 1.1; xdotool key o");  // while nothing else is asked
+  AwaitTyped("o");
+}
+
+TEST_F(InputMethods, EndWithTheServer) {
+  const Ended ended = InChild([&] {
+    Start("callbacks");
+    frame->SetComposing(Box{20, 30, 1, 15});
+    AwaitHeard("at 20 45");
+    static std::unique_ptr<Frame>* const left = &frame;
+    atexit([] {
+      left->reset();
+      puts("shutdown");
+    });
+    std::thread([&] {
+      std::this_thread::sleep_for(500ms);
+      server.Kill();
+    }).detach();
+    server.Run("xdotool key 4");
+    AwaitHeard("key 4");
+    frame->SetComposing(Box{50, 30, 1, 15});
+    ADD_FAILURE() << "it should have ended";
+  });
+  EndMethod();
+  EXPECT_EQ(ended.status, 1);
+  EXPECT_EQ(ended.output, "shutdown\n");
+  EXPECT_EQ(ended.errors, "The X server has gone, and this program's windows with it.\n");
 }
 
 TEST_F(InputMethods, ComposeBesideTheCaret) {
