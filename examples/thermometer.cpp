@@ -45,10 +45,12 @@ QZ_EXPORT void ThermometerFinalizer(RuntimeObject* object) {
 }
 
 QZ_EXPORT void ThermometerMeasure(RuntimeObject* object, int32_t degrees) {
+  const Object held(object);  // the handlers may release it
   auto* thermometer = Instance<Thermometer>(object);
   RuntimeArray* readings = thermometer->readings;
   reinterpret_cast<RuntimeArrayInsertInt32>(readings->table->Insert)(readings, RuntimeUBound(readings) + 1, degrees);
-  if (ThermometerHooks.Measured.Fire(object, degrees).gone || degrees <= thermometer->limit) return;
+  ThermometerHooks.Measured.Fire(object, degrees);
+  if (degrees <= thermometer->limit) return;
   if (!ThermometerHooks.Alarm.Fire(object, degrees).result) thermometer->limit = degrees;  // nobody minds: a new normal
 }
 

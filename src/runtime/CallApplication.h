@@ -1,7 +1,7 @@
 // The one way in which the library calls the application's event handlers.
 //
 // A handler may close the window, release the object, raise, or let other threads run. The object is held during the
-// call; afterwards `gone` says that there is nothing left to go on with.
+// call. Whoever goes on afterwards holds what that needs: `Hold` in ui/SubPane.h shows how.
 #pragma once
 #include <type_traits>
 
@@ -10,16 +10,15 @@
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 
 namespace qz {
-struct HowItWent {
-  bool gone = false;    // the object or its window was closed, or nobody else holds it any more
-  bool raised = false;  // an exception has left the handler, whose result means nothing then
-};
 template <class Result>
-struct Called : HowItWent {
+struct Called {
+  bool raised = false;  // an exception has left the handler, whose result means nothing then
   Result result = {};
 };
 template <>
-struct Called<void> : HowItWent {};
+struct Called<void> {
+  bool raised = false;
+};
 
 template <class Result, class... Parameters>
 Called<Result> CallApplication(Result (*handler)(RuntimeObject*, Parameters...), RuntimeObject* object,
@@ -31,7 +30,6 @@ Called<Result> CallApplication(Result (*handler)(RuntimeObject*, Parameters...),
     handler(object, arguments...);
   else
     called.result = handler(object, arguments...);
-  called.gone = object->marks & kClosed || object->referenceCount == 1;
   called.raised = running.raised;
   return called;
 }

@@ -216,11 +216,12 @@ class SubPane : public Pane {
   bool closing_ = false, closed_ = false, notifyDeactivate_ = true;
 };
 
-// Keeps panes while handlers run, which may close any of them.
+// Keeps panes while handlers run, which may close any of them. Objects are held by a reference.
 //
-//   Hold hold(pane);             // and all that it lies in
-//   ... fire the event ...
-//   if (hold.Release()) return;  // one of them is closing, or has gone
+//   const Hold hold(pane);  // and all that it lies in
+//   const Object held(object);
+//   EditHooks.GotFocus.Fire(object);
+//   if (hold.IsClosing()) return;  // one of the panes: there is nothing left to go on with
 class Hold {
  public:
   explicit Hold(SubPane* pane);

@@ -6,12 +6,24 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 
 #include "support/Alerts.h"
 
 namespace {
 constexpr int kFailed = 99;
 constexpr unsigned kLongestRun = 120;  // seconds
+
+// Pango looks for fonts in threads, and doesn't wait for each. A thread that works during a fork is missing in the
+// child: there its memory has leaked, and what it had locked stays locked.
+void WaitForOtherThreads() {
+  auto count = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); };
+  constexpr int kLongest = 10000;  // milliseconds
+  for (int waited = 0; count() > 1; ++waited) {
+    if (waited == kLongest) return void(ADD_FAILURE() << "a thread still works: the child would lack it");
+    usleep(1000);
+  }
+}
 
 [[noreturn]] void Run(const std::function<void()>& run) {
   alarm(kLongestRun);
@@ -39,6 +51,7 @@ Ended InChild(const std::function<void()>& run) {
   FILE* output = tmpfile();
   FILE* errors = tmpfile();
   fflush(nullptr);
+  WaitForOtherThreads();
   pid_t child = fork();
   if (child == 0) {
     dup2(fileno(output), STDOUT_FILENO);

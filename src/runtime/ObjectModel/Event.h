@@ -7,9 +7,10 @@
 //   inline WindowEvents WindowHooks;
 //
 //   auto cancel = WindowHooks.CancelClose.Fire(window, true);
-//   if (cancel.gone) return;               the window went away meanwhile
 //   if (cancel.raised) ...                 the handler failed
 //   if (cancel.result) ...                 0 also where the application has no handler; text and objects are ours
+//
+// What the caller goes on with afterwards, it has to hold: see CallApplication.h.
 #pragma once
 #include "runtime/CallApplication.h"
 #include "runtime/ObjectModel/ObjectDefinition.h"

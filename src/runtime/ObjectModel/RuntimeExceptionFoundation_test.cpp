@@ -86,21 +86,14 @@ TEST_F(Exceptions, OfALaterEventAreNotDropped) {
   RuntimeUnlockObject(around.caught);
 }
 
-TEST_F(Exceptions, CallApplicationHoldsTheObjectAndTellsWhenItIsGone) {
+TEST_F(Exceptions, CallApplicationHoldsTheObject) {
   static RuntimeObject* held;
   held = CreateInstance(KeyNotFoundExceptionClass());
   RuntimeBooleanEventHandler release = [](RuntimeObject* self) -> uint8_t {
     RuntimeUnlockObject(std::exchange(held, nullptr));
     return self->referenceCount == 1;
   };
-  auto called = CallApplication(release, held);
-  EXPECT_TRUE(called.result);
-  EXPECT_TRUE(called.gone);
-  EXPECT_FALSE(CallApplication(release, first.get()).gone);
-
-  RuntimeEventHandler close = [](RuntimeObject* self) { SetClosed(self); };  // a control, whose window stays
-  EXPECT_TRUE(CallApplication(close, first.get()).gone);
-  EXPECT_TRUE(CallApplication(release, first.get()).gone) << "for good";
+  EXPECT_TRUE(CallApplication(release, held).result);
 }
 
 TEST_F(Exceptions, CallApplicationTellsWhenTheyLeaveTheHandler) {

@@ -54,8 +54,7 @@ enum : uint32_t {
 };
 inline bool IsDead(const RuntimeObject* object) { return object->marks & kDead; }
 
-// For windows and controls: whoever called the application on their behalf learns that there is nothing left to go on
-// with (`gone`, see Event.h). A window can be opened again.
+// For windows and controls: once closed, one gets no Open or Close event any more. A window can be opened again.
 inline void SetClosed(RuntimeObject* object, bool closed = true) {
   object->marks = closed ? object->marks | kClosed : object->marks & ~kClosed;
 }
