@@ -188,7 +188,7 @@ TEST_F(X11, AModalFrameKeepsTheUserFromTheOthers) {
   auto modal = ShowFrame({.kind = FrameKind::kDialog, .bounds = {500, 100, 300, 200}, .isModal = true});
   for (bool isShownAgain : {false, true}) {
     if (isShownAgain) modal->Show(false), Settle(), modal->Show(true);
-    Settle();
+    Await(*display, [&](const Input& input) { return input.kind == Input::kActivated && input.frame == modal.get(); });
     server.Run("xdotool mousemove 150 150 click 1 sleep 0.1 key a");
     const Input first = Await(
         *display, [](const Input& input) { return input.kind == Input::kKey || input.kind == Input::kActivated; });
