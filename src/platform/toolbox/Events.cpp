@@ -187,8 +187,7 @@ bool TakeBreakKey() {
   while (display && display->HasWaiting(isBreakKey)) QueueInput();
   return std::erase_if(Queue(), [](const EventRef& event) {
     char character = event->Get<char>("kchr"_type).value_or(0);
-    return event->Is(kKeyPressed) && (character == 'c' || character == 3) &&
-           event->Get<uint32_t>("kmod"_type).value_or(0) & kControlKey;
+    return event->Is(kKeyPressed) && character == 'c' && event->Get<uint32_t>("kmod"_type).value_or(0) & kControlKey;
   });
 }
 

@@ -190,6 +190,14 @@ TEST_F(InputEvents, FindTheUsersCancel) {
   EXPECT_FALSE(CheckEventQueueForUserCancel());
 }
 
+TEST_F(InputEvents, FindTheKeysThatCallTheDebugger) {
+  display->Post({.kind = Input::kKey, .held = Input::kSuper, .key = 0xFF8D});  // Enter on the keypad
+  display->Post({.kind = Input::kKey, .held = Input::kSuper, .key = 'c', .text = "c"});
+  EXPECT_TRUE(TakeBreakKey());
+  EXPECT_FALSE(TakeBreakKey());
+  EXPECT_EQ(Kinds(), "keyb4 keyb1 ") << "Enter goes on to its window";
+}
+
 TEST_F(InputEvents, KeepTheirFrameWhileItLives) {
   auto dialog = display->MakeFrame({.bounds = {150, 40, 100, 80}});
   EventRef waiting = CreateEvent(kWindowUpdate), taken = CreateEvent(kWindowUpdate);
