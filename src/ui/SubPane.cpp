@@ -82,10 +82,8 @@ Hold::Hold(std::vector<SubPane*> panes) : held_(std::move(panes)) {
 
 bool Hold::IsClosing() const { return std::ranges::any_of(held_, &SubPane::IsClosing); }
 
-bool Hold::Release() {
-  const bool isClosing = IsClosing();
-  for (SubPane* pane : std::exchange(held_, {})) pane->GiveBack();
-  return isClosing;
+Hold::~Hold() {
+  for (SubPane* pane : held_) pane->GiveBack();
 }
 
 // ---- The tree ----

@@ -226,11 +226,10 @@ class Hold {
  public:
   explicit Hold(SubPane* pane);
   explicit Hold(std::vector<SubPane*> panes);  // these alone
-  ~Hold() { Release(); }
+  ~Hold();
   Hold(const Hold&) = delete;
   Hold& operator=(const Hold&) = delete;
   bool IsClosing() const;
-  bool Release();
 
  private:
   std::vector<SubPane*> held_;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "controls/RuntimeControl.h"
@@ -72,19 +73,19 @@ TEST_F(Panes, LiveWhileTheyAreHeld) {
     button->Close();
     button->Close();
     EXPECT_EQ(log, "");
-    EXPECT_TRUE(hold.Release());
-    EXPECT_EQ(log, "~button ");
+    EXPECT_TRUE(hold.IsClosing());
   }
+  EXPECT_EQ(log, "~button ");
   button = new Part(window, "button", {20, 20, 40, 100});
   log.clear();
-  Hold alone(std::vector<SubPane*>{button});
+  std::optional<Hold> alone(std::vector<SubPane*>{button});
   window->Close();
   window = nullptr;
   EXPECT_EQ(log, "~box ");  // which the button lay in
   EXPECT_EQ(button->GetParent(), nullptr);
   EXPECT_EQ(button->GetWindow(), nullptr);
   button->InvalidatePane();
-  alone.Release();
+  alone.reset();
   EXPECT_EQ(log, "~box ~button ");
   (void)box;
 }
