@@ -66,11 +66,17 @@ void CompareText() {
 }
 
 // An input method shows what it makes of the keys, and then types what the user has chosen. On a screen it is the one
-// of the tests (see `composing`), which '2' ends.
+// of the tests (see `composing`).
 void Compose() {
-  if (!script::IsInMemory()) return Run("xdotool key n i h o n space Return 2 &");
+  if (!script::IsInMemory()) return Run("xdotool key n i h o n space Return &");
   TheDisplay().Post({.kind = Input::kText, .composed = ComposedText{u"nihon", 5, {{0, 5, ComposedText::kRaw}}}});
   TheDisplay().Post({.kind = Input::kText, .text = "日本", .composed = ComposedText{}});
+}
+
+// '2' ends it. From then on the keys type themselves.
+void EndMethod() {
+  if (!script::IsInMemory()) Run("xdotool key 2");
+  Print("Composed");
 }
 
 // Another program copies a text.
@@ -90,7 +96,8 @@ void LeavePicture() {
 const std::vector<script::Step> kScript = {
     {"", "Window: activate", KeepText},
     {"", "Opened", Compose},
-    {"mousemove 132 127 click 1 click 1", "Caret: 2,"},
+    {"", "Caret: 2,", EndMethod},
+    {"mousemove 132 127 click 1 click 1", "Composed"},
     {"sleep 0.6 mousemove 150 127 mousedown 1 mousemove 170 127 mousemove 295 127 mouseup 1", "Selected: word"},
     {"", "Selected: word", LeavePicture},
     {"", "Picture", CopyElsewhere},

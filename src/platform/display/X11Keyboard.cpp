@@ -218,7 +218,10 @@ bool X11Keyboard::Filter(XEvent& event) {
     const Asking asking(*this);
     OpenUsersMethod();
   }
-  if (event.type != KeyPress && event.type != KeyRelease && event.type != ClientMessage)
+  // A text that a method has typed is only known to its context, which goes when somebody finds that the method has
+  // ended: nobody may ask it before the text is read.
+  const bool isTyped = event.type == KeyPress && !event.xkey.keycode;
+  if (isTyped || (event.type != KeyPress && event.type != KeyRelease && event.type != ClientMessage))
     return XFilterEvent(&event, None);
   if (event.type == KeyPress) MakeSureOfMethod(event.xkey.window);
   const Asking asking(*this);
@@ -436,7 +439,8 @@ void X11Keyboard::TellComposed(const Writer& writer) {
 // What the key types without Control, Alt and Super.
 std::string X11Keyboard::TextOf(XKeyEvent event) {
   event.state &= ~(ControlMask | Mod1Mask | Mod4Mask);
-  XIC context = ContextOf(WriterIn(event.window));
+  Writer& writer = WriterIn(event.window);
+  XIC context = event.keycode ? ContextOf(writer) : writer.contexts[writer.way];
   if (!context) return {};
   std::string text(64, 0);
   KeySym symbol;
