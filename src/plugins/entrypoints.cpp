@@ -124,10 +124,10 @@ QZ_EXPORT RuntimeFunction* RuntimeAllocatePluginEntrypointsTable(int32_t count) 
   return static_cast<RuntimeFunction*>(OSalloc(static_cast<size_t>(count) * sizeof(RuntimeFunction)));
 }
 
-// ---- The older way, by which alerts know it ----
+// ---- Members by class and name: "MWidget!Turn" ----
 
 namespace {
-constexpr char kReported[] = "RuntimeMain";
+constexpr char kReported[] = "RuntimeMain";  // in alerts, where support looks for these
 
 RuntimeFunction FindMember(const ObjectDefinition& definition, char kind, std::string_view name) {
   for (const ObjectMethod& each : definition.methods)
