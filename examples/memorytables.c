@@ -80,7 +80,8 @@ static void SetNull(Cell* cell) {
 
 static void SetFromText(Cell* cell, int32_t type, stringStorage* text) {
   if (type == kDBInteger) {
-    int32_t value = (int32_t)strtol(CString(text), NULL, 10);
+    double number = strtod(CString(text), NULL); /* a Double comes as "1.234567e+6" */
+    int32_t value = number >= INT32_MAX ? INT32_MAX : number > INT32_MIN ? (int32_t)number : INT32_MIN;
     SetCell(cell, &value, sizeof value);
   } else if (type == kDBDouble) {
     double value = strtod(CString(text), NULL);

@@ -3,6 +3,7 @@
 #include "database/DatabaseRecord.h"
 #include "database/RecordSet.h"
 #include "database/SQLTokens.h"
+#include "database/file/engine.h"
 #include "platform/ByteOrder.h"
 #include "platform/toolbox/Resources.h"
 #include "plugins/plugins.h"
@@ -60,6 +61,7 @@ template <class... Arguments>
 RuntimeObject* ShowSchema(RuntimeObject* object,
                           RuntimeObject* (*KOVAdbEngineDefinition::*schema)(dbDatabase*, Arguments...),
                           std::type_identity_t<Arguments>... arguments) {
+  Begin(DatabaseOf(object));
   if (!IsUsable(object)) return nullptr;
   auto function = Offered(object, schema);
   if (!function) return nullptr;
@@ -69,6 +71,7 @@ RuntimeObject* ShowSchema(RuntimeObject* object,
 }
 
 void EndTransaction(RuntimeObject* object, void (*KOVAdbEngineDefinition::*end)(dbDatabase*), const char* statement) {
+  if (!BeginStatement(object)) return;
   dbDatabase* connection = DatabaseOf(object).connection;
   if (auto function = Offered(object, end)) return function(connection);
   if (auto execute = Offered(object, &KOVAdbEngineDefinition::sqlExecute))
@@ -84,8 +87,7 @@ string InsertStatement(const string& table, const recordColumn* columns) {
     bool isNumber = each->type == kDBInteger || each->type == kDBInt64 || each->type == kDBDouble;
     (values += comma) += isNumber && IsPlainNumber(value) ? std::string(value) : Quoted(value);
   }
-  return string("insert into " + std::string(table.Bytes()) + "(" + names + ") values (" + values + ")",
-                kUnknownEncoding);
+  return TextFrom("insert into " + std::string(table.Bytes()) + "(" + names + ") values (" + values + ")");
 }
 }  // namespace
 
@@ -119,6 +121,7 @@ void Connect(Database& database, dbDatabase* connection, KOVAdbEngineDefinition*
   database.connection = connection;
   database.engine = engine;
   database.isConnected = 1;
+  Begin(database);
   Enlist(database);
 }
 
@@ -134,6 +137,19 @@ bool IsUsable(RuntimeObject* object) {
   Unlist(other);
   Connect(database, std::exchange(other.connection, nullptr), std::exchange(other.engine, nullptr));
   return true;
+}
+
+void Begin(Database& database) {
+  database.errorCode = 0;
+  // An engine's error is that of what it was last asked to do. The built-in one forgets it also where it isn't asked.
+  if (database.engine == &fileEngine) ForgetError(database.connection);
+}
+
+bool BeginStatement(RuntimeObject* object) {
+  Begin(DatabaseOf(object));
+  if (IsUsable(object)) return true;
+  SetError(DatabaseOf(object), kDBNotConnected, "The database isn't connected");
+  return false;
 }
 
 void SetError(Database& database, int32_t code, const string& message) {
@@ -191,21 +207,22 @@ QZ_EXPORT stringStorage* databaseErrorStringGetter(RuntimeObject* object, intptr
 
 QZ_EXPORT void databaseInsertRecord(RuntimeObject* object, stringStorage* table, RuntimeObject* record) {
   if (!record) return void(RaiseNilObject());
-  if (!IsUsable(object)) return;
+  if (!BeginStatement(object)) return;
   recordColumn* columns = ColumnsOf(record);
+  string name = NameFrom(table);
   if (auto insertRecord = Offered(object, &KOVAdbEngineDefinition::insertRecord))
-    return insertRecord(DatabaseOf(object).connection, table, columns);
-  databaseSQLExecute(object, InsertStatement(string(table), columns).storage());
+    return insertRecord(DatabaseOf(object).connection, name.storage(), columns);
+  databaseSQLExecute(object, InsertStatement(name, columns).storage());
 }
 
 QZ_EXPORT RuntimeObject* databaseTableSchema(RuntimeObject* object) {
   return ShowSchema(object, &KOVAdbEngineDefinition::tableSchema);
 }
 QZ_EXPORT RuntimeObject* databaseFieldSchema(RuntimeObject* object, stringStorage* table) {
-  return ShowSchema(object, &KOVAdbEngineDefinition::fieldSchema, table);
+  return ShowSchema(object, &KOVAdbEngineDefinition::fieldSchema, NameFrom(table).storage());
 }
 QZ_EXPORT RuntimeObject* databaseIndexSchema(RuntimeObject* object, stringStorage* table) {
-  return ShowSchema(object, &KOVAdbEngineDefinition::indexSchema, table);
+  return ShowSchema(object, &KOVAdbEngineDefinition::indexSchema, NameFrom(table).storage());
 }
 
 QZ_EXPORT void databaseCommit(RuntimeObject* object) {
@@ -222,6 +239,7 @@ QZ_EXPORT stringStorage* getDatabaseProperty(RuntimeObject* object, stringStorag
 
 QZ_EXPORT void databaseClose(RuntimeObject* object) {
   Database& database = DatabaseOf(object);
+  Begin(database);
   Object held = database.recordSets ? Object(object) : Object();  // they may have the last references
   CloseAll(database.recordSets);
   Unlist(database);

@@ -33,6 +33,10 @@ ObjectDefinition* DatabaseClass();
 void Connect(Database& database, dbDatabase* connection, KOVAdbEngineDefinition* engine);
 bool IsUsable(RuntimeObject* database);  // it is connected, or could be connected now
 
+// Every operation on a Database or its RecordSets begins with one of these, which forget the last one's error. Reading
+// is none, so that a program can ask after its loop whether all rows were read.
+void Begin(Database& database);
+bool BeginStatement(RuntimeObject* database);  // false: it isn't usable, and the error says so
 void SetError(Database& database, int32_t code, const string& message);
 
 // The Database of an engine by name, "kovadb" for the built-in one; Nil: it can't connect.

@@ -4,6 +4,7 @@
 
 #include "database/DatabaseRecord.h"
 #include "database/SQLTokens.h"
+#include "database/values.h"
 #include "qzruntime/database/Database.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/notifiers.h"
@@ -29,7 +30,9 @@ void Run(RuntimeObject* object, bool tellsReceivers) {
   Object::Adopt(std::exchange(query.rows, nullptr));
   if (query.database && query.query) {
     Object database(query.database);
-    string text(WithParameter(Bytes(query.query), Bytes(query.parameter)), EncodingOf(query.query));
+    string text = InUTF8(string(query.query));
+    std::string filled = WithParameter(text.Bytes(), InUTF8(string(query.parameter)).Bytes());
+    text = filled == text.Bytes() ? string(query.query) : TextFrom(filled);
     if (auto found = Object::Adopt(databaseSQLSelect(database.get(), text.storage()))) {
       auto rows = Object::Adopt(CreateInstance(ScrollableCursorClass()));
       if (rows) scrollableCursorConstructor(rows.get(), found.get());

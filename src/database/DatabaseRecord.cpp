@@ -1,12 +1,12 @@
 #include "database/DatabaseRecord.h"
 
+#include <algorithm>
+
 #include "database/RowStore.h"
-#include "qzruntime/strings/numbertexts.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "runtime/notifiers.h"
 #include "strings/comparison.h"
-#include "strings/numberformat.h"
 #include "strings/numbertext.h"
 #include "values/DateImp/DateCommon.h"
 #include "values/VariantBoxes.h"
@@ -19,18 +19,19 @@ struct DatabaseRecord {
 };
 recordColumn*& Columns(RuntimeObject* record) { return Instance<DatabaseRecord>(record)->columns; }
 
-recordColumn* Find(RuntimeObject* record, stringStorage* name) {
+recordColumn* Find(RuntimeObject* record, const string& name) {
   recordColumn* column = Columns(record);
-  while (column && CompareTexts(string(column->name), string(name)) != 0) column = column->next;
+  while (column && CompareTexts(string(column->name), name) != 0) column = column->next;
   return column;
 }
 string TextIn(RuntimeObject* record, stringStorage* name) {
-  const recordColumn* column = Find(record, name);
+  const recordColumn* column = Find(record, NameFrom(name));
   return column ? string(column->value) : string();
 }
-void Set(RuntimeObject* record, stringStorage* name, const string& value, int32_t type) {
+void Set(RuntimeObject* record, stringStorage* givenName, const string& value, int32_t type) {
+  string name = NameFrom(givenName);
   recordColumn* column = Find(record, name);  // one that is there keeps its type
-  if (!column) column = Columns(record) = new recordColumn{Columns(record), AddReference(name), nullptr, type};
+  if (!column) column = Columns(record) = new recordColumn{Columns(record), name.Detach(), nullptr, type};
   RemoveReference(std::exchange(column->value, value.ExtractStringStorage()));
 }
 
@@ -94,22 +95,22 @@ QZ_EXPORT stringStorage* getDatabaseRecordColumn(RuntimeObject* record, stringSt
   return TextIn(record, name).Detach();
 }
 QZ_EXPORT void setDatabaseRecordColumn(RuntimeObject* record, stringStorage* name, stringStorage* value) {
-  Set(record, name, string(value), kDBText);
+  Set(record, name, InUTF8(string(value)), kDBText);
 }
 QZ_EXPORT double getDatabaseRecordDoubleColumn(RuntimeObject* record, stringStorage* name) {
-  return StringVal(TextIn(record, name).storage());
+  return DoubleIn(TextIn(record, name));
 }
 QZ_EXPORT void setDatabaseRecordDoubleColumn(RuntimeObject* record, stringStorage* name, double value) {
-  Set(record, name, doubleStr(value, NumberForm::kAutomatic, 20), kDBDouble);
+  Set(record, name, TextOf(value), kDBDouble);
 }
 QZ_EXPORT int32_t getDatabaseRecordIntegerColumn(RuntimeObject* record, stringStorage* name) {
-  return uatol(TextIn(record, name).Bytes());
+  return static_cast<int32_t>(std::clamp<int64_t>(IntegerIn(TextIn(record, name)), INT32_MIN, INT32_MAX));
 }
 QZ_EXPORT void setDatabaseRecordIntegerColumn(RuntimeObject* record, stringStorage* name, int32_t value) {
   Set(record, name, ultoa(value), kDBInteger);
 }
 QZ_EXPORT int64_t GetDatabaseRecordInt64Column(RuntimeObject* record, stringStorage* name) {
-  return runCLong(TextIn(record, name).storage());
+  return IntegerIn(TextIn(record, name));
 }
 QZ_EXPORT void SetDatabaseRecordInt64Column(RuntimeObject* record, stringStorage* name, int64_t value) {
   Set(record, name, ulltoa(value), kDBInt64);
@@ -161,6 +162,7 @@ QZ_EXPORT void scrollableCursorConstructor(RuntimeObject* object, RuntimeObject*
   Object held(source);
   auto rows = std::make_unique<RowStore>(cursorFieldCount(source, 0));
   ForEachRow(set, [&](RowView row) { return rows->Add(row); });
+  if (rows->error && set.owner) SetError(*Instance<Database>(set.owner), rows->error, "There is no room for the rows");
   delete std::exchange(Instance<ScrollableCursor>(object)->rows, rows.release());
 }
 QZ_EXPORT void scrollableCursorDestructor(RuntimeObject* object) {

@@ -24,7 +24,7 @@ int32_t Mirrored(int32_t operation) {
   }
 }
 
-bool IsSame(const string& a, const string& b) { return CompareTexts(a, b) == 0; }
+bool IsSame(const string& a, const string& b) { return CompareNames(a, b) == 0; }
 }  // namespace
 
 Query::Query(RuntimeObject* database, std::vector<SQLTable> tables, SQLCondition condition)
@@ -100,7 +100,7 @@ void Query::Divide() {
 
 bool Query::ReadText(const SQLColumn& column, string& text) const {
   ColumnValue value(*rows(column.from), FieldFor(column));
-  text = TextOf(value, 17);  // all digits, so that a double meets itself
+  text = TextOf(value, kAllDigits);  // so that a double meets itself
   return value.type != kDBNull;
 }
 

@@ -1,18 +1,15 @@
 #include "database/RecordSet.h"
 
 #include <algorithm>
-#include <cmath>
 #include <string>
 #include <vector>
 
 #include "database/SQLTokens.h"
 #include "qzruntime/runtime/numbers.h"
-#include "qzruntime/strings/numbertexts.h"
 #include "qzruntime/values/variant.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/notifiers.h"
 #include "strings/comparison.h"
-#include "strings/numberformat.h"
 #include "strings/numbertext.h"
 #include "values/DateImp/DateCommon.h"
 #include "values/VariantBoxes.h"
@@ -65,6 +62,9 @@ void Move(RecordSet& set, void (*KOVAdbCursorDefinition::*move)(dbCursor*)) {
   if (auto function = Offered(set, move)) function(set.cursor);
 }
 
+void Begin(const RecordSet& set) {
+  if (set.owner) Begin(*Instance<Database>(set.owner));
+}
 void ReportUnwritten(RecordSet& set) {
   if (set.owner) SetError(*Instance<Database>(set.owner), kDBMismatch, "Mismatched update fields");
 }
@@ -128,7 +128,7 @@ void UpdateBySQL(RuntimeObject* database, const std::vector<KeyedChange>& keyed)
   }
   for (size_t i = statements.size(); i-- > 0;) {
     const Statement& each = statements[i];
-    string text("UPDATE [" + each.table + "] SET " + each.assignments + " WHERE " + each.condition, kUnknownEncoding);
+    string text = TextFrom("UPDATE [" + each.table + "] SET " + each.assignments + " WHERE " + each.condition);
     databaseSQLExecute(database, text.storage());
     if (databaseErrorGetter(database, 0)) return;
   }
@@ -151,25 +151,19 @@ Result Read(RuntimeObject* object, Result (*ofText)(const string&), Result (*ofV
 
 void Write(RuntimeObject* object, const string& text, bool isNull = false) {
   const auto* field = Instance<DatabaseField>(object);
-  if (field->recordSet) Change(SetOf(field->recordSet), field->column, text, isNull);
+  if (field->recordSet) Change(SetOf(field->recordSet), field->column, InUTF8(text), isNull);
 }
 
-double DoubleOf(const string& text) { return StringVal(text.storage()); }
 double DoubleOf(const Value& value) {
   if (value.type == kDBCurrency || value.type == kDBBoolean || IsInteger(value))
     return static_cast<double>(IntegerOf(value));
   if (IsMoment(value)) return 0;
-  return IsNumber(value) ? DoubleIn(value) : DoubleOf(TextOf(value));
+  return IsNumber(value) ? DoubleIn(value) : DoubleIn(TextOf(value));
 }
 
-// A double has no room for all 64 bits.
-int64_t Int64Of(const string& text) {
-  double number = DoubleOf(text);
-  return std::abs(number) < 0x1p53 ? RuntimeCvtReal64ToSInt64(number) : runCLong(text.storage());
-}
 int64_t Int64Of(const Value& value) {
   if (IsInteger(value) || value.type == kDBCurrency) return IntegerOf(value);
-  return IsText(value) ? Int64Of(TextOf(value)) : RuntimeCvtReal64ToSInt64(DoubleOf(value));
+  return IsText(value) ? IntegerIn(TextOf(value)) : RuntimeCvtReal64ToSInt64(DoubleOf(value));
 }
 
 int64_t CurrencyOf(const Value& value) {
@@ -359,7 +353,7 @@ QZ_EXPORT void CursorMoveFirst(RuntimeObject* object) { Move(SetOf(object), &KOV
 QZ_EXPORT void CursorMoveLast(RuntimeObject* object) { Move(SetOf(object), &KOVAdbCursorDefinition::moveLast); }
 
 QZ_EXPORT RuntimeObject* cursorGetFieldByName(RuntimeObject* object, stringStorage* name) {
-  return cursorGetFieldByIndex(object, FindColumn(SetOf(object), string(name)) + 1);
+  return cursorGetFieldByIndex(object, FindColumn(SetOf(object), NameFrom(name)) + 1);
 }
 QZ_EXPORT RuntimeObject* cursorGetFieldByIndex(RuntimeObject* object, int32_t index) {
   if (index < 1 || index > cursorFieldCount(object, 0)) return nullptr;
@@ -372,11 +366,13 @@ QZ_EXPORT RuntimeObject* cursorGetFieldByIndex(RuntimeObject* object, int32_t in
 
 QZ_EXPORT void cursorEdit(RuntimeObject* object) {
   RecordSet& set = SetOf(object);
+  Begin(set);
   set.isEditing = set.cursor != nullptr;
   if (auto edit = Offered(set, &KOVAdbCursorDefinition::edit)) edit(set.cursor);
 }
 QZ_EXPORT void cursorUpdate(RuntimeObject* object) {
   RecordSet& set = SetOf(object);
+  Begin(set);
   if (!std::exchange(set.isEditing, 0) || !set.changes) return;
   if (auto update = Offered(set, &KOVAdbCursorDefinition::update)) return update(set.cursor, set.changes);
   std::vector<KeyedChange> keyed = KeysOfChanges(set);
@@ -390,6 +386,7 @@ QZ_EXPORT void cursorUpdate(RuntimeObject* object) {
 }
 QZ_EXPORT void cursorDeleteRecord(RuntimeObject* object) {
   RecordSet& set = SetOf(object);
+  Begin(set);
   if (set.isEOF || !set.cursor) return;
   if (set.definition->deleteRecord)
     set.definition->deleteRecord(set.cursor);
@@ -430,7 +427,7 @@ QZ_EXPORT stringStorage* cursorFieldNativeValueGetter(RuntimeObject* object, int
   const auto* field = Instance<DatabaseField>(object);
   if (!field->recordSet || SetOf(field->recordSet).isEOF || SetOf(field->recordSet).isBOF) return nullptr;
   ColumnValue value(SetOf(field->recordSet), field->column);
-  return value.type == kDBString ? TextOf(value).Detach() : string(value.data, kUnknownEncoding).Detach();
+  return IsText(value) ? TextOf(value).Detach() : string(value.data, kUnknownEncoding).Detach();
 }
 
 QZ_EXPORT stringStorage* cursorFieldStringValueGetter(RuntimeObject* field, intptr_t) {
@@ -442,10 +439,10 @@ QZ_EXPORT void cursorFieldStringValueSetter(RuntimeObject* field, intptr_t, stri
   Write(field, string(value));
 }
 QZ_EXPORT double cursorFieldDoubleValueGetter(RuntimeObject* field, intptr_t) {
-  return Read<double>(field, DoubleOf, DoubleOf);
+  return Read<double>(field, DoubleIn, DoubleOf);
 }
 QZ_EXPORT void cursorFieldDoubleValueSetter(RuntimeObject* field, intptr_t, double value) {
-  Write(field, doubleStr(value, NumberForm::kAutomatic, 20));
+  Write(field, TextOf(value));
 }
 QZ_EXPORT int32_t cursorFieldIntegerValueGetter(RuntimeObject* field, intptr_t) {
   return RuntimeCvtReal64ToSInt32(cursorFieldDoubleValueGetter(field, 0));
@@ -454,7 +451,7 @@ QZ_EXPORT void cursorFieldIntegerValueSetter(RuntimeObject* field, intptr_t, int
   Write(field, ultoa(value));
 }
 QZ_EXPORT int64_t CursorFieldInt64ValueGetter(RuntimeObject* field, intptr_t) {
-  return Read<int64_t>(field, Int64Of, Int64Of);
+  return Read<int64_t>(field, IntegerIn, Int64Of);
 }
 QZ_EXPORT void CursorFieldInt64ValueSetter(RuntimeObject* field, intptr_t, int64_t value) {
   Write(field, ulltoa(value));

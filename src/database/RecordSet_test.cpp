@@ -8,6 +8,7 @@
 #include "database/DatabaseRecord.h"
 #include "qzruntime/values/variant.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "strings/TextEncodingUtil.h"
 
 namespace qz::database {
 namespace {
@@ -122,6 +123,18 @@ TEST_F(SQLEngine, ReceivesChangesAsStatements) {
   cursorUpdate(rows.get());
   EXPECT_TRUE(executed.empty());
   EXPECT_EQ(databaseErrorCodeGetter(database.get(), 0), kDBMismatch);
+}
+
+TEST_F(SQLEngine, ReceivesStatementsAsTheyAreAndTextsInUTF8) {
+  const string name = ConvertEncoding(string("\xC3\x8Ele", kUTF8), kUTF16), column = ConvertEncoding("c", kUTF16);
+  databaseSQLExecute(database.get(), name.storage());
+  auto record = Object::Adopt(CreateInstance(DatabaseRecordClass()));
+  setDatabaseRecordColumn(record.get(), column.storage(), name.storage());
+  databaseInsertRecord(database.get(), column.storage(), record.get());
+  setDatabaseRecordDoubleColumn(record.get(), string("d").storage(), 1'234'567);
+  databaseInsertRecord(database.get(), column.storage(), record.get());
+  EXPECT_EQ(executed, (std::vector<std::string>{std::string(name.Bytes()), "insert into c(c) values ('\xC3\x8Ele')",
+                                                "insert into c(d,c) values (1.2345670000000000000e+6,'\xC3\x8Ele')"}));
 }
 
 TEST_F(SQLEngine, ReceivesRecordsAndTransactionsAsStatements) {

@@ -1,6 +1,9 @@
 // Statements that change something, for engines without an SQL of their own.
+#include <algorithm>
+
 #include "database/Query.h"
 #include "database/SQLParser.h"
+#include "strings/comparison.h"
 
 namespace qz::database {
 namespace {
@@ -51,6 +54,14 @@ bool Insert(const Database& database, SQLParser& parser) {
   return true;
 }
 
+// The column that a new value names. Its place is -1 where the text itself is the value.
+SQLColumn SourceOf(const SQLValue& value, const Query& query) {
+  const std::vector<string>& names = query.ColumnsOf(0);
+  auto named = std::find_if(names.begin(), names.end(),
+                            [&](const string& name) { return value.mayBeColumn && !CompareNames(name, value.text); });
+  return {{}, value.text, 0, named == names.end() ? -1 : static_cast<int32_t>(named - names.begin())};
+}
+
 bool Update(RuntimeObject* database, SQLParser& parser) {
   string table;
   std::vector<SQLValue> changes;
@@ -59,9 +70,10 @@ bool Update(RuntimeObject* database, SQLParser& parser) {
   if (!Instance<Database>(database)->engine->tableCursor) return true;
   Query query(database, {{table, table}}, std::move(condition));
   if (!query.Prepare()) return true;
-  std::vector<SQLColumn> columns;
+  std::vector<SQLColumn> columns, sources;
   for (const SQLValue& each : changes) {
     SQLColumn& column = columns.emplace_back(SQLColumn{{}, each.column});
+    sources.push_back(SourceOf(each, query));
     if (!query.Resolve(column)) {
       SetError(*Instance<Database>(database), kDBMismatch, "Mismatched update fields");
       return true;
@@ -70,8 +82,15 @@ bool Update(RuntimeObject* database, SQLParser& parser) {
   while (query.Next()) {
     RecordSet& rows = *query.rows(0);
     cursorEdit(&rows.object);
-    for (size_t i = changes.size(); i-- > 0;)  // of two values for one column the first one counts
-      Change(rows, query.FieldFor(columns[i]), changes[i].text, changes[i].isNull);
+    for (size_t i = changes.size(); i-- > 0;) {  // of two values for one column the first one counts
+      if (sources[i].place < 0) {
+        Change(rows, query.FieldFor(columns[i]), changes[i].text, changes[i].isNull);
+      } else {
+        ColumnValue value(rows, query.FieldFor(sources[i]));  // the old one, until the Update
+        Change(rows, query.FieldFor(columns[i]), TextOf(value, kAllDigits), value.type == kDBNull);
+      }
+    }
+    if (databaseErrorGetter(database, 0)) return true;  // one of them couldn't be read
     cursorUpdate(&rows.object);
     if (databaseErrorGetter(database, 0)) return true;  // what has changed until now stays
   }
@@ -112,10 +131,9 @@ bool Execute(RuntimeObject* object, SQLParser& parser) {
 QZ_EXPORT void databaseSQLExecute(RuntimeObject* object, stringStorage* statement) {
   Object held(object);
   auto& database = *Instance<Database>(object);
-  database.errorCode = 0;
-  if (!IsUsable(object)) return;
+  if (!BeginStatement(object)) return;
   if (database.engine->sqlExecute) return database.engine->sqlExecute(database.connection, statement);
-  SQLParser parser(Bytes(statement));
+  SQLParser parser(statement);
   if (!Execute(object, parser)) SetError(database, parser.errorCode, parser.errorText);
 }
 }  // namespace qz::database

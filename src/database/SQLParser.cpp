@@ -11,11 +11,13 @@ constexpr char kInvalidReference[] = "Invalid column/table identifier";
 constexpr char kNoCommaOrEnd[] = "Expecting ',' or ')'";
 
 SQLValue ValueFrom(string column, const SQLToken& token) {
-  return {std::move(column), TextOf(token), token.Is("NULL")};
+  bool isNull = token.Is("NULL");
+  return {std::move(column), TextOf(token), isNull,
+          token.IsName() && !isNull && !token.Is("TRUE") && !token.Is("FALSE")};
 }
 }  // namespace
 
-string TextOf(const SQLToken& token) { return string(token.text, kUnknownEncoding); }
+string TextOf(const SQLToken& token) { return TextFrom(token.text); }
 
 bool SQLParser::Fail(int32_t code, string text) {
   errorCode = code;
@@ -95,8 +97,7 @@ bool SQLParser::ReadTables(std::vector<SQLTable>& tables) {
 bool SQLParser::ReadKeys(SQLSelect& select) {
   bool isOrdered = Accept("ORDER");
   select.isGrouped = !isOrdered && Accept("GROUP");
-  if (!isOrdered && !select.isGrouped)
-    return tokens_.Next().kind == SQLToken::kEnd || Fail(kDBInvalidToken, "Invalid operator " + TextOf(tokens_.Next()));
+  if (!isOrdered && !select.isGrouped) return ReadEnd();
   if (!Expect("BY", "Expecting 'BY'")) return false;
   do {
     SQLKey key;
@@ -113,20 +114,23 @@ bool SQLParser::ReadKeys(SQLSelect& select) {
     if (isOrdered) key.isDescending = !Accept("ASC") && Accept("DESC");
     select.keys.push_back(std::move(key));
   } while (isOrdered && Accept(","));
-  if (isOrdered && tokens_.Next().Is("GROUP"))
+  if (tokens_.Next().Is(isOrdered ? "GROUP" : "ORDER"))
     return Fail(kDBInvalidToken, "ORDER BY can't be used in conjunction with GROUP BY");
   if (select.isGrouped && tokens_.Next().Is(","))
     return Fail(kDBInvalidToken, "Only single GROUP BY columns currently supported");
-  return true;
+  return ReadEnd();
 }
 
 // ---- Conditions ----
 
-// What follows a statement that could have a WHERE is never ignored: it would change every row.
+// What would choose other rows is never ignored.
+bool SQLParser::ReadEnd() {
+  return tokens_.Next().kind == SQLToken::kEnd || Fail(kDBInvalidToken, "Invalid operator " + TextOf(tokens_.Next()));
+}
+
 bool SQLParser::ReadWhere(SQLCondition& condition) {
   if (tokens_.Next().kind == SQLToken::kEnd) return true;
-  return Expect("WHERE", "Expecting 'WHERE'") && ReadCondition(condition) &&
-         (tokens_.Next().kind == SQLToken::kEnd || Fail(kDBInvalidToken, "Invalid operator " + TextOf(tokens_.Next())));
+  return Expect("WHERE", "Expecting 'WHERE'") && ReadCondition(condition) && ReadEnd();
 }
 
 bool SQLParser::ReadCondition(SQLCondition& condition) {

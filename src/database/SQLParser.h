@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "database/SQLTokens.h"
+#include "database/values.h"
 #include "qzruntime/database/engine.h"
 
 namespace qz::database {
@@ -28,6 +29,7 @@ using SQLCondition = std::vector<SQLTerm>;  // empty: every row meets it
 struct SQLValue {
   string column, text;
   bool isNull = false;
+  bool mayBeColumn = false;  // a word that can name one
 };
 
 enum class Aggregate : uint8_t { kNone, kCount, kAverage, kSum, kMinimum, kMaximum };
@@ -60,7 +62,7 @@ struct SQLDefinition {
 // Each reads what follows the statement's first word. False: the error tells why.
 class SQLParser {
  public:
-  explicit SQLParser(std::string_view statement) : tokens_(statement) {}
+  explicit SQLParser(stringStorage* statement) : tokens_(InUTF8(string(statement)).Bytes()) {}
 
   int32_t errorCode = 0;
   string errorText;
@@ -82,6 +84,7 @@ class SQLParser {
   bool ReadSelected(SQLSelected& selected);
   bool ReadTables(std::vector<SQLTable>& tables);
   bool ReadKeys(SQLSelect& select);
+  bool ReadEnd();
   bool ReadWhere(SQLCondition& condition);
   bool ReadCondition(SQLCondition& condition);
   bool ReadTerm(SQLTerm& term);

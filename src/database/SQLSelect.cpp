@@ -181,7 +181,7 @@ bool Fail(RuntimeObject* database, int32_t code, const string& text) {
   return false;
 }
 
-Object Select(RuntimeObject* database, std::string_view statement) {
+Object Select(RuntimeObject* database, stringStorage* statement) {
   SQLParser parser(statement);
   SQLSelect select;
   if (!parser.ReadSelect(select)) return Fail(database, parser.errorCode, parser.errorText), Object();
@@ -234,13 +234,12 @@ Object Select(RuntimeObject* database, std::string_view statement) {
 QZ_EXPORT RuntimeObject* databaseSQLSelect(RuntimeObject* object, stringStorage* statement) {
   Object held(object);
   auto& database = *Instance<Database>(object);
-  database.errorCode = 0;
-  if (!IsUsable(object)) return nullptr;
+  if (!BeginStatement(object)) return nullptr;
   if (database.engine->sqlSelect) {
     auto made = Object::Adopt(database.engine->sqlSelect(database.connection, statement));
     if (made) SetOwner(*Instance<RecordSet>(made.get()), object);
     return made.Detach();
   }
-  return database.engine->tableCursor ? Select(object, Bytes(statement)).Detach() : nullptr;
+  return database.engine->tableCursor ? Select(object, statement).Detach() : nullptr;
 }
 }  // namespace qz::database

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/values.h"
 #include "strings/bytetext.h"
 
 namespace qz::database {
@@ -53,6 +54,7 @@ void SQLTokens::Read() {
     if (second == '=' || (first == '<' && second == '>')) ++at_;
   } else if (IsDigit(first) || first == '-') {
     while (at_ < text.size() && (IsDigit(text[at_]) || text[at_] == '.')) ++at_;
+    if (IsDigit(text[at_ - 1])) at_ += ExponentAt(text.substr(at_)).size;
   } else if (!EndsWord(first)) {
     while (at_ < text.size() && !EndsWord(text[at_])) ++at_;
   }
@@ -72,6 +74,9 @@ void SQLTokens::ReadQuoted(char quote) {
 bool IsWholeNumber(std::string_view text) { return !text.empty() && std::all_of(text.begin(), text.end(), IsDigit); }
 bool IsPlainNumber(std::string_view text) {
   if (text.starts_with('-')) text.remove_prefix(1);
+  size_t end = std::min(text.find_first_of("eE"), text.size());
+  if (ExponentAt(text.substr(end)).size != text.size() - end) return false;
+  text = text.substr(0, end);
   size_t point = text.find('.');
   return IsWholeNumber(text.substr(0, point)) && (point == text.npos || IsWholeNumber(text.substr(point + 1)));
 }

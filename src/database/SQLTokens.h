@@ -43,6 +43,6 @@ class SQLTokens {
 };
 
 bool IsWholeNumber(std::string_view text);  // digits alone
-bool IsPlainNumber(std::string_view text);  // "-12.5", without an exponent: SQL takes it without quotes
+bool IsPlainNumber(std::string_view text);  // "-12.5" or "1.5e+6": SQL takes it without quotes
 std::string Quoted(std::string_view text, char quote = '\'');
 }  // namespace qz::database

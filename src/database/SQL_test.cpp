@@ -10,6 +10,7 @@
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/notifiers.h"
+#include "strings/TextEncodingUtil.h"
 #include "support/Caught.h"
 #include "support/Subclass.h"
 #include "support/Threads.h"
@@ -73,6 +74,7 @@ TEST_F(SQL, Selects) {
       {"SELECT a FROM t WHERE b NOT LIKE '%o%'", "1"},
       {"SELECT a FROM t WHERE c IS NULL", "3"},
       {"SELECT a FROM t WHERE c < 1 AND a = 2 OR b = 'one'", "1 2"},
+      {"SELECT a FROM t WHERE c < -7.5e-1 AND a < 2E+0 OR a = 0.2e1", "2"},
       {"SELECT a FROM t WHERE a = 3 OR a = 1 AND b = 'ONE'", "3 1"},
       // More than one table.
       {"SELECT t.b, d FROM t, u WHERE t.a = u.a", "one,one two,x ONE,one"},
@@ -101,6 +103,9 @@ TEST_F(SQL, Selects) {
       {"SELECT a FROM t ORDER BY 99999999999999999999", "201 Invalid column index"},
       {"SELECT a FROM t ORDER BY a GROUP BY b", "201 ORDER BY can't be used in conjunction with GROUP BY"},
       {"SELECT a FROM t GROUP BY a, b", "201 Only single GROUP BY columns currently supported"},
+      {"SELECT a FROM t GROUP BY a ORDER BY a", "201 ORDER BY can't be used in conjunction with GROUP BY"},
+      {"SELECT a FROM t GROUP BY a HAVING a > 1", "201 Invalid operator HAVING"},
+      {"SELECT a FROM t ORDER BY a DESC LIMIT 2", "201 Invalid operator LIMIT"},
       {"SELECT SUM(*) FROM t", "201 Invalid column/table name"},
       {"SELECT COUNT(a) FROM t", "201 Only COUNT(*) supported"},
       {"SELECT TOTAL(a) FROM t", "201 Unsupported SELECT function"},
@@ -152,6 +157,29 @@ TEST_F(SQL, Changes) {
   EXPECT_EQ(Show("SELECT * FROM v WHERE \xC3\x80 = 7"), "a 'b',7");
 }
 
+TEST_F(SQL, UpdatesTakeValuesFromColumns) {
+  struct {
+    const char *assignments, *then;  // what `SELECT a, b, c FROM t` shows afterwards
+  } cases[] = {
+      {"c = a", "1,one,1 2,O'Two,2 3,two,3 1,ONE,1"},
+      {"a = 7, b = a", "7,1,1 7,2,2 7,3,3 7,1,1"},
+      {"a = [C], c = A", "1,1,7 2,2,7 3,3,7 1,1,7"},
+      {"b = word, c = NULL", "1,word, 2,word, 3,word, 1,word,"},
+      {"a = c, b = 'c'", ",c, ,c, ,c, ,c,"},
+      {"a = 1.2345670000000000000e+6, b = TRUE", "1234567,TRUE, 1234567,TRUE, 1234567,TRUE, 1234567,TRUE,"},
+  };
+  for (auto& c : cases) {
+    EXPECT_EQ(Do(std::string("UPDATE t SET ") + c.assignments), "") << c.assignments;
+    EXPECT_EQ(Show("SELECT a, b, c FROM t"), c.then) << c.assignments;
+  }
+  EXPECT_EQ(Do("CREATE TABLE v (true varchar, x varchar)"), "");
+  EXPECT_EQ(Do("INSERT INTO v (true) VALUES ('yes')"), "");
+  EXPECT_EQ(Do("UPDATE v SET x = true"), "");
+  EXPECT_EQ(Show("SELECT x FROM v"), "true") << "the word, not the column";
+  EXPECT_EQ(Do("UPDATE v SET x = [true]"), "");
+  EXPECT_EQ(Show("SELECT x FROM v"), "yes");
+}
+
 TEST_F(SQL, ListsAreAsLongAsTheyAre) {
   std::string columns = "a", keys = "a", condition = "a = 1";
   for (int i = 0; i < 300; ++i) columns += ", b", keys += ", b";
@@ -178,8 +206,14 @@ TEST_F(SQL, MoreThanFitsIntoMemoryIsSortedInFiles) {
   rlimit none = {0, files.rlim_max};
   setrlimit(RLIMIT_NOFILE, &none);
   EXPECT_FALSE(Select("SELECT a FROM u ORDER BY a"));
-  setrlimit(RLIMIT_NOFILE, &files);
   EXPECT_NE(Problem(), "") << "there was no room";
+  {
+    Object all = Select("SELECT a FROM u"), copy = Object::Adopt(CreateInstance(ScrollableCursorClass()));
+    EXPECT_EQ(Problem(), "");
+    scrollableCursorConstructor(copy.get(), all.get());
+    EXPECT_NE(Problem(), "") << "some rows are missing";
+  }
+  setrlimit(RLIMIT_NOFILE, &files);
 
   Object rows = Select("SELECT a, d FROM u WHERE a > 9 ORDER BY a");
   CursorMoveLast(rows.get());
@@ -259,7 +293,7 @@ TEST_F(SQL, ClosingTheDatabaseClosesItsRecordSets) {
   cursorUpdate(rows.get());
   cursorDeleteRecord(rows.get());
   EXPECT_TRUE(cursorEOFGetter(rows.get(), 0));
-  EXPECT_EQ(Do("DELETE FROM t"), "");
+  EXPECT_EQ(Do("DELETE FROM t"), "-1 The database isn't connected");
   EXPECT_FALSE(Select("SELECT * FROM t"));
 }
 
@@ -322,7 +356,7 @@ TEST_F(SQL, DatabaseQueriesRunOnce) {
   reloads = 0;
   EXPECT_EQ(databaseQueryGetCount(q), 0);
   EXPECT_EQ(reloads, 0) << "who asks for the first time needs no message";
-  databaseQuerySetParameter(q, string("O'Two").storage());
+  databaseQuerySetParameter(q, ConvertEncoding("O'Two", kUTF16).storage());
   EXPECT_EQ(databaseQueryGetCount(q), 1);
   EXPECT_EQ(reloads, 1);
   auto row = Object::Adopt(databaseQueryGetRow(q, 1));

@@ -8,9 +8,10 @@
 #include "qzruntime/runtime/numbers.h"
 #include "qzruntime/strings/lettercase.h"
 #include "qzruntime/strings/numbertexts.h"
-#include "strings/comparison.h"
+#include "strings/TextEncodingUtil.h"
 #include "strings/numberformat.h"
 #include "strings/numbertext.h"
+#include "strings/unicode.h"
 #include "values/VariantBoxes.h"
 
 namespace qz::database {
@@ -92,11 +93,81 @@ long double NumberOf(const Value& value) {
   }
 }
 
+template <class Floating>
+int OrderFloating(Floating a, Floating b) {
+  if (std::isnan(a) || std::isnan(b)) return std::isnan(b) - std::isnan(a);  // before all others
+  return Order(a, b);
+}
+
 int CompareNumbers(const Value& a, const Value& b) {
   if (a.type == b.type && (IsInteger(a) || a.type == kDBCurrency)) return Order(IntegerOf(a), IntegerOf(b));
-  long double x = NumberOf(a), y = NumberOf(b);
-  if (std::isnan(x) || std::isnan(y)) return std::isnan(y) - std::isnan(x);  // before all others
-  return Order(x, y);
+  return OrderFloating(NumberOf(a), NumberOf(b));
+}
+
+// ---- Numbers in texts ----
+
+string ShortestText(double number) {  // that reads back as the same one
+  if (!std::isfinite(number)) return doubleStr(number);
+  char text[32];
+  return {{text, std::to_chars(text, std::end(text), number).ptr}, kASCII};
+}
+
+struct TextNumber {
+  double nearest = 0;
+  __int128 amount = 0;  // in ten-thousandths
+  int rest = 0;         // the sign of what is smaller than those
+};
+constexpr int kCurrencyUnit = 10'000;
+constexpr __int128 kMostAmount = __int128{INT64_MAX} * 1'000'000;  // beyond the room of any type
+
+int64_t Limited(__int128 amount) { return static_cast<int64_t>(std::clamp<__int128>(amount, INT64_MIN, INT64_MAX)); }
+
+TextNumber ReadNumber(const string& given) {
+  string plain = InUTF8(given);
+  std::string_view text = plain.Bytes();
+  text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+  TextNumber number;
+  if (text == "NaN") return {std::nan(""), -kMostAmount};  // these three are what Doubles without digits are written as
+  if (text == "INF") return {HUGE_VAL, kMostAmount};
+  if (text == "-INF") return {-HUGE_VAL, -kMostAmount};
+  if (text.starts_with('&')) {
+    number.nearest = StringVal(plain.storage());
+    number.amount = static_cast<int32_t>(number.nearest) * __int128{kCurrencyUnit};
+    return number;
+  }
+  number.nearest = uatod(text);
+  bool isNegative = text.starts_with('-');
+  if (isNegative || text.starts_with('+')) text.remove_prefix(1);
+
+  size_t end = 0, point = text.npos;
+  for (; end < text.size(); ++end) {
+    if (text[end] == '.' && point == text.npos)
+      point = end;
+    else if (text[end] < '0' || text[end] > '9')
+      break;
+  }
+  int64_t places = static_cast<int64_t>(std::min(point, end)) + ExponentAt(text.substr(end)).value + 4;
+  auto add = [&](int digit) { number.amount = std::min(number.amount * 10 + digit, kMostAmount); };
+  for (char each : text.substr(0, end)) {
+    if (each == '.') continue;
+    if (places-- > 0)
+      add(each - '0');
+    else if (each != '0')
+      number.rest = 1;
+  }
+  while (places-- > 0 && number.amount && number.amount < kMostAmount) add(0);
+  if (isNegative) number.amount = -number.amount, number.rest = -number.rest;
+  return number;
+}
+
+// How a number stands to that of a text.
+int CompareNumber(const Value& value, const string& text) {
+  TextNumber number = ReadNumber(text);
+  if (value.type == kDBDouble) return OrderFloating(Load<double>(value.data), number.nearest);
+  if (value.type == kDBFloat) return OrderFloating(Load<float>(value.data), static_cast<float>(number.nearest));
+  int order =
+      Order<__int128>(IntegerOf(value) * __int128{value.type == kDBCurrency ? 1 : kCurrencyUnit}, number.amount);
+  return order ? order : -number.rest;
 }
 
 int CompareParts(const Value& a, const Value& b, size_t count) {
@@ -259,13 +330,8 @@ bool Meets(const Value& value, int32_t operation, int32_t fold, const string& te
       return false;
     case kBoolean:
       return MeetsText(IntegerOf(value) ? "true" : "false", operation, Folded(text, kDBLower).Bytes());
-    case kNumber: {
-      if (value.type == kDBCurrency) return Decide(Order(IntegerOf(value), CurrencyIn(text)), operation);
-      int64_t integer = runCLong(text.storage());
-      if (IsInteger(value) && CompareNames(string::Adopt(StringStrInt64(integer)), text) == 0)
-        return Decide(Order(IntegerOf(value), integer), operation);
-      return Decide(Order<long double>(NumberOf(value), StringVal(text.storage())), operation);
-    }
+    case kNumber:
+      return Decide(CompareNumber(value, text), operation);
     case kTime:
     case kDate:
       return MeetsMoment(value, operation, text.Bytes());
@@ -285,7 +351,8 @@ string TextOf(const Value& value, int digits) {
       return ulltoa(IntegerOf(value));
     case kDBFloat:
     case kDBDouble:
-      return doubleStr(DoubleIn(value), NumberForm::kAutomatic, digits);
+      return digits < kAllDigits ? doubleStr(DoubleIn(value), NumberForm::kAutomatic, digits)
+                                 : ShortestText(DoubleIn(value));
     case kDBCurrency:
       return CurrencyText(IntegerOf(value));
     case kDBBoolean:
@@ -299,30 +366,53 @@ string TextOf(const Value& value, int digits) {
     case kDBTimestamp:
       return MomentText(value.data, "-- ::");
     default:
-      return IsText(value) || IsBinary(value) ? string(value.data, kUnknownEncoding) : string();
+      if (IsText(value)) return TextFrom(value.data);
+      return IsBinary(value) ? string(value.data, kUnknownEncoding) : string();
   }
 }
 
+string TextOf(double number) {
+  string text = doubleStr(number, NumberForm::kAutomatic, 20);
+  return std::abs(number) >= 1 || DoubleIn(text) == number ? text : ShortestText(number);
+}
+
+string InUTF8(const string& text) {
+  return text.Encoding() == kASCII ? text : ConvertEncoding(text, kUTF8);  // what is called ASCII may be any bytes
+}
+
+string TextFrom(std::string_view bytes) {
+  bool isUTF8 = true;
+  if (!ContainsOnlyLowBytes(bytes.data(), bytes.size()))
+    for (std::string_view rest = bytes; isUTF8 && !rest.empty();) isUTF8 = UTF8DecodeAndAdvance(rest) < kIllFormed;
+  return {bytes, isUTF8 ? kUTF8 : kUnknownEncoding};
+}
+
+string NameFrom(stringStorage* name) {
+  string text = InUTF8(string(name));
+  return text.Encoding() == kUTF8 ? text : TextFrom(text.Bytes());
+}
+
+Exponent ExponentAt(std::string_view text) {
+  if (text.empty() || (text[0] | 0x20) != 'e') return {};
+  bool hasPlus = text.substr(1).starts_with('+');
+  std::string_view digits = text.substr(1 + hasPlus);
+  if (hasPlus && digits.starts_with('-')) return {};
+  constexpr int kFar = 1 << 30;
+  int value = 0;
+  auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
+  if (error == std::errc::invalid_argument) return {};
+  if (error != std::errc()) value = digits[0] == '-' ? -kFar : kFar;
+  return {value, static_cast<size_t>(end - text.data())};
+}
+
+double DoubleIn(const string& text) { return ReadNumber(text).nearest; }
+int64_t IntegerIn(const string& text) { return Limited(ReadNumber(text).amount / kCurrencyUnit); }
 int64_t CurrencyIn(const string& text) {
-  std::string_view bytes = text.Bytes();
-  bool isNegative = bytes.starts_with('-');
-  int64_t amount = 0;
-  int decimals = -1;  // until there is a point
-  auto add = [&](int digit) {
-    return !__builtin_mul_overflow(amount, 10, &amount) && !__builtin_add_overflow(amount, digit, &amount);
-  };
-  bool isPlain = true;  // unlike "1e3", " 5" and what is too much
-  for (char byte : bytes.substr(isNegative)) {
-    if (byte == '.' && decimals < 0)
-      decimals = 0;
-    else if (byte < '0' || byte > '9')
-      isPlain = false;
-    else if (decimals < 0 || decimals++ < 4)
-      isPlain = isPlain && add(byte - '0');
-  }
-  for (decimals = std::max(decimals, 0); decimals < 4; ++decimals) isPlain = isPlain && add(0);
-  if (!isPlain) return RuntimeCvtReal64ToCurrency(StringVal(text.storage()));
-  return isNegative ? -amount : amount;
+  TextNumber number = ReadNumber(text);
+  // "0.28999999999999998" was the Double 0.29, and is that amount again.
+  if (number.rest && number.amount + number.rest == RuntimeCvtReal64ToCurrency(number.nearest))
+    number.amount += number.rest;
+  return Limited(number.amount);
 }
 
 string Folded(const string& text, int32_t fold) {
@@ -338,8 +428,7 @@ bool IsLike(std::string_view text, std::string_view pattern) {
       restart = ++next;
       tried = at;
     } else if (next < pattern.size() && (pattern[next] == '_' || pattern[next] == text[at])) {
-      ++next;
-      ++at;
+      at = pattern[next++] == '_' ? AdvanceUTF8(text, at, 1) : at + 1;
     } else if (restart != pattern.npos) {
       next = restart;
       at = ++tried;

@@ -27,8 +27,27 @@ int64_t IntegerOf(const Value& value);               // of an integer, a boolean
 double DoubleIn(const Value& value);                 // of a number; a currency is its amount
 std::array<int16_t, 6> PartsOf(const Value& value);  // of a moment; a date ends with zeros, and so does a time
 
+constexpr int kAllDigits = 17;
 string TextOf(const Value& value, int digits = 10);  // the digits are those of a Single or Double
-int64_t CurrencyIn(const string& text);              // "12.34" without a detour over a double
+string TextOf(double number);                        // as the classes pass it on: it reads back as the same number
+
+// Databases hold texts in UTF-8. Bytes without an encoding stay as they are.
+string InUTF8(const string& text);
+string TextFrom(std::string_view bytes);  // labelled as UTF-8 where that is what they are, else not at all
+string NameFrom(stringStorage* name);     // both: names with one label are compared much faster
+
+// The number that a text begins with, behind spaces: "12.50 EUR", "1.234567e+6", and "&hFF" as Val reads it. 0: there
+// is none. Each is exact to the last digit that it has room for; an integer is truncated, and ends at the limits of its
+// 64 bits.
+double DoubleIn(const string& text);
+int64_t IntegerIn(const string& text);
+int64_t CurrencyIn(const string& text);
+
+struct Exponent {
+  int value = 0;
+  size_t size = 0;  // 0: there is none
+};
+Exponent ExponentAt(std::string_view text);  // that it begins with: 6 in three bytes for "e+6 AND"
 
 // One order of all values: nulls, booleans, numbers of any type, times, dates with and without a time, texts, binaries.
 // Values of one kind that are equal may have different types. -1, 0 or 1.
@@ -41,7 +60,7 @@ uint64_t HashOf(const Value& value);  // equal values have the same
 // the column holds, and texts are compared byte by byte. Null meets IS NULL alone.
 bool Meets(const Value& value, int32_t operation, int32_t fold, const string& text);
 string Folded(const string& text, int32_t fold);
-bool IsLike(std::string_view text, std::string_view pattern);  // "%" is any text, "_" any byte
+bool IsLike(std::string_view text, std::string_view pattern);  // "%" is any text, "_" any character
 
 // "2004-5-6" and "7:30": three numbers between the separators, the missing ones 0. What follows a space is left.
 std::optional<std::array<int16_t, 3>> ThreeNumbersIn(std::string_view text, char separator);

@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "strings/TextEncodingUtil.h"
+
 namespace qz::database {
 namespace {
 struct Held {
@@ -74,7 +76,13 @@ TEST(Values, MeetConditions) {
       {Make<int32_t>(kDBInteger, 5), kDBLess, "5.5", true},
       {Make(kDBInt64, INT64_MAX), kDBEqual, "9223372036854775807", true},
       {Make(kDBInt64, INT64_MAX), kDBEqual, "9223372036854775806", false},
+      {Make(kDBInt64, INT64_MAX), kDBLess, "9223372036854775807.1", true},
+      {Make<int32_t>(kDBInteger, -2), kDBGreater, "-2.00001", true},
+      {Make<int32_t>(kDBInteger, 1'500'000), kDBEqual, "1.500000e+6", true},
       {Make<int64_t>(kDBCurrency, 123'400), kDBEqual, "12.34", true},
+      {Make<int64_t>(kDBCurrency, 123'400), kDBLess, "12.34001", true},
+      {Make(kDBFloat, 0.1f), kDBEqual, "0.1", true},
+      {Make(kDBDouble, std::nan("")), kDBEqual, "5", false},
       {Make(kDBDouble, 0.1), kDBEqual, "0.10000000000000001", true},
       {Make<uint8_t>(kDBBoolean, 1), kDBEqual, "TRUE", true},
       {Moment(kDBDate, 2003, 12, 31), kDBGreaterOrEqual, "2004-1-1", false},
@@ -84,12 +92,16 @@ TEST(Values, MeetConditions) {
       {Moment(kDBDate, 2004, 1, 1), kDBNotEqual, "soon", false},
       {{kDBText, "abc"}, kDBLike, "a%c", true},
       {{kDBText, "abbc"}, kDBLike, "a_c", false},
+      {{kDBText, "K\xC3\xB6ln"}, kDBLike, "%K_ln", true},
+      {{kDBText, "K\x9Aln"}, kDBLike, "K_ln", true},
       {{kDBText, "Abc"}, kDBNotLike, "a%", true},
       {{kDBText, std::string(100'000, 'a')}, kDBLike, "%a%a%a%a%a%a%a%a%b", false},
   };
   for (auto& c : cases)
     EXPECT_EQ(Meets(c.value, c.operation, kDBNoFold, c.text), c.want) << c.operation << " " << c.text;
   EXPECT_TRUE(Meets(Held{kDBText, "Abc"}, kDBEqual, kDBUpper, "ABC"));
+  EXPECT_TRUE(Meets(Held{kDBText, "\xC3\x8ELE"}, kDBEqual, kDBUpper, "\xC3\x8ELE"));
+  EXPECT_TRUE(Meets(Held{kDBLongText, "\xC3\x8ELE"}, kDBEqual, kDBLower, "\xC3\xAEle"));
 }
 
 TEST(Values, AsText) {
@@ -103,10 +115,61 @@ TEST(Values, AsText) {
                {Make<uint8_t>(kDBBoolean, 1), "true"},
                {{kDBPicture, "x"}, ""}};
   for (auto& c : cases) EXPECT_EQ(TextOf(c.value).Bytes(), c.want);
-  for (int64_t amount : {INT64_MAX, INT64_MIN + 1, int64_t{1}, int64_t{-10'000}, int64_t{0}})
+  for (int64_t amount : {INT64_MAX, INT64_MIN, int64_t{1}, int64_t{-10'000}, int64_t{0}})
     EXPECT_EQ(CurrencyIn(TextOf(Make(kDBCurrency, amount))), amount);
-  EXPECT_EQ(CurrencyIn("1.23456"), 12'345);
-  EXPECT_EQ(CurrencyIn("1e3"), 10'000'000);
+  for (double number : {0.1, 1234567.0, 0.29, 1.2345678901234567e-5, 5e-324, 1.7976931348623157e308, -0.0, HUGE_VAL}) {
+    EXPECT_EQ(DoubleIn(TextOf(number)), number);
+    EXPECT_EQ(DoubleIn(TextOf(Make(kDBDouble, number), kAllDigits)), number);
+  }
+  EXPECT_TRUE(std::isnan(DoubleIn(TextOf(std::nan("")))));
+}
+
+TEST(Values, AreNumbersInTexts) {
+  struct {
+    const char* text;
+    double number;
+    int64_t whole, currency;
+  } cases[] = {
+      {"", 0, 0, 0},
+      {"none", 0, 0, 0},
+      {".", 0, 0, 0},
+      {" \t+12.50 EUR", 12.5, 12, 125'000},
+      {"-.5", -0.5, 0, -5'000},
+      {"1.23456", 1.23456, 1, 12'345},
+      {"1.2.3", 1.2, 1, 12'000},
+      {"1.234567e+6", 1'234'567, 1'234'567, 12'345'670'000},
+      {"-25E-1x", -2.5, -2, -25'000},
+      {"3e", 3, 3, 30'000},
+      {"3e+-1", 3, 3, 30'000},
+      {"0.28999999999999998002", 0.29, 0, 2'900},
+      {"9007199254740993", 9007199254740992, 9007199254740993, INT64_MAX},
+      {"9223372036854775807.9", 0x1p63, INT64_MAX, INT64_MAX},
+      {"-92233720368547758080", -92233720368547758080.0, INT64_MIN, INT64_MIN},
+      {"123456789012345.67891", 123456789012345.67891, 123456789012345, 1234567890123456789},
+      {"1e99999999999", HUGE_VAL, INT64_MAX, INT64_MAX},
+      {"1e-99999999999", 0, 0, 0},
+      {"0e99999999999", 0, 0, 0},
+      {"-INF", -HUGE_VAL, INT64_MIN, INT64_MIN},
+      {"&hFF", 255, 255, 2'550'000},
+  };
+  for (auto& c : cases) {
+    EXPECT_EQ(DoubleIn(c.text), c.number) << c.text;
+    EXPECT_EQ(IntegerIn(c.text), c.whole) << c.text;
+    EXPECT_EQ(CurrencyIn(c.text), c.currency) << c.text;
+  }
+  EXPECT_EQ(IntegerIn(ConvertText("42", kASCII, kUTF16)), 42);
+}
+
+TEST(Values, AreLabelledWhereTheyAreUTF8) {
+  struct {
+    Held value;
+    uint32_t want;
+  } cases[] = {{{kDBText, "Koeln"}, kUTF8},
+               {{kDBLongText, "K\xC3\xB6ln"}, kUTF8},
+               {{kDBChar, "K\x9Aln"}, kUnknownEncoding},
+               {{kDBText, "K\xC3"}, kUnknownEncoding},
+               {{kDBLongBinary, "Koeln"}, kUnknownEncoding}};
+  for (auto& c : cases) EXPECT_EQ(TextOf(c.value).Encoding(), c.want) << c.value.data;
 }
 }  // namespace
 }  // namespace qz::database

@@ -1,7 +1,8 @@
 /* The Database class: a connection to whatever engine, and SQL for every one of them.
  *
- * Nothing here raises: what went wrong is in Error, ErrorCode and ErrorMessage, until the next statement. Without a
- * connection nothing happens, and what would be a RecordSet is Nil.
+ * Nothing here raises: what went wrong is in Error, ErrorCode and ErrorMessage, until the next operation on the
+ * Database or a change through one of its RecordSets begins. Without a connection nothing happens, and what would be a
+ * RecordSet is Nil; statements, InsertRecord, Commit and Rollback set the error -1.
  *
  * Engines without an SQL of their own understand these statements:
  *   SELECT [table.]column, COUNT(*), AVG(column), ... FROM table [alias], ... [WHERE condition]
@@ -12,8 +13,10 @@
  *   CREATE TABLE table (column type [NOT NULL], ... [, PRIMARY KEY (column, ...)])
  *   ALTER TABLE table ADD [COLUMN] column type [NOT NULL]
  *   COMMIT, ROLLBACK
- * A condition compares columns with values or columns: =, <, >, <=, >=, <>, [NOT] LIKE, IS [NOT] NULL. AND and OR group
- * to the right, without parentheses: a AND b OR c is a AND (b OR c). UPPER and LOWER may stand around a column. */
+ * A value is a number, a text in quotes, or NULL. Other words are texts too, but in UPDATE the name of one of the
+ * table's columns is what that column holds before the statement: SET total = price. A condition compares columns with
+ * values or columns: =, <, >, <=, >=, <>, [NOT] LIKE, IS [NOT] NULL. AND and OR group to the right, without
+ * parentheses: a AND b OR c is a AND (b OR c). UPPER and LOWER may stand around a column. */
 #pragma once
 #include "qzruntime/abi.h"
 

@@ -1,8 +1,8 @@
 /* The DatabaseRecord class, a row as named values for Database.InsertRecord, and ScrollableCursor, a copy of all rows
  * of a RecordSet.
  *
- * Names are found in any case. Values are kept as text; a column that isn't there is 0, False, Nil or the empty text.
- */
+ * Names are found in any case. Values are kept as text in UTF-8, those of BlobColumn as the bytes that they are; a
+ * column that isn't there is 0, False, Nil or the empty text. */
 #pragma once
 #include "qzruntime/abi.h"
 

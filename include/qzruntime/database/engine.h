@@ -7,15 +7,17 @@
  *
  *   RuntimeObject* database = KOVAdbDatabaseFromDBDatabase(connection, &engine);     a Database, ready for SQL
  *
- * Texts that an engine receives are borrowed; those that it returns carry a reference for the caller. Columns count
- * from 0. Lists belong to the caller and are gone after the call. */
+ * Texts that an engine receives are borrowed; those that it returns carry a reference for the caller. Statements are
+ * passed on as they are, all other texts in UTF-8, except for bytes without an encoding and those of a BlobColumn.
+ * Columns count from 0. Lists belong to the caller and are gone after the call. */
 #pragma once
 #include "qzruntime/abi.h"
 
 typedef struct dbDatabase dbDatabase; /* a connection */
 typedef struct dbCursor dbCursor;
 
-/* What a value is, and what its data are: numbers in the byte order of the machine, texts without a terminator. */
+/* What a value is, and what its data are: numbers in the byte order of the machine, texts without a terminator. Texts
+ * that are valid UTF-8 reach the program with that label, other bytes without one. */
 enum {
   kDBNull = 0,        /* no data */
   kDBSmallInt = 2,    /* int16_t */
@@ -56,6 +58,7 @@ enum { kDBNoFold = 0, kDBUpper = 2, kDBLower = 3 };
 
 /* ErrorCode after a statement that the library itself has refused. Engines have numbers of their own. */
 enum {
+  kDBNotConnected = -1,     /* never, or no longer */
   kDBMissingToken = 200,    /* "Expecting '('" */
   kDBInvalidToken = 201,    /* a name, a value or an operator */
   kDBInvalidTable = 202,    /* there is no such table */
@@ -67,8 +70,8 @@ enum {
   kDBCantDropColumn = 2008
 };
 
-/* A column of a new row. The value is its text, whatever the type says: 12.5, "true", "2004-03-07 09:05:00". A column
- * that isn't in the list is null. */
+/* A column of a new row. The value is its text, whatever the type says: 12.5, 1.234567e+6, "true",
+ * "2004-03-07 09:05:00". A column that isn't in the list is null. */
 typedef struct recordColumn {
   struct recordColumn* next;
   stringStorage* name;

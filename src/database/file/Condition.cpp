@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "qzruntime/strings/numbertexts.h"
-
 namespace qz::database {
 std::optional<Condition> ConditionFrom(const KOVAcolumnConstraints* constraints, const Table& table) {
   Condition made;
@@ -47,7 +45,7 @@ std::string KeyPrefix(const Condition& condition, const Table& table) {
       table.key[0] != condition.column)
     return {};
   bool isFloating = type == FieldType::kSingle || type == FieldType::kDouble;
-  if (isFloating && StringVal(condition.value.storage()) == 0) return {};  // there are two zeros
+  if (isFloating && DoubleIn(condition.value) == 0) return {};  // there are two zeros
   const char* problem = "";
   auto stored = ValueFrom(condition.value, type, problem);
   char number[8];

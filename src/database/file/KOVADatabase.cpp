@@ -30,6 +30,7 @@ RuntimeObject* NewDatabase(dbDatabase* connection) { return KOVAdbDatabaseFromDB
 
 bool ConnectWith(Opener open, RuntimeObject* object) {
   FileDatabase& self = Of(object);
+  Begin(self.database);
   if (!self.file) {
     SetError(self.database, 1, "A Database file was not specified");
     return false;
@@ -37,7 +38,10 @@ bool ConnectWith(Opener open, RuntimeObject* object) {
   dbDatabase* connection = OpenItem(open, ImpOf(self.file));
   if (!connection) return false;
   databaseClose(object);
+  int32_t problem = self.database.connection ? databaseErrorCodeGetter(object, 0) : 0;
+  string text = string::Adopt(databaseErrorStringGetter(object, 0));
   Connect(self.database, connection, &fileEngine);
+  if (problem) SetError(self.database, problem, text);  // what the old file should have kept is lost
   return true;
 }
 }  // namespace

@@ -2,15 +2,22 @@
 #include "database/file/KOVADatabase.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
+#include <cmath>
+#include <csignal>
+#include <functional>
+
 #include "database/Database.h"
+#include "database/DatabaseRecord.h"
 #include "files/FileIO/FSSpecs.h"
 #include "files/FolderItem.h"
 #include "files/FolderItemImp/colonpaths.h"
 #include "qzruntime/database/KOVADatabase.h"
 #include "qzruntime/database/RecordSet.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "strings/TextEncodingUtil.h"
 #include "support/InChild.h"
 #include "support/TestFolder.h"
 
@@ -87,6 +94,124 @@ TEST_F(FileDatabases, AnswerStatements) {
   EXPECT_FALSE(databaseFieldSchema(database.get(), string("nobody").storage()));
 }
 
+TEST_F(FileDatabases, KeepNumbersOfEveryForm) {
+  EXPECT_EQ(Do("create table t (id integer, small smallint, single float, price double, note varchar)"), "");
+  const std::string outOfRange = "2003 Number out of range";
+  struct {
+    const char* column;
+    double value;
+    std::string problem;
+    double want;
+  } cases[] = {{"id", 1'234'567, "", 1'234'567},
+               {"id", -2'147'483'648.9, "", -2'147'483'648.0},
+               {"id", 2'147'483'648.0, outOfRange, 0},
+               {"id", 1e300, outOfRange, 0},
+               {"id", HUGE_VAL, outOfRange, 0},
+               {"small", 32'767.5, "", 32'767},
+               {"small", 1e6 + 1, outOfRange, 0},
+               {"single", 1e39, outOfRange, 0},
+               {"price", 1.2345678901234567e-5, "", 1.2345678901234567e-5},
+               {"price", -HUGE_VAL, "", -HUGE_VAL}};
+  for (auto& c : cases) {
+    string name = c.column, table = "t";
+    auto record = Object::Adopt(CreateInstance(DatabaseRecordClass()));
+    setDatabaseRecordDoubleColumn(record.get(), name.storage(), c.value);
+    databaseInsertRecord(database.get(), table.storage(), record.get());
+    EXPECT_EQ(Problem(), c.problem) << c.column << " " << c.value;
+    if (!c.problem.empty()) continue;
+    Object rows = Select((std::string("select ") + c.column + " from t").c_str());
+    auto field = Object::Adopt(cursorGetFieldByIndex(rows.get(), 1));
+    EXPECT_EQ(cursorFieldDoubleValueGetter(field.get(), 0), c.want);
+    EXPECT_EQ(Do("delete from t"), "");
+  }
+}
+
+TEST_F(FileDatabases, KeepTextsOfEveryEncoding) {
+  const string city("K\xC3\xB6ln", kUTF8), table = "t", name = "name", raw = "raw";
+  EXPECT_EQ(Do("create table t (name varchar, raw long varbinary)"), "");
+  auto count = [&](const string& statement) {
+    auto rows = Object::Adopt(databaseSQLSelect(database.get(), statement.storage()));
+    return rows ? Show(rows) : Problem();
+  };
+  for (uint32_t encoding : {kUTF8, kUTF16, kMacRoman, kUnknownEncoding}) {
+    string text = encoding == kUnknownEncoding ? string(city.Bytes(), encoding) : ConvertEncoding(city, encoding);
+    auto in = [&](const char* ascii) { return encoding == kUTF16 ? ConvertEncoding(ascii, encoding) : string(ascii); };
+    auto record = Object::Adopt(CreateInstance(DatabaseRecordClass()));
+    setDatabaseRecordColumn(record.get(), in("NAME").storage(), text.storage());
+    SetDatabaseRecordBlobColumn(record.get(), raw.storage(), text.storage());
+    databaseInsertRecord(database.get(), in("t").storage(), record.get());
+    EXPECT_EQ(Problem(), "") << encoding;
+    string quoted = string(in("'").Bytes(), encoding) + text + string(in("'").Bytes(), encoding);
+    databaseSQLExecute(database.get(), (in("insert into t (name) values (") + quoted + in(")")).storage());
+    EXPECT_EQ(Problem(), "") << encoding;
+    EXPECT_EQ(count(in("select name from t where name = ") + quoted), "K\xC3\xB6ln K\xC3\xB6ln ") << encoding;
+
+    Object rows = Select("select name, raw from t");
+    auto field = Object::Adopt(cursorGetFieldByName(rows.get(), in("name").storage()));
+    auto blob = Object::Adopt(cursorGetFieldByIndex(rows.get(), 2));
+    EXPECT_EQ(string::Adopt(cursorFieldStringValueGetter(field.get(), 0)).Encoding(), kUTF8);
+    string bytes = string::Adopt(cursorFieldStringValueGetter(blob.get(), 0));
+    EXPECT_EQ(bytes.Bytes(), text.Bytes());
+    EXPECT_EQ(bytes.Encoding(), kUnknownEncoding);
+    cursorEdit(rows.get());
+    cursorFieldStringValueSetter(field.get(), 0, (text + string(in("!").Bytes(), encoding)).storage());
+    cursorUpdate(rows.get());
+    EXPECT_EQ(Show(Select("select name from t where upper(name) = 'K\xC3\x96LN!'")), "K\xC3\xB6ln! ") << encoding;
+    EXPECT_EQ(Do("delete from t"), "");
+  }
+}
+
+TEST_F(FileDatabases, AnswerForTheirLastOperation) {
+  Fill();
+  string table = "t", name = "name";
+  auto record = Object::Adopt(CreateInstance(DatabaseRecordClass()));
+  setDatabaseRecordColumn(record.get(), name.storage(), name.storage());  // but no id
+  Object rows = Select("select id, name from t where id = 3");
+  auto field = Object::Adopt(cursorGetFieldByIndex(rows.get(), 2));
+  auto edit = [&](const char* text) {
+    cursorEdit(rows.get());
+    if (text) databaseCursorFieldSetString(field.get(), string(text).storage());
+    cursorUpdate(rows.get());
+  };
+  std::function<void()> failures[] = {[&] { EXPECT_FALSE(Select("select nosuch from t")); },
+                                      [&] { databaseInsertRecord(database.get(), table.storage(), record.get()); }};
+  std::pair<const char*, std::function<void()>> operations[] = {
+      {"Update", [&] { edit("x"); }},
+      {"Update of nothing", [&] { edit(nullptr); }},
+      {"Edit", [&] { cursorEdit(rows.get()); }},
+      {"statement", [&] { Do("update t set name = 'y' where id = 2"); }},
+      {"statement without a meaning here", [&] { Do("create index i on t (id)"); }},
+      {"SELECT", [&] { Select("select id from t"); }},
+      {"TableSchema", [&] { Object::Adopt(databaseTableSchema(database.get())); }},
+      {"IndexSchema", [&] { Object::Adopt(databaseIndexSchema(database.get(), table.storage())); }},
+      {"Commit", [&] { databaseCommit(database.get()); }},
+      {"Rollback", [&] { databaseRollback(database.get()); }},
+      {"DeleteRecord", [&] { cursorDeleteRecord(rows.get()); }}};
+  for (auto& [what, operation] : operations)
+    for (auto& fail : failures) {
+      if (std::string(what) == "DeleteRecord") rows = Select("select id, name from t");
+      fail();
+      EXPECT_NE(Problem(), "") << what;
+      operation();
+      EXPECT_EQ(Problem(), "") << what;
+    }
+
+  failures[0]();
+  databaseClose(database.get());
+  EXPECT_EQ(Problem(), "");
+  const std::string notConnected = "-1 The database isn't connected";
+  EXPECT_EQ(Do("delete from t"), notConnected);
+  EXPECT_FALSE(Select("select id from t"));
+  EXPECT_EQ(Problem(), notConnected);
+  databaseInsertRecord(database.get(), table.storage(), record.get());
+  databaseCommit(database.get());
+  EXPECT_EQ(Problem(), notConnected);
+  database = Object::Adopt(CreateInstance(DatabaseClass()));
+  EXPECT_FALSE(databaseTableSchema(database.get()));
+  EXPECT_EQ(Problem(), "") << "it is new";
+  EXPECT_EQ(Do("commit"), notConnected);
+}
+
 TEST_F(FileDatabases, StopAnUpdateAtTheFirstRowThatFails) {
   EXPECT_EQ(Do("create table t (a integer, b integer, primary key (a, b))"), "");
   for (const char* row : {"1, 1", "2, 1", "3, 2"})
@@ -149,6 +274,26 @@ TEST_F(FileDatabases, ConnectAsObjects) {
   EXPECT_EQ(cursorFieldCount(schema.get(), 0), 0) << "it is closed with its connection";
   EXPECT_EQ(Do("create table u (id integer)"), "");
   EXPECT_TRUE(Open()) << "the first one is closed";
+}
+
+TEST_F(FileDatabases, TellWhatWasLostWithTheLastConnection) {
+  Fill();
+  database = {};
+  Object other = Object::Adopt(newKOVADatabase(Item(folder / "other").get()));
+  other = {};
+  InChild([&] {
+    database = Object::Adopt(CreateInstance(KOVADatabaseClass()));
+    KOVADatabaseFolderItemSetter(database.get(), 0, Item(path).get());
+    ASSERT_TRUE(KOVADatabaseConnect(database.get()));
+    EXPECT_EQ(Do("insert into t (id) values (4)"), "");
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit none = {0, 0};
+    setrlimit(RLIMIT_FSIZE, &none);
+    KOVADatabaseFolderItemSetter(database.get(), 0, Item(folder / "other").get());
+    EXPECT_TRUE(KOVADatabaseConnect(database.get()));
+    EXPECT_NE(Problem(), "");
+    EXPECT_FALSE(Select("select id from t")) << "it is the other one";
+  });
 }
 
 TEST_F(FileDatabases, ConnectByStoredData) {

@@ -102,7 +102,7 @@ bool Tables::LoadTables() {
   bool ok = stream->rows.Find({}, at);
   for (; ok && at; ok = stream->rows.Next(at)) {
     std::string_view name = FindField(at.record(), 1).value_or(Field{}).value;
-    if (!LoadTable(NumberIn(at.record(), 0), string(name, kUnknownEncoding))) return false;
+    if (!LoadTable(NumberIn(at.record(), 0), TextFrom(name))) return false;
   }
   return ok || FailFile();
 }
@@ -119,8 +119,8 @@ std::shared_ptr<const Table> Tables::LoadTable(int32_t id, const string& name) {
     std::string_view field = at.record();
     std::string_view columnName = FindField(field, 2).value_or(Field{}).value;
     auto number = static_cast<uint8_t>(NumberIn(field, 1));
-    table->columns.push_back({number, static_cast<FieldType>(NumberIn(field, 4)), NumberIn(field, 3) != 0,
-                              string(columnName, kUnknownEncoding)});
+    table->columns.push_back(
+        {number, static_cast<FieldType>(NumberIn(field, 4)), NumberIn(field, 3) != 0, TextFrom(columnName)});
     auto place = static_cast<size_t>(NumberIn(field, 5));
     if (!place || place > kMostColumns) continue;
     if (table->key.size() < place) table->key.resize(place);

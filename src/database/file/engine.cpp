@@ -281,7 +281,6 @@ RuntimeObject* TableCursorOf(dbDatabase* database, stringStorage* name, selectCo
                              KOVAcolumnConstraints* constraints) {
   Tables* tables = TablesOf(database);
   if (!tables) return nullptr;
-  tables->errorCode = 0;
   auto table = tables->Find(string(name));
   if (!table) return nullptr;
   std::vector<ShownColumn> shown;
@@ -303,14 +302,12 @@ RuntimeObject* TableCursorOf(dbDatabase* database, stringStorage* name, selectCo
 RuntimeObject* TableSchema(dbDatabase* database) {
   Tables* tables = TablesOf(database);
   if (!tables) return nullptr;
-  tables->errorCode = 0;
   return Show(new View(*tables, SystemTables(), {}, {{"TableName", 1}}), tableCursor);
 }
 
 RuntimeObject* FieldSchema(dbDatabase* database, stringStorage* name) {
   Tables* tables = TablesOf(database);
   if (!tables) return nullptr;
-  tables->errorCode = 0;
   auto table = tables->Find(string(name));
   if (!table) return nullptr;
   Condition isOfTable;
@@ -343,6 +340,10 @@ KOVAdbEngineDefinition fileEngine = {
     .rollback = Rollback,
     .getProperty = nullptr,
 };
+
+void ForgetError(dbDatabase* database) {
+  if (Tables* tables = TablesOf(database)) tables->errorCode = 0;
+}
 
 dbDatabase* OpenFile(const std::string& path) { return Connect(Tables::Open(path)); }
 dbDatabase* CreateFile(const std::string& path) { return Connect(Tables::Create(path)); }

@@ -6,6 +6,7 @@
 
 namespace qz::database {
 extern KOVAdbEngineDefinition fileEngine;
+void ForgetError(dbDatabase* connection);
 
 // Connections; null: the file can't be opened, or made. They are closed with their Database.
 dbDatabase* OpenFile(const std::string& path);

@@ -1,11 +1,10 @@
 #include "database/file/rows.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "platform/ByteOrder.h"
-#include "qzruntime/strings/numbertexts.h"
 #include "strings/comparison.h"
-#include "strings/numbertext.h"
 
 namespace qz::database {
 std::string NewRow() { return std::string(kRowHeaderSize, '\0'); }
@@ -120,9 +119,8 @@ static std::optional<std::array<int16_t, 3>> TimeIn(std::string_view text) {
   return ThreeNumbersIn(space == text.npos ? text : text.substr(space + 1), ':');
 }
 
-static std::optional<int32_t> WholeNumber(std::string_view text, FieldType type) {
-  double number = uatod(text.substr(0, text.find_first_of(".eE")));
-  double most = type == FieldType::kShort ? INT16_MAX : INT32_MAX;
+static std::optional<int32_t> WholeNumber(const string& text, FieldType type) {
+  int64_t number = IntegerIn(text), most = type == FieldType::kShort ? INT16_MAX : INT32_MAX;
   if (number > most || number < -most - 1) return {};
   return static_cast<int32_t>(number);
 }
@@ -132,16 +130,20 @@ std::optional<std::string> ValueFrom(const string& text, FieldType type, const c
   switch (type) {
     case FieldType::kShort:
     case FieldType::kLong: {
-      auto number = WholeNumber(text.Bytes(), type);
+      auto number = WholeNumber(text, type);
       if (!number) return problem = "Number out of range", std::nullopt;
       StoreBig<int32_t>(bytes, *number);
       return type == FieldType::kShort ? std::string(bytes + 2, 2) : std::string(bytes, 4);
     }
-    case FieldType::kSingle:
-      StoreBig<float>(bytes, static_cast<float>(StringVal(text.storage())));
+    case FieldType::kSingle: {
+      double number = DoubleIn(text);
+      auto single = static_cast<float>(number);
+      if (std::isinf(single) && !std::isinf(number)) return problem = "Number out of range", std::nullopt;
+      StoreBig<float>(bytes, single);
       return std::string(bytes, 4);
+    }
     case FieldType::kDouble:
-      StoreBig<double>(bytes, StringVal(text.storage()));
+      StoreBig<double>(bytes, DoubleIn(text));
       return std::string(bytes, 8);
     case FieldType::kDate:
     case FieldType::kTime: {
