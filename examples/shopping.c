@@ -28,7 +28,12 @@
 #include "qzruntime/values/RuntimeArrayFoundation.h"
 #include "qzruntime/values/variant.h"
 
-extern const char __executable_start[]; /* where a symbol's value is counted from */
+/* Where a symbol's value is counted from: the executable's beginning, unless that has a fixed address. */
+#ifdef __PIE__
+extern const char __executable_start[];
+#else
+#define __executable_start ((const char*)0)
+#endif
 
 static stringStorage* customer;
 static RuntimeObject* cart;

@@ -70,11 +70,23 @@ void SetUpToolbox() {
   InstallEventQueue();
   standardButtonFont = {string("System").Detach(), 0, 0, 0, 0};
 }
+
+void StopServices() {
+  EndReceiving();
+  FinishReleases();
+  NetTerm();
+  DestroyFloaters();
+  SerialShutdown();
+  StopAllSounds();
+  ShutdownPrinter();
+  editControlShellShutdown();
+  ShutdownTemporaryResources();
+}
 }  // namespace
 
 QZ_EXPORT void RuntimeInit() {
-  atexit(runShutdownAll);  // for what is left when a task itself ends the process, and for later tasks
-  atexit(Shutdown);        // runs before those
+  StopAtShutdown(StopServices);
+  ShutDownAtExit();
   gArgv = *NSGetArgv();
   gArgc = *NSGetArgc();
   IgnoreFailedWrites();
@@ -98,6 +110,7 @@ QZ_EXPORT void RuntimeInitExternalClasses() {
   AddIntrinsicClasses();
   CreateIntrinsicFunctions();
   LoadPlugins();
+  ShutDownAtExit();  // once more: a plug-in saves what its databases hold, and its own data go in exit()
 }
 
 namespace {
@@ -134,20 +147,6 @@ QZ_EXPORT void RuntimeRun() {
     gInMainLoop = 0;
   }
   Shutdown();
-}
-
-void Shutdown() {
-  ShutDownOnce([] {
-    EndReceiving();
-    FinishReleases();
-    NetTerm();
-    DestroyFloaters();
-    SerialShutdown();
-    StopAllSounds();
-    ShutdownPrinter();
-    editControlShellShutdown();
-    ShutdownTemporaryResources();
-  });
 }
 
 QZ_EXPORT void RuntimeSetApplicationPath(stringStorage* path) {

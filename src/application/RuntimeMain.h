@@ -9,6 +9,4 @@ void AddIntrinsicClasses();  // all classes of the library, of which ClassList.c
 
 // What the system and other programs ask of the application.
 int32_t HandleAppleEventDefault(const AppleEvent& event, AppleEvent& reply);
-
-void Shutdown();  // stops the services, once: after the main loop, or in exit(). It fires no Close events
 }  // namespace qz

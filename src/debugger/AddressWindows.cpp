@@ -55,6 +55,6 @@ uint32_t AddressWindows::NumberOf(const void* pointer) {
 uintptr_t AddressWindows::AddressOf(uint32_t number) const {
   for (const Window& each : windows_)
     if (number - each.number < each.size) return each.begin + (number - each.number);
-  return 0;
+  return number < kLowest ? number : 0;
 }
 }  // namespace qz

@@ -1,5 +1,6 @@
 // The debugger names places by 32-bit numbers. A region of memory gets a range of them, its window, when the first
 // address in it is told; from then on the debugger may add to the number, or take from it, and reach its neighbours.
+// Where an executable stays at its fixed address, its variables have their own addresses for numbers, without a window.
 #pragma once
 #include <cstdint>
 #include <optional>

@@ -54,7 +54,7 @@ inline constexpr char kGetObject[] = "DPVO";
 inline constexpr char kGetVariant[] = "DPVV";
 inline constexpr char kGetString[] = "DPVS";
 inline constexpr char kProcess[] = "PID";
-inline constexpr char kGlobalBase[] = "TOC";
+inline constexpr char kGlobalBase[] = "TOC";  // with a symbol's value from the executable's file: a variable's address
 inline constexpr char kStackCrawl[] = "SC";
 // Changes.
 inline constexpr char kSetByte[] = "SB";  // address, value

@@ -10,6 +10,7 @@
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/ownmemory.h"
+#include "platform/toolbox/AppleEvents.h"
 #include "platform/toolbox/Events.h"
 #include "platform/wait.h"
 #include "qzruntime/application/RuntimeMain.h"
@@ -29,7 +30,8 @@ namespace {
 using Connection = DebuggerConnection;
 constexpr char kFile[] = "DebuggerSupport";
 constexpr int32_t kMostLines = 10'000'000;
-constexpr uint32_t kPatience = 300;  // ticks
+constexpr uint32_t kPatience = 300;                                      // ticks
+constexpr Clock::Span kSignalsAreSeen = std::chrono::milliseconds(250);  // while it is stopped, none ends a wait
 
 // ---- Frames ----
 
@@ -138,7 +140,8 @@ void DebuggerWaitForResume() {
   auto isStopped = [] { return !stub.delegate.resumes && stub.connection && stub.connection->IsOpen(); };
   while (isStopped()) {
     stub.connection->SendWaiting();
-    if (isStopped()) DebuggerPollOnce(HasBackgroundTask() ? InOneTick() : kForever);
+    if (isStopped()) DebuggerPollOnce(HasBackgroundTask() ? InOneTick() : Clock::Now() + kSignalsAreSeen);
+    if (IsTerminated()) return DebuggerQuitApplication();
   }
   PauseInput(false);
   DebuggerResumeThreadDispatcher();

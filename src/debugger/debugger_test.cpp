@@ -1,6 +1,7 @@
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
 #include <poll.h>
+#include <signal.h>
 #include <sys/mman.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
@@ -224,6 +225,20 @@ TEST(Debugger, TakesOnlyBreakpointsThatItHasRoomFor) {
   size_t first = ended.errors.find(report);
   ASSERT_NE(first, ended.errors.npos);
   EXPECT_NE(ended.errors.find(report, first + 1), ended.errors.npos);
+}
+
+TEST(Debugger, LetsASignalEndWhatHasStopped) {
+  auto application = [] {
+    RuntimeRegisterConsoleAppObject(nullptr, 0);
+    TwoRounds();
+  };
+  Ended ended = Debug(application, [](Debugger& debugger) {
+    debugger.Next();
+    debugger.SendGetPID();
+    kill(static_cast<pid_t>(Debugger::NumberIn<uint64_t>(debugger.Next().substr(4))), SIGTERM);
+    EXPECT_EQ(debugger.Next(), "closed");
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
 }
 
 // A question that comes along with RUN doesn't take it back.

@@ -40,7 +40,23 @@ bool IsLibrary(const std::string& path) {
 }
 }  // namespace
 
-Library OpenLibrary(const std::string& path) { return IsLibrary(path) ? dlopen(path.c_str(), kMode) : nullptr; }
+Library OpenLibrary(const std::string& path) {
+  dlerror();  // so that no older one is told
+  return IsLibrary(path) ? dlopen(path.c_str(), kMode) : nullptr;
+}
+std::string WhyNotOpened() {
+  const char* error = dlerror();
+  return error ? error : "it isn't a whole library";
+}
+
+Library ThisLibrary() {
+  Dl_info place;
+  link_map* own = nullptr;
+  static const char here = 0;
+  if (!dladdr1(&here, &place, reinterpret_cast<void**>(&own), RTLD_DL_LINKMAP)) return nullptr;
+  static Library const found = dlopen(*own->l_name ? own->l_name : nullptr, RTLD_LAZY | RTLD_NOLOAD);
+  return found;
+}
 
 Library FindLibrary(const std::string& name) {
   return name.empty() ? nullptr : dlopen(name.c_str(), kMode);  // the empty name would be the program itself

@@ -10,6 +10,8 @@ using Library = void*;  // the same one for the same file, whatever it is called
 // The loader's mistakes with a damaged file would end the process, so whatever isn't a whole library is left alone.
 Library OpenLibrary(const std::string& path);
 Library FindLibrary(const std::string& name);  // where the system keeps its libraries
+Library ThisLibrary();                         // or the program that this code is linked into
+std::string WhyNotOpened();                    // the latest library, for people
 
 RuntimeFunction FindInLibrary(Library library, const char* name);  // or in those that it needs; null: it isn't there
 RuntimeFunction FindOwn(Library library, const char* name);        // in that very file

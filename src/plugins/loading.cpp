@@ -17,11 +17,6 @@ namespace qz {
 namespace {
 constexpr char kFile[] = "loading";
 
-RuntimeFunction PluginNameResolver(const char* name) {
-  const RelocEntry* entry = name ? resolveRelocEntry(name) : nullptr;
-  return entry ? entry->function : nullptr;
-}
-
 bool IsRuntimeItself(const string& name) {  // which applications may bring along
   return strcasestr(name.CString(), "mtframework.dylib");
 }
@@ -30,13 +25,14 @@ void LoadPluginFile(FolderItemImp& file) {
   static auto& seen = *new std::set<Library>;  // one library can have several names
   const std::string* path = file.SystemPath();
   Library library = path ? OpenLibrary(*path) : nullptr;
-  if (!library || !seen.insert(library).second) return;
+  if (!library) return TellLeftOut(file.GetName().Bytes(), path ? WhyNotOpened() : "it isn't a file");
+  if (!seen.insert(library).second) return;
   RuntimeFunction entry = FindOwn(library, "KOVAPluginMain");
   if (!entry) entry = FindOwn(library, "_KOVAPluginMain");
-  if (!entry) return;
+  if (!entry) return TellLeftOut(file.GetName().Bytes(), "it exports no KOVAPluginMain");
   currentPlugin = &Registered().plugins.emplace_front();
   currentPlugin->fileName = file.GetName();
-  reinterpret_cast<void (*)(KOVAResolver)>(entry)(PluginNameResolver);
+  reinterpret_cast<void (*)(KOVAResolver)>(entry)(FindEntryPoint);
   currentPlugin = nullptr;
 }
 

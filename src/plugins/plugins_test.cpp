@@ -4,6 +4,8 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <array>
+#include <cstdlib>
 #include <functional>
 #include <iterator>
 #include <string>
@@ -355,6 +357,71 @@ TEST(Plugins, RefuseWhatCantBeUsed) {
       EXPECT_TRUE(Object::Adopt(PluginNewInstance(name))) << name;
     EXPECT_EQ(PluginGetClassRef("Twice")->instanceSize, static_cast<int32_t>(sizeof(RuntimeObject)) + 8);
     EXPECT_EQ(PluginGetClassRef("Empty")->propertyCount, 0);
+  });
+}
+
+TEST(Plugins, TellTheirAuthorWhatIsLeftOut) {
+  Ended ended = InChild([] {
+    setenv("QZ_PLUGINS", "verbose", 1);
+    RuntimeInit();
+    RuntimeInitExternalClasses();
+    TestFolder folder;
+    folder.Write("notes.so", "text");
+    LoadPluginFiles(*FolderItemImp::NewFromSystemPath(folder.path()));
+    static KOVAclassDefinition taken = Class("Date"), early = Class("Early"), extension = Class("RuntimeException");
+    extension.events = animalClass.events;
+    Load(2, [] { PluginRegisterClass(&early); });
+    Load(9, [] {
+      PluginRegisterClass(&taken);
+      RuntimeUnlockObject(PluginNewInstance("RuntimeException"));
+      PluginRegisterClassExtension(&extension);
+    });
+    LoadAnimals();
+  });
+  for (const char* line :
+       {"notes.so is left out: it isn't a whole library", "class \"Date\" is left out: the name is taken",
+        "class \"Early\" is left out: the plug-in's version is too low",
+        "the extension of \"RuntimeException\" is left out: the class is in use",
+        "Animal.Outside is left out: the field lies outside the object's data",
+        "Animal.Strange is left out: there is no type \"NoSuchType\"",
+        "Dog.Wrong(times As is left out: the declaration is wrong"})
+    EXPECT_NE(ended.errors.find(std::string("Plug-ins: ") + line), std::string::npos) << line << "\n" << ended.errors;
+}
+
+// One that is overloaded by the parameters, one that a subclass replaces.
+TEST(Plugins, ImplementEachMethodOfAnInterface) {
+  InApplication([] {
+    auto place = [](intptr_t number) { return reinterpret_cast<RuntimeFunction>(number * 16); };
+    static KOVAmethodDefinition abstracts[] = {{KOVAnoImplementation, nullptr, "Write(text As String)", nullptr},
+                                               {KOVAnoImplementation, nullptr, "Write(number As Integer)", nullptr},
+                                               {KOVAnoImplementation, nullptr, "Finish(now As Boolean)", nullptr}};
+    static KOVAmethodDefinition own[] = {{place(1), nullptr, "Write(number As Int32)", nullptr},
+                                         {place(2), nullptr, "Write(words As String)", nullptr},
+                                         {place(3), nullptr, "Finish()", nullptr}};
+    static KOVAmethodDefinition replaced[] = {{place(4), nullptr, "Write(text As String)", nullptr},
+                                              {place(5), nullptr, "Write(number As Double)", nullptr},
+                                              {place(6), nullptr, "Finish()", nullptr}};
+    static KOVAinterfaceDefinition sink{9, "Sink", abstracts, 3};
+    static KOVAclassDefinition file = Class("SinkFile"), log = Class("SinkLog", "SinkFile"),
+                               last = Class("SinkLast", "SinkLog");
+    file.methods = own, file.methodCount = 3, file.interfaces = "Sink";
+    log.methods = replaced, log.methodCount = 3;
+    Load(9, [] {
+      PluginRegisterInterface(&sink);
+      for (auto* each : {&last, &log, &file}) PluginRegisterClass(each);
+    });
+    BuildRegisteredPluginClasses();
+    struct {
+      const char* name;
+      std::array<intptr_t, 3> want;
+    } cases[] = {{"SinkLast", {2 + 2, 1, 6}}, {"SinkFile", {2, 1, 3}}, {"SinkLog", {4, 1, 6}}};
+    for (auto& c : cases) {
+      auto object = Object::Adopt(PluginNewInstance(c.name));
+      const RuntimeEntry* table = RuntimeLookupInterfaceVtable(object.get(), PluginGetClassRef("Sink"));
+      ASSERT_TRUE(table) << c.name;
+      // The last method that was registered comes first, also in the interface.
+      for (size_t i = 0; i < 3; ++i) EXPECT_EQ(table[2 - i].code, place(c.want[i])) << c.name << i;
+    }
   });
 }
 

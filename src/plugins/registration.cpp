@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <string>
 
 #include "plugins/declarations.h"
@@ -11,17 +13,25 @@
 namespace qz {
 namespace {
 constexpr char kFile[] = "registration";
+constexpr char kWrongDeclaration[] = "the declaration is wrong";
 
 // Where the fields of a class lie in its objects. A class extension has none.
 struct FieldArea {
   int32_t offset = 0, size = 0;
 };
 
+std::string MemberName(const ObjectDefinition& owner, const char* member) {
+  return std::string(owner.className.Bytes()) + "." + (member ? member : "(a member without a name)");
+}
+std::string Quoted(const char* text) { return text ? "\"" + std::string(text) + "\"" : "(null)"; }
+
 void BuildProperty(ObjectDefinition& definition, KOVAproperty& record, FieldArea fields) {
   record.flags |= 0x2000;
   const PropertyType* type = record.type ? PluginTypeNamed(record.type) : nullptr;
-  if (!record.name || !type) return;
-  if (BuildLinkNameTypeCode(type).empty()) return;  // OSType: the tables of classes can't tell it
+  auto leaveOut = [&](std::string_view why) { TellLeftOut(MemberName(definition, record.name), why); };
+  if (!record.name || !type) return leaveOut("there is no type " + Quoted(record.type));
+  // OSType: the tables of classes can't tell it
+  if (BuildLinkNameTypeCode(type).empty()) return leaveOut("no property has the type " + Quoted(record.type));
   InstanceVariable made;
   made.name = record.name;
   made.type = type;
@@ -32,7 +42,8 @@ void BuildProperty(ObjectDefinition& definition, KOVAproperty& record, FieldArea
     const Stored field = type->kind == 3 ? Stored::kObject : StoredAs({record.type});
     const auto size = WithCType(field, [](auto value) { return static_cast<int32_t>(sizeof value); });
     const FieldAccessors accessors = AccessorsOf(field);
-    if (record.parameter < 0 || record.parameter > fields.size - size) return;  // it would damage what lies there
+    if (record.parameter < 0 || record.parameter > fields.size - size)  // it would damage what lies there
+      return leaveOut("the field lies outside the object's data");
     made.parameter += fields.offset;
     if (record.getter == KOVA_FIELD) made.getter = accessors.getter;
     if (record.setter == KOVA_FIELD) made.setter = accessors.setter;
@@ -43,7 +54,7 @@ void BuildProperty(ObjectDefinition& definition, KOVAproperty& record, FieldArea
 
 void BuildMethod(ObjectDefinition& definition, const KOVAmethodDefinition& record) {
   auto member = ParsePluginMemberDeclaration(record.declaration);
-  if (!member) return;
+  if (!member) return TellLeftOut(MemberName(definition, record.declaration), kWrongDeclaration);
   ObjectMethod& made = definition.methods.emplace_front();
   static_cast<ObjectSignature&>(made) = std::move(member->signature);
   made.extends = member->extends;
@@ -53,9 +64,10 @@ void BuildMethod(ObjectDefinition& definition, const KOVAmethodDefinition& recor
 }
 
 void BuildEvent(ObjectDefinition& definition, KOVAevent& record) {
-  // The objects of a class that is in use already have no place for it.
-  auto member = definition.runtimeClass ? std::nullopt : ParsePluginMemberDeclaration(record.declaration);
-  if (!member) return;
+  auto leaveOut = [&](std::string_view why) { TellLeftOut(MemberName(definition, record.declaration), why); };
+  if (definition.runtimeClass) return leaveOut("objects that are there already have no place for an event");
+  auto member = ParsePluginMemberDeclaration(record.declaration);
+  if (!member) return leaveOut(kWrongDeclaration);
   for (const ObjectHook& each : definition.hooks) {
     if (ustrcmpi(each.name, member->signature.name) != 0) continue;
     std::string message = "Duplicate name found while trying to build class events.  Matched names are: ";
@@ -76,8 +88,13 @@ void BuildMembers(ObjectDefinition& definition, const KOVAclassDefinition& recor
 void AddInterfaces(ObjectDefinition& definition, std::string_view names) {
   while (!names.empty()) {
     size_t end = std::min(names.find(','), names.size());
-    ObjectDefinition* found = MapPluginTypeName(names.substr(0, end));
-    if (found && found->isAnInterface) definition.addInterface(found);
+    const std::string_view name = names.substr(0, end);
+    ObjectDefinition* found = MapPluginTypeName(name);
+    if (found && found->isAnInterface)
+      definition.addInterface(found);
+    else
+      TellLeftOut(std::string(name) + " among the interfaces of " + definition.className.CString(),
+                  "there is no interface of that name");
     names.remove_prefix(std::min(end + 1, names.size()));
   }
 }
@@ -95,6 +112,8 @@ void Build(LoadedClass& loaded) {
   if (super && super->isDescribed && !super->isAnInterface) {
     definition.super = super;
     definition.objectSize = super->objectSize;
+  } else if (record.superclass && *record.superclass) {
+    TellLeftOut("the superclass of " + std::string(record.name), "there is no class " + Quoted(record.superclass));
   }
 
   // Each class's data begin at a multiple of 8.
@@ -127,11 +146,23 @@ ObjectDefinition* FindClassNamed(std::string_view name, std::span<const OldName>
   return Registered().classesByName.Lookup(name, found) ? found->definition : nullptr;
 }
 
+// A plug-in can register its records while its entry function runs, as far as its version knows them.
+bool MayRegister(std::string_view what, const char* name, int32_t version) {
+  const char* why = !name || !*name                    ? "it has no name"
+                    : !currentPlugin                   ? "records are registered in KOVAPluginMain alone"
+                    : currentPlugin->version < version ? "the plug-in's version is too low: see RegisterPluginVersion"
+                                                       : nullptr;
+  if (why) TellLeftOut(std::string(what) + " " + Quoted(name), why);
+  return !why;
+}
+
 LoadedClass* RegisterClass(KOVAclassDefinition* record) {  // null: it is refused
-  if (!currentPlugin || currentPlugin->version < 3 || !record || !record->name || !*record->name) return nullptr;
-  if (pluginObjectType(record->name)) return nullptr;
-  ObjectDefinition* definition = ClassNamed(record->name);  // others may have named it already
-  if (definition->isDescribed) return nullptr;              // a module of the library
+  if (!record || !MayRegister("class", record->name, 3)) return nullptr;
+  ObjectDefinition* definition = ClassNamed(record->name);          // others may have named it already
+  if (pluginObjectType(record->name) || definition->isDescribed) {  // or it is a module of the library
+    TellLeftOut("class " + Quoted(record->name), "the name is taken");
+    return nullptr;
+  }
   definition->className = record->name;
   definition->initializer.code = reinterpret_cast<RuntimeFunction>(record->constructor);
   definition->finalizer.code = reinterpret_cast<RuntimeFunction>(record->destructor);
@@ -140,6 +171,13 @@ LoadedClass* RegisterClass(KOVAclassDefinition* record) {  // null: it is refuse
   return &loaded;
 }
 }  // namespace
+
+void TellLeftOut(std::string_view what, std::string_view why) {
+  static const char* const mode = getenv("QZ_PLUGINS");
+  if (!mode || std::string_view(mode) != "verbose") return;
+  fprintf(stderr, "Plug-ins: %.*s is left out: %.*s\n", static_cast<int>(what.size()), what.data(),
+          static_cast<int>(why.size()), why.data());
+}
 
 Registrations& Registered() {
   static auto& registered = *new Registrations;
@@ -196,7 +234,7 @@ QZ_EXPORT void PluginMarkSocketUsage() {
 QZ_EXPORT void PluginRegisterClass(KOVAclassDefinition* record) { RegisterClass(record); }
 
 QZ_EXPORT void PluginRegisterInterface(KOVAinterfaceDefinition* record) {
-  if (!currentPlugin || currentPlugin->version < 4 || !record) return;
+  if (!record || !MayRegister("interface", record->name, 4)) return;
   auto* asClass = new KOVAclassDefinition{};
   asClass->version = record->version;
   asClass->name = record->name;
@@ -209,7 +247,7 @@ QZ_EXPORT void PluginRegisterInterface(KOVAinterfaceDefinition* record) {
 }
 
 QZ_EXPORT void PluginRegisterModule(KOVAmoduleDefinition* record) {
-  if (!currentPlugin || currentPlugin->version < 4 || !record || !record->name) return;
+  if (!record || !MayRegister("module", record->name, 4)) return;
   LoadedModule& loaded = Registered().modules.emplace_front();
   loaded.record = record;
   loaded.definition.className = record->name;
@@ -219,27 +257,32 @@ QZ_EXPORT void PluginRegisterModule(KOVAmoduleDefinition* record) {
 }
 
 QZ_EXPORT void PluginRegisterClassExtension(KOVAclassDefinition* record) {
-  if (!currentPlugin || !record || !record->name) return;
+  if (!record || !MayRegister("the extension of", record->name, 3)) return;
   if (ustrcmpi(record->name, "SystemClass") == 0) record->name = "_SystemClass";
-  if (currentPlugin->version < 3) return;
-  if (ObjectDefinition* extended = MapPluginTypeName(record->name)) BuildMembers(*extended, *record, {});
+  ObjectDefinition* extended = MapPluginTypeName(record->name);
+  const char* why = !extended ? "there is no such class"
+                    : extended->runtimeClass
+                        ? "the class is in use already, so that compiled code alone finds its members"
+                        : nullptr;
+  if (why) TellLeftOut("the extension of " + Quoted(record->name), why);
+  if (extended) BuildMembers(*extended, *record, {});
   Registered().classExtensions.push_front(record);
 }
 
 QZ_EXPORT void PluginRegisterMethod(KOVAmethodDefinition* record) {
-  if (!currentPlugin || !record) return;
+  if (!record) return;
   KOVAmethodDefinition method{};
-  if (currentPlugin->version == 1) {
+  if (currentPlugin && currentPlugin->version == 1) {
     auto& first = *reinterpret_cast<KOVAmethodDefinition1*>(record);
     if (!currentPlugin->exports || first.exportIndex < 0) return;
     method = {currentPlugin->exports[first.exportIndex].function, nullptr, first.declaration, nullptr};
-  } else if (currentPlugin->version >= 3) {
-    method = {record->function, record->setter, record->declaration, nullptr};
+    if (!method.declaration) return;
   } else {
-    return;
+    if (!MayRegister("global method", record->declaration, 3)) return;
+    method = {record->function, record->setter, record->declaration, nullptr};
   }
-  if (!method.declaration) return;
   auto member = ParsePluginMemberDeclaration(method.declaration);
+  if (!member) TellLeftOut(Quoted(method.declaration), kWrongDeclaration);
   Registered().methods.push_front({method, member ? member->signature.name : std::string_view()});
 }
 }  // namespace qz

@@ -11,8 +11,7 @@ QZ_EXPORT RuntimeFunction ResolverPPC(const char* name) {
   if (!name) return nullptr;
   RuntimeFunction function = nullptr;
   if (delegateResolver && delegateResolver(name, &function)) return function;
-  const RelocEntry* entry = resolveRelocEntry(name);
-  return entry ? entry->function : nullptr;
+  return FindEntryPoint(name);
 }
 QZ_EXPORT RuntimeFunction MachOGlueResolver(const char* name) { return ResolverPPC(name); }
 

@@ -4,6 +4,7 @@
 #include <iterator>
 #include <new>
 
+#include "platform/libraries.h"
 #include "runtime/SimpleVector.h"
 #include "runtime/alert.h"
 #include "runtime/memory.h"
@@ -69,6 +70,12 @@ const RelocEntry* resolveRelocEntry(const MapKey& name) {
   const RelocEntry* found = nullptr;
   EntriesByName().Lookup(name, found);
   return found;
+}
+
+RuntimeFunction FindEntryPoint(const char* name) {
+  if (!name) return nullptr;
+  const RelocEntry* entry = resolveRelocEntry(name);
+  return entry ? entry->function : FindOwn(ThisLibrary(), name);
 }
 
 void AddRelocEntry(const char* name, RuntimeFunction function) {

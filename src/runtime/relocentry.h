@@ -12,7 +12,8 @@ struct RelocEntry {
   uint32_t reserved;
 };
 
-const RelocEntry* resolveRelocEntry(const MapKey& name);         // null: unknown
+const RelocEntry* resolveRelocEntry(const MapKey& name);  // null: unknown
+RuntimeFunction FindEntryPoint(const char* name);         // also of all that the library exports, spelled as there
 void AddRelocEntry(const char* name, RuntimeFunction function);  // a known name keeps its function
 int32_t GetRelocEntryTableSize();
 const RelocEntry* GetRelocEntry(int32_t index);  // null outside the table

@@ -10,6 +10,7 @@ namespace qz {
 namespace {
 Ending ending = Ending::kNotInSight;
 enum { kRunning, kShuttingDown, kShutDown } process;
+void (*stopServices)() = [] {};
 int32_t exitStatus;
 
 std::vector<runShutdownTask*>& Tasks() {
@@ -32,7 +33,9 @@ void runShutdownAll() {
   }
 }
 
-void ShutDownOnce(void (*stopServices)()) {
+void StopAtShutdown(void (*services)()) { stopServices = services; }
+
+void Shutdown() {
   static int32_t worker;
   if (process == kRunning) {
     process = kShuttingDown;
@@ -46,10 +49,17 @@ void ShutDownOnce(void (*stopServices)()) {
   while (worker != here && IsThreadAlive(worker) && (exits || process == kShuttingDown)) ThreadSleepCurrent(1);
 }
 
+void ShutDownAtExit() {
+  atexit(runShutdownAll);  // for what is left when a task itself ends the process, and for later tasks
+  atexit(Shutdown);        // runs before those
+}
+
 bool HasShutdownBegun() { return process != kRunning; }
 
 void ExitToShell() {
-  if (process != kShuttingDown) exit(exitStatus);
+  if (process == kShuttingDown) return;
+  Shutdown();
+  exit(exitStatus);
 }
 
 void SetExitStatus(int32_t status) { exitStatus = status; }

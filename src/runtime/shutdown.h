@@ -15,9 +15,11 @@ void GoOnTo(Ending step);  // never back
 inline void SignalShutdown() { GoOnTo(Ending::kLastPass); }
 inline bool IsAppShuttingDown() { return HowFarItEnds() >= Ending::kLastPass; }
 
-// Stops the services, then runs the shutdown tasks. Who comes while another thread is at it, or in exit(), waits for
-// that one: otherwise the process would end around it.
-void ShutDownOnce(void (*stopServices)());
+// Stops the services, then runs the shutdown tasks, once: after the main loop, or in exit(). It fires no Close events.
+// Who comes while another thread is at it, or in exit(), waits for that one: otherwise the process would end around it.
+void Shutdown();
+void StopAtShutdown(void (*services)());
+void ShutDownAtExit();  // before whatever has been loaded so far is taken down
 bool HasShutdownBegun();
 
 // Final work, done by the destructor: closing a database, deleting temporary files. One that isn't deleted before is
@@ -31,7 +33,8 @@ class runShutdownTask {
 };
 void runShutdownAll();  // also those that are made meanwhile
 
-// Ends the process in order. During the shutdown it returns, so that the rest of it still runs.
+// Ends the process in order: plug-ins are asked to save while they are still whole, which exit() doesn't wait for.
+// During the shutdown it returns, so that the rest of it still runs.
 void ExitToShell();
 
 void SetExitStatus(int32_t status);  // what the process answers in the end, 0 until this is called

@@ -454,7 +454,7 @@ QZ_EXPORT stringStorage* appleEventDescListGetStrItem(RuntimeObject* list, int32
   const AEDesc* value = Item(list, index);
   if (!value) return nullptr;
   string text = TextIn(*value);
-  return string(text.Bytes().substr(0, kLongest), text.Encoding() == kUTF16 ? kUTF16 : kUnknownEncoding).Detach();
+  return string(text.Bytes().substr(0, kLongest), text.Encoding()).Detach();
 }
 QZ_EXPORT RuntimeObject* appleEventDescListGetFolderItemItem(RuntimeObject* list, int32_t index) {
   const AEDesc* value = Item(list, index);

@@ -91,6 +91,7 @@ TEST(AppleEvent, KeepsEveryText) {
     EXPECT_EQ(TakeUTF8(appleEventGetStringParam(event.get(), Text("text"))), text);
     appleEventDescListAppendString(list.get(), Text(text, kUTF8));
   }
+  EXPECT_EQ(TakeUTF8(appleEventDescListGetStrItem(list.get(), 3)), inRoman);
   EXPECT_EQ(TakeUTF8(appleEventDescListGetStrItem(list.get(), 4)), elsewhere);
   EXPECT_EQ(AEGetItem(*DescriptorOf(list.get()), 3)->data, "caf\x8E") << "others read it as before";
 }

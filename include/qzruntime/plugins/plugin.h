@@ -29,14 +29,19 @@
  *
  * The folder "Lib" lies beside the application's executable. At start-up each library in it that has a KOVAPluginMain
  * of its own is loaded, in the order of the names, and registers records there. After the last one the classes are
- * built, so a class may name a superclass or an interface that a later plug-in registers. Registrations at any other
- * time are ignored, and so is, without a message, what can't be used: a class whose name is taken, a property of an
- * unknown type, a method whose declaration is wrong.
+ * built, so a class may name a superclass or an interface that a later plug-in registers.
+ *
+ * Registrations at any other time are left out, and so is what can't be used: a class whose name is taken, a property
+ * of an unknown type, a method whose declaration is wrong, a library that can't be loaded. Run the application with
+ * QZ_PLUGINS=verbose in its environment, and standard error tells what and why.
  *
  * Records stay in use until the process ends, and the library writes into them: they can't be const. Fields that are
  * called reserved aren't read.
  *
- * A plug-in isn't linked with this library. It asks for functions by name, also for those of the other headers.
+ * A plug-in isn't linked with this library. It asks for functions by name, also for those of all other headers.
+ *
+ * Everything runs on the application's thread. A thread of the plug-in's own may call nothing here, not even to release
+ * a text: it leaves its result in the plug-in's data, where a background task (below) finds it.
  *
  * Declarations are written in the language: "Name(parameter As Type, ByRef other As Type) As Type". Arrays are
  * "values() As Type", a default is "count As Integer = 1". A parameter that takes the assigned value is marked Assigns:
@@ -56,7 +61,14 @@
  *
  * Texts and objects among the arguments are borrowed. Those that a function answers carry a reference for its caller,
  * which the plug-in releases by KOVAUnlockString and KOVAUnlockObject. A null text is the empty text, a null object is
- * Nil. How to raise and catch exceptions tells runtime/ObjectModel/RuntimeExceptionFoundation.h. */
+ * Nil. A text that isn't null has text->length bytes from text->text + 1 on, and zero bytes can be among them.
+ *
+ * What is assigned to a method goes to the `setter` in the record of the one that reads, "Item(index As Integer) As
+ * String", which takes it last; or to a method of its own, "Item(index As Integer, Assigns value As String)", whose
+ * code is in `function` like any other.
+ *
+ * FileURLGetter(item, 0) tells where a FolderItem is for open() and its like: behind "file://", where "%2F" stands for
+ * the byte 0x2F. How to raise and catch exceptions tells runtime/ObjectModel/RuntimeExceptionFoundation.h. */
 #pragma once
 #include "qzruntime/abi.h"
 #include "qzruntime/strings/StringConversions.h"
@@ -67,7 +79,7 @@ extern "C" {
 
 enum { kPluginVersion = 9 }; /* of plug-ins and of their records */
 
-/* A function of the library by its name, regardless of case; null: there is none of that name. */
+/* A function of the library by its name; null: there is none of that name. */
 typedef RuntimeFunction (*KOVAResolver)(const char* name);
 
 /* The same with its own signature. */
@@ -177,7 +189,9 @@ QZ_EXPORT void RegisterPluginVersion(int32_t version); /* comes first: without i
 QZ_EXPORT void PluginMarkSocketUsage(void);
 
 /* From plug-in version 3. An extension adds members to a class that is there, but no fields; its superclass, data, life
- * functions, handlers and interfaces aren't read. */
+ * functions, handlers and interfaces aren't read. Once there has been an object of the class, which a plug-in loaded
+ * before may have made, and for RuntimeException always, compiled code alone finds the members, and events have no
+ * place any more. */
 QZ_EXPORT void PluginRegisterClass(KOVAclassDefinition* record);
 QZ_EXPORT void PluginRegisterClassExtension(KOVAclassDefinition* record);
 QZ_EXPORT void PluginRegisterMethod(KOVAmethodDefinition* record); /* a global function of the language */
@@ -291,7 +305,7 @@ QZ_EXPORT uint8_t KOVAGetClassProperty(RuntimeClass* itsClass, int32_t index, Ru
                                        RuntimeFunction* setter, intptr_t* parameter, stringStorage** declaration);
 
 /* The function behind "Value() As Integer" of an object, or behind a global function of the language. Names of
- * parameters don't matter, types do. Null: there is none. */
+ * parameters don't matter, types do, also those of optional ones: name each, and pass it. Null: there is none. */
 QZ_EXPORT RuntimeFunction KOVALoadObjectMethod(RuntimeObject* object, const char* declaration);
 QZ_EXPORT RuntimeFunction KOVALoadGlobalMethod(void* ignored, const char* declaration);
 
@@ -325,8 +339,8 @@ QZ_EXPORT int32_t KOVASetPropValueDouble(RuntimeObject* object, const char* name
 QZ_EXPORT int32_t KOVASetPropValueString(RuntimeObject* object, const char* name, stringStorage* value);
 QZ_EXPORT int32_t KOVASetPropValueObject(RuntimeObject* object, const char* name, RuntimeObject* value);
 
-/* The worker behind KOVAGetClassMethod, for an entry of a class's table; the resolver doesn't know it. `skipFirst` 1
- * leaves the object out of the parameters. */
+/* The worker behind KOVAGetClassMethod, for an entry of a class's table. `skipFirst` 1 leaves the object out of the
+ * parameters. */
 QZ_EXPORT uint8_t GetMethodInfo(const RuntimeEntry* entry, RuntimeFunction* function, stringStorage** declaration,
                                 stringStorage** name, uint8_t skipFirst);
 

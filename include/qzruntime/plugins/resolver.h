@@ -3,8 +3,8 @@
 #pragma once
 #include "qzruntime/abi.h"
 
-/* Regardless of case; null: there is no function of that name. The caller casts it to its own signature. Both names do
- * the same. */
+/* Names of older functions are found in any case. Null: there is no function of that name. The caller casts it to its
+ * own signature. Both names do the same. */
 QZ_EXPORT RuntimeFunction ResolverPPC(const char* name);
 QZ_EXPORT RuntimeFunction MachOGlueResolver(const char* name);
 

@@ -156,6 +156,7 @@ void PostLaunchEvent() {
   PostAppleEvent(std::move(event));
 }
 
+bool IsTerminated() { return terminated; }
 void PostQuitIfTerminated() {
   if (!terminated) return;
   terminated = 0;

@@ -1,5 +1,6 @@
 #include "runtime/ObjectModel/ObjectDefinition.h"
 
+#include <algorithm>
 #include <string>
 #include <utility>
 
@@ -24,11 +25,12 @@ ObjectSignature SignatureOf(const MemberDeclaration& member) {
   return made;
 }
 
-RuntimeFunction FindMethodCode(const ObjectDefinition* definition, std::string_view name) {
-  for (; definition; definition = definition->super)
-    for (const ObjectMethod& each : definition->methods)
-      if (ustrcmpi(each.name, name) == 0) return each.implementation.code;
-  return nullptr;
+bool HasName(const ObjectMethod& method, const ObjectSignature& wanted) {
+  return ustrcmpi(method.name, wanted.name) == 0;
+}
+bool HasParameters(const ObjectMethod& method, const ObjectSignature& wanted) {
+  return std::ranges::equal(method.parameters, wanted.parameters,
+                            [](auto& a, auto& b) { return a.type == b.type && a.byReference == b.byReference; });
 }
 }  // namespace
 
@@ -73,14 +75,29 @@ bool ObjectDefinition::IsA(const ObjectDefinition* other) const {
   return each;
 }
 
+const ObjectMethod* ObjectDefinition::FindOwnMethod(const ObjectSignature& wanted) const {
+  for (const ObjectMethod& each : methods)
+    if (HasName(each, wanted) && HasParameters(each, wanted)) return &each;
+  return nullptr;
+}
+const ObjectMethod* ObjectDefinition::FindImplementation(const ObjectSignature& wanted) const {
+  for (const ObjectDefinition* owner = this; owner; owner = owner->super)
+    if (const ObjectMethod* found = owner->FindOwnMethod(wanted)) return found;
+  for (const ObjectDefinition* owner = this; owner; owner = owner->super)
+    for (const ObjectMethod& each : owner->methods)
+      if (HasName(each, wanted)) return &each;
+  return nullptr;
+}
+
 bool ObjectDefinition::RebuildVTable() {
   if (isAnInterface) return true;
   bool complete = true;
   for (ObjectDefinitionInterface& link : interfaces) {
     link.methods.clear();
     for (const ObjectMethod& wanted : link.definition->methods) {
-      link.methods.push_back(FindMethodCode(this, wanted.name));
-      if (link.methods.back()) continue;
+      const ObjectMethod* found = FindImplementation(wanted);
+      link.methods.push_back(found);
+      if (found && found->implementation.code) continue;
       DisplayRuntimeErrorAlert(131, kInvalidClassDefinition, kFile, 3348, className.CString(),
                                std::string(wanted.name).c_str());
       complete = false;

@@ -89,7 +89,7 @@ struct ObjectHookInstance {  // the library's own handler of an inherited event
 
 struct ObjectDefinitionInterface {
   struct ObjectDefinition* definition;
-  std::vector<RuntimeFunction> methods;  // in the interface's order
+  std::vector<const ObjectMethod*> methods;  // that implement the interface's, in its order; null: none does
 };
 
 struct ObjectDefinition : PropertyType {
@@ -114,7 +114,12 @@ struct ObjectDefinition : PropertyType {
 
   void addInterface(ObjectDefinition* implemented);  // in front of those before
   bool IsA(const ObjectDefinition* other) const;     // it, or one of its subclasses
-  bool RebuildVTable();  // finds the code for its interfaces' methods; false: some is missing
+  bool RebuildVTable();  // finds what implements its interfaces' methods; false: some is missing
+
+  // The class's own method, or a superclass's, with this name and these parameters; where none has them, the first of
+  // that name.
+  const ObjectMethod* FindImplementation(const ObjectSignature& wanted) const;
+  const ObjectMethod* FindOwnMethod(const ObjectSignature& wanted) const;  // with this name and these parameters
 };
 
 // A class that nobody has described yet can be named already: the definition of that name, which Define fills.

@@ -1,5 +1,7 @@
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 
+#include <algorithm>
+
 #include "plugins/plugins.h"
 #include "qzruntime/runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/IntegerMap.h"
@@ -54,11 +56,14 @@ void AddEvents(ObjectDefinition& definition, RuntimeClass* made, int32_t inherit
       }
 }
 
-string LinkNameOf(const ObjectDefinition* definition, std::string_view method) {
-  for (const ObjectDefinition* owner = definition; owner; owner = owner->super)
-    for (const ObjectMethod& each : owner->methods)
-      if (ustrcmpi(each.name, method) == 0) return BuildLinkName(each, owner, false);
-  return {};
+RuntimeEntry EntryOf(const ObjectMethod* method, const ObjectDefinition& definition) {
+  auto has = [&](const ObjectDefinition& owner) {
+    return std::ranges::any_of(owner.methods, [&](const ObjectMethod& each) { return &each == method; });
+  };
+  const ObjectDefinition* owner = &definition;
+  while (owner && !has(*owner)) owner = owner->super;
+  if (!owner) return {};
+  return {method->implementation.code, BuildLinkName(*method, owner, false).Detach()};
 }
 
 void AddInterfaces(const ObjectDefinition& definition, RuntimeClass* made, int32_t inherited) {
@@ -66,10 +71,29 @@ void AddInterfaces(const ObjectDefinition& definition, RuntimeClass* made, int32
   for (const ObjectDefinitionInterface& link : definition.interfaces) {
     auto count = static_cast<int32_t>(link.methods.size());
     *entry = {LookupObjectDefinition(link.definition), count, RuntimeNewVtable(count)};
-    auto wanted = link.definition->methods.begin();
-    for (int32_t i = 0; i < count && entry->methods; ++i, ++wanted)
-      entry->methods[i] = {link.methods[i], LinkNameOf(&definition, wanted->name).Detach()};
+    for (int32_t i = 0; i < count && entry->methods; ++i) entry->methods[i] = EntryOf(link.methods[i], definition);
     ++entry;
+  }
+}
+
+// A superclass implements the interface with a method that this class replaces.
+void ReplaceInherited(const ObjectDefinition& definition, RuntimeInterfaceEntry& entry) {
+  ObjectDefinition* interface = nullptr;
+  if (!Origins().Lookup(Key(entry.interfaceClass), interface)) return;
+  RuntimeEntry* own = nullptr;  // the table is the superclass's
+  int32_t at = -1;
+  for (const ObjectMethod& wanted : interface->methods) {
+    if (++at >= entry.methodCount) return;
+    const ObjectMethod* before = definition.super->FindImplementation(wanted);
+    const ObjectMethod* now = before ? definition.FindOwnMethod(*before) : nullptr;
+    if (!now || !now->implementation.code) continue;
+    if (!own) {
+      own = RuntimeNewVtable(entry.methodCount);
+      if (!own) return;
+      std::copy_n(entry.methods, entry.methodCount, own);
+      entry.methods = own;
+    }
+    own[at] = EntryOf(now, definition);
   }
 }
 
@@ -106,7 +130,9 @@ RuntimeClass* Convert(ObjectDefinition& definition) {
   made->finalizer = reinterpret_cast<RuntimeLifeFunction>(definition.finalizer.code);
   made->isAnInterface = definition.isAnInterface;
   AddEvents(definition, made, super ? super->eventCount : 0);
-  AddInterfaces(definition, made, super ? super->interfaceCount : 0);
+  const int32_t inherited = super ? super->interfaceCount : 0;
+  for (int32_t i = 0; i < inherited; ++i) ReplaceInherited(definition, Interfaces(made)[i]);
+  AddInterfaces(definition, made, inherited);
   AddMemberFunctions(definition, made, super ? super->memberFunctionCount : 0);
   AddProperties(definition, made, super ? super->propertyCount : 0);
   return made;
