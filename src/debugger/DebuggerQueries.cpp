@@ -207,7 +207,9 @@ std::optional<Getter> DebuggerFindPropertyGetter(const std::string& argument) {
       return {};
     }
     getter.function = found->getter;
-    if (found->parameter != static_cast<int32_t>(found->parameter)) getter.parameter = found->parameter;  // an address
+    // Who doesn't know it sends 0. An address has no room in the question.
+    if (!getter.parameter || found->parameter != static_cast<int32_t>(found->parameter))
+      getter.parameter = found->parameter;
   }
   if (!getter.function) return {};
   return getter;

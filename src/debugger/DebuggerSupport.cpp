@@ -137,17 +137,19 @@ void DebuggerWaitForResume() {
   DebuggerSuspendSocketDispatcher();
   PauseInput(true);
   stub.delegate.resumes = false;
+  TakeTerminationSignals();  // it may have stopped before it did so, or while one is being answered
   auto isStopped = [] { return !stub.delegate.resumes && stub.connection && stub.connection->IsOpen(); };
   while (isStopped()) {
     stub.connection->SendWaiting();
     if (isStopped()) DebuggerPollOnce(HasBackgroundTask() ? InOneTick() : Clock::Now() + kSignalsAreSeen);
-    if (IsTerminated()) return DebuggerQuitApplication();
+    if (IsTerminated()) break;
   }
   PauseInput(false);
   DebuggerResumeThreadDispatcher();
   DebuggerResumeTimerDispatcher();
   DebuggerResumeSerialDispatcher();
   DebuggerResumeSocketDispatcher();
+  if (IsTerminated()) DebuggerQuitApplication();
 }
 
 void Stop(FramePointer frame, std::string_view command, std::string_view argument) {
@@ -180,6 +182,7 @@ QZ_RAISES void StopForException(const string& name) {
     if (!*static_cast<const void**>(found)) *static_cast<const void**>(found) = each.base;
   };
   CrawlStack(nullptr, takeFirst, &frame);
+  if (!frame) frame = BaseOf(CallerOf(__builtin_frame_address(0)));  // of code that can't be walked through
   Stop(WithBase(frame), "TRAP", name.GetUTF8String().Bytes());
 }
 

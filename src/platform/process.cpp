@@ -6,6 +6,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <optional>
 
@@ -69,5 +71,11 @@ int32_t ProcessAtEnd(int descriptor) {
 std::string ExecutablePath() {
   std::error_code none;
   return std::filesystem::read_symlink("/proc/self/exe", none).string();
+}
+
+void EndProcess(const std::string& reason) {
+  fprintf(stderr, "%s\n", reason.c_str());
+  closeAll();
+  exit(EXIT_FAILURE);
 }
 }  // namespace qz

@@ -51,6 +51,10 @@ Registrations& Registered();
 // What a plug-in has in vain. Its author hears of it on standard error where QZ_PLUGINS=verbose is set.
 void TellLeftOut(std::string_view what, std::string_view why);
 
+// A plug-in can register its records while its entry function runs, as far as its version knows them. False: it is
+// told.
+bool MayRegister(std::string_view what, const char* name, int32_t version);
+
 // By the name in a plug-in's record, where some old names stand for others. Null: neither the library nor a plug-in has
 // such a class. One that isn't built yet may be named, not used.
 ObjectDefinition* MapPluginTypeName(std::string_view name);

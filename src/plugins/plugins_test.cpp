@@ -398,6 +398,8 @@ TEST(Plugins, ImplementEachMethodOfAnInterface) {
     static KOVAmethodDefinition own[] = {{place(1), nullptr, "Write(number As Int32)", nullptr},
                                          {place(2), nullptr, "Write(words As String)", nullptr},
                                          {place(3), nullptr, "Finish()", nullptr}};
+    // "Finish" fits by its name alone, until a subclass has the very method.
+    static KOVAmethodDefinition exact{place(7), nullptr, "Finish(now As Boolean)", nullptr};
     static KOVAmethodDefinition replaced[] = {{place(4), nullptr, "Write(text As String)", nullptr},
                                               {place(5), nullptr, "Write(number As Double)", nullptr},
                                               {place(6), nullptr, "Finish()", nullptr}};
@@ -406,6 +408,7 @@ TEST(Plugins, ImplementEachMethodOfAnInterface) {
                                last = Class("SinkLast", "SinkLog");
     file.methods = own, file.methodCount = 3, file.interfaces = "Sink";
     log.methods = replaced, log.methodCount = 3;
+    last.methods = &exact, last.methodCount = 1;
     Load(9, [] {
       PluginRegisterInterface(&sink);
       for (auto* each : {&last, &log, &file}) PluginRegisterClass(each);
@@ -414,13 +417,37 @@ TEST(Plugins, ImplementEachMethodOfAnInterface) {
     struct {
       const char* name;
       std::array<intptr_t, 3> want;
-    } cases[] = {{"SinkLast", {2 + 2, 1, 6}}, {"SinkFile", {2, 1, 3}}, {"SinkLog", {4, 1, 6}}};
+    } cases[] = {{"SinkLast", {4, 1, 7}}, {"SinkFile", {2, 1, 3}}, {"SinkLog", {4, 1, 6}}};
     for (auto& c : cases) {
       auto object = Object::Adopt(PluginNewInstance(c.name));
       const RuntimeEntry* table = RuntimeLookupInterfaceVtable(object.get(), PluginGetClassRef("Sink"));
       ASSERT_TRUE(table) << c.name;
       // The last method that was registered comes first, also in the interface.
       for (size_t i = 0; i < 3; ++i) EXPECT_EQ(table[2 - i].code, place(c.want[i])) << c.name << i;
+    }
+  });
+}
+
+// What is assigned may have a method of its own, or the setter of the one that reads.
+TEST(Plugins, ImplementAssignmentsOfAnInterface) {
+  InApplication([] {
+    static KOVAmethodDefinition abstracts[] = {
+        {KOVAnoImplementation, nullptr, "Level() As Integer", nullptr},
+        {KOVAnoImplementation, nullptr, "Level(Assigns value As Integer)", nullptr}};
+    static KOVAmethodDefinition one[] = {{Plain(Bark), Plain(SetMood), "Level() As Integer", nullptr}};
+    static KOVAmethodDefinition two[] = {{Plain(Bark), nullptr, "Level() As Integer", nullptr},
+                                         {Plain(SetMood), nullptr, "Level(Assigns value As Integer)", nullptr}};
+    static KOVAinterfaceDefinition gauge{9, "Gauge", abstracts, 2};
+    static KOVAclassDefinition small = Class("OneRecord"), large = Class("TwoRecords");
+    small.methods = one, small.methodCount = 1, small.interfaces = "Gauge";
+    large.methods = two, large.methodCount = 2, large.interfaces = "Gauge";
+    Load(9, [] { PluginRegisterInterface(&gauge), PluginRegisterClass(&small), PluginRegisterClass(&large); });
+    BuildRegisteredPluginClasses();
+    for (const char* name : {"OneRecord", "TwoRecords"}) {
+      auto object = Object::Adopt(PluginNewInstance(name));
+      const RuntimeEntry* table = RuntimeLookupInterfaceVtable(object.get(), PluginGetClassRef("Gauge"));
+      EXPECT_EQ(table[0].code, Plain(SetMood)) << name;
+      EXPECT_EQ(table[1].code, Plain(Bark)) << name;
     }
   });
 }

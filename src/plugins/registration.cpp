@@ -99,6 +99,13 @@ void AddInterfaces(ObjectDefinition& definition, std::string_view names) {
   }
 }
 
+bool InheritsEvent(const ObjectDefinition& definition, std::string_view name) {
+  for (const ObjectDefinition* owner = definition.super; owner; owner = owner->super)
+    for (const ObjectHook& each : owner->hooks)
+      if (ustrcmpi(each.name, name) == 0) return true;
+  return false;
+}
+
 // In classes that inherit from themselves, one is built without a superclass.
 void Build(LoadedClass& loaded) {
   loaded.state = LoadedClass::kBeingBuilt;
@@ -122,8 +129,12 @@ void Build(LoadedClass& loaded) {
   record.dataOffset = definition.objectSize;
   definition.objectSize = static_cast<int32_t>((std::min(end, kLargest) + 7) / 8 * 8);
   BuildMembers(definition, record, {record.dataOffset, std::max(record.dataSize, 0)});
-  for (const KOVAeventInstance& each : Elements(record.eventInstances, record.eventInstanceCount))
-    if (each.name) definition.hookInstances.push_front({each.name, {.code = Implementation(each.handler)}});
+  for (const KOVAeventInstance& each : Elements(record.eventInstances, record.eventInstanceCount)) {
+    if (!each.name) continue;
+    definition.hookInstances.push_front({each.name, {.code = Implementation(each.handler)}});
+    if (!InheritsEvent(definition, each.name))
+      TellLeftOut(MemberName(definition, each.name), "no superclass has such an event");
+  }
   if (record.interfaces) AddInterfaces(definition, record.interfaces);
   ListDefinition(&definition);
   loaded.state = LoadedClass::kBuilt;
@@ -146,7 +157,8 @@ ObjectDefinition* FindClassNamed(std::string_view name, std::span<const OldName>
   return Registered().classesByName.Lookup(name, found) ? found->definition : nullptr;
 }
 
-// A plug-in can register its records while its entry function runs, as far as its version knows them.
+}  // namespace
+
 bool MayRegister(std::string_view what, const char* name, int32_t version) {
   const char* why = !name || !*name                    ? "it has no name"
                     : !currentPlugin                   ? "records are registered in KOVAPluginMain alone"
@@ -156,7 +168,7 @@ bool MayRegister(std::string_view what, const char* name, int32_t version) {
   return !why;
 }
 
-LoadedClass* RegisterClass(KOVAclassDefinition* record) {  // null: it is refused
+static LoadedClass* RegisterClass(KOVAclassDefinition* record) {  // null: it is refused
   if (!record || !MayRegister("class", record->name, 3)) return nullptr;
   ObjectDefinition* definition = ClassNamed(record->name);          // others may have named it already
   if (pluginObjectType(record->name) || definition->isDescribed) {  // or it is a module of the library
@@ -170,7 +182,6 @@ LoadedClass* RegisterClass(KOVAclassDefinition* record) {  // null: it is refuse
   Registered().classesByName.Add(definition->className, &loaded);
   return &loaded;
 }
-}  // namespace
 
 void TellLeftOut(std::string_view what, std::string_view why) {
   static const char* const mode = getenv("QZ_PLUGINS");

@@ -86,7 +86,7 @@ QZ_EXPORT void PluginUnregisterBackgroundTask(int32_t number) { Tasks().erase(nu
 // ---- Databases ----
 
 QZ_EXPORT void RegisterDataSource(const char* engine, KOVAConnect connect) {
-  if (currentPlugin && engine && connect) Registered().dataSources.push_front({engine, connect});
+  if (connect && MayRegister("data source", engine, 1)) Registered().dataSources.push_front({engine, connect});
 }
 QZ_EXPORT void RegisterDataSourceInterface(void*, void*) {}
 QZ_EXPORT void DesignAddDataSource(void*, void*) {}

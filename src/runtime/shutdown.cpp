@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <vector>
 
+#include "platform/process.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 
 namespace qz {
@@ -50,6 +51,7 @@ void Shutdown() {
 }
 
 void ShutDownAtExit() {
+  closeAll = Shutdown;
   atexit(runShutdownAll);  // for what is left when a task itself ends the process, and for later tasks
   atexit(Shutdown);        // runs before those
 }

@@ -125,7 +125,9 @@ typedef struct KOVAdbEngineDefinition {
   int32_t version; /* 4 */
   int32_t flags;   /* 0; the first byte is the plug-in host's */
 
-  void (*close)(dbDatabase* database); /* can come more than once */
+  /* Once, and nothing comes after it. When the application calls exit(), a plug-in's data are there still, except for
+   * those of its threads and the static ones that a function makes when it is first called. */
+  void (*close)(dbDatabase* database);
 
   /* RecordSets: a row for each table, whose first column is the table's name; a row for each column of a table, again
    * with its name first. Nil where there is no such table. */

@@ -22,10 +22,10 @@
  *     KOVA_FUNCTION(resolve, PluginRegisterClass)(&counterClass);
  *   }
  *
- *   cc -shared -fPIC -fvisibility=hidden -Iinclude counter.c -o Lib/counter.so
+ *   cc -shared -fPIC -fvisibility=hidden -fno-omit-frame-pointer -Iinclude counter.c -o Lib/counter.so
  *
  * Without -fvisibility=hidden a function of the application, or of this library, replaces the plug-in's own of that
- * name.
+ * name. Without the frame pointer the debugger can't step out of an event handler that the plug-in calls.
  *
  * The folder "Lib" lies beside the application's executable. At start-up each library in it that has a KOVAPluginMain
  * of its own is loaded, in the order of the names, and registers records there. After the last one the classes are
@@ -67,8 +67,8 @@
  * String", which takes it last; or to a method of its own, "Item(index As Integer, Assigns value As String)", whose
  * code is in `function` like any other.
  *
- * FileURLGetter(item, 0) tells where a FolderItem is for open() and its like: behind "file://", where "%2F" stands for
- * the byte 0x2F. How to raise and catch exceptions tells runtime/ObjectModel/RuntimeExceptionFoundation.h. */
+ * FileURLGetter(item, 0) tells where a FolderItem is for open() and its like: behind "file://", where "%20" stands for
+ * the byte 0x20. How to raise and catch exceptions tells runtime/ObjectModel/RuntimeExceptionFoundation.h. */
 #pragma once
 #include "qzruntime/abi.h"
 #include "qzruntime/strings/StringConversions.h"
@@ -287,7 +287,8 @@ QZ_EXPORT RuntimeClass* PluginGetClassRef(const char* className);
 QZ_EXPORT RuntimeFunction GetEventInstance(RuntimeObject* object, void* event);
 QZ_EXPORT RuntimeFunction GetEventInstancePPC(RuntimeObject* object, void* event);
 
-/* The object's method for one of an interface; it takes the object first. Null: the object has no such interface. */
+/* The object's method for one of an interface; it takes the object first. Null: the object has no such interface. Of
+ * several with that name it is the one that was registered last; KOVALoadObjectMethod (below) tells them apart. */
 QZ_EXPORT RuntimeFunction GetInterfaceRoutine(RuntimeObject* object, const char* interfaceName, const char* method);
 
 /* ---- Members of any class ---- */
@@ -310,9 +311,9 @@ QZ_EXPORT RuntimeFunction KOVALoadObjectMethod(RuntimeObject* object, const char
 QZ_EXPORT RuntimeFunction KOVALoadGlobalMethod(void* ignored, const char* declaration);
 
 /* Properties by name. They answer 1 when there is such a property and it has a fitting type: any number goes with any
- * other, text with text, objects with objects. What is no property is looked for among the methods: Name() As Integer,
- * Name(Assigns value As Integer). Variants also have "Value", "Type", "IntegerValue" and so on. Text and objects come
- * with a reference for the caller. */
+ * other (a Currency is its ten-thousandths), text with text, objects with objects. What is no property is looked for
+ * among the methods: Name() As Integer, Name(Assigns value As Integer). Variants also have "Value", "Type",
+ * "IntegerValue" and so on. Text and objects come with a reference for the caller. */
 QZ_EXPORT int32_t KOVAGetPropValueInt(RuntimeObject* object, const char* name, int32_t* value);
 QZ_EXPORT int32_t KOVAGetPropValueUInt32(RuntimeObject* object, const char* name, uint32_t* value);
 QZ_EXPORT int32_t KOVAGetPropValueInt64(RuntimeObject* object, const char* name, int64_t* value);

@@ -8,6 +8,8 @@
 #include <cstring>
 #include <utility>
 
+#include "platform/process.h"
+
 namespace qz {
 namespace {
 // Most errors are no faults: a window that was closed from outside, a selection whose owner ended.
@@ -40,8 +42,7 @@ X11Connection::~X11Connection() { XCloseDisplay(server); }
 void X11Connection::EndProcess() {
   static bool hasEnded = false;
   if (std::exchange(hasEnded, true)) return;
-  fputs("The X server has gone, and this program's windows with it.\n", stderr);
-  exit(EXIT_FAILURE);
+  qz::EndProcess("The X server has gone, and this program's windows with it.");
 }
 
 bool X11Connection::HasRefused(unsigned long request) {

@@ -3,6 +3,8 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "platform/process.h"
+
 namespace qz {
 namespace {
 // The desktop's letters tell it: 96 dots an inch are those of a plain screen.
@@ -12,10 +14,7 @@ X11Scale ReadScale(Server* server) {
   return {std::clamp(std::floor((dpi ? atof(dpi) : kPlain) * kSteps / kPlain) / kSteps, 1.0, 4.0)};
 }
 
-[[noreturn]] void End(const std::string& obstacle) {
-  fprintf(stderr, "This program shows windows, but %s.\n", obstacle.c_str());
-  exit(EXIT_FAILURE);
-}
+[[noreturn]] void End(const std::string& obstacle) { EndProcess("This program shows windows, but " + obstacle + "."); }
 }  // namespace
 
 // ---- Opening and closing ----

@@ -15,6 +15,7 @@
 #include "platform/drawing/GlyphRuns.h"
 #include "platform/drawing/Port.h"
 #include "platform/locale.h"
+#include "platform/process.h"
 #include "platform/toolbox/Script.h"
 
 namespace qz {
@@ -354,10 +355,8 @@ PangoContext* TextContext() {
 }
 
 FontDescription DescribeFont(int16_t font, uint8_t face, Fixed size) {
-  if (!HasFonts()) {  // pango would end the process without a word
-    fputs("This program writes text, but no font is installed. The package fonts-dejavu-core has one.\n", stderr);
-    exit(EXIT_FAILURE);
-  }
+  if (!HasFonts())  // pango would end the process without a word
+    EndProcess("This program writes text, but no font is installed. The package fonts-dejavu-core has one.");
   Family* family = AllFamilies().At(font);
   if (!family) family = AllFamilies().At(kSystemFont);
   constexpr Fixed kLargest = IntToFixed(INT16_MAX);  // a much larger font fails, and with it the painter for ever

@@ -7,10 +7,11 @@
 // the tests do, link the drawing libraries as usual.
 #include <dlfcn.h>
 
-#include <cstdio>
-#include <cstdlib>
 #include <cstring>
 #include <initializer_list>
+#include <string>
+
+#include "platform/process.h"
 
 #define HIDDEN __attribute__((visibility("hidden")))
 extern "C" {
@@ -21,8 +22,7 @@ HIDDEN void LoadLateLibraries();
 
 static void* OrEnd(void* found) {
   if (found) return found;
-  fprintf(stderr, "This program draws, and lacks a library for it: %s.\n", dlerror());
-  exit(EXIT_FAILURE);
+  qz::EndProcess("This program draws, and lacks a library for it: " + std::string(dlerror()) + ".");
 }
 
 void LoadLateLibraries() {

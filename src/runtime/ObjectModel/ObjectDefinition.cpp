@@ -28,9 +28,15 @@ ObjectSignature SignatureOf(const MemberDeclaration& member) {
 bool HasName(const ObjectMethod& method, const ObjectSignature& wanted) {
   return ustrcmpi(method.name, wanted.name) == 0;
 }
-bool HasParameters(const ObjectMethod& method, const ObjectSignature& wanted) {
-  return std::ranges::equal(method.parameters, wanted.parameters,
+bool HasParameters(std::span<const MethodParameter> parameters, std::span<const MethodParameter> wanted) {
+  return std::ranges::equal(parameters, wanted,
                             [](auto& a, auto& b) { return a.type == b.type && a.byReference == b.byReference; });
+}
+// "Level(Assigns value As Integer)" is also how something is assigned to "Level() As Integer".
+bool IsAssignmentTo(const ObjectMethod& method, const ObjectMethod& wanted) {
+  const std::span<const MethodParameter> all = wanted.parameters;
+  return wanted.assigns && method.assignment.code && all.back().type == method.result &&
+         HasParameters(method.parameters, all.first(all.size() - 1));
 }
 }  // namespace
 
@@ -75,18 +81,21 @@ bool ObjectDefinition::IsA(const ObjectDefinition* other) const {
   return each;
 }
 
-const ObjectMethod* ObjectDefinition::FindOwnMethod(const ObjectSignature& wanted) const {
-  for (const ObjectMethod& each : methods)
-    if (HasName(each, wanted) && HasParameters(each, wanted)) return &each;
-  return nullptr;
+MethodForm ObjectDefinition::FindOwn(const ObjectMethod& wanted) const {
+  for (const ObjectMethod& each : methods) {
+    if (!HasName(each, wanted)) continue;
+    if (each.implementation.code && HasParameters(each.parameters, wanted.parameters)) return {&each};
+    if (IsAssignmentTo(each, wanted)) return {&each, true};
+  }
+  return {};
 }
-const ObjectMethod* ObjectDefinition::FindImplementation(const ObjectSignature& wanted) const {
+MethodForm ObjectDefinition::FindImplementation(const ObjectMethod& wanted) const {
   for (const ObjectDefinition* owner = this; owner; owner = owner->super)
-    if (const ObjectMethod* found = owner->FindOwnMethod(wanted)) return found;
+    if (MethodForm found = owner->FindOwn(wanted); found.method) return found;
   for (const ObjectDefinition* owner = this; owner; owner = owner->super)
     for (const ObjectMethod& each : owner->methods)
-      if (HasName(each, wanted)) return &each;
-  return nullptr;
+      if (HasName(each, wanted) && each.implementation.code) return {&each};
+  return {};
 }
 
 bool ObjectDefinition::RebuildVTable() {
@@ -95,9 +104,8 @@ bool ObjectDefinition::RebuildVTable() {
   for (ObjectDefinitionInterface& link : interfaces) {
     link.methods.clear();
     for (const ObjectMethod& wanted : link.definition->methods) {
-      const ObjectMethod* found = FindImplementation(wanted);
-      link.methods.push_back(found);
-      if (found && found->implementation.code) continue;
+      link.methods.push_back(FindImplementation(wanted));
+      if (link.methods.back().method) continue;
       DisplayRuntimeErrorAlert(131, kInvalidClassDefinition, kFile, 3348, className.CString(),
                                std::string(wanted.name).c_str());
       complete = false;

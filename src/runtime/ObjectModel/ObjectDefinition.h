@@ -77,6 +77,12 @@ struct ObjectMethod : ObjectSignature {
   MethodImplementation implementation, assignment;
 };
 
+struct MethodForm {                      // a method, or how something is assigned to it
+  const ObjectMethod* method = nullptr;  // null: there is none
+  bool assigns = false;
+  const MethodImplementation& Implementation() const { return assigns ? method->assignment : method->implementation; }
+};
+
 struct ObjectHook : ObjectSignature {
   int32_t index = 0;  // in the event table, counted over all superclasses
 };
@@ -89,7 +95,7 @@ struct ObjectHookInstance {  // the library's own handler of an inherited event
 
 struct ObjectDefinitionInterface {
   struct ObjectDefinition* definition;
-  std::vector<const ObjectMethod*> methods;  // that implement the interface's, in its order; null: none does
+  std::vector<MethodForm> methods;  // that implement the interface's, in its order
 };
 
 struct ObjectDefinition : PropertyType {
@@ -116,10 +122,10 @@ struct ObjectDefinition : PropertyType {
   bool IsA(const ObjectDefinition* other) const;     // it, or one of its subclasses
   bool RebuildVTable();  // finds what implements its interfaces' methods; false: some is missing
 
-  // The class's own method, or a superclass's, with this name and these parameters; where none has them, the first of
+  // The class's own, or a superclass's, with the interface's name and parameters; where none has them, the first of
   // that name.
-  const ObjectMethod* FindImplementation(const ObjectSignature& wanted) const;
-  const ObjectMethod* FindOwnMethod(const ObjectSignature& wanted) const;  // with this name and these parameters
+  MethodForm FindImplementation(const ObjectMethod& wanted) const;
+  MethodForm FindOwn(const ObjectMethod& wanted) const;  // with this name and these parameters
 };
 
 // A class that nobody has described yet can be named already: the definition of that name, which Define fills.

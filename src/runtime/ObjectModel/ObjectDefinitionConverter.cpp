@@ -56,14 +56,14 @@ void AddEvents(ObjectDefinition& definition, RuntimeClass* made, int32_t inherit
       }
 }
 
-RuntimeEntry EntryOf(const ObjectMethod* method, const ObjectDefinition& definition) {
+RuntimeEntry EntryOf(MethodForm form, const ObjectDefinition& definition) {
   auto has = [&](const ObjectDefinition& owner) {
-    return std::ranges::any_of(owner.methods, [&](const ObjectMethod& each) { return &each == method; });
+    return std::ranges::any_of(owner.methods, [&](const ObjectMethod& each) { return &each == form.method; });
   };
   const ObjectDefinition* owner = &definition;
   while (owner && !has(*owner)) owner = owner->super;
   if (!owner) return {};
-  return {method->implementation.code, BuildLinkName(*method, owner, false).Detach()};
+  return {form.Implementation().code, BuildLinkName(*form.method, owner, form.assigns).Detach()};
 }
 
 void AddInterfaces(const ObjectDefinition& definition, RuntimeClass* made, int32_t inherited) {
@@ -84,9 +84,10 @@ void ReplaceInherited(const ObjectDefinition& definition, RuntimeInterfaceEntry&
   int32_t at = -1;
   for (const ObjectMethod& wanted : interface->methods) {
     if (++at >= entry.methodCount) return;
-    const ObjectMethod* before = definition.super->FindImplementation(wanted);
-    const ObjectMethod* now = before ? definition.FindOwnMethod(*before) : nullptr;
-    if (!now || !now->implementation.code) continue;
+    const ObjectMethod* before = definition.super->FindImplementation(wanted).method;
+    MethodForm now = definition.FindOwn(wanted);
+    if (!now.method && before) now = definition.FindOwn(*before);  // which fits by its name alone
+    if (!now.method) continue;
     if (!own) {
       own = RuntimeNewVtable(entry.methodCount);
       if (!own) return;
