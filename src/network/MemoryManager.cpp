@@ -28,7 +28,6 @@ void MemoryBuffer::GiveBack(Block block) {
 }
 
 void MemoryBuffer::AppendData(std::string_view bytes) {
-  if (!bytes.empty()) ForgetShown();
   while (!bytes.empty()) {
     if (!RoomInLast()) nodes_.push_back({TakeBlock()});
     size_t count = std::min(bytes.size(), RoomInLast());
@@ -48,7 +47,9 @@ std::string_view MemoryBuffer::GetDataPointer() const {
 void MemoryBuffer::DeleteBytes(size_t count) {
   count = std::min(count, count_);
   count_ -= count;
-  if (count_ < kShortestShown) ForgetShown();
+  taken_ += count;
+  for (Shown& each : shown_)
+    if (count_ < kShortestShown || each.begin + each.text.Length() <= taken_) each = {};
   while (!nodes_.empty()) {
     Node& first = nodes_.front();
     size_t held = first.end - first.begin;
@@ -62,42 +63,48 @@ void MemoryBuffer::DeleteBytes(size_t count) {
   }
 }
 
-size_t MemoryBuffer::CopyData(char* destination, size_t count) const {
+size_t MemoryBuffer::CopyData(char* destination, size_t count, size_t from) const {
   size_t copied = 0;
   for (const Node& node : nodes_) {
-    size_t part = std::min(node.end - node.begin, count - copied);
-    memcpy(destination + copied, node.block.get() + node.begin, part);
+    size_t held = node.end - node.begin, skipped = std::min(from, held);
+    size_t part = std::min(held - skipped, count - copied);
+    memcpy(destination + copied, node.block.get() + node.begin + skipped, part);
+    from -= skipped;
     copied += part;
     if (copied == count) break;
   }
   return copied;
+}
+string MemoryBuffer::Copy(size_t from, size_t count, uint32_t encoding) const {
+  string text;
+  if (char* bytes = text.AllocateBuffer(count)) CopyData(bytes, count, from);
+  text.Label(encoding);
+  return text;
 }
 
 void MemoryBuffer::Clear() { DeleteBytes(count_); }
 
 string MemoryBuffer::Take(int64_t count, uint32_t encoding) {
   size_t held = std::min(count_, kLongestText);
-  size_t taken = count < 0 ? held : std::min(held, static_cast<size_t>(count));
-  string text;
-  if (char* bytes = text.AllocateBuffer(taken)) DeleteBytes(CopyData(bytes, taken));
-  text.Label(encoding);
+  string text = Copy(0, count < 0 ? held : std::min(held, static_cast<size_t>(count)), encoding);
+  DeleteBytes(text.Length());
   return text;
 }
 
 string MemoryBuffer::Look(uint32_t encoding) {
   size_t held = std::min(count_, kLongestText);
-  for (string& each : shown_) {
-    if (each.empty() || held < count_) continue;
-    size_t taken = each.Length() - held;  // since then
-    if (taken == 0 && each.Encoding() == encoding) return each;
-    if (!DropFront(each.storage(), taken)) continue;
-    each.Label(encoding);
-    return each;
+  for (Shown& each : shown_) {
+    if (each.text.empty()) continue;
+    size_t gone = taken_ - each.begin, known = each.text.Length() - gone;
+    if (!gone && known == held && each.text.Encoding() == encoding) return each.text;
+    if (!DropFront(each.text.storage(), gone)) continue;
+    each.begin = taken_;
+    each.text.Label(encoding);
+    if (known < held) each.text += Copy(known, held - known, encoding);
+    return each.text;
   }
-  string text;
-  if (char* bytes = text.AllocateBuffer(held)) CopyData(bytes, held);
-  text.Label(encoding);
-  if (held >= kShortestShown) shown_[0] = std::exchange(shown_[1], text);
+  string text = Copy(0, held, encoding);
+  if (held >= kShortestShown) shown_[0] = std::exchange(shown_[1], {text, taken_});
   return text;
 }
 
@@ -109,7 +116,6 @@ std::array<iovec, 2> MemoryBuffer::Room() {
 }
 
 void MemoryBuffer::Fill(size_t count) {
-  ForgetShown();
   count_ += count;
   size_t first = std::min(count, RoomInLast());
   if (first) nodes_.back().end += first;

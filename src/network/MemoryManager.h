@@ -23,9 +23,9 @@ class MemoryBuffer {
 
   size_t Count() const { return count_; }
   void AppendData(std::string_view bytes);
-  std::string_view GetDataPointer() const;                 // what the first block holds; empty when nothing is there
-  void DeleteBytes(size_t count);                          // from the front, as many as there are
-  size_t CopyData(char* destination, size_t count) const;  // from the front; answers how many there were
+  std::string_view GetDataPointer() const;  // what the first block holds; empty when nothing is there
+  void DeleteBytes(size_t count);           // from the front, as many as there are
+  size_t CopyData(char* destination, size_t count, size_t from = 0) const;  // answers how many there were
   void Clear();
 
   // As texts, which end at the longest possible one.
@@ -44,13 +44,18 @@ class MemoryBuffer {
   };
   static Block TakeBlock();
   static void GiveBack(Block block);
-  void ForgetShown() { shown_[0] = shown_[1] = {}; }
+  string Copy(size_t from, size_t count, uint32_t encoding) const;
   size_t RoomInLast() const { return nodes_.empty() ? 0 : kBlock - nodes_.back().end; }
 
   std::deque<Node> nodes_;
   size_t count_ = 0;
-  // What Look has answered. Whoever takes line after line off a full queue looks at the rest each time, while he may
-  // still hold the text before. Of the one before that only the front is dropped, so that nothing is copied.
-  string shown_[2];
+  size_t taken_ = 0;  // bytes that have left since the queue exists
+  // What Look has answered. Whoever takes line after line off a full queue, or waits for the rest of a long request,
+  // looks at everything each time, and may still hold the text before. So the one before that follows the queue: its
+  // front is dropped, and what has come is added. Nothing else is copied.
+  struct Shown {
+    string text;
+    size_t begin = 0;  // as `taken_` was then
+  } shown_[2];
 };
 }  // namespace qz

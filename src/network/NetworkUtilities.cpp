@@ -38,6 +38,12 @@ int32_t BSDErrorNumber(int error) {
 // ---- Names ----
 
 namespace {
+uint32_t IPv4Address(const sockaddr* address) {  // 0: of another kind
+  return address && address->sa_family == AF_INET
+             ? ntohl(reinterpret_cast<const sockaddr_in*>(address)->sin_addr.s_addr)
+             : 0;
+}
+
 struct FreeAddresses {
   void operator()(addrinfo* list) const { freeaddrinfo(list); }
 };
@@ -111,12 +117,13 @@ AddressKind ClassifyAddressString(const string& text) {
   return {.isName = !isAddress, .isAddress = isAddress};
 }
 
-std::optional<uint32_t> ResolveIPv4Address(const std::string& nameOrAddress) {
+std::vector<uint32_t> ResolveIPv4Addresses(const std::string& nameOrAddress) {
   in_addr address;
-  if (inet_aton(nameOrAddress.c_str(), &address)) return ntohl(address.s_addr);
+  if (inet_aton(nameOrAddress.c_str(), &address)) return {ntohl(address.s_addr)};
+  std::vector<uint32_t> found;
   Addresses list = Resolve(nameOrAddress.c_str(), AF_INET);
-  if (!list) return {};
-  return ntohl(reinterpret_cast<sockaddr_in*>(list->ai_addr)->sin_addr.s_addr);
+  for (const addrinfo* each = list.get(); each; each = each->ai_next) found.push_back(IPv4Address(each->ai_addr));
+  return found;
 }
 
 bool SafeToConnect(const string& hostName) {
@@ -133,13 +140,13 @@ bool SafeToConnect(const string& hostName) {
 
 NameLookup::NameLookup(const std::string& nameOrAddress) {
   in_addr address;
-  if (inet_aton(nameOrAddress.c_str(), &address)) {
-    answer_->address = ntohl(address.s_addr);
+  if (inet_aton(nameOrAddress.c_str(), &address)) {  // no name server is needed
+    answer_->addresses = {ntohl(address.s_addr)};
     answer_->isDone = true;
     return;
   }
   auto ask = [answer = answer_, nameOrAddress] {
-    answer->address = ResolveIPv4Address(nameOrAddress);
+    answer->addresses = ResolveIPv4Addresses(nameOrAddress);
     answer->isDone = true;
     Wake();
   };
@@ -163,12 +170,6 @@ struct Interface {
   std::string name;
   uint32_t address, mask, broadcast;
 };
-
-uint32_t IPv4Address(const sockaddr* address) {
-  return address && address->sa_family == AF_INET
-             ? ntohl(reinterpret_cast<const sockaddr_in*>(address)->sin_addr.s_addr)
-             : 0;
-}
 
 struct FreeInterfaces {
   void operator()(ifaddrs* list) const { freeifaddrs(list); }

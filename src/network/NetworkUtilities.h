@@ -3,8 +3,8 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <string>
+#include <vector>
 
 #include "strings/KOVAstring.h"
 
@@ -18,7 +18,7 @@ struct AddressKind {
   bool isName = false, isAddress = false;
 };
 AddressKind ClassifyAddressString(const string& text);
-std::optional<uint32_t> ResolveIPv4Address(const std::string& nameOrAddress);  // waits for the name server
+std::vector<uint32_t> ResolveIPv4Addresses(const std::string& nameOrAddress);  // waits for the name server
 bool SafeToConnect(const string& hostName);                                    // a route leads there; waits as well
 
 // The same without waiting: a thread asks, and wakes the application once it knows.
@@ -26,12 +26,12 @@ class NameLookup {
  public:
   explicit NameLookup(const std::string& nameOrAddress);
   bool IsDone() const { return answer_->isDone; }
-  std::optional<uint32_t> Address() const { return answer_->address; }  // once it is done
+  const std::vector<uint32_t>& Addresses() const { return answer_->addresses; }  // once it is done
 
  private:
   struct Answer {
     std::atomic<bool> isDone = false;
-    std::optional<uint32_t> address;
+    std::vector<uint32_t> addresses;
   };
   std::shared_ptr<Answer> answer_ = std::make_shared<Answer>();
 };

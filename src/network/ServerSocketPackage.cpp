@@ -22,9 +22,11 @@ void ServerSocketPackage::WantSockets() {
   if (!isFilling_) listener_->Note(kSocketAddSocket);  // a refill looks by itself
 }
 
-bool ServerSocketPackage::Fill() {
+void ServerSocketPackage::Fill() {
+  if (isFilling_ || !listener_) return;
   auto isShort = [&] { return listener_ && static_cast<int64_t>(available_.size()) < minimum_; };
   isFilling_ = true;
+  listener_->Follow();
   bool goesOn = isFilled_ || AddSockets(int64_t{minimum_} + kMore);
   isFilled_ |= goesOn;
   for (size_t before = ~size_t{0}; goesOn && isShort() && available_.size() != before;) {
@@ -32,7 +34,7 @@ bool ServerSocketPackage::Fill() {
     goesOn = AddSockets(kMore);
   }
   isFilling_ = false;
-  return goesOn;
+  if (listener_) listener_->Follow();
 }
 
 bool ServerSocketPackage::AddSockets(int64_t count) {
@@ -50,7 +52,8 @@ bool ServerSocketPackage::AddSockets(int64_t count) {
 }
 
 void ServerSocketPackage::TakeClient(int descriptor) {
-  if (available_.empty() || remaining_ <= 0) {
+  if (available_.empty() && remaining_ > 0) Fill();  // it came first, or the application had none the last time
+  if (!listener_ || available_.empty() || remaining_ <= 0) {
     close(descriptor);
     return;
   }

@@ -12,14 +12,15 @@ class ServerSocketPackage {
  public:
   explicit ServerSocketPackage(TCPSocket* listener);  // reads the limits of its ServerSocket object
 
-  bool Fill();                      // asks the application for sockets; false: it raised
-  void TakeClient(int descriptor);  // turned away where no socket waits or the maximum is reached
-  void Remove(TCPSocket* socket);   // which is being closed
-  void Close();                     // the sockets that wait; connections go on by themselves
+  // Asks the application for sockets. Where it has none, which raises, it is asked again for the next client, and when
+  // a connection has closed.
+  void Fill();
+  bool IsFilling() const { return isFilling_; }  // clients wait meanwhile
+  void TakeClient(int descriptor);               // turned away where no socket waits or the maximum is reached
+  void Remove(TCPSocket* socket);                // which is being closed
+  void Close();                                  // the sockets that wait; connections go on by themselves
 
   const std::vector<TCPSocket*>& Connections() const { return connected_; }
-  int32_t Minimum() const { return minimum_; }
-  bool IsFilled() const { return isFilled_; }  // once; until then clients wait
 
  private:
   bool AddSockets(int64_t count);
@@ -28,6 +29,7 @@ class ServerSocketPackage {
   TCPSocket* listener_;  // null: closed
   std::vector<TCPSocket*> available_, connected_;
   int32_t minimum_, remaining_;
-  bool isFilled_ = false, isFilling_ = false;
+  bool isFilled_ = false;  // once, beyond the minimum
+  bool isFilling_ = false;
 };
 }  // namespace qz

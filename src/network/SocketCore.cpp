@@ -35,6 +35,7 @@ std::unique_ptr<SocketPollingTask>& PollingTask() {
   static auto& task = *new std::unique_ptr<SocketPollingTask>;
   return task;
 }
+constexpr Clock::Span kPatience = std::chrono::seconds(10);
 int32_t allSockets, suspensions;
 bool isInitialized;
 }  // namespace
@@ -44,16 +45,18 @@ int32_t NetInit() {
   return 0;
 }
 bool IsNetInitialized() { return isInitialized; }
-void NetTerm() {}
+void NetTerm() {
+  for (SocketCore* each : Sockets()) each->HandOver();
+}
 
-void FollowAllDescriptors() {
+void FollowAll() {
   for (SocketCore* each : Sockets()) {
-    each->FollowDescriptor();
+    each->Follow();
     each->Attend();
   }
 }
-void DebuggerSuspendSocketDispatcher() { ++suspensions, FollowAllDescriptors(); }
-void DebuggerResumeSocketDispatcher() { --suspensions, FollowAllDescriptors(); }
+void DebuggerSuspendSocketDispatcher() { ++suspensions, FollowAll(); }
+void DebuggerResumeSocketDispatcher() { --suspensions, FollowAll(); }
 bool IsSuspendedForDebugger() { return suspensions > 0; }
 
 bool NetIdle(bool onlyWithoutControl) {
@@ -117,6 +120,24 @@ void SocketCore::Poll() {
   TakeTurn();
 }
 
+void SocketCore::Flush() {
+  Pass pass(this);
+  uint32_t closings = closings_;
+  SendAll(kPatience, [&](bool) -> Unsent {
+    Poll();
+    Waits waits = WaitsFor();
+    return {closings == closings_ ? LeftToSend() : 0, watched_ ? descriptor_ : -1, waits.toRead, waits.toWrite};
+  });
+}
+
+bool SocketCore::IsReady() const {
+  Waits waits = WaitsFor();
+  return (waits.toRead && MayRead()) || (waits.toWrite && MayWrite());
+}
+void SocketCore::Follow() {
+  Waits waits = CanTell() ? WaitsFor() : Waits{};
+  if (watched_) watched_->Want(waits.toRead, waits.toWrite);
+}
 void SocketCore::Attend() {
   if (!std::exchange(isAttended_, true)) Attended().push_back(this);
 }
@@ -167,23 +188,14 @@ void SocketCore::Reset(bool full) {
   port_ = lastError_ = 0;
   told_ = 0;
   pending_ &= full ? 0u : uint32_t{kSocketDataReceived};
-  connected_ = isRestless_ = hasFailed_ = false;
-}
-
-void SocketCore::CloseAfterError() {
-  if (!hasFailed_) return;
-  Shutdown(false);
-  if (control_) Reset(false);  // a delegate can still ask for the error
+  connected_ = false;
 }
 
 bool SocketCore::Take(SocketEvent event) {
   if (!(pending_ & event) || !CanTell()) return false;
   pending_ &= ~event;
   told_ |= event;
-  if (event == kSocketError) {
-    connected_ = false;
-    hasFailed_ = true;
-  }
+  if (event == kSocketError) connected_ = false;
   return true;
 }
 

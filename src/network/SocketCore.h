@@ -1,8 +1,9 @@
 // What all sockets share: their place in the main loop, the events that wait for their turn, and their end.
 //
-// A socket is registered while it connects, listens, is connected or bound. To those where something happens, each pass
-// of the main loop gives a turn; the others cost nothing. What happened is noted first, and then told to the language
-// object (the control) or to a delegate. While the debugger holds events, only delegates are told.
+// A socket is registered while it connects, listens, is connected or bound. What it waits for follows from its state
+// alone (WaitsFor): the system watches for that, and each pass of the main loop gives a turn to those for whom it has
+// come; the others cost nothing. What happened is noted first, and then told to the language object (the control) or to
+// a delegate. While the debugger holds events, only delegates are told.
 //
 // Any handler may close the socket, use it for something new, or destroy its owner. So a socket in the middle of a pass
 // outlives its owner until the pass ends; it has no descriptor, no events and nobody to tell then.
@@ -30,9 +31,10 @@ class SocketCore {
   SocketCore(const SocketCore&) = delete;
   SocketCore& operator=(const SocketCore&) = delete;
 
-  void Poll();               // a turn that also reads where no wait has told of anything
+  void Poll();               // a turn that also tries what no wait has told of
+  void Flush();              // turns until all is sent, the socket closes, or ten seconds pass in which nothing leaves
   virtual void Purge() = 0;  // forgets what was received
-  void Close();              // as new; can be used again
+  void Close();              // as new; can be used again. What the system takes at once is still sent
   void End();                // instead of a destructor: see SocketOwner
 
   RuntimeObject* Control() const { return control_; }
@@ -46,13 +48,12 @@ class SocketCore {
   int32_t ActualPortBoundTo() const;  // -1: none
 
   // For the main loop.
-  virtual void TakeTurn() = 0;  // reads, writes and tells, without waiting
-  bool HasTurn() const { return HasWork() || isRestless_ || mayRead_ || mayWrite_; }
-  bool HasWork() const {  // that waits for nothing
-    return CanTell() && (pending_ || (watched_ && watched_->HasHungUp()));
-  }
+  virtual void TakeTurn() = 0;                                           // reads, writes and tells, without waiting
+  bool HasWork() const { return CanTell() && (pending_ || IsReady()); }  // that waits for nothing
+  bool HasTurn() const { return (CanTell() && pending_) || IsReady() || WaitsFor().forPasses; }
   bool NeedsAttention() const { return pending_ || HasTurn(); }
   virtual bool TriesAgain() const { return false; }  // later, without anything that would wake it
+  virtual void HandOver() {}                         // to the system what that takes at once: the end is near
 
  protected:
   explicit SocketCore(RuntimeObject* control);
@@ -72,26 +73,28 @@ class SocketCore {
     SocketCore* socket_;
   };
 
+  struct Waits {
+    bool toRead = false, toWrite = false;  // its descriptor
+    bool forPasses = false;                // it looks in each pass, since the system tells nothing of it
+  };
+  virtual Waits WaitsFor() const = 0;
+  bool IsReady() const;  // its descriptor is, as far as is known
+  // After each change: tells the system what to watch for. That is nothing while the debugger holds the socket's
+  // events, or what arrives would keep the stopped application awake.
+  void Follow();
+  virtual size_t LeftToSend() const = 0;  // in bytes or datagrams; 0 also where nothing can be sent any more
+
   void Register(int32_t port, bool holdsControl);
   void Adopt(int descriptor);  // once it is connected, connecting, listening or bound
   void CloseDescriptor();
   virtual void Shutdown(bool final);  // not final: releases the control, if the socket held it
   virtual void Reset(bool full);      // otherwise what was received stays
-  void CloseAfterError();             // if one was told: the last step of every pass
-
-  // Tells the system what the socket waits for now: nothing while the debugger holds its events, or what arrives would
-  // keep the stopped application awake.
-  virtual void FollowDescriptor() = 0;
 
   virtual bool HasDelegate() const = 0;
   bool CanTell() const { return HasDelegate() || !IsSuspendedForDebugger(); }
   void Note(SocketEvent event) {
     pending_ |= event;
     Attend();
-  }
-  void SetRestless(bool restless) {
-    isRestless_ = restless;
-    if (restless) Attend();
   }
   void Attend();                 // in the next pass
   bool Take(SocketEvent event);  // it waits and can be told: it counts as told now
@@ -107,20 +110,22 @@ class SocketCore {
     SocketCore* owner;
   };
   std::optional<Descriptor> watched_;
-  bool mayRead_ = false, mayWrite_ = false;  // the system said so, and it wasn't tried yet
-  uint32_t pending_ = 0;                     // events that wait to be told
-  uint32_t closings_ = 0;                    // tells whether a handler has closed it
-  bool connected_ = false;
-  bool hasFailed_ = false;  // an error was told since the last reset
+  // What the system has said, and the last attempt hasn't refuted.
+  bool mayRead_ = false, mayWrite_ = false;
+  bool MayRead() const { return mayRead_ || HasHungUp(); }
+  bool MayWrite() const { return mayWrite_ || HasHungUp(); }
+  bool HasHungUp() const { return watched_ && watched_->HasHungUp(); }
+  uint32_t pending_ = 0;    // events that wait to be told
+  uint32_t closings_ = 0;   // tells whether a handler has closed it
+  bool connected_ = false;  // or bound; until the error that ends it is told
   // Its handler runs. What fails there, such as another Connect, is told in the next pass: it would nest without end.
   bool tellsError_ = false;
 
  private:
   friend bool NetIdle(bool);
-  friend void FollowAllDescriptors();
+  friend void FollowAll();
   uint32_t told_ = 0;
   int passes_ = 0;
-  bool isRestless_ = false;  // wants its turn in each pass
   bool isAttended_ = false;
   bool registered_ = false, holdsControl_ = false, hasEnded_ = false;
 };

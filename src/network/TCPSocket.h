@@ -1,5 +1,5 @@
 // A stream of bytes to one peer: another computer, or, with a path, a process of this one. What is sent and received
-// waits in buffers and moves in Poll.
+// waits in buffers and moves in the socket's turns.
 //
 //   struct Line : TCPSocketDelegate { void SocketDataReceived(TCPSocket* socket) override { ... } };
 //   SocketOwner<TCPSocket> socket = CreateTCPSocket(nullptr, &line);
@@ -9,6 +9,7 @@
 #pragma once
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "network/LocalAddress.h"
 #include "network/MemoryManager.h"
@@ -48,12 +49,12 @@ class TCPSocket final : public SocketCore {
   size_t BytesAvailable() const { return received_.Count(); }
   size_t BytesLeftToSend() const { return toSend_.Count(); }
   string GetRemoteAddress();  // of a local socket its path
-  void Flush();               // until all is sent, the connection ends, or ten seconds pass in which nothing moves
 
   void TakeTurn() override;
   void Purge() override { received_.Clear(); }
-  bool TriesAgain() const override { return tryAgain_ != Clock::Span(0); }
-  bool IsListening() const { return listening_; }
+  bool TriesAgain() const override { return state_ == State::kQueueing || state_ == State::kCrowded; }
+  void HandOver() override;
+  bool IsListening() const { return state_ == State::kListening || state_ == State::kCrowded; }
   ServerSocketPackage* Server() const { return server_.get(); }  // null: it is no server
 
  private:
@@ -62,37 +63,52 @@ class TCPSocket final : public SocketCore {
   TCPSocket(RuntimeObject* control, TCPSocketDelegate* delegate);
   ~TCPSocket() override;
 
+  enum class State : uint8_t {
+    kClosed,
+    kResolving,   // a thread asks for the addresses of the name
+    kConnecting,  // to one of them
+    kQueueing,    // before a local listener for whom too many wait already
+    kListening,
+    kCrowded,  // the same, while the system has no room for a client
+    kConnected,
+    kAnswering,  // the peer has ended its side; what waits, and what handlers add to that, is still sent
+    kFailed      // the error waits to be told, or its handler runs
+  };
+  void GoTo(State state);
+  bool IsOpen() const { return state_ == State::kConnected || state_ == State::kAnswering; }
+  Waits WaitsFor() const override;
+  size_t LeftToSend() const override;
+
   void Shutdown(bool final) override;
   void Reset(bool full) override;
-  void FollowDescriptor() override;
   bool HasDelegate() const override { return delegate_; }
   bool IsLocal() const { return !pipeName_.empty(); }
 
   bool OpenDescriptor();
-  void StartConnecting(uint32_t address);
+  void ConnectToNext(int error);  // the one of the address before, which is told where there is no other
   void ConnectLocally();
   void FinishConnecting();
   void Accept();
   void BecomeConnected();
-  bool Receive();  // false: the connection has ended
+  ssize_t ReadBlock();  // these two answer as the system does
+  ssize_t SendBlock();
+  void ReadRest();  // all that has arrived
+  void Receive();
   void Send();
   void FireEvents();
-  void TellEvents();
   void TellProgress();
-  void FillServer();
-  void TryLater();
-  bool SocketError(int32_t code);  // false: 0, which is none
+  void TellError();
+  void SocketError(int32_t code);
 
+  State state_ = State::kClosed;
   TCPSocketDelegate* delegate_;
   std::string pipeName_;
   LocalPlace place_;
   std::optional<NameLookup> lookup_;
+  std::vector<uint32_t> addresses_;  // of the name, that weren't tried yet
   MemoryBuffer received_, toSend_;
   uint32_t sent_ = 0;  // since that was last told
-  bool listening_ = false;
-  bool sendIsBlocked_ = false;
   bool sendWasAborted_ = false;
-  Clock::Span tryAgain_{0};  // it waits until then; 0: for the system
   std::shared_ptr<ServerSocketPackage> server_;
   TCPSocket* parent_ = nullptr;  // the server whose pool has this one
 };

@@ -5,6 +5,7 @@
 
 #include <cerrno>
 #include <charconv>
+#include <map>
 #include <utility>
 #include <vector>
 
@@ -39,6 +40,33 @@ int32_t KnownError(int32_t number) {
   }
 }
 constexpr size_t kLongestDatagram = 65536;
+
+// The addresses that names had within the last minute: many datagrams go to the same few.
+class KnownNames {
+ public:
+  std::optional<uint32_t> Find(const std::string& nameOrAddress) const {
+    in_addr address;
+    if (inet_aton(nameOrAddress.c_str(), &address)) return ntohl(address.s_addr);
+    auto found = names_.find(nameOrAddress);
+    if (found == names_.end() || found->second.end < Clock::Now()) return {};
+    return found->second.address;
+  }
+  void Note(const std::string& name, uint32_t address) {
+    std::erase_if(names_, [now = Clock::Now()](const auto& each) { return each.second.end < now; });
+    names_[name] = {address, Clock::Now() + std::chrono::minutes(1)};
+  }
+
+ private:
+  struct Known {
+    uint32_t address;
+    Clock::Span end;
+  };
+  std::map<std::string, Known> names_;
+};
+KnownNames& Names() {
+  static auto& names = *new KnownNames;
+  return names;
+}
 }  // namespace
 
 SocketOwner<UDPSocket> CreateUDPSocket(RuntimeObject* control, UDPSocketDelegate* delegate) {
@@ -72,12 +100,13 @@ void UDPSocket::Open(int32_t port) {
       setsockopt(descriptor_, SOL_SOCKET, SO_BROADCAST, &yes, sizeof yes))
     return FireError(BSDErrorNumber(errno));
   Adopt(descriptor_);
-  connected_ = true;
-  FollowDescriptor();
+  connected_ = mayWrite_ = true;
+  Follow();
 }
 
-void UDPSocket::FollowDescriptor() {
-  if (watched_) watched_->Want(CanTell(), CanTell() && !toSend_.empty() && (!lookup_ || lookup_->IsDone()));
+SocketCore::Waits UDPSocket::WaitsFor() const {
+  if (!connected_) return {};
+  return {.toRead = true, .toWrite = !toSend_.empty() && !lookup_, .forPasses = lookup_.has_value()};
 }
 
 void UDPSocket::Send(Datagram datagram) {
@@ -89,26 +118,40 @@ void UDPSocket::Send(Datagram datagram) {
 }
 
 void UDPSocket::SendNext() {
-  if (!connected_ || toSend_.empty()) return;
-  const Datagram& next = toSend_.front();
-  if (!lookup_) lookup_.emplace(next.address);
-  SetRestless(!lookup_->IsDone());
+  if (!connected_ || toSend_.empty() || !MayWrite()) return;
+  const std::string& name = toSend_.front().address;
+  if (std::optional<uint32_t> known = Names().Find(name)) return SendNextTo(*known);
+  if (!lookup_) {
+    lookup_.emplace(name);
+    return Attend();
+  }
   if (!lookup_->IsDone()) return;
-  std::optional<uint32_t> address = lookup_->Address();
+  std::vector<uint32_t> found = lookup_->Addresses();
+  lookup_.reset();
+  if (!found.empty()) {
+    Names().Note(name, found.front());
+    return SendNextTo(found.front());
+  }
+  toSend_.pop_front();
+  FireError(kNameResolutionError);
+}
+
+void UDPSocket::SendNextTo(uint32_t address) {
+  const Datagram& next = toSend_.front();
   sockaddr_in to = {};
   to.sin_family = AF_INET;
   to.sin_port = htons(static_cast<uint16_t>(next.port));
-  to.sin_addr.s_addr = htonl(address.value_or(0));
+  to.sin_addr.s_addr = htonl(address);
   std::string_view data = next.data.Bytes();
-  bool isSent = address && sendto(descriptor_, data.data(), data.size(), MSG_NOSIGNAL, reinterpret_cast<sockaddr*>(&to),
-                                  sizeof to) >= 0;
+  bool isSent =
+      sendto(descriptor_, data.data(), data.size(), MSG_NOSIGNAL, reinterpret_cast<sockaddr*>(&to), sizeof to) >= 0;
   int error = errno;
-  if (address && !isSent && error == EAGAIN) return FollowDescriptor();  // there is no room now
-  lookup_.reset();
-  toSend_.pop_front();
-  FollowDescriptor();
+  mayWrite_ = isSent || error != EAGAIN;
+  if (mayWrite_) toSend_.pop_front();
+  Follow();
+  Attend();
   if (isSent) return Note(kSocketSendComplete);
-  FireError(address ? BSDErrorNumber(error) : kNameResolutionError);
+  if (mayWrite_) FireError(BSDErrorNumber(error));
 }
 
 std::optional<Datagram> UDPSocket::Read() {
@@ -120,15 +163,14 @@ std::optional<Datagram> UDPSocket::Read() {
 
 void UDPSocket::TakeTurn() {
   Pass pass(this);
-  bool mayRead = std::exchange(mayRead_, false) || (watched_ && watched_->HasHungUp());
-  mayWrite_ = false;
-  if (connected_ && mayRead) Receive();
+  if (connected_ && MayRead()) Receive();
   SendNext();
   FireEvents();
 }
 
 void UDPSocket::Receive() {
   static char* const room = new char[kLongestDatagram];
+  mayRead_ = false;
   sockaddr_in sender = {};
   socklen_t size = sizeof sender;
   ssize_t count = recvfrom(descriptor_, room, kLongestDatagram, 0, reinterpret_cast<sockaddr*>(&sender), &size);
@@ -178,7 +220,6 @@ void UDPSocket::FireEvents() {
   if (Take(kSocketDataReceived)) {
     delegate_ ? delegate_->UDPSocketDataReceived(this) : socketFireDataReceivedEvent(control_);
   } else if (Take(kSocketError)) {
-    SetRestless(false);
     watched_.reset();
     bool isNested = std::exchange(tellsError_, true);
     delegate_ ? delegate_->UDPSocketError(this, lastError_) : socketFireErrorEvent(control_);
@@ -225,10 +266,6 @@ void WakeOnLAN(const string& address, const string& macAddress) {
   SocketOwner<UDPSocket> socket = CreateUDPSocket(nullptr, nullptr);
   socket->Open(0);
   socket->Send({std::string(address.Bytes()), 9, string(packet, kUnknownEncoding)});
-  Clock::Span end = Clock::Now() + std::chrono::seconds(10);
-  while (socket->PacketsLeftToSend() && !socket->GetLastError() && Clock::Now() < end) {
-    SleepUntil(Clock::Now() + std::chrono::milliseconds(10));
-    socket->Poll();
-  }
+  socket->Flush();
 }
 }  // namespace qz

@@ -46,11 +46,13 @@ class UDPSocket final : public SocketCore {
 
   void Shutdown(bool final) override;
   void Reset(bool full) override;
-  void FollowDescriptor() override;
+  Waits WaitsFor() const override;
+  size_t LeftToSend() const override { return connected_ ? toSend_.size() : 0; }
   bool HasDelegate() const override { return delegate_; }
   bool ChangeMembership(int option, const string& group);
   void SetOption(int option, int value);
-  void SendNext();
+  void SendNext();  // asks first for its address, where that isn't known
+  void SendNextTo(uint32_t address);
   void Receive();
   void FireError(int32_t code);  // a number of BSD or one of ours
   void FireEvents();

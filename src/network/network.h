@@ -6,7 +6,7 @@
 namespace qz {
 int32_t NetInit();
 bool IsNetInitialized();
-void NetTerm();
+void NetTerm();         // hands the system what still waits to be sent
 void SerialShutdown();  // closes the ports
 
 // For the main loop. Busy code gives time only to sockets without a language object, whatever the last wait has told.

@@ -1,11 +1,15 @@
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
+#include <poll.h>
+#include <sched.h>
 #include <signal.h>
+#include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <filesystem>
 #include <functional>
@@ -48,10 +52,13 @@ bool Until(const std::function<bool()>& isSo) {
   }
   return true;
 }
-void PassFor(Clock::Span span) {
-  for (Clock::Span end = Clock::Now() + span; Clock::Now() < end; NetIdle(false))
+int PassFor(Clock::Span span) {  // answers how many passes that took: an idle application makes few
+  int passes = 0;
+  for (Clock::Span end = Clock::Now() + span; Clock::Now() < end; NetIdle(false), ++passes)
     WaitUntil(std::min(ComputeWakeTime(), end));
+  return passes;
 }
+constexpr int kFew = 10;
 
 // What the application's objects were told, and what they do about it.
 std::map<RuntimeObject*, std::string> logs;
@@ -130,6 +137,28 @@ class Sockets : public testing::Test {
   }
 };
 
+class LocalSockets : public Sockets {
+ protected:
+  Object MakeAt(const std::string& path) {
+    struct Fields {
+      RuntimeObject object;
+      void *manager, *socket;
+      stringStorage* path;
+    };
+    Object socket = Make(IPCSocketClass());
+    Instance<Fields>(socket.get())->path = string(path, kUTF8).Detach();
+    return socket;
+  }
+  int ConnectToPath() const {
+    int made = ::socket(AF_UNIX, SOCK_STREAM, 0);
+    sockaddr_un to = *LocalAddress(path);
+    EXPECT_EQ(connect(made, reinterpret_cast<sockaddr*>(&to), sizeof to), 0);
+    return made;
+  }
+  TestFolder folder;
+  std::string path = folder / "meeting";
+};
+
 // A peer outside of the library.
 struct Peer {
   explicit Peer(int descriptor) : descriptor(descriptor) {}
@@ -139,14 +168,39 @@ struct Peer {
   }
   int descriptor;
 };
+sockaddr_in HereAt(int32_t port) {
+  sockaddr_in here = {};
+  here.sin_family = AF_INET;
+  here.sin_port = htons(static_cast<uint16_t>(port));
+  here.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  return here;
+}
 int ConnectTo(int32_t port) {
   int made = socket(AF_INET, SOCK_STREAM, 0);
-  sockaddr_in to = {};
-  to.sin_family = AF_INET;
-  to.sin_port = htons(static_cast<uint16_t>(port));
-  to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  sockaddr_in to = HereAt(port);
   EXPECT_EQ(connect(made, reinterpret_cast<sockaddr*>(&to), sizeof to), 0);
   return made;
+}
+// All that a peer gets until the connection ends, while the application goes on. Without an end that is as it should
+// be,
+// "?" is added.
+std::string TakeAll(
+    const Peer& peer, const std::function<void()>& meanwhile = [] {}) {
+  std::string all;
+  std::atomic<bool> isDone = false;
+  std::thread reading([&] {
+    static char bytes[1 << 20];
+    ssize_t count;
+    while ((count = recv(peer.descriptor, bytes, sizeof bytes, 0)) > 0) all.append(bytes, static_cast<size_t>(count));
+    if (count < 0) all += '?';
+    isDone = true;
+    Wake();
+  });
+  meanwhile();
+  EXPECT_TRUE(Until([&] { return isDone.load(); }));
+  shutdown(peer.descriptor, SHUT_RDWR);
+  reading.join();
+  return all;
 }
 
 TEST(MemoryBuffer, KeepsBytesInOrderAcrossBlocks) {
@@ -210,6 +264,28 @@ TEST(MemoryBuffer, ShowsTheRestWithoutCopyingIt) {
   EXPECT_EQ(shortened.Bytes(), "X" + expected.substr(1, 9'999) + "end");
 }
 
+TEST(MemoryBuffer, ShowsWhatGrowsWithoutCopyingIt) {
+  for (bool isKept : {false, true}) {  // the text before, until the next one is there
+    MemoryBuffer buffer;
+    std::string all, before;
+    string last;
+    std::set<const stringStorage*> texts;
+    for (int i = 0; i < 2000; ++i) {
+      std::string piece = "piece " + std::to_string(i) + std::string(500, '.');
+      buffer.AppendData(piece);
+      all += piece;
+      string now = buffer.Look(kUTF8);
+      ASSERT_TRUE(now.Bytes() == all) << i;
+      ASSERT_EQ(now.CString()[all.size()], 0);
+      ASSERT_TRUE(last.Bytes() == before) << "nobody else's text changes";
+      texts.insert(now.storage());
+      if (isKept) last = now, before = all;
+      if (i == 1000) all.erase(0, 5000), buffer.DeleteBytes(5000);
+    }
+    EXPECT_LT(texts.size(), 50u);
+  }
+}
+
 TEST(NetworkNames, AreToldFromAddresses) {
   for (const char* address : {"10.0.0.1", "fe80::1", "1:2:3:4:5:6:7:8"})
     EXPECT_TRUE(ClassifyAddressString(address).isAddress) << address;
@@ -217,7 +293,7 @@ TEST(NetworkNames, AreToldFromAddresses) {
   EXPECT_EQ(DNSAddressToIP("127.0.0.1").Bytes(), "127.0.0.1");
   EXPECT_EQ(IPAddressToDNS("no address").Bytes(), "no address");
   EXPECT_EQ(DottedAddress(0x0A000050).Bytes(), "10.0.0.80");
-  EXPECT_EQ(ResolveIPv4Address("127.0.0.1"), 0x7F000001u);
+  EXPECT_EQ(ResolveIPv4Addresses("127.0.0.1"), std::vector{0x7F000001u});
   EXPECT_TRUE(SafeToConnect("127.0.0.1"));
   EXPECT_EQ(string::Adopt(DNSLookup(string("localhost").storage(), 80, false)).Bytes(), "127.0.0.1");
   EXPECT_EQ(BSDErrorNumber(ECONNABORTED), 53);
@@ -348,6 +424,164 @@ TEST_F(Sockets, TryAgainInTheirErrorHandlerWithoutNesting) {
   socketClose(other.get());
 }
 
+// Whoever says "that was my request", and then reads.
+TEST_F(LocalSockets, AnswerPeersThatHaveEndedTheirSide) {
+  const std::string much(3 << 20, 'a'), little = "little";
+  struct {
+    const char* name;
+    bool isLocal;
+    std::vector<std::string> answers;  // in the handler of DataAvailable
+    bool flushes;
+    std::string last;  // in that of SendComplete
+    const char* log;
+  } cases[] = {
+      {"plain", false, {much}, false, "", "connected data complete error102 "},
+      {"goes on", false, {much}, false, much, "connected data complete complete error102 "},
+      {"flushes", false, {much, little, much}, true, "", "connected data complete complete complete error102 "},
+      {"says nothing", false, {}, true, "", "connected data error102 "},
+      {"local", true, {much}, false, "", "connected data error102 "},
+      {"local, flushes", true, {little, little}, true, "", "connected data error102 "}};
+  for (auto& c : cases) {
+    Object socket = c.isLocal ? MakeAt(path) : Make(TCPSocketClass());
+    c.isLocal ? IPCSocketListen(socket.get()) : Listen(socket);
+    Peer peer(c.isLocal ? ConnectToPath() : ConnectTo(SocketPortGetter(socket.get(), 0)));
+    auto say = [&](const std::string& answer) {
+      string text(answer, kUTF8);
+      c.isLocal ? IPCSocketWrite(socket.get(), text.storage()) : SocketWrite(socket.get(), text.storage());
+      if (c.flushes) c.isLocal ? IPCSocketFlush(socket.get()) : TCPSocketFlush(socket.get());
+    };
+    std::string expected;
+    for (const std::string& answer : c.answers) expected += answer;
+    expected += c.last;
+    reactions[socket.get()] = [&] {
+      if (logs[socket.get()].ends_with("data "))
+        for (const std::string& answer : c.answers) say(answer);
+      if (logs[socket.get()].ends_with("complete ") && !c.last.empty()) say(std::exchange(c.last, ""));
+    };
+    EXPECT_EQ(send(peer.descriptor, "request", 7, 0), 7);
+    shutdown(peer.descriptor, SHUT_WR);
+    EXPECT_TRUE(TakeAll(peer) == expected) << c.name;
+    EXPECT_EQ(logs[socket.get()], c.log) << c.name;
+    reactions.clear();
+  }
+}
+
+TEST_F(LocalSockets, SayTheirLastWordsWhenTheyClose) {
+  auto connectAnew = [](RuntimeObject* socket) { SocketListen(socket); };
+  auto end = [](RuntimeObject*) { NetTerm(); };  // of the application
+  for (bool isLocal : {false, true})
+    for (auto close : {isLocal ? IPCSocketClose : socketClose, isLocal ? IPCSocketListen : SocketDisconnect,
+                       isLocal ? IPCSocketClose : +connectAnew, +end}) {
+      Object socket = isLocal ? MakeAt(path) : Make(TCPSocketClass());
+      isLocal ? IPCSocketListen(socket.get()) : Listen(socket);
+      Peer peer(isLocal ? ConnectToPath() : ConnectTo(SocketPortGetter(socket.get(), 0)));
+      ASSERT_TRUE(Until([&] { return logs[socket.get()] == "connected "; }));
+      EXPECT_EQ(send(peer.descriptor, "unread", 6, 0), 6);
+      string text("goodbye");
+      isLocal ? IPCSocketWrite(socket.get(), text.storage()) : SocketWrite(socket.get(), text.storage());
+      close(socket.get());
+      char bytes[10] = "";
+      EXPECT_EQ(recv(peer.descriptor, bytes, sizeof bytes, 0), 7) << isLocal;
+      EXPECT_STREQ(bytes, "goodbye");
+      EXPECT_EQ(recv(peer.descriptor, bytes, sizeof bytes, MSG_DONTWAIT), close == +end ? -1 : 0);
+      isLocal ? IPCSocketClose(socket.get()) : socketClose(socket.get());
+    }
+}
+
+TEST_F(Sockets, TakeAnAnswerThatCameWhileTheySent) {
+  Object socket = Make(TCPSocketClass());
+  Listen(socket);
+  Peer peer(ConnectTo(SocketPortGetter(socket.get(), 0)));
+  ASSERT_TRUE(Until([&] { return SocketIsConnected(socket.get(), 0); }));
+  Write(socket, "a long question");
+  ASSERT_TRUE(Until([&] { return logs[socket.get()].ends_with("complete "); }));
+  EXPECT_EQ(send(peer.descriptor, "no, thanks", 10, 0), 10);
+  peer.Close();  // with the question unread, which breaks the connection off
+  Write(socket, "and more");
+  NetIdle(false);  // before any wait has told of the answer
+  EXPECT_EQ(logs[socket.get()], "connected complete data error102 ");
+  EXPECT_EQ(ReadAll(socket), "no, thanks");
+}
+
+// None may keep the processor busy, whatever the peer does and wherever the application shows a message.
+TEST_F(Sockets, WaitInEachState) {
+  struct {
+    const char* when;  // the message comes
+    bool resets;
+    std::string text;
+  } cases[] = {{"connected ", false, ""}, {"connected ", true, ""}, {"data ", false, ""},
+               {"data ", true, ""},       {"error102 ", false, ""}, {"error102 ", true, std::string(30 << 20, 'x')}};
+  for (auto& c : cases) {
+    Object socket = Make(TCPSocketClass());
+    Listen(socket);
+    Peer peer(ConnectTo(SocketPortGetter(socket.get(), 0)));
+    EXPECT_EQ(send(peer.descriptor, "question", 8, 0), 8);
+    auto answer = [&] {  // of which some is on its way when the peer leaves
+      Write(socket, c.text);
+      NetIdle(false);
+      linger atOnce = {c.resets, 0};
+      setsockopt(peer.descriptor, SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
+      peer.Close();
+    };
+    int passes = 0;
+    reactions[socket.get()] = [&] {
+      if (logs[socket.get()].ends_with("data ")) answer();
+      if (logs[socket.get()].ends_with(c.when)) passes = PassFor(100ms);
+    };
+    EXPECT_TRUE(Until([&] { return SocketGetHandle(socket.get(), 0) == -1; })) << "the peer's leaving closes it";
+    EXPECT_TRUE(logs[socket.get()].ends_with("error102 ")) << logs[socket.get()];
+    EXPECT_GT(passes, 0) << c.when;
+    EXPECT_LT(passes, kFew) << c.when << c.resets;
+    reactions.clear();
+  }
+
+  Object socket = Make(TCPSocketClass());
+  Listen(socket);
+  Peer peer(ConnectTo(SocketPortGetter(socket.get(), 0)));
+  Write(socket, std::string(30 << 20, 'x'));
+  ASSERT_TRUE(Until([&] { return SocketIsConnected(socket.get(), 0); }));
+  shutdown(peer.descriptor, SHUT_WR);  // and doesn't read
+  PassFor(50ms);
+  EXPECT_LT(PassFor(100ms), kFew);
+  EXPECT_TRUE(SocketIsConnected(socket.get(), 0));
+  socketClose(socket.get());
+}
+
+// A private /etc/hosts gives a name two addresses. One of them answers, be it the first or the second.
+TEST_F(Sockets, TryAllAddressesOfAName) {
+  Ended child = InChild([] {
+    TestFolder folder;
+    std::string hosts = folder.Write("hosts", "127.0.0.8 two.addresses\n127.0.0.9 two.addresses\n");
+    if ((unshare(CLONE_NEWNS) && unshare(CLONE_NEWUSER | CLONE_NEWNS)) ||
+        mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) ||
+        mount(hosts.c_str(), "/etc/hosts", nullptr, MS_BIND, nullptr)) {
+      puts("not permitted");
+      return;
+    }
+    for (const char* address : {"127.0.0.8", "127.0.0.9", "127.0.0.7"}) {
+      Peer listener(::socket(AF_INET, SOCK_STREAM, 0));
+      sockaddr_in own = HereAt(0);
+      inet_aton(address, &own.sin_addr);
+      bind(listener.descriptor, reinterpret_cast<sockaddr*>(&own), sizeof own);
+      listen(listener.descriptor, 1);
+      socklen_t size = sizeof own;
+      getsockname(listener.descriptor, reinterpret_cast<sockaddr*>(&own), &size);
+      Object socket = Make(TCPSocketClass());
+      Connect(socket, ntohs(own.sin_port), "two.addresses");
+      EXPECT_TRUE(Until([&] { return !logs[socket.get()].empty(); }));
+      if (SocketIsConnected(socket.get(), 0)) {
+        EXPECT_EQ(string::Adopt(socketRemoteAddressGetter(socket.get(), 0)).Bytes(), address);
+      } else {
+        EXPECT_STREQ(address, "127.0.0.7");
+        EXPECT_EQ(logs[socket.get()], "error103 ");
+      }
+      socketClose(socket.get());
+    }
+  });
+  EXPECT_EQ(child.status, 0) << child.errors;
+  if (child.output == "not permitted\n") GTEST_SKIP() << "nobody may have an /etc/hosts of his own here";
+}
+
 // As the debugger talks to its user: without an object of the language, also while the application stands still.
 TEST_F(Sockets, ServeADelegateWhileTheApplicationStandsStill) {
   struct Talk : TCPSocketDelegate {
@@ -462,6 +696,7 @@ TEST_F(Sockets, WaitForNoPeerThatStoppedReading) {
     Clock::Span start = Clock::Now();
     TCPSocketFlush(socket.get());
     EXPECT_GE(Clock::Now(), start + 10s);
+    EXPECT_LT(Clock::Now(), start + 11s);
   }
   EXPECT_GT(TCPSocketBytesLeftToSend(socket.get(), 0), left / 2) << "they stay queued";
   peer.Close();
@@ -526,6 +761,78 @@ TEST_F(Sockets, ServeManyClients) {
   for (const Object& each : supplied) connected += SocketIsConnected(each.get(), 0);
   EXPECT_EQ(connected, 3) << "they go on";
   for (const Object& each : supplied) socketClose(each.get());
+}
+
+TEST_F(Sockets, TakeClientsThatComeTogether) {
+  Object server = MakeServer(1, 1000);
+  supply = [] { return Make(TCPSocketClass()).Detach(); };
+  ServerSocketListen(server.get());
+  sockaddr_in to = HereAt(ServerSocketPortGetter(server.get(), 0));
+  std::vector<std::unique_ptr<Peer>> peers;
+  std::vector<pollfd> polled;
+  for (int i = 0; i < 100; ++i) {
+    peers.push_back(std::make_unique<Peer>(::socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0)));
+    (void)!connect(peers.back()->descriptor, reinterpret_cast<sockaddr*>(&to), sizeof to);
+  }
+  for (auto& each : peers) {  // who finds no room in the system's queue asks again after a second, then after two more
+    pollfd asked = {each->descriptor, POLLOUT, 0};
+    ASSERT_EQ(poll(&asked, 1, 500), 1);
+  }
+  EXPECT_TRUE(Until([&] { return CountConnections(server) == 100; }));
+  int isKept = 0;
+  socklen_t size = sizeof isKept;
+  Object first = Object(SocketControlAt(CountSocketControls() - 1));
+  getsockopt(SocketGetHandle(first.get(), 0), SOL_SOCKET, SO_KEEPALIVE, &isKept, &size);
+  EXPECT_TRUE(isKept) << "or a client whose machine vanishes keeps his place for ever";
+  first = {};
+  peers.clear();
+  EXPECT_TRUE(Until([&] { return CountConnections(server) == 0; }));
+}
+
+TEST_F(Sockets, AskAgainForSocketsWhenSomebodyComesOrGoes) {
+  Object server = MakeServer(1, 10);
+  int asked = 0;
+  bool hasOne = false;
+  supply = [&]() -> RuntimeObject* {
+    ++asked;
+    return std::exchange(hasOne, false) ? Make(TCPSocketClass()).Detach() : nullptr;
+  };
+  auto askedIn = [&](const std::function<void()>& work) {
+    asked = 0;
+    EXPECT_EQ(Caught([&] { work(), PassFor(20ms); }), "NilObjectException");
+    return asked;
+  };
+  EXPECT_EQ(askedIn([&] { ServerSocketListen(server.get()); }), 1);
+  int32_t port = ServerSocketPortGetter(server.get(), 0);
+  char byte;
+  std::unique_ptr<Peer> client;
+  EXPECT_EQ(askedIn([&] { client = std::make_unique<Peer>(ConnectTo(port)); }), 1);
+  EXPECT_EQ(recv(client->descriptor, &byte, 1, MSG_DONTWAIT), 0) << "turned away";
+  hasOne = true;
+  EXPECT_EQ(askedIn([&] { client = std::make_unique<Peer>(ConnectTo(port)); }), 3) << "one, and no more, and again";
+  EXPECT_EQ(CountConnections(server), 1);
+  EXPECT_EQ(askedIn([&] { client->Close(); }), 1);
+  EXPECT_LT(PassFor(50ms), kFew);
+}
+
+// As when its handler shows a message.
+TEST_F(Sockets, LetClientsWaitWhileTheApplicationMakesSockets) {
+  Object server = MakeServer(1, 10);
+  int passes = 0;
+  std::unique_ptr<Peer> client;
+  supply = [&] {
+    if (!client) {
+      client = std::make_unique<Peer>(ConnectTo(ServerSocketPortGetter(server.get(), 0)));
+      passes = PassFor(100ms);
+    }
+    return Make(TCPSocketClass()).Detach();
+  };
+  ServerSocketListen(server.get());
+  EXPECT_TRUE(Until([&] { return CountConnections(server) == 1; }));
+  EXPECT_GT(passes, 0);
+  EXPECT_LT(passes, kFew);
+  client->Close();
+  EXPECT_TRUE(Until([&] { return CountConnections(server) == 0; }));
 }
 
 TEST_F(Sockets, KeepAClientThatComesBeforeThem) {
@@ -670,6 +977,25 @@ TEST_F(Sockets, ExchangeDatagrams) {
   socketClose(receiver.get());
 }
 
+TEST_F(Sockets, RememberWhereDatagramsWent) {
+  Object sender = Make(UDPSocketClass());
+  Bind(sender);
+  auto waitsFor = [&](const char* address) {
+    SendTo(sender, std::string(address) + ":9", "x");
+    bool waits = UDPSocketPacketsLeftToSend(sender.get(), 0) > 0;
+    EXPECT_TRUE(Until([&] { return UDPSocketPacketsLeftToSend(sender.get(), 0) == 0; }));
+    return waits;
+  };
+  static int runs = 0;
+  Clock::Test clock(Clock::Now() + ++runs * 1h);  // later than all that was sent before
+  EXPECT_TRUE(waitsFor("LOCALHOST"));
+  EXPECT_FALSE(waitsFor("LOCALHOST"));
+  EXPECT_FALSE(waitsFor("127.0.0.1"));
+  clock.Advance(2min);
+  EXPECT_TRUE(waitsFor("LOCALHOST"));
+  socketClose(sender.get());
+}
+
 // To the group of all computers, which needs no report to the network; without hops nothing leaves this one.
 TEST_F(Sockets, SendToGroups) {
   if (!GetNetworkInterfaceCount()) GTEST_SKIP() << "no network";
@@ -717,22 +1043,6 @@ TEST_F(Sockets, WakeComputers) {
 }
 
 // ---- Local sockets ----
-
-class LocalSockets : public Sockets {
- protected:
-  Object MakeAt(const std::string& path) {
-    struct Fields {
-      RuntimeObject object;
-      void *manager, *socket;
-      stringStorage* path;
-    };
-    Object socket = Make(IPCSocketClass());
-    Instance<Fields>(socket.get())->path = string(path, kUTF8).Detach();
-    return socket;
-  }
-  TestFolder folder;
-  std::string path = folder / "meeting";
-};
 
 TEST_F(LocalSockets, MeetAtAPath) {
   Object listener = MakeAt(path), client = MakeAt(path);

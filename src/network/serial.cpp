@@ -402,11 +402,14 @@ QZ_EXPORT void serialXmitWait(RuntimeObject* serial) {
   SerialControl* control = ControlOf(serial);
   if (!DeviceOf(control)) return;
   Exchange& exchange = *control->exchange;
-  exchange.device->WaitUntilSent(std::chrono::seconds(10), [&] {
-    Send(exchange);
-    return exchange.output.Count();
+  bool isGone = false;
+  bool isSent = exchange.device->WaitUntilSent(std::chrono::seconds(10), [&](bool mayRead) {
+    isGone = !Send(exchange) || (mayRead && !Receive(control));
+    return isGone ? 0 : exchange.output.Count();
   });
   Attend(control);
+  if (isGone || control->hasNews) Wake();  // the next poll tells of that
+  if (!isSent && !isGone) Fail(control, ETIMEDOUT);
 }
 QZ_EXPORT void serialFlush(RuntimeObject* serial) {
   SerialControl* control = ControlOf(serial);

@@ -6,9 +6,12 @@
 #include <termios.h>
 #include <unistd.h>
 
+#include <atomic>
+#include <cerrno>
 #include <cstdlib>
 #include <functional>
 #include <string>
+#include <thread>
 
 #include "network/network.h"
 #include "platform/serialdevice.h"
@@ -186,16 +189,61 @@ TEST_F(Serial, GivesUpOnAPortThatTakesNothing) {
   std::string much(1'000'000, 'x');
   serialWrite(serial.get(), string(much, kUTF8).storage());
   EXPECT_GT(Get(serial, "BytesLeftToSend"), 0);
-  {
+  auto waitsTenSeconds = [&](void (*wait)(RuntimeObject*)) {
+    for (int i = 0; i < 3; ++i) SleepUntil(Clock::Now() + 20ms), RunFireSerial();  // the system moves bytes on its own
     Clock::Test clock(Clock::Now());
     Clock::Span start = Clock::Now();
-    serialXmitWait(serial.get());
+    wait(serial.get());
     EXPECT_GE(Clock::Now() - start, 10s);
-  }
+    EXPECT_LT(Clock::Now() - start, 11s);
+    EXPECT_EQ(Get(serial, "LastErrorCode"), ETIMEDOUT);
+  };
+  waitsTenSeconds(serialXmitWait);
+  EXPECT_EQ(log, "error ");
   EXPECT_GT(Get(serial, "BytesLeftToSend"), 0) << "the rest stays";
   std::string sent;
   for (int i = 0; i < 10'000 && sent.size() < much.size(); ++i) sent += Sent(), RunFireSerial();
   EXPECT_TRUE(sent == much);
+
+  serialWrite(serial.get(), string(much, kUTF8).storage());
+  waitsTenSeconds(serialFlush);
+  EXPECT_EQ(log, "error error ");
+  EXPECT_EQ(Get(serial, "BytesLeftToSend"), 0);
+}
+
+// Which takes nothing more while its answers aren't read.
+TEST_F(Serial, WaitsForADeviceThatAnswersMeanwhile) {
+  ASSERT_TRUE(serialOpen(serial.get()));
+  const std::string question(200'000, 'q');
+  for (auto wait : {serialXmitWait, serialFlush}) {
+    log.clear();
+    std::atomic<bool> isDone = false;
+    std::thread answering([&] {
+      char bytes[1000];
+      for (size_t taken = 0; taken < question.size();) {
+        WaitFor(device, true, false, Clock::Now() + 20s);
+        ssize_t count = read(device, bytes, sizeof bytes);
+        for (ssize_t sent = 0; count > 0 && sent < count;) {
+          WaitFor(device, false, true, Clock::Now() + 20s);
+          if (ssize_t part = write(device, bytes + sent, static_cast<size_t>(count - sent)); part > 0) sent += part;
+        }
+        if (count > 0) taken += static_cast<size_t>(count);
+      }
+      isDone = true;
+    });
+    serialWrite(serial.get(), string(question, kUTF8).storage());
+    wait(serial.get());
+    EXPECT_EQ(Get(serial, "BytesLeftToSend"), 0);
+    std::string before = log;  // Flush begins with a poll, and drops what that finds
+    EXPECT_TRUE(wait == serialFlush || before.empty()) << "it is told afterwards";
+    EXPECT_TRUE(WaitUntil(Clock::Now() + 5s));
+    RunFireSerial();
+    EXPECT_EQ(log, before + "data ");
+    while (!isDone) WaitUntil(Clock::Now() + 10ms), RunFireSerial();
+    answering.join();
+    size_t answered = Taken(serialReadAll(serial.get(), nullptr)).size();
+    EXPECT_TRUE(before.empty() ? answered == question.size() : answered > 0) << answered;
+  }
 }
 
 TEST_F(Serial, LetsHandlersDoAnything) {

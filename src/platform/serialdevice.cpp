@@ -72,7 +72,12 @@ SerialDevice::~SerialDevice() {
   if (before_) {
     HoldBreak(false);
     // Other settings would spoil what is still to be sent. What the other side holds back would keep `close` waiting.
-    if (!WaitUntilSent(1s, [] { return 0; })) ioctl(descriptor_, TCFLSH, TCOFLUSH);
+    auto dropAnswers = [&](bool mayRead) -> size_t {
+      char answer[4096];
+      if (mayRead) Read(answer, sizeof answer);
+      return 0;
+    };
+    if (!WaitUntilSent(1s, dropAnswers)) ioctl(descriptor_, TCFLSH, TCOFLUSH);
     ioctl(descriptor_, TCSETS2, before_.get());
     ioctl(descriptor_, TIOCNXCL);
   }
@@ -127,26 +132,14 @@ long SerialDevice::Write(const char* bytes, size_t count) {
   return written < 0 && (errno == EAGAIN || errno == EINTR) ? 0 : written;
 }
 
-bool SerialDevice::WaitUntilSent(Clock::Span patience, const std::function<size_t()>& writeMore) {
-  size_t least = SIZE_MAX;
-  Clock::Span end{}, step{};
-  for (;;) {
+bool SerialDevice::WaitUntilSent(Clock::Span patience, const std::function<size_t(bool)>& exchange) {
+  bool isSent = SendAll(patience, [&](bool mayRead) -> Unsent {
+    size_t kept = exchange(mayRead);
     int queued = 0;
-    size_t kept = writeMore();
-    if (ioctl(descriptor_, TIOCOUTQ, &queued) != 0) return false;
-    size_t left = kept + static_cast<size_t>(queued);
-    if (left == 0) return ioctl(descriptor_, TCSBRK, 1) == 0;  // waits for the last few, which the hardware has
-    if (left < least)
-      least = left, end = Clock::Now() + patience, step = 50us;
-    else if (Clock::Now() < end)
-      step = std::min<Clock::Span>(2 * step, 10ms);
-    else
-      return false;
-    if (kept)
-      WaitFor(descriptor_, false, true, end);
-    else
-      SleepUntil(Clock::Now() + step);  // the system doesn't tell when the last bytes leave
-  }
+    ioctl(descriptor_, TIOCOUTQ, &queued);
+    return {kept + static_cast<size_t>(queued), descriptor_, true, kept > 0};
+  });
+  return isSent && ioctl(descriptor_, TCSBRK, 1) == 0;  // waits for the last few, which the hardware has
 }
 
 uint32_t SerialDevice::Speed() const {

@@ -39,9 +39,9 @@ class SerialDevice {
   bool IsGone() const;                          // it was unplugged
   long Write(const char* bytes, size_t count);  // as many as there is room for now
 
-  // Until all has been sent. `writeMore` writes what it has, and answers how much it still keeps. False: it was given
-  // up, after a time in which nothing left.
-  bool WaitUntilSent(Clock::Span patience, const std::function<size_t()>& writeMore);
+  // Until all has been sent. `exchange` reads, writes what there is room for, and answers how much it still keeps: many
+  // a device takes nothing while nobody reads its answers. False: it was given up, after a time in which nothing left.
+  bool WaitUntilSent(Clock::Span patience, const std::function<size_t(bool mayRead)>& exchange);
 
   uint32_t Speed() const;
   int Lines() const;  // TIOCM_ bits; a port without such lines has none set

@@ -10,6 +10,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <iterator>
+#include <utility>
 #include <vector>
 
 #include "platform/files.h"
@@ -168,6 +169,25 @@ bool WaitFor(std::span<pollfd> any, Clock::Span time) {
 void SleepUntil(Clock::Span time) {
   SettleFiles();
   WaitFor(-1, false, false, time);
+}
+
+bool SendAll(Clock::Span patience, const std::function<Unsent(bool)>& send) {
+  using namespace std::chrono_literals;
+  SettleFiles();
+  size_t last = SIZE_MAX;
+  Clock::Span end{}, step{};
+  for (pollfd polled = {-1, 0, POLLIN};;) {
+    const Unsent left = send(polled.revents & ~POLLOUT);
+    if (!left.bytes) return true;
+    const Clock::Span now = Clock::Now();
+    const bool hasLeft = left.bytes < std::exchange(last, left.bytes);
+    if (hasLeft) end = now + patience;
+    if (now >= end) return false;
+    // The system tells when it has room, but not when the other side takes what it has.
+    step = left.toWrite ? 10ms : hasLeft ? 50us : std::min<Clock::Span>(2 * step, 10ms);
+    polled = {left.descriptor, static_cast<short>((left.toRead ? POLLIN : 0) | (left.toWrite ? POLLOUT : 0)), 0};
+    WaitFor({&polled, 1}, now + step);
+  }
 }
 
 void Wake() {

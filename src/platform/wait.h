@@ -9,6 +9,7 @@
 // could ever end fails there.
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <span>
 
 #include "platform/clock.h"
@@ -24,6 +25,17 @@ void SleepUntil(Clock::Span time);  // whatever happens: while no event could be
 // For this descriptor alone, which nobody needs to watch: what others have to say waits. False: the time has passed.
 bool WaitFor(int descriptor, bool toRead, bool toWrite, Clock::Span time);
 bool WaitFor(std::span<pollfd> any, Clock::Span time);  // for one of these
+
+// What is left to be sent, and what the next attempt waits for.
+struct Unsent {
+  size_t bytes = 0;  // also those that the system has taken and the other side hasn't, where that counts
+  int descriptor = -1;
+  bool toRead = false, toWrite = false;
+};
+// Until all is sent. `send` sends what it can without waiting, and reads where something may have come. False: it is
+// given up, since nothing has left within that time.
+bool SendAll(Clock::Span patience, const std::function<Unsent(bool mayRead)>& send);
+
 void Wake();  // ends the running wait, or the next one; from any thread, and from a signal handler
 
 // A descriptor that can end a wait. While its owner wants nothing, it doesn't; once it has hung up, neither. It has one

@@ -36,6 +36,21 @@ TEST(Wait, EndsWhenSomethingHappens) {
   EXPECT_FALSE(WaitUntil(Clock::Now()));
 }
 
+TEST(Wait, GivesUpOnWhoTakesNothing) {
+  Clock::Test clock(10s);
+  auto seconds = [](const std::function<size_t(Clock::Span)>& left) {  // until the end; below 0 where it gave up
+    Clock::Span start = Clock::Now();
+    bool isSent = SendAll(10s, [&](bool) -> Unsent { return {left(Clock::Now() - start)}; });
+    double taken = std::chrono::duration<double>(Clock::Now() - start).count();
+    return isSent ? taken : -taken;
+  };
+  EXPECT_EQ(seconds([](auto) { return 0; }), 0);
+  EXPECT_NEAR(seconds([](auto) { return 5; }), -10, 0.1);
+  EXPECT_NEAR(seconds([](auto time) { return time < 25s ? 10 - time / 5s : 0; }), 25, 0.1) << "it takes a little";
+  EXPECT_NEAR(seconds([](auto time) { return time < 3s ? 9 : 8; }), -13, 0.1);
+  EXPECT_NEAR(seconds([](auto time) { return 5 + time / 1s; }), -10, 0.1) << "it only gets more";
+}
+
 TEST(Wait, JumpsUnderATestClock) {
   Clock::Test clock(10s);
   WaitUntil(Clock::Now());  // takes what other tests left

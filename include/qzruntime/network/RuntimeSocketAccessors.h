@@ -2,7 +2,9 @@
  *
  * Nothing here waits for the network, but for Flush. What happens there is told by events from the main loop; what goes
  * wrong, by an Error event and LastErrorCode. A connection lives on while nobody but the system refers to its object.
- */
+ *
+ * A peer that has ended its own side may still read: the connection is lost only once all is sent, and SendComplete,
+ * which may write more, has been told. Closing a socket sends what the system takes at once, and drops the rest. */
 #pragma once
 #include "qzruntime/abi.h"
 
@@ -58,7 +60,8 @@ QZ_EXPORT void UDPSocketWrite(RuntimeObject* socket, stringStorage* address, str
 QZ_EXPORT void UDPSocketWriteDatagram(RuntimeObject* socket, RuntimeObject* datagram);
 QZ_EXPORT RuntimeObject* UDPReadDatagram(RuntimeObject* socket, RuntimeObject* encoding); /* null: none is there */
 
-/* ServerSocket */
+/* ServerSocket. An AddSocket that answers Nil raises NilObjectException, and is asked again for the next client and
+ * when a connection has closed. */
 QZ_EXPORT int32_t ServerSocketPortGetter(RuntimeObject* server, intptr_t parameter);
 QZ_EXPORT void ServerSocketPortSetter(RuntimeObject* server, intptr_t parameter, int32_t port);
 QZ_EXPORT void ServerSocketSetMinSockets(RuntimeObject* server, intptr_t parameter, int32_t count); /* next Listen */

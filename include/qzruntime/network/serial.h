@@ -60,9 +60,11 @@ QZ_EXPORT stringStorage* serialRead(RuntimeObject* serial, int32_t byteCount, Ru
 QZ_EXPORT stringStorage* serialReadAll(RuntimeObject* serial, RuntimeObject* encoding);
 QZ_EXPORT stringStorage* serialLookahead(RuntimeObject* serial,
                                          RuntimeObject* encoding); /* it stays, and nothing is polled */
-QZ_EXPORT void serialXmitWait(RuntimeObject* serial); /* until all is sent, or nothing has left for ten seconds */
-QZ_EXPORT void serialFlush(RuntimeObject* serial);    /* the same; then both buffers are empty */
-QZ_EXPORT void serialTick(RuntimeObject* serial);     /* one poll */
+/* Until all is sent. When nothing has left for ten seconds, that is an error, ETIMEDOUT. What arrives meanwhile is
+ * kept, and told by the next poll. */
+QZ_EXPORT void serialXmitWait(RuntimeObject* serial);
+QZ_EXPORT void serialFlush(RuntimeObject* serial); /* the same, but forgets what came before, and what can't be sent */
+QZ_EXPORT void serialTick(RuntimeObject* serial);  /* one poll */
 
 QZ_EXPORT void serialSetBreak(RuntimeObject* serial); /* until serialClearBreak */
 QZ_EXPORT void serialClearBreak(RuntimeObject* serial);
