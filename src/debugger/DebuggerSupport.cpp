@@ -120,7 +120,7 @@ void DebuggerQuitApplication() {
 }
 
 void DebuggerPollOnce(Clock::Span until) {
-  SettleFiles();  // the developer may look at them
+  SettleFiles(LookAt::kTree);  // the developer may look at them
   stub.connection->WaitForNews(until);
   PollPollableList();
   NetIdle(true);

@@ -15,6 +15,7 @@
 #include <cstring>
 #include <unordered_map>
 #include <utility>
+#include <vector>
 
 #include "platform/ByteOrder.h"
 #include "platform/locking.h"
@@ -189,7 +190,7 @@ bool IsHeldAlone(const std::string& path) {
 
 int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_t& error) {
   constexpr int kFlags[] = {0, O_RDONLY, O_WRONLY, O_RDWR};
-  SettleFiles();
+  SettleFiles(LookAt::kFile, path);
   int flags = kFlags[static_cast<int>(access)] | kOpening;
   bool isAlone = sharing == Sharing::kAlone;
   bool isLocked = isAlone || access != Access::kRead;  // who only reads keeps nobody out
@@ -198,7 +199,7 @@ int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_
   return Enter(descriptor, error, access, sharing);
 }
 int16_t OpenLogFork(const std::string& path, int32_t& error) {
-  SettleFiles();
+  SettleFiles(LookAt::kFile, path);
   ++currentFileGeneration;
   constexpr int kFlags = O_RDWR | O_CREAT | O_APPEND | kOpening;
   return Enter(OpenLocked(path, kFlags, LOCK_SH, kPatience, 0666), error);
@@ -242,6 +243,10 @@ int32_t SyncFolderOf(const std::string& path, int descriptor) {
 
 // ---- Making and replacing files ----
 
+bool IsUnfinished(std::string_view name) {
+  return name.starts_with(kUnfinished) && name.find_first_not_of("0123456789", kUnfinished.size()) == name.npos;
+}
+
 namespace {
 std::string RandomDigits() {
   uint32_t number = 0;
@@ -264,7 +269,7 @@ int CreateOwnFile(const std::string& prefix, std::string& path) {  // -1: errno 
   ++currentFileGeneration;
   int descriptor = -1;
   TryNames(prefix, path, [&](const char* name) {
-    descriptor = open(name, O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    descriptor = OpenLocked(name, O_RDWR | O_CREAT | O_EXCL, LOCK_SH, kPatience);
     return descriptor >= 0;
   });
   return descriptor;
@@ -293,7 +298,7 @@ bool WriteAll(int descriptor, const char* bytes, size_t count) {
 bool NewFile::Open(const std::string& folder) {
   int descriptor = open(folder.c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, 0666);
   if (descriptor < 0 && (errno == EOPNOTSUPP || errno == EISDIR || errno == EINVAL)) {
-    descriptor = CreateOwnFile(folder + "temp_", path_);
+    descriptor = CreateOwnFile(folder + std::string(kUnfinished), path_);
     if (descriptor < 0) path_.clear();
   }
   if (descriptor >= 0) (void)flock(descriptor, LOCK_SH | LOCK_NB);  // as for every file that is written
@@ -301,11 +306,19 @@ bool NewFile::Open(const std::string& folder) {
   return fork_;
 }
 
+namespace {
+bool GiveTo(const struct stat& owner, int descriptor) {  // some disks refuse this always
+  struct stat now;
+  bool isRight = fstat(descriptor, &now) == 0 && now.st_uid == owner.st_uid && now.st_gid == owner.st_gid;
+  return isRight || fchown(descriptor, owner.st_uid, owner.st_gid) == 0;
+}
+}  // namespace
+
 NewFile::NewFile(const std::string& path) : target_(path) {
   struct stat old;
   isReplacing_ = lstat(path.c_str(), &old) == 0 && S_ISREG(old.st_mode);
   if (Open(FolderOf(path)) && isReplacing_) {
-    isCopied_ = fchown(DescriptorOf(fork_), old.st_uid, old.st_gid) != 0;
+    isCopied_ = !GiveTo(old, DescriptorOf(fork_));
   } else if (isReplacing_ && (error_ == kFileIsLocked || error_ == kVolumeIsReadOnly)) {
     isCopied_ = Open(TemporaryFolder() + "/");
   }
@@ -349,7 +362,7 @@ int32_t NewFile::Rename() {
   std::string open = "/proc/self/fd/" + std::to_string(DescriptorOf(fork_));
   auto link = [&](const char* name) { return linkat(AT_FDCWD, open.c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW) == 0; };
   if (path_.empty() && !isReplacing_ && link(target_.c_str())) return kNoFileError;
-  if (path_.empty() && !TryNames(FolderOf(target_) + "temp_", path_, link)) {
+  if (path_.empty() && !TryNames(FolderOf(target_) + std::string(kUnfinished), path_, link)) {
     path_.clear();
     return FileErrorFrom(errno);
   }
@@ -411,19 +424,76 @@ int32_t NewFile::JoinLog() {
   return error;
 }
 
+// ---- Files that the application still writes ----
+
 namespace {
-UnsettledFile* unsettled;
+std::vector<UnsettledFile*>& UnsettledFiles() {
+  static auto& files = *new std::vector<UnsettledFile*>;
+  return files;
+}
 }  // namespace
-void UnsettledFile::Withdraw() {
-  if (unsettled == this) unsettled = nullptr;
+
+void UnsettledFile::SettleLater(const std::string& path, int descriptor, bool hasOldText) {
+  path_ = path;
+  descriptor_ = descriptor;
+  hasOldText_ = hasOldText;
+  begun_ = quietSince_ = Clock::Now();
+  UnsettledFiles().push_back(this);
 }
-void UnsettledFile::SettleLater() {
-  SettleFiles();
-  unsettled = this;
+void UnsettledFile::Withdraw() { std::erase(UnsettledFiles(), this); }
+
+bool UnsettledFile::IsSeen(LookAt look, const std::string& path) {
+  if (!hasOldText_) return true;
+  switch (look) {
+    case LookAt::kOthers:
+      return false;
+    case LookAt::kLogs:
+      return BecomesLog() <= Clock::Now();
+    case LookAt::kFile:
+      return IsAt(path, false);
+    case LookAt::kTree:
+      return path.empty() || IsAt(path, true);
+  }
+  return true;
 }
-void SettleFiles() {
-  if (UnsettledFile* file = std::exchange(unsettled, nullptr)) [[unlikely]]
-    file->Settle();
+
+// Many paths lead to a file, through links, mounted folders and /proc; and it may be gone.
+bool UnsettledFile::IsAt(const std::string& path, bool orInside) const {
+  struct stat asked, here;
+  if (path == path_) return true;
+  if (stat(path.c_str(), &asked) != 0) return false;
+  return (stat(path_.c_str(), &here) == 0 && IsSameFile(asked, here)) ||
+         (fstat(descriptor_, &here) == 0 && IsSameFile(asked, here)) || (orInside && IsInside(FolderOf(path_), asked));
+}
+
+Clock::Span UnsettledFile::BecomesLog() {
+  using namespace std::chrono_literals;
+  if (writes_ != CountWrites()) {
+    writes_ = CountWrites();
+    quietSince_ = Clock::Now();
+  }
+  return writes_ ? std::min(quietSince_ + 1s, begun_ + 60s) : Clock::Span::max();
+}
+
+Clock::Span SettleFiles(LookAt look, const std::string& path) {
+  auto& files = UnsettledFiles();
+  Clock::Span next = Clock::Span::max();
+  for (size_t i = 0; i < files.size();) {
+    UnsettledFile* file = files[i];
+    if (file->IsSeen(look, path)) {
+      file->Withdraw();
+      file->Settle();  // this may wait, and others settle
+      i = 0;
+    } else {
+      next = std::min(next, file->BecomesLog());
+      ++i;
+    }
+  }
+  return next;
+}
+
+bool IsStillWritten(const std::string& path) {
+  return std::ranges::any_of(UnsettledFiles(), [&](auto* each) { return each->IsAt(path, false); });
 }
 
 std::string TemporaryFolder() {

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/clock.h"
 #include "platform/toolbox/OSType.h"
 
 struct stat;
@@ -122,18 +123,51 @@ class NewFile {
   bool isCopied_ = false;
 };
 
-// A file that the application makes takes its place late, so that a save that ends too early leaves the old one whole.
-// Nobody must see a difference: before the application waits, changes threads or asks for files, SettleFiles is called.
+// The name of a new file or a copy that isn't whole yet, before a number. Nobody sees it in its folder. Whoever makes a
+// file shares a lock on it, so that what killed programs left can be told.
+inline constexpr std::string_view kUnfinished = ".mintaro-copy-";
+bool IsUnfinished(std::string_view name);
+
+// ---- Files that the application still writes ----
+
+// They take their place late: with Close and Flush, so that a save that ends too early leaves the old text whole. But
+// whenever somebody could see a difference, SettleFiles is called. A file without an old text has nothing to lose, and
+// takes its place each time. One that is written over an old text does so
+enum class LookAt : uint8_t {
+  kOthers,  // never, while other threads run, or other files are found or made;
+  kLogs,  // while the process sleeps, when nothing was written for a second, or when the file is a minute old: then it
+          // is a log, which must be seen while its program runs;
+  kFile,  // when somebody asks for what `path` leads to, and it is this very file;
+  kTree,  // when that is copied, moved or deleted, or the path leaves the library, for a plug-in, another program or
+          // the debugger, and the file is there or in a folder there. The empty path stands for any.
+};
+// Answers when the next log has to be seen: until then, who sleeps needn't ask again.
+Clock::Span SettleFiles(LookAt look, const std::string& path = {});
+bool IsStillWritten(const std::string& path);  // one that hasn't taken its place
+
 class UnsettledFile {
  public:
-  virtual void Settle() = 0;
+  virtual void Settle() = 0;                 // takes its place now, if it can
+  virtual uint64_t CountWrites() const = 0;  // another number after each; 0: there is nothing to see yet
 
  protected:
   ~UnsettledFile() { Withdraw(); }
-  void SettleLater();  // once; the one before has to settle now
-  void Withdraw();     // it needn't any more
+  void SettleLater(const std::string& path, int descriptor, bool hasOldText);
+  void Withdraw();  // it needn't any more
+
+ private:
+  friend Clock::Span SettleFiles(LookAt, const std::string&);
+  friend bool IsStillWritten(const std::string&);
+  bool IsSeen(LookAt look, const std::string& path);
+  bool IsAt(const std::string& path, bool orInside) const;
+  Clock::Span BecomesLog();  // unless more is written
+
+  std::string path_;
+  int descriptor_ = -1;
+  bool hasOldText_ = false;
+  uint64_t writes_ = 0;  // when somebody last looked
+  Clock::Span begun_{}, quietSince_{};
 };
-void SettleFiles();
 
 // An empty file of that name and a random number in the folder for temporary files, made for this caller alone: "Temp"
 // may become "/tmp/Temp123".

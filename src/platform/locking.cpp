@@ -28,6 +28,16 @@ bool Lock(int descriptor, int lock, Clock::Span& patience) {  // false: others h
 
 bool IsSameFile(const struct stat& a, const struct stat& b) { return a.st_ino == b.st_ino && a.st_dev == b.st_dev; }
 
+bool IsInside(const std::string& folder, const struct stat& outer) {
+  struct stat below {
+  }, here;
+  for (std::string path = folder; stat(path.c_str(), &here) == 0 && !IsSameFile(here, below); path += "/..") {
+    if (IsSameFile(here, outer)) return true;
+    below = here;
+  }
+  return false;
+}
+
 bool Names(const std::string& path, int descriptor) {
   struct stat named, opened;
   return stat(path.c_str(), &named) == 0 && fstat(descriptor, &opened) == 0 && IsSameFile(named, opened);

@@ -21,5 +21,6 @@ namespace qz {
 int OpenLocked(const std::string& path, int flags, int lock, Clock::Span patience = Clock::Span(0), mode_t mode = 0600);
 
 bool IsSameFile(const struct stat& a, const struct stat& b);
+bool IsInside(const std::string& folder, const struct stat& outer);  // or it is that folder; by whatever path
 bool Names(const std::string& path, int descriptor);  // whether the open file is the one there; links are followed
 }  // namespace qz

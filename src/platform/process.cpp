@@ -39,7 +39,7 @@ char*** ArgumentValues() { return &argumentValues; }
 int32_t* ArgumentCount() { return &argumentCount; }
 
 void OpenWithDesktop(const char* url) {
-  SettleFiles();  // it may be one of them
+  SettleFiles(LookAt::kTree);  // it may name one of them, or lead there
   pid_t starter = fork();
   if (starter == 0) {  // its child belongs to nobody here, and leaves nothing behind when it ends
     if (fork() == 0) {

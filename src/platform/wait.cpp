@@ -122,10 +122,10 @@ void Watched::BeginInChild() {
 const bool Watched::begun_ = (Begin(), pthread_atfork(nullptr, nullptr, BeginInChild), true);
 
 bool WaitUntil(Clock::Span time) {
-  SettleFiles();
   Lists& watches = Watches();
   bool standsStill = Clock::StandsStill();
-  for (;;) {
+  for (Clock::Span log = SettleFiles(LookAt::kOthers);; log = SettleFiles(LookAt::kLogs)) {
+    const Clock::Span stop = std::min(time, log);
     for (Watched* each : watches.ready) each->ready_ = 0;
     watches.ready.clear();
     bool isReady = false;
@@ -134,7 +134,7 @@ bool WaitUntil(Clock::Span time) {
 
     ++currentFileGeneration;  // others may tell now that they have changed files
     epoll_event events[64];   // what finds no room here is told by the next wait
-    Timeout timeout(standsStill || isReady ? Clock::Span(0) : Until(time));
+    Timeout timeout(standsStill || isReady ? Clock::Span(0) : Until(stop));
     int count = epoll_pwait2(interest, events, std::size(events), timeout.get(), nullptr);
     for (int i = 0; i < count; ++i) {
       int descriptor = events[i].data.fd;
@@ -145,8 +145,8 @@ bool WaitUntil(Clock::Span time) {
         watched->Note(events[i].events);
     }
     if (count > 0 || isReady) return true;
-    if (standsStill && time == kForever) FailForEver();
-    if (standsStill) Clock::SkipTo(time);
+    if (standsStill && stop == kForever) FailForEver();
+    if (standsStill) Clock::SkipTo(stop);
     if (time != kForever && Clock::Now() >= time) return false;
   }
 }
@@ -157,23 +157,21 @@ bool WaitFor(int descriptor, bool toRead, bool toWrite, Clock::Span time) {
 }
 bool WaitFor(std::span<pollfd> any, Clock::Span time) {
   bool standsStill = Clock::StandsStill();
-  for (;;) {
+  for (Clock::Span log = SettleFiles(LookAt::kOthers);; log = SettleFiles(LookAt::kLogs)) {
+    const Clock::Span stop = std::min(time, log);
     ++currentFileGeneration;
-    Timeout timeout(standsStill ? Clock::Span(0) : Until(time));
+    Timeout timeout(standsStill ? Clock::Span(0) : Until(stop));
     if (ppoll(any.data(), any.size(), timeout.get(), nullptr) > 0) return true;
-    if (standsStill) Clock::SkipTo(time);
+    if (standsStill) Clock::SkipTo(stop);
     if (Clock::Now() >= time) return false;
   }
 }
 
-void SleepUntil(Clock::Span time) {
-  SettleFiles();
-  WaitFor(-1, false, false, time);
-}
+void SleepUntil(Clock::Span time) { WaitFor(-1, false, false, time); }
 
 bool SendAll(Clock::Span patience, const std::function<Unsent(bool)>& send) {
   using namespace std::chrono_literals;
-  SettleFiles();
+  SettleFiles(LookAt::kOthers);
   size_t last = SIZE_MAX;
   Clock::Span end{}, step{};
   for (pollfd polled = {-1, 0, POLLIN};;) {

@@ -443,14 +443,12 @@ QZ_DATA_ACCESSORS(Edit, EditControlObject, EditControl)
 // ---- Files ----
 
 QZ_EXPORT void FolderItemOpenStyledEditField(RuntimeObject* item, RuntimeObject* field) {
-  SettleFiles();
-  FolderItemImp* imp = ImpOf(item);
+  FolderItemImp* imp = ImpOf(item, LookAt::kFile);
   if (!imp) return FailedAssertion("runFolderItem", 0, "obj->mImp");
   if (field && EditorOf(field)) EditorOf(field)->loadFromFile(*imp);
 }
 QZ_EXPORT void FolderItemSaveStyledEditField(RuntimeObject* item, RuntimeObject* field) {
-  SettleFiles();
-  FolderItemImp* imp = ImpOf(item);
+  FolderItemImp* imp = ImpOf(item, LookAt::kOthers);
   if (!imp) return FailedAssertion("runFolderItem", 0, "obj->mImp");
   if (!field) return void(RaiseNilObject());
   if (EditorOf(field)) EditorOf(field)->saveToFile(*imp);

@@ -188,7 +188,7 @@ class FileWindow final : public Dialog, private PushButtonDelegate {
   void ShowFolder(const std::string& folder) {
     const std::string before = std::exchange(folder_, folder);
     ShowChoice(*place_, layout_.place, NameToShow(folder));
-    SettleFiles();
+    SettleFiles(LookAt::kOthers);
     int error = 0;
     const FolderNames* names = FolderNames::Of(folder, FolderNames::kNow, error);
     list_->emptyText = names ? "Nothing is here" : "This folder can't be read";

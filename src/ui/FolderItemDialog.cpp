@@ -26,10 +26,9 @@ FolderItemDialog* Dialog(RuntimeObject* self) { return Instance<FolderItemDialog
 
 // Of a folder, or of the one that a file lies in. Empty: the system's own files have none there.
 std::string FolderToShow(RuntimeObject* item) {
-  const FolderItemImp* imp = ImpOf(item);
+  const FolderItemImp* imp = ImpOf(item, LookAt::kFile);
   const std::string* path = imp ? imp->SystemPath() : nullptr;
   if (!path) return {};
-  SettleFiles();
   return IsFolder(*path) ? *path : FolderOf(*path);
 }
 
@@ -54,7 +53,7 @@ RuntimeObject* Show(RuntimeObject* self, Window* parent) {
                                                       .top = dialog->top},
                                                      parent);
   if (!path) return nullptr;
-  SettleFiles();
+  SettleFiles(LookAt::kOthers);
   RuntimeObject* chosen = NewFolderItem(Resolved(FolderItemRef(new NativeItem(*path)), kDeepAlias));
   RuntimeUnlockObject(std::exchange(dialog->result, RuntimeLockObject(chosen)));  // a handler may have shown it again
   return chosen;

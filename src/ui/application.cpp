@@ -164,6 +164,7 @@ bool RefusesToClose(RuntimeObject* application) {
 
 void Quit(bool raise) {
   if (raise && !running.offersException) {
+    running.endsItself = true;
     KillAllRunningThreadsExceptMain();
     (void)RaiseExceptionClass(EndExceptionClass());
   }

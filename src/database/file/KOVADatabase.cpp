@@ -23,7 +23,7 @@ using Opener = dbDatabase* (*)(const std::string& path);
 dbDatabase* OpenItem(Opener open, FolderItemImp* item) {
   const std::string* path = item ? item->SystemPath() : nullptr;
   if (!path) return nullptr;
-  SettleFiles();
+  SettleFiles(LookAt::kFile, *path);
   return open(*path);
 }
 RuntimeObject* NewDatabase(dbDatabase* connection) { return KOVAdbDatabaseFromDBDatabase(connection, &fileEngine); }

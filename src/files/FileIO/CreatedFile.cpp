@@ -6,32 +6,58 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <climits>
 #include <utility>
 
 #include "files/FileIO/ResourceForks.h"
+#include "files/FolderItemImp/colonpaths.h"
 #include "files/FolderItemImp/filework.h"
 #include "platform/locking.h"
 
 namespace qz {
-bool CreatedFile::Create(const std::string& path, OSType type, OSType creator) {
-  SettleFiles();
+namespace {
+// Where a file of that name lies, also when the last link leads to nothing yet.
+std::string BehindLinks(std::string path) {
+  char target[PATH_MAX];
+  ssize_t length;
+  for (int links = 0; links < 40 && (length = readlink(path.c_str(), target, sizeof target)) > 0; ++links) {
+    const std::string next(target, static_cast<size_t>(length));
+    path = next.starts_with('/') ? next : ChildPath(FolderOf(path), next);
+  }
+  return path;
+}
+}  // namespace
+
+CreatedFile::~CreatedFile() {
+  if (IsCutShort(false))
+    KeepOldText();
+  else
+    Close();
+}
+
+bool CreatedFile::Create(const std::string& named, OSType type, OSType creator) {
+  const std::string path = BehindLinks(named);
+  SettleFiles(LookAt::kOthers);
+  if (IsStillWritten(path)) return Fail(kFileIsBusy);
+  DeleteUnfinished(FolderOf(path));
   struct stat old;
   FileAttributes attributes;
   place_ = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-  beginsNew_ = place_ >= 0;
-  if (place_ < 0 && lstat(path.c_str(), &old) == 0) {
+  const int32_t error = place_ >= 0 ? int32_t{kNoFileError} : FileErrorFrom(errno);
+  beginsNew_ = true;
+  if (error && stat(named.c_str(), &old) == 0) {
     if (S_ISDIR(old.st_mode)) return Fail(kIsAFolder);
-    if (!S_ISREG(old.st_mode) && !S_ISLNK(old.st_mode)) return Open(path, Access::kReadWrite);  // a device, a pipe
+    if (!S_ISREG(old.st_mode)) return Open(named, Access::kReadWrite);  // a device, a pipe
     if (qz::IsOpen(old)) return Fail(kFileIsBusy);
-    if (S_ISREG(old.st_mode)) {
-      if (faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS) != 0) return Fail(FileErrorFrom(errno));
-      int lock = LockToReplace(path);
-      if (lock < 0 && errno == EWOULDBLOCK) return Fail(kFileIsBusy);
-      if (lock >= 0) close(lock);
-      beginsNew_ = !old.st_size;
-      attributes = ReadAttributes(path);
-      if (!attributes.creationDate) attributes.creationDate = CreationDateOf(AT_FDCWD, path.c_str());
-    }
+    if (faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS) != 0) return Fail(FileErrorFrom(errno));
+    int lock = LockToReplace(path);
+    if (lock < 0 && errno == EWOULDBLOCK) return Fail(kFileIsBusy);
+    if (lock >= 0) close(lock);
+    beginsNew_ = !old.st_size;
+    attributes = ReadAttributes(path);
+    if (!attributes.creationDate) attributes.creationDate = CreationDateOf(AT_FDCWD, path.c_str());
+  } else if (error && !(error == kNameIsTaken && errno == ENOENT)) {  // else who had the name has just gone
+    return Fail(error);
   }
   auto made = std::make_unique<NewFile>(path);
   if (made->error()) return GiveUpPlace(path), Fail(made->error());
@@ -39,21 +65,21 @@ bool CreatedFile::Create(const std::string& path, OSType type, OSType creator) {
   made_ = std::move(made);
   SetAttributes(attributes, type, creator);
   ArriveAtTheEnd();
-  SettleLater();
+  SettleLater(path, descriptor(), !beginsNew_);
   return true;
 }
 
-bool CreatedFile::TakePlace(bool goesOn) {
-  if (!made_) return true;
+int32_t CreatedFile::TakePlace(bool goesOn) {
+  if (!made_) return kNoFileError;
   Withdraw();
   bool isWhole = FlushBuffer() && (!lastError() || lastError() == kReadAtEnd);
-  if (!isWhole) return false;
+  if (!isWhole) return lastError();
   int32_t error = made_->Complete();
   if (!error) error = HasCompany(goesOn, false) ? made_->JoinLog() : Replace(goesOn);
-  if (error) return Fail(error);
+  if (error) return error;
   made_.reset();
   close(std::exchange(place_, -1));
-  return true;
+  return kNoFileError;
 }
 
 int32_t CreatedFile::Replace(bool goesOn) {
@@ -86,10 +112,32 @@ void CreatedFile::GiveUpPlace(const std::string& path) {
 
 bool CreatedFile::Close() {
   if (!IsOpen()) return true;
-  bool isThere = made_ ? TakePlace(false) : SyncData();
+  bool isThere = made_ ? Note(TakePlace(false)) : SyncData();
   bool isClosed = DataFile::Close();
   GiveUpPlace(path());
   made_.reset();
   return isThere && isClosed;
+}
+
+void CreatedFile::Arrive() {
+  if (IsCutShort(true)) KeepOldText();
+  TakePlace(true);
+  DataFile::Arrive();
+}
+
+bool CreatedFile::IsCutShort(bool processEnds) const {
+  if (beginsNew_ || !made_) return false;
+  if (processEnds && thread_ && IsThreadAlive(thread_)) return true;
+  const RuntimeHandler* record = running.innermost;
+  const bool isLeft = record ? record->caught || processEnds : running.raised && !hadRaised_;
+  return isLeft && !running.endsItself;
+}
+uint64_t CreatedFile::CountWrites() const {
+  // While the user reads of an exception that nobody caught, what it cut short must not pass for a log.
+  return running.offersException || IsCutShort(false) ? 0 : DataFile::CountWrites();
+}
+void CreatedFile::KeepOldText() {
+  Withdraw();
+  made_.reset();
 }
 }  // namespace qz

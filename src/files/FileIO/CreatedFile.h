@@ -4,9 +4,9 @@
 //   if (file.Create(path, type, creator) && file.WriteData(...) && file.Close()) ...
 //
 // Until then, the old file stays as it is, and stays for good when anything has failed: a program that crashes while it
-// saves, a full disk or a power cut leave the old contents or the new ones. But a log that is created must be seen
-// while its program runs. So the new file also takes its place with a flush to the disk, and before anybody could look
-// for it: see UnsettledFile. From then on it is written where it is.
+// saves, a full disk or a power cut leave the old contents or the new ones. But nobody must see a difference. So the
+// new file also takes its place with a flush to the disk, and before somebody looks for it: see LookAt in
+// platform/files.h. From then on it is written where it is.
 //
 // Other programs see at once that there is a file: where the name was free, an empty one keeps it. It goes when the
 // save fails, and stays when the program is killed.
@@ -15,30 +15,42 @@
 #include <string>
 
 #include "files/FileIO/DataFile.h"
+#include "runtime/ClassLib/RuntimeThread.h"
+#include "runtime/ObjectModel/RunningCode.h"
 
 namespace qz {
 class CreatedFile final : public DataFile, private UnsettledFile {
  public:
-  ~CreatedFile() override { Close(); }
+  ~CreatedFile() override;  // closes it, unless it is cut short
 
-  // Once, on a new object. Refused with kFileIsBusy while the old file is open here, or written by another program.
+  // Once, on a new object. Links are followed. Refused with kFileIsBusy while the old file is open here, or written.
   bool Create(const std::string& path, OSType type, OSType creator);
 
-  bool FlushToDisk() override { return TakePlace(true) && DataFile::FlushToDisk(); }
+  bool FlushToDisk() override { return Note(TakePlace(true)) && DataFile::FlushToDisk(); }
   bool Close() override;
 
  private:
-  void Settle() override { TakePlace(true); }
-  bool TakePlace(bool goesOn);   // or is closed then
-  int32_t Replace(bool goesOn);  // the file that is there; answers an error code
+  void Settle() override { TakePlace(true); }  // if this fails, Close tries again
+  uint64_t CountWrites() const override;
+  void Arrive() override;
+  bool Note(int32_t error) { return !error || Fail(error); }
+  int32_t TakePlace(bool goesOn);  // or is closed then; this and the next answer an error code
+  int32_t Replace(bool goesOn);    // the file that is there
   void GiveUpPlace(const std::string& path);
 
   // Programs that begin a log together all find none, or an empty one. Whoever comes second writes to the end of the
   // other's. But of two that save a document, each writes the whole: the last one stays.
   bool HasCompany(bool goesOn, bool isOpen) const;
 
-  std::unique_ptr<NewFile> made_;  // until it is in its place
-  int place_ = -1;                 // an empty file, which keeps a free name until then
-  bool beginsNew_ = false;         // there was no old text
+  // Whether the code that writes over an old text can't finish: an exception takes it away, or the process ends around
+  // it. Half a new text must not replace the old one. But code that ends itself, by Quit, has written what it wanted.
+  bool IsCutShort(bool processEnds) const;
+  void KeepOldText();
+
+  std::unique_ptr<NewFile> made_;                                   // until it is in its place
+  int place_ = -1;                                                  // an empty file, which keeps a free name until then
+  bool beginsNew_ = false;                                          // there was no old text
+  const bool hadRaised_ = running.raised;                           // the code that makes it, before
+  const int32_t thread_ = ThreadNumber(GetCurrentRuntimeThread());  // which makes it
 };
 }  // namespace qz

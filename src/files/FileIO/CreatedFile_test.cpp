@@ -21,14 +21,20 @@
 #include "qzruntime/files/FileIO/TextStreams.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
+#include "qzruntime/ui/application.h"
+#include "runtime/CallApplication.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/shutdown.h"
+#include "support/Caught.h"
 #include "support/InChild.h"
+#include "support/Subclass.h"
 #include "support/TestFolder.h"
 #include "support/Threads.h"
+#include "ui/application.h"
 
 namespace qz {
 namespace {
+using namespace std::chrono_literals;
 constexpr OSType kAny = "????"_type;
 
 bool Write(DataFile& file, std::string_view bytes) {
@@ -40,16 +46,23 @@ std::string Lines(std::string_view line, int count) {
   return lines;
 }
 
-// Runs tests/saving/saver, which is killed before its n-th call that changes the disk; 0: it isn't.
-int Save(const std::string& path, const std::string& line, int count, int dyingAt = 0) {
+struct Circumstances {
+  int dyingAt = 0;             // killed before its n-th call that changes the disk; 0: it isn't
+  const char* meanwhile = "";  // what else it does
+  bool onForeignDisk = false;
+};
+// Runs tests/saving/saver.
+int Save(const std::string& path, const std::string& line, int count, const Circumstances& its = {}) {
   auto here = std::filesystem::read_symlink("/proc/self/exe").parent_path();
   return InChild([&] {
-           if (dyingAt) {
+           if (its.dyingAt || its.onForeignDisk) {
              setenv("LD_PRELOAD", (here / "libdying.so").c_str(), 1);
-             setenv("DYING_AT", std::to_string(dyingAt).c_str(), 1);
              setenv("ASAN_OPTIONS", "verify_asan_link_order=0", 1);
            }
-           execl((here / "saver").c_str(), "saver", path.c_str(), line.c_str(), std::to_string(count).c_str(), nullptr);
+           if (its.dyingAt) setenv("DYING_AT", std::to_string(its.dyingAt).c_str(), 1);
+           if (its.onForeignDisk) setenv("FOREIGN_DISK", "1", 1);
+           execl((here / "saver").c_str(), "saver", path.c_str(), line.c_str(), std::to_string(count).c_str(),
+                 its.meanwhile, nullptr);
          })
       .status;
 }
@@ -80,11 +93,32 @@ TEST(CreatedFile, ReplacesAFileOnlyWithAWholeOne) {
   EXPECT_EQ(folder.Count(), 1) << "nothing else stays";
 }
 
-// A log is read while its program runs.
+// A file on its way into a folder that others look at.
+class Writing {
+ public:
+  explicit Writing(const TestFolder& folder, const std::string& old = "the old text") : folder_(folder) {
+    std::filesystem::create_directory(folder / "inner");
+    old.empty() ? void(unlink((folder / "inner/log").c_str())) : void(folder.Write("inner/log", old));
+    item = ItemAt("inner/log");
+    stream = Object::Adopt(FolderItemCreateTextFile(item.get()));
+    Write("line");
+  }
+  void Write(const char* text) { TextOutputStreamWrite(stream.get(), string(text).storage()); }
+  bool IsSeen() const { return folder_.Read("inner/log") == "line"; }
+  Object ItemAt(const std::string& name) const { return Object::Adopt(NewFolderItem(folder_ / name)); }
+
+  Object item, stream;
+
+ private:
+  const TestFolder& folder_;
+};
+
+// Where it replaces an old text, only he who looks at the file itself sees it. A file without one is there for anybody.
 TEST(CreatedFile, IsThereBeforeAnybodyLooks) {
-  using namespace std::chrono_literals;
   TestFolder folder;
-  auto item = Object::Adopt(NewFolderItem(folder / "log"));
+  std::filesystem::create_directory_symlink("inner", folder / "way");
+  std::filesystem::create_symlink("way/log", folder / "link");
+  folder.Write("other", "text");
   bool stop = false;
   auto thread = NewThread([&] {
     while (!stop) LetThreadsRun(1);
@@ -92,32 +126,108 @@ TEST(CreatedFile, IsThereBeforeAnybodyLooks) {
   threadRun(thread.get());
   DataFile pipe;  // nobody writes there
   ASSERT_TRUE(mkfifo((folder / "pipe").c_str(), 0600) == 0 && pipe.Open(folder / "pipe", Access::kRead));
-  std::function<void()> looks[] = {[&] { EXPECT_TRUE(fileExistsGetter(item.get(), 0)); },
-                                   [&] { WaitUntil(Clock::Now()); },
-                                   [&] { SleepUntil(Clock::Now()); },
-                                   [&] { LetThreadsRun(10); },
-                                   [&] { Object::Adopt(FolderItemOpenTextFile(item.get())); },
-                                   [&] { Object::Adopt(folderGetModified(item.get(), 0)); },
-                                   [&] { string::Adopt(KOVApathFromFolderItem(item.get())); },
-                                   [&] { OpenWithDesktop("about:nothing"); },
-                                   [&] { EXPECT_TRUE(pipe.IsEOF()); },
-                                   [&] { CreatedFile().Create(folder / "other", kAny, kAny); }};
-  for (auto& look : looks) {
-    std::string text = "line " + std::to_string(&look - looks);
-    auto stream = Object::Adopt(FolderItemCreateTextFile(item.get()));
-    ASSERT_TRUE(stream);
-    TextOutputStreamWrite(stream.get(), string(text.c_str()).storage());
-    EXPECT_EQ(FolderItemGetLastError(item.get(), 0), 0);
-    EXPECT_NE(folder.Read("log"), text);
-    look();
-    EXPECT_EQ(folder.Read("log"), text);
-    folder.Write("log", text + "+");  // others may append to it
-    TextOutputStreamWrite(stream.get(), string(".").storage());
-    TextOutputStreamFlush(stream.get());
-    EXPECT_EQ(folder.Read("log"), text + "+.");
-  }
+  struct {
+    const char* what;
+    std::function<void(Writing&)> look;
+    bool seesNewText;
+  } looks[] = {
+      {"whether it exists", [](auto& its) { fileExistsGetter(its.item.get(), 0); }, true},
+      {"its length", [](auto& its) { EXPECT_EQ(fileSizeGetter(its.ItemAt("way/log").get(), 0), 4u); }, true},
+      {"its date", [](auto& its) { Object::Adopt(folderGetModified(its.ItemAt("inner/log").get(), 0)); }, true},
+      {"its text", [](auto& its) { Object::Adopt(FolderItemOpenTextFile(its.ItemAt("link").get())); }, true},
+      {"its end", [](auto& its) { Object::Adopt(FolderItemAppendTextFile(its.item.get())); }, true},
+      {"a plug-in", [](auto& its) { string::Adopt(KOVApathFromFolderItem(its.item.get())); }, true},
+      {"a plug-in, around it", [](auto& its) { string::Adopt(KOVApathFromFolderItem(its.ItemAt("way").get())); }, true},
+      {"another program", [](auto&) { OpenWithDesktop("about:nothing"); }, true},
+      {"a plug-in, elsewhere", [](auto& its) { string::Adopt(KOVApathFromFolderItem(its.ItemAt("other").get())); },
+       false},
+      {"the folder", [](auto& its) { EXPECT_EQ(fileCountGetter(its.ItemAt("inner").get(), 0), 1); }, false},
+      {"the folder's items", [](auto& its) { Object::Adopt(FolderItemItem(its.ItemAt("inner").get(), 1)); }, false},
+      {"another file", [](auto& its) { Object::Adopt(FolderItemOpenTextFile(its.ItemAt("other").get())); }, false},
+      {"a new file", [&](auto&) { EXPECT_TRUE(CreatedFile().Create(folder / "new", kAny, kAny)); }, false},
+      {"a save elsewhere", [&](auto&) { EXPECT_TRUE(CreatedFile().Create(folder / "other", kAny, kAny)); }, false},
+      {"a copy elsewhere", [](auto& its) { FolderItemCopyFileTo(its.ItemAt("other").get(), its.ItemAt("way").get()); },
+       false},
+      {"other threads", [](auto&) { LetThreadsRun(10); }, false},
+      {"events", [](auto&) { WaitUntil(Clock::Now()); }, false},
+      {"a short wait", [](auto&) { SleepUntil(Clock::Now() + 1ms); }, false},
+      {"a pipe", [&](auto&) { EXPECT_TRUE(pipe.IsEOF()); }, true}};
+  for (const char* old : {"the old text", ""})
+    for (auto& each : looks) {
+      Writing file(folder, old);
+      EXPECT_FALSE(file.IsSeen());
+      each.look(file);
+      EXPECT_EQ(file.IsSeen(), each.seesNewText || !*old) << each.what << (*old ? " sees an old text" : "");
+      TextOutputStreamFlush(file.stream.get());
+      EXPECT_TRUE(file.IsSeen());
+      std::ofstream(folder / "inner/log", std::ios::app) << "+";  // others may append to it
+      file.Write(".");
+      TextOutputStreamClose(file.stream.get());
+      EXPECT_EQ(folder.Read("inner/log"), "line+.") << each.what;
+      std::filesystem::remove(folder / "inner/other");
+    }
   stop = true;
   LetThreadsRun(10);
+}
+
+TEST(CreatedFile, GoesWithTheFolderAroundIt) {
+  TestFolder folder;
+  {
+    Writing file(folder);
+    FolderItemCopyFileTo(file.ItemAt("inner").get(), file.ItemAt("copy").get());
+    EXPECT_EQ(folder.Read("copy/log"), "line");
+  }
+  {
+    Writing file(folder);
+    FolderItemMoveFileTo(file.ItemAt("inner").get(), file.ItemAt("moved").get());
+    file.Write("s");
+  }
+  EXPECT_EQ(folder.Read("moved/log"), "lines");
+  {
+    Writing file(folder);
+    EXPECT_TRUE(ImpOf(file.ItemAt("inner").get())->DeleteFolder());
+  }
+  EXPECT_FALSE(std::filesystem::exists(folder / "inner"));
+}
+
+// A log over an old one must be seen while its program runs.
+TEST(CreatedFile, IsALogOnceItIsQuietOrOld) {
+  TestFolder folder;
+  Clock::Test clock(1h);
+  void (*const waits[])(Clock::Span) = {[](Clock::Span time) { WaitUntil(time); }, SleepUntil};
+  for (auto wait : waits) {
+    Writing file(folder);
+    wait(Clock::Now() + 900ms);
+    file.Write("");
+    file.Write("s");
+    wait(Clock::Now() + 900ms);
+    EXPECT_EQ(folder.Read("inner/log"), "the old text");
+    wait(Clock::Now() + 1h);
+    EXPECT_EQ(folder.Read("inner/log"), "lines");
+  }
+  Writing busy(folder);
+  const Clock::Span begun = Clock::Now();
+  while (folder.Read("inner/log") == "the old text") {
+    busy.Write("s");
+    SleepUntil(Clock::Now() + 500ms);
+  }
+  EXPECT_GE(Clock::Now(), begun + 1min);
+  EXPECT_LE(Clock::Now(), begun + 61s);
+
+  folder.Write("report", "the old text");
+  auto item = busy.ItemAt("report");
+  auto empty = Object::Adopt(FolderItemCreateTextFile(item.get()));
+  SleepUntil(Clock::Now() + 1h);
+  EXPECT_EQ(folder.Read("report"), "the old text") << "nothing was written yet";
+}
+
+// Whoever saves again, while a progress bar shows that he does, must not spoil the first save.
+TEST(CreatedFile, RefusesWhatIsStillWritten) {
+  TestFolder folder;
+  Writing file(folder);
+  for (const char* path : {"inner/log", "inner/../inner/log"})
+    EXPECT_FALSE(Object::Adopt(FolderItemCreateTextFile(file.ItemAt(path).get())));
+  EXPECT_EQ(folder.Read("inner/log"), "the old text");
 }
 
 TEST(CreatedFile, IsThereForWhoeverGetsItsHandle) {
@@ -207,6 +317,15 @@ TEST(CreatedFile, RefusesWhatIsOpen) {
   EXPECT_EQ(late.lastError(), kFileIsBusy);
   close(other);
   EXPECT_EQ(folder.Read("report"), "old");
+
+  CreatedFile later;
+  ASSERT_TRUE(later.Create(path, kAny, kAny) && Write(later, "new"));
+  other = open(path.c_str(), O_WRONLY);
+  ASSERT_EQ(flock(other, LOCK_SH), 0);
+  SettleFiles(LookAt::kFile, path);
+  close(other);
+  EXPECT_TRUE(later.Close()) << "only a look had failed";
+  EXPECT_EQ(folder.Read("report"), "new");
 }
 
 // Each of two programs finds the name free. Both save, and the last one stays.
@@ -273,6 +392,24 @@ TEST(CreatedFile, WritesIntoAFileThatItCannotReplace) {
   }
 }
 
+TEST(CreatedFile, FollowsLinks) {
+  TestFolder folder;
+  std::filesystem::create_directory(folder / "inner");
+  std::filesystem::create_symlink("inner/text", folder / "link");
+  std::filesystem::create_symlink("link", folder / "second link");
+  for (const char* text : {"nothing was there", "something was"}) {
+    CreatedFile file;
+    ASSERT_TRUE(file.Create(folder / "second link", kAny, kAny) && Write(file, text));
+    EXPECT_NE(folder.Read("inner/text"), text);
+    EXPECT_TRUE(file.Close());
+    EXPECT_EQ(folder.Read("inner/text"), text);
+    EXPECT_EQ(folder.Count(), 3);
+  }
+  std::filesystem::create_symlink("circle", folder / "circle");
+  EXPECT_FALSE(CreatedFile().Create(folder / "circle", kAny, kAny));
+  EXPECT_TRUE(std::filesystem::is_symlink(folder / "circle"));
+}
+
 TEST(CreatedFile, WritesToWhatIsNoFile) {
   TestFolder folder;
   CreatedFile device;
@@ -289,15 +426,97 @@ TEST(CreatedFile, WritesToWhatIsNoFile) {
   EXPECT_EQ(folder.Count(), 1);
 }
 
+// As compiled code saves, without a Close: it leaves that to the end of the function.
+void SaveReport(const std::string& path, const std::function<void()>& meanwhile) {
+  RuntimeHandler record;
+  RuntimeOpenHandler(&record);
+  auto item = Object::Adopt(NewFolderItem(path));
+  auto stream = Object::Adopt(FolderItemCreateTextFile(item.get()));
+  TextOutputStreamWrite(stream.get(), string("new").storage());
+  meanwhile();
+  RuntimeCloseHandler(&record);
+  RuntimeReraiseException(record.caught);
+  stream = {};
+  RuntimeUnlockObject(record.caught);
+}
+
+// What code that was taken away has written is perhaps half a text.
+TEST(CreatedFile, KeepsTheOldTextWhenTheSaveIsCutShort) {
+  static auto handle = [](auto run) {  // as the main loop calls a handler
+    static std::function<void()> handler;
+    handler = run;
+    CallApplication(
+        +[](RuntimeObject*) { std::exchange(handler, nullptr)(); }, nullptr);
+  };
+  static auto raise = [] { (void)RaiseNilObject(); };
+  static auto quit = [] { MT_ApplicationQuit(0); };
+  static auto nothing = [] {};
+  static auto giveWay = [] {
+    for (RuntimeHandler* record = running.innermost; !record->caught;) LetThreadsRun(1);
+  };
+  static auto ignore = [] { SetUnhandledExceptionHook([](RuntimeObject*) {}); };
+  struct {
+    const char* what;
+    void (*run)(const std::string& path);
+    const char* left;
+  } cases[] = {
+      {"nothing happens", [](auto& path) { SaveReport(path, nothing); }, "new"},
+      {"an exception is caught outside", [](auto& path) { Caught([&] { SaveReport(path, raise); }); }, "old"},
+      {"nobody catches it", [](auto& path) { ignore(), handle([&] { SaveReport(path, raise); }); }, "old"},
+      {"and the program ends", [](auto& path) { handle([&] { SaveReport(path, raise); }); }, "old"},
+      {"and the user reads of it",
+       [](auto& path) {
+         static Clock::Test clock(1h);
+         static auto read = [](RuntimeObject*, RuntimeObject*) -> uint8_t { return SleepUntil(Clock::Now() + 1h), 1; };
+         auto app = Object::Adopt(
+             RuntimeNewObject(Subclass("App", ApplicationClass(), {On(ApplicationHooks.UnhandledException, read)})));
+         RuntimeRegisterAppObject(app.get());
+         handle([&] { SaveReport(path, raise); });
+       },
+       "old"},
+      {"one came before", [](auto& path) { ignore(), raise(), SaveReport(path, nothing); }, "new"},
+      {"the process exits", [](auto& path) { SaveReport(path, [] { exit(0); }); }, "old"},
+      {"the code quits", [](auto& path) { handle([&] { SaveReport(path, quit); }); }, "new"},
+      {"the user quits", [](auto& path) { handle([&] { SaveReport(path, [] { handle(quit); }); }); }, "old"},
+      {"a thread is killed",
+       [](auto& path) {
+         auto thread = NewThread([&] { SaveReport(path, giveWay); });
+         threadRun(thread.get());
+         LetThreadsRun(2);
+         ThreadKill(thread.get());
+       },
+       "old"},
+      {"a thread isn't done",
+       [](auto& path) {
+         auto* thread = new auto(NewThread([&] { SaveReport(path, giveWay); }));
+         threadRun(thread->get());
+         LetThreadsRun(2);
+       },
+       "old"}};
+  for (auto& each : cases) {
+    TestFolder folder;
+    std::string path = folder.Write("report", "old");
+    Ended ended = InChild([&] {
+      RuntimeInit();
+      each.run(path);
+    });
+    EXPECT_EQ(folder.Read("report"), each.left) << each.what << ended.errors;
+    EXPECT_EQ(folder.Count(), 1);
+  }
+}
+
 TEST(CreatedFile, ArrivesAtTheEndOfTheProgram) {
   TestFolder folder;
+  folder.Write("log", "old");
   EXPECT_EQ(InChild([&] {
-              static auto* file = new CreatedFile;
-              EXPECT_TRUE(file->Create(folder / "report", kAny, kAny) && Write(*file, "new"));
+              static auto* files = new CreatedFile[2];
+              EXPECT_TRUE(files[0].Create(folder / "report", kAny, kAny) && Write(files[0], "new"));
+              EXPECT_TRUE(files[1].Create(folder / "log", kAny, kAny) && Write(files[1], "new"));
               Shutdown();
             }).status,
             0);
   EXPECT_EQ(folder.Read("report"), "new");
+  EXPECT_EQ(folder.Read("log"), "new");
 }
 
 // ---- What goes wrong while a program saves ----
@@ -305,20 +524,51 @@ TEST(CreatedFile, ArrivesAtTheEndOfTheProgram) {
 constexpr int kKilled = 128 + SIGKILL;
 
 TEST(Saving, LeavesTheOldTextOrTheNewWhenItIsKilled) {
-  TestFolder folder;
-  for (std::string old : {"", "the old text"}) {
-    std::string want = Lines("new", 20'000);
-    int n = 0, status = kKilled;
+  struct {
+    const char* old;
+    Circumstances its;
+  } cases[] = {{"", {}},
+               {"old", {}},
+               {"old", {.meanwhile = "threads"}},
+               {"old", {.meanwhile = "events"}},
+               {"old", {.meanwhile = "files"}},
+               {"old", {.onForeignDisk = true}}};
+  const std::string line(300, 'x'), want = Lines(line, 200);
+  for (auto& [old, its] : cases) {
+    TestFolder folder;
+    std::string path = folder / "report";
+    int status = kKilled;
     while (status == kKilled) {
-      old.empty() ? void(unlink((folder / "report").c_str())) : void(folder.Write("report", old));
-      status = Save(folder / "report", "new", 20'000, ++n);
+      *old ? void(folder.Write("report", old)) : void(unlink(path.c_str()));
+      its.dyingAt += *its.meanwhile ? 3 : 1;
+      status = Save(path, line, 200, its);
       std::string found = folder.Read("report");
-      ASSERT_TRUE(found == old || found == want) << n << ": " << found.size();
+      ASSERT_TRUE(found == old || found == want) << its.meanwhile << its.dyingAt << ": " << found.size();
+      for (auto& each : std::filesystem::directory_iterator(folder.path())) {
+        std::string name = each.path().filename();
+        ASSERT_TRUE(name == "report" || name == "another" || name.starts_with('.')) << name;
+      }
     }
     EXPECT_EQ(status, 0);
     EXPECT_EQ(folder.Read("report"), want);
-    EXPECT_GT(n, 10);
+    EXPECT_GT(its.dyingAt, 10);
+    EXPECT_EQ(folder.Count(), 1) << "the next save deletes what the killed ones left";
   }
+}
+
+TEST(Saving, TellsAtOnceThatTheDiskCannotNameTheFile) {
+  TestFolder folder;
+  EXPECT_EQ(Save(folder / "minutes \"spring\".txt", "text", 1, {.onForeignDisk = true}), kInvalidNameError);
+  EXPECT_EQ(Save(folder / "minutes.txt", "text", 1, {.onForeignDisk = true}), 0);
+  RuntimeObject* (*const functions[])(RuntimeObject*) = {
+      FolderItemCreateTextFile, FolderItemAppendTextFile, FolderItemCreateVirtualVolume,
+      [](RuntimeObject* item) { return FolderItemCreateBinaryFile(item, nullptr); }};
+  for (auto create : functions) {
+    auto item = Object::Adopt(NewFolderItem(folder / std::string(256, 'x')));
+    EXPECT_FALSE(Object::Adopt(create(item.get())));
+    EXPECT_EQ(FolderItemGetLastError(item.get(), 0), kInvalidNameError);
+  }
+  EXPECT_EQ(folder.Count(), 1);
 }
 
 // Mounts a disk that nobody else sees; where that isn't possible, the process ends.
@@ -338,7 +588,8 @@ TEST(Saving, LeavesTheOldTextOnAFullDisk) {
     for (int room = 0; room < 200'000; room += 20'000) {
       std::ofstream(disk + "/report") << old;
       std::ofstream(disk + "/other") << std::string(static_cast<size_t>(200'000 - room), 'x');
-      bool isSaved = Save(disk + "/report", "new text", 10'000) == 0;
+      const char* meanwhile = room % 40'000 ? "events" : "";
+      bool isSaved = Save(disk + "/report", "new text", 10'000, {.meanwhile = meanwhile}) == 0;
       EXPECT_EQ(isSaved, room >= 80'000) << room;
       EXPECT_EQ(folder.Read("disk/report"), isSaved ? Lines("new text", 10'000) : old) << room;
       std::filesystem::remove(disk + "/other");
@@ -392,7 +643,7 @@ TEST(Saving, LeavesTheOldTextOrTheNewAfterAPowerCut) {
     int status = kKilled;
     for (int n = 1; status == kKilled; ++n) {
       ASSERT_EQ(Save(disk / "report", "old", 5'000), 0);
-      status = Save(disk / "report", "new", 5'000, n);
+      status = Save(disk / "report", "new", 5'000, {.dyingAt = n});
       // Half a minute later the names are on the disk, but not all contents. So they are after this.
       CreatedFile other;
       ASSERT_TRUE(other.Create(disk / "other", kAny, kAny) && other.FlushToDisk());

@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "files/FileIO/FSSpecs.h"
+#include "platform/wait.h"
 #include "runtime/alert.h"
 #include "runtime/shutdown.h"
 
@@ -22,8 +23,7 @@ class DataFile::Cleaner : public runShutdownTask {
   ~Cleaner() override {
     if (!file_->cleaner_) return;
     (void)file_->cleaner_.release();  // this
-    SettleFiles();
-    file_->FlushBuffer();
+    file_->Arrive();
   }
 
  private:
@@ -35,6 +35,7 @@ DataFile::~DataFile() { Close(); }
 void DataFile::ArriveAtTheEnd() {
   if (!cleaner_) cleaner_ = std::make_unique<Cleaner>(this);
 }
+void DataFile::Arrive() { FlushBuffer(); }
 
 bool DataFile::writesAtEnd() const { return fcntl(descriptor(), F_GETFL) & O_APPEND; }
 
@@ -103,8 +104,10 @@ bool DataFile::Close() {
 // ---- The buffer ----
 
 ssize_t DataFile::ReadFile(void* buffer, size_t count) {
-  if (!hasPositions_) SettleFiles();  // a pipe may have nothing for hours
   int descriptor = DescriptorOf(fork_);
+  if (!hasPositions_)  // a pipe may have nothing for hours
+    for (Clock::Span log = SettleFiles(LookAt::kOthers); log != kForever && !WaitFor(descriptor, true, false, log);)
+      log = SettleFiles(LookAt::kLogs);
   ssize_t got;
   do
     got = hasPositions_ ? pread(descriptor, buffer, count, static_cast<off_t>(position_))
@@ -257,6 +260,7 @@ bool DataFile::BeginWriting() {
   ArriveAtTheEnd();
   offset_ = position_;
   holdsWrites_ = true;
+  ++buffersWritten_;
   return true;
 }
 
@@ -271,6 +275,7 @@ bool DataFile::WriteDirectly(const char* bytes, uint32_t count) {
   }
   if (WriteFile(bytes, count, position_) < count) return false;  // another try begins at the same place
   position_ += count;
+  ++buffersWritten_;
   return true;
 }
 

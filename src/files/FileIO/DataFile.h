@@ -45,9 +45,11 @@ class DataFile : public RandomAccessMechanism {
   const std::string& path() const { return path_; }
   bool writesAtEnd() const;
   void SetAttributes(FileAttributes attributes, OSType type, OSType creator);  // the others stay
-  void ArriveAtTheEnd();  // of the process, with all that was written
-  bool FlushBuffer();     // writes what waits, and forgets what was read ahead; false: something still waits
-  bool SyncData();        // the same, and brings it to the disk
+  void ArriveAtTheEnd();                                                // of the process, with all that was written
+  virtual void Arrive();                                                // then
+  uint64_t CountWrites() const { return position_ + buffersWritten_; }  // another number after each; 0 before the first
+  bool FlushBuffer();  // writes what waits, and forgets what was read ahead; false: something still waits
+  bool SyncData();     // the same, and brings it to the disk
 
  private:
   class Cleaner;
@@ -81,6 +83,7 @@ class DataFile : public RandomAccessMechanism {
   int16_t fork_ = 0;
   std::string path_;                  // empty where it has none, and for an adopted file
   Clock::Span filledAt_{};            // when writes last filled the buffer
+  uint64_t buffersWritten_ = 0;       // begun, or written without one
   std::unique_ptr<Cleaner> cleaner_;  // while something may be left to write at the end of the process
 };
 }  // namespace qz

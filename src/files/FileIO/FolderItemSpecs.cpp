@@ -13,11 +13,11 @@
 
 namespace qz {
 namespace {
-FolderItemImp* ImpOfAny(RuntimeObject* object) {  // plug-ins pass any; null: it is no FolderItem
-  return ObjectIsa(object, FolderItemClass()) ? ImpOf(object) : nullptr;
+// Plug-ins pass any object, and open by themselves what they learn of. Null: it is no FolderItem.
+FolderItemImp* ImpOfAny(RuntimeObject* object) {
+  return ObjectIsa(object, FolderItemClass()) ? ImpOf(object, LookAt::kTree) : nullptr;
 }
 FolderItemImp* RealFile(RuntimeObject* item) {  // null inside a virtual volume
-  SettleFiles();                                // the plug-in opens it by itself
   FolderItemImp* imp = ImpOfAny(item);
   return imp && !imp->IsVirtual() ? imp : nullptr;
 }
@@ -84,7 +84,6 @@ QZ_EXPORT RuntimeObject* FolderItemFromPath(const char* path) {
   return path ? NewFolderItem(Resolved(FolderItemImp::New(string(path, kUTF8)), kDeepAlias)) : nullptr;
 }
 QZ_EXPORT uint8_t KOVAPathFromFolderItem(char* path, RuntimeObject* item) {
-  SettleFiles();
   constexpr size_t kRoom = 1024;  // plug-ins pass no length
   FolderItemImp* imp = ImpOfAny(item);
   string absolute = imp ? imp->GetAbsolutePath() : string();
@@ -93,7 +92,6 @@ QZ_EXPORT uint8_t KOVAPathFromFolderItem(char* path, RuntimeObject* item) {
   return true;
 }
 QZ_EXPORT stringStorage* KOVApathFromFolderItem(RuntimeObject* item) {
-  SettleFiles();
   return ImpOfAny(item) ? fileAbsolutePathGetter(item, 0) : nullptr;
 }
 

@@ -19,7 +19,6 @@
 #include "runtime/shutdown.h"
 #include "strings/KOVAstring.h"
 #include "support/InChild.h"
-#include "support/OwnResources.h"
 #include "support/TestFolder.h"
 
 using namespace std::literals;
@@ -312,10 +311,8 @@ TEST(ResourceFork, HandsOutNumbers) {
 }
 
 TEST(ResourceFork, OfTheApplicationShowsAllFiles) {
-  ResourceFile file;
-  file.Put("Test"_type, 1, 0, "", "application's");
-  OwnResources own(file.ToBytes().value());
   InChild([] {
+    ApplicationResources().Put("Test"_type, 1, 0, "", "application's");
     TestFolder folder;
     Fork file = Created(folder.Write("a", ""));
     file.Add("Test", 1, "file's");

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "files/FileIO/DataFile.h"
+#include "files/FileIO/FSSpecs.h"
 #include "files/FileIO/LineReader.h"
 #include "files/FileIO/MemoryStreams.h"
 #include "qzruntime/files/FileIO/BinaryStream.h"
@@ -47,6 +48,8 @@ void Open(RuntimeObject* stream, std::unique_ptr<RandomAccessMechanism> mechanis
   Instance<Stream>(stream)->savedError = old->lastError();
 }
 void Close(RuntimeObject* stream) { Open(stream, nullptr); }
+// Closes it, too, but not a file for which the time hasn't come: see CreatedFile.
+void Release(RuntimeObject* stream) { delete std::exchange(Instance<Stream>(stream)->mechanism, nullptr); }
 void OpenHandle(RuntimeObject* stream, int32_t handle, int32_t type) {
   if (!stream) return FailedAssertion(kFile, 0, "stream");
   auto file = std::make_unique<DataFile>();
@@ -65,9 +68,12 @@ int32_t LastError(RuntimeObject* stream, const char* message = nullptr) {
   return mechanism ? mechanism->lastError() : Instance<Stream>(stream)->savedError;
 }
 int32_t FileHandleOf(RuntimeObject* stream, int32_t type) {
-  SettleFiles();  // whoever gets it may write there, and close it
   RandomAccessMechanism* mechanism = Mechanism(stream);
-  return mechanism ? mechanism->GetFileHandle(type) : -1;
+  if (!mechanism) return -1;
+  // Whoever gets it may write there, and close it.
+  const std::string* path = PathFrom(mechanism->GetFileHandle(RandomAccessMechanism::kMacFileSpecPointer));
+  if (path) SettleFiles(LookAt::kFile, *path);
+  return mechanism->GetFileHandle(type);
 }
 void Write(RuntimeObject* stream, const string& text) {
   RandomAccessMechanism* mechanism = Mechanism(stream);
@@ -157,7 +163,7 @@ RuntimeObject* NewBinaryStream(std::unique_ptr<RandomAccessMechanism> mechanism)
 }
 
 QZ_EXPORT void BinaryStreamInitializer(RuntimeObject*) {}  // big-endian, without an error: all fields are 0
-QZ_EXPORT void BinaryStreamDestructor(RuntimeObject* stream) { Close(stream); }
+QZ_EXPORT void BinaryStreamDestructor(RuntimeObject* stream) { Release(stream); }
 
 QZ_EXPORT void BinaryStringStringCtor(RuntimeObject* stream, stringStorage* text) {
   auto mechanism = std::make_unique<StringStorageMechanism>();
@@ -386,7 +392,7 @@ RuntimeObject* NewTextOutputStream(std::unique_ptr<RandomAccessMechanism> mechan
 
 QZ_EXPORT void TextOutputStreamInitializer(RuntimeObject*) {}
 QZ_EXPORT void TextOutputStreamDestructor(RuntimeObject* stream) {
-  Close(stream);
+  Release(stream);
   RuntimeUnlockString(std::exchange(Instance<TextOutputStream>(stream)->delimiter, nullptr));
 }
 QZ_EXPORT void TextOutputStreamClose(RuntimeObject* stream) { Close(stream); }

@@ -36,8 +36,7 @@ RuntimeObject* NewOfSameClass(RuntimeObject* item, FolderItemRef imp) {
 // Properties of an item without an implementation read as nothing; whatever would change it is a mistake of the caller.
 template <class Answer>
 Answer Get(RuntimeObject* item, Answer (FolderItemImp::*getter)()) {
-  SettleFiles();
-  FolderItemImp* imp = ImpOf(item);
+  FolderItemImp* imp = ImpOf(item, LookAt::kFile);
   return imp ? (imp->*getter)() : Answer();
 }
 stringStorage* GetName(RuntimeObject* item, string (FolderItemImp::*getter)()) {  // whether or not the file is there
@@ -45,9 +44,8 @@ stringStorage* GetName(RuntimeObject* item, string (FolderItemImp::*getter)()) {
   return imp ? (imp->*getter)().Detach() : nullptr;
 }
 
-FolderItemImp* ImpToUse(RuntimeObject* item, const char* condition = "obj->mImp") {
-  SettleFiles();
-  FolderItemImp* imp = ImpOf(item);
+FolderItemImp* ImpToUse(RuntimeObject* item, const char* condition = "obj->mImp", LookAt look = LookAt::kFile) {
+  FolderItemImp* imp = ImpOf(item, look);
   if (!imp) FailedAssertion("runFolderItem", 0, condition);
   return imp;
 }
@@ -143,6 +141,15 @@ RuntimeObject* NewFolderItem(std::string_view systemPath) {
   return NewFolderItem(FolderItemImp::NewFromSystemPath(systemPath));
 }
 FolderItemImp* ImpOf(RuntimeObject* item) { return item ? Instance<FolderItem>(item)->imp : nullptr; }
+FolderItemImp* ImpOf(RuntimeObject* item, LookAt look) {
+  FolderItemImp* imp = ImpOf(item);
+  const std::string* path = imp ? imp->SystemPath() : nullptr;
+  if (path)
+    SettleFiles(look, *path);
+  else
+    SettleFiles(LookAt::kOthers);
+  return imp;
+}
 
 QZ_EXPORT void FolderItemDestructor(RuntimeObject* item) { SetImp(item, nullptr); }
 
@@ -152,7 +159,7 @@ namespace {
 enum PathType : int32_t { kAbsolute = 0, kShell = 1, kURL = 2 };
 
 FolderItemRef Find(const string& path, int32_t pathType, int32_t aliasDepth) {
-  SettleFiles();
+  SettleFiles(LookAt::kOthers);
   switch (pathType) {
     case kAbsolute:
       if (FolderItemImp::IsSaveInfo(path)) return FolderItemImp::NewFromSaveInfo(path, nullptr);
@@ -381,7 +388,8 @@ std::unique_ptr<RandomAccessMechanism> OpenFile(RuntimeObject* item, bool forWri
   return imp ? imp->OpenFile(true, forWrite) : nullptr;
 }
 FolderItemImp* ImpToWrite(RuntimeObject* item) {  // null for a locked one, too
-  FolderItemImp* imp = ImpToUse(item);
+  // Who is saving there already isn't disturbed: CreateFile refuses that.
+  FolderItemImp* imp = ImpToUse(item, "obj->mImp", LookAt::kOthers);
   if (!imp || !imp->GetLocked()) return imp;
   imp->lastErrorCode = kAccessDeniedError;
   return nullptr;

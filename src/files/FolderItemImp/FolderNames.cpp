@@ -164,7 +164,7 @@ int FolderNames::Read() {
   while (const dirent* entry = readdir(open.get())) {
     std::string_view name = entry->d_name;
     Kind kind = entry->d_type == DT_REG ? kFile : entry->d_type == DT_DIR ? kFolder : kUnknown;
-    if (name != "." && name != "..") names_.push_back(Keep(name, kind));
+    if (name != "." && name != ".." && !IsUnfinished(name)) names_.push_back(Keep(name, kind));
   }
   Sort(names_);
   for (const std::string& name : BeginningWith("._")) Judge(name);
@@ -278,6 +278,7 @@ void FolderNames::Take(const inotify_event& change) {
   }
   if (isStale_ || !change.len) return;
   std::string name = change.name, companion = "._" + name;
+  if (IsUnfinished(name)) return;
   struct stat file;  // two that changed places both seem to have moved away at last
   if (change.mask & IN_MOVED_FROM && Has(name) && lstat(ChildPath(path_, name).c_str(), &file) == 0) return;
   bool isDotted = name.starts_with("._"), isGone = change.mask & (IN_DELETE | IN_MOVED_FROM);

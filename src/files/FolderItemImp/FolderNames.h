@@ -25,8 +25,8 @@ class FolderNames final : public purgableObject {
  public:
   enum Kind : char { kUnknown, kFile, kFolder };  // a link is unknown
 
-  // Sorted by their bytes, without "." and "..", and without the companions of other files. They stay as they are until
-  // the next call. Null: no folder is there, or it can't be read for that error, an errno.
+  // Sorted by their bytes, without "." and "..", the companions of other files, and files that aren't whole yet. They
+  // stay as they are until the next call. Null: no folder is there, or it can't be read for that error, an errno.
   //
   // kRecent spares the system the question as long as this process has neither changed other files nor waited, for some
   // milliseconds at most.
@@ -45,7 +45,6 @@ class FolderNames final : public purgableObject {
   Kind KindAt(size_t index) const { return static_cast<Kind>(*names_[index]); }
   Kind KindOf(std::string_view name) const;
   bool Has(const std::string& name) const;  // a companion, too
-  std::vector<std::string> BeginningWith(std::string_view letters) const;
 
  private:
   using Names = std::vector<char*>;  // each behind its kind
@@ -75,6 +74,7 @@ class FolderNames final : public purgableObject {
   bool Add(std::string_view name, Kind kind);  // false: it was there
   bool Remove(const std::string& name);        // false: it wasn't
   void Judge(const std::string& name);
+  std::vector<std::string> BeginningWith(std::string_view letters) const;
 
   const std::string& path_;
   Names names_;

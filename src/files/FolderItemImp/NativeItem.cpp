@@ -313,6 +313,7 @@ std::unique_ptr<RandomAccessMechanism> NativeItem::CreateFile(const string& type
 std::unique_ptr<RandomAccessMechanism> NativeItem::AppendToFile(const string& typeName) {
   const bool isNew = !Exists();
   if (isNew && !Note(SetAsideResources(path_))) return nullptr;
+  if (isNew) DeleteUnfinished(FolderOf(path_));
   auto [creator, type] = CreatorAndTypeFor(typeName);
   auto file = std::make_unique<DataFile>();
   if (!Note(file->OpenLog(path_, type, creator) ? kNoFileError : file->lastError())) return nullptr;

@@ -609,6 +609,20 @@ TEST(NativeItem, KilledCopiesDontStay) {
   EXPECT_EQ(folder.Count(), 3);
 }
 
+TEST(NativeItem, FoldersHideWhatIsNotWhole) {
+  TestFolder folder;
+  fs::create_directory(folder / "inner");
+  FolderItemRef inner = At(folder / "inner");
+  EXPECT_EQ(inner->GetChildCount(), 0);
+  int made = open(folder.Write("inner/.mintaro-copy-1", "half a t").c_str(), O_RDWR);  // as on disks of other systems
+  ASSERT_EQ(flock(made, LOCK_SH), 0);
+  EXPECT_EQ(inner->GetChildCount(), 0);
+  EXPECT_FALSE(inner->DeleteFile()) << "a program saves there";
+  EXPECT_EQ(folder.Read("inner/.mintaro-copy-1"), "half a t");
+  close(made);
+  EXPECT_TRUE(inner->DeleteFile()) << "it was killed";
+}
+
 // Whoever looks for such copies locks the folder, and takes for abandoned what is there.
 TEST(NativeItem, CopiesBeginWhenNobodyLooksForAbandonedOnes) {
   TestFolder folder;

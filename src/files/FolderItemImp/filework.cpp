@@ -14,6 +14,7 @@
 #include <cstring>
 #include <memory>
 #include <random>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -21,6 +22,7 @@
 #include "files/FolderItemImp/FolderNames.h"
 #include "files/FolderItemImp/colonpaths.h"
 #include "platform/files.h"
+#include "platform/locking.h"
 #include "platform/timezone.h"
 #include "platform/wait.h"
 
@@ -72,7 +74,6 @@ class OpenFolder {
 
 int32_t LastError() { return FileErrorFrom(errno); }
 
-bool IsSame(const struct stat& a, const struct stat& b) { return a.st_dev == b.st_dev && a.st_ino == b.st_ino; }
 bool Look(const std::string& path, struct stat& file) { return lstat(path.c_str(), &file) == 0; }
 bool IsThere(const std::string& path) {
   struct stat file;
@@ -82,16 +83,6 @@ bool IsMounted(int folder, const char* path) {
   struct statx about;
   return statx(folder, path, AT_EMPTY_PATH | AT_SYMLINK_NOFOLLOW, 0, &about) == 0 &&
          (about.stx_attributes & STATX_ATTR_MOUNT_ROOT);
-}
-
-bool IsInside(const std::string& folder, const struct stat& outer) {
-  struct stat below {
-  }, here;
-  for (std::string path = folder; stat(path.c_str(), &here) == 0 && !IsSame(here, below); path += "/..") {
-    if (IsSame(here, outer)) return true;
-    below = here;
-  }
-  return false;
 }
 
 // ---- Copying ----
@@ -249,8 +240,6 @@ int32_t DeleteAll(const std::string& path, bool isOwn) {
   return firstError;
 }
 
-constexpr char kCopy[] = ".mintaro-copy-";  // and a number: the name of a copy that isn't whole yet
-
 int OpenFolderToLock(const std::string& path) { return open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC); }
 
 void DeleteCopy(const std::string& copy) {
@@ -258,20 +247,27 @@ void DeleteCopy(const std::string& copy) {
   unlink(CompanionOf(copy).c_str());
 }
 
-// Whoever copies into a folder shares a lock on it. What is there while nobody has one was left by a killed process.
-void DeleteAbandonedCopies(const std::string& path) {
-  Descriptor folder(OpenFolderToLock(path));
-  if (folder < 0 || flock(folder, LOCK_EX | LOCK_NB) != 0) return;
-  int none = 0;
-  const FolderNames* names = FolderNames::Of(path, FolderNames::kNow, none);
-  std::vector<std::string> copies = names ? names->BeginningWith(kCopy) : std::vector<std::string>();
-  flock(folder, LOCK_UN);  // deleting can take long
-  for (const std::string& name : copies)
-    if (name.find_first_not_of("0123456789", strlen(kCopy)) == name.npos) DeleteCopy(ChildPath(path, name));
+// What killed programs left. Whoever copies into a folder shares a lock on it, and whoever makes a new file one on
+// that. False: somebody copies there, or it can't be told.
+bool DeleteUnfinishedNow(const std::string& path) {
+  std::vector<std::string> abandoned;
+  {
+    Descriptor lock(OpenFolderToLock(path));
+    OpenFolder folder(AT_FDCWD, path);
+    if (!folder || flock(lock, LOCK_EX | LOCK_NB) != 0) return false;
+    while (const dirent* entry = folder.Next()) {
+      if (!IsUnfinished(entry->d_name)) continue;
+      Descriptor file(openat(folder.descriptor(), entry->d_name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+      const bool isAbandoned = file >= 0 ? flock(file, LOCK_EX | LOCK_NB) == 0 : errno == ELOOP;  // a copied link
+      if (isAbandoned) abandoned.push_back(ChildPath(path, entry->d_name));
+    }
+  }
+  for (const std::string& each : abandoned) DeleteCopy(each);  // this can take long
+  return true;
 }
 Descriptor LockForCopying(const std::string& path) {
   Descriptor folder(OpenFolderToLock(path));
-  // Another process may be looking for abandoned copies. Whoever keeps the lock for longer does something else.
+  // Another process may be looking for what others left. Whoever keeps the lock for longer does something else.
   for (int tries = 100; tries-- && flock(folder, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;)
     SleepUntil(Clock::Now() + 10ms);
   return folder;
@@ -319,6 +315,13 @@ int32_t DeleteWithCompanion(const std::string& path, Delete deleteIt) {
 }
 }  // namespace
 
+void DeleteUnfinished(const std::string& folder) {
+  static auto& known = *new std::set<std::string>;
+  if (known.contains(folder) || !DeleteUnfinishedNow(folder)) return;
+  if (known.size() == 1000) known.clear();
+  known.insert(folder);
+}
+
 int32_t SetAsideResources(const std::string& path) {
   int32_t error = kNoFileError;
   if (!HasCompanion(path, error)) return error;
@@ -331,14 +334,15 @@ int32_t SetAsideResources(const std::string& path) {
 }
 
 int32_t CopyItem(const std::string& from, const std::string& to) {
+  SettleFiles(LookAt::kTree, from);
   struct stat source, old;
   if (!Look(from, source)) return LastError();
-  if (Look(to, old)) return IsSame(source, old) ? kNoFileError : kNameIsTaken;
+  if (Look(to, old)) return IsSameFile(source, old) ? kNoFileError : kNameIsTaken;
   if (S_ISDIR(source.st_mode) && IsInside(FolderOf(to), source)) return kBadName;
 
-  if (S_ISDIR(source.st_mode)) DeleteAbandonedCopies(FolderOf(to));
+  DeleteUnfinished(FolderOf(to));
   Descriptor lock = LockForCopying(FolderOf(to));
-  std::string copy = ChildPath(FolderOf(to), kCopy + std::to_string(std::random_device()()));
+  std::string copy = ChildPath(FolderOf(to), std::string(kUnfinished) + std::to_string(std::random_device()()));
   int32_t error = CopyTree(from, copy);
   if (!error && HasCompanion(from, error)) error = CopyTree(CompanionOf(from), CompanionOf(copy));
   if (!error) error = RenameWithCompanion(copy, to);
@@ -347,10 +351,11 @@ int32_t CopyItem(const std::string& from, const std::string& to) {
 }
 
 int32_t MoveItem(const std::string& from, const std::string& to) {
+  SettleFiles(LookAt::kTree, from);
   struct stat source, old;
   if (!Look(from, source)) return LastError();
   if (Look(to, old)) {
-    if (!IsSame(source, old)) return kNameIsTaken;
+    if (!IsSameFile(source, old)) return kNameIsTaken;
     // Nothing happens, unless it is another spelling on a disk that takes capitals for small letters.
     ++currentFileGeneration;
     return rename(from.c_str(), to.c_str()) == 0 ? int32_t{kNoFileError} : LastError();
@@ -370,12 +375,18 @@ int32_t MoveItem(const std::string& from, const std::string& to) {
 }
 
 int32_t DeleteItem(const std::string& path) {
+  SettleFiles(LookAt::kTree, path);  // it may be a link to a folder around one
   return DeleteWithCompanion(path, [&] {
-    bool isDeleted = unlink(path.c_str()) == 0 || (errno == EISDIR && rmdir(path.c_str()) == 0);
+    if (unlink(path.c_str()) == 0) return int32_t{kNoFileError};
+    if (errno != EISDIR) return LastError();
+    bool isDeleted = rmdir(path.c_str()) == 0;
+    if (!isDeleted && errno == ENOTEMPTY && DeleteUnfinishedNow(path))  // nobody sees what is in there
+      isDeleted = rmdir(path.c_str()) == 0;
     return isDeleted ? int32_t{kNoFileError} : LastError();
   });
 }
 int32_t DeleteTree(const std::string& path) {
+  SettleFiles(LookAt::kTree, path);
   int32_t error = DeleteWithCompanion(path, [&] { return DeleteAll(path, false); });
   ++currentFileGeneration;
   return error;

@@ -14,6 +14,9 @@ int32_t MoveItem(const std::string& from, const std::string& to);  // or copies 
 int32_t DeleteItem(const std::string& path);                       // of folders only the empty ones
 int32_t DeleteTree(const std::string& path);  // all that can be deleted, except what is mounted there; the first error
 
+// What killed programs left in a folder: new files and copies that weren't whole. Once for each folder is enough.
+void DeleteUnfinished(const std::string& folder);
+
 // For a name that gets something new. Where another program deleted a file without its resources, these belong to
 // nobody: they stay beside it as "Name.resources", since somebody may miss them.
 int32_t SetAsideResources(const std::string& path);

@@ -90,14 +90,12 @@ QZ_EXPORT RuntimeObject* folderVirtVolGetter(RuntimeObject* item, intptr_t) {
 }
 
 QZ_EXPORT RuntimeObject* FolderItemOpenAsVirtualVolume(RuntimeObject* item) {
-  SettleFiles();
-  FolderItemImp* file = ImpOf(item);
+  FolderItemImp* file = ImpOf(item, LookAt::kFile);
   return file ? Open(*file) : nullptr;
 }
 
 QZ_EXPORT RuntimeObject* FolderItemCreateVirtualVolume(RuntimeObject* item) {
-  SettleFiles();
-  FolderItemImp* file = ImpOf(item);
+  FolderItemImp* file = ImpOf(item, LookAt::kOthers);
   if (!file) return nullptr;
   if (file->GetLocked()) {
     file->lastErrorCode = kAccessDeniedError;

@@ -131,9 +131,9 @@ int32_t AESend(const AppleEvent& event, AppleEvent* reply, int32_t mode, int32_t
   if (!IsAppleEvent(event)) return kAEWrongParameter;
   const Clock::Span patience = ticks < 0 ? 60s : ticks * Clock::Span(1s) / 60;
   const Clock::Span until = ticks == kNoTimeOut ? kForever : Clock::Now() + patience;
-  SettleFiles();  // the event may name them
   AEConnection connection(AddressOf(event), until);
   if (connection.error()) return connection.error();
+  if (!connection.IsToItself()) SettleFiles(LookAt::kTree);  // the event may name them
   AppleEvent received = EmptyReply();
   const bool waits = (mode & kAEWaitReply) != kAENoReply;
   int32_t answer = connection.IsToItself()

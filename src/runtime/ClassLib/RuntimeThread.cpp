@@ -142,7 +142,7 @@ void SwitchThreads() {
   RuntimeThreadImp* from = schedule.current;
   RuntimeThreadImp* next = PickOrReport();
   if (!next || next == from) return;
-  SettleFiles();
+  SettleFiles(LookAt::kOthers);
   schedule.current = next;
   from->code = std::exchange(running, next->code);
   next->coroutine->SwitchTo();
@@ -324,7 +324,10 @@ QZ_EXPORT void ThreadKill(RuntimeObject* object) {
   if (!thread) return;
   Doom(thread);
   RuntimeThreadImp* self = Threads().current;
-  if (thread == self) return void(RaiseExceptionClass(ThreadEndExceptionClass()));
+  if (thread == self) {
+    running.endsItself = true;
+    return void(RaiseExceptionClass(ThreadEndExceptionClass()));
+  }
   Object held(object);
   for (int32_t id = thread->id; ThreadGetID(object, 0) == id && !self->killed;) GiveWay();
 }

@@ -15,6 +15,7 @@ struct RunningCode {
   RuntimeHandler* around = nullptr;  // the innermost record when it began
   bool wasOccupied = false;          // an exception waited there already
   bool raised = false;               // an exception has left the handler
+  bool endsItself = false;           // by Quit, or by Kill for its own thread: it left nothing half done
 };
 inline RunningCode running;
 
@@ -26,7 +27,7 @@ class RunningEvent {
     running.finalizing = nullptr;
     running.around = running.innermost;
     running.wasOccupied = running.around && running.around->caught;
-    running.raised = false;
+    running.raised = running.endsItself = false;
   }
   ~RunningEvent() { running = outer_; }
   RunningEvent(const RunningEvent&) = delete;

@@ -91,7 +91,12 @@ QZ_EXPORT RuntimeObject* folderVirtVolGetter(RuntimeObject* item, intptr_t param
 
 /* ---- Opening it ---- */
 
-/* Creating replaces what is there; the type names a file type. A locked item can't be written. */
+/* Creating replaces what is there; the type names a file type. A locked item can't be written.
+ *
+ * An old text stays until the new one is closed or flushed, or somebody asks for this very file; a stream that is quiet
+ * for a second while the program sleeps is a log, which then is there, too. Where an exception releases the stream, or
+ * the program ends in the midst of the code that writes, the old text stays for good. Functions of other libraries find
+ * the new text after Close or Flush. */
 QZ_EXPORT RuntimeObject* FolderItemOpenTextFile(RuntimeObject* item);
 QZ_EXPORT RuntimeObject* FolderItemAppendTextFile(RuntimeObject* item); /* creates it where there is none */
 QZ_EXPORT RuntimeObject* FolderItemCreateTextFile(RuntimeObject* item);
