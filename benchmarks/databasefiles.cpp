@@ -15,7 +15,7 @@
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
 
 namespace {
-constexpr int kRows = 100'000, kSearches = 10'000;
+constexpr int kRows = 100'000, kSearches = 10'000, kMany = 1'000'000, kTexts = 1'000;
 
 void Check(bool holds) {
   if (!holds) abort();
@@ -120,11 +120,43 @@ void BenchDatabaseFiles() {
   execute("BEGIN");
   for (const std::string& each : copies.theirs) execute(each);
   execute("COMMIT");
-  std::string join = "SELECT t.id FROM u, t WHERE t.id = u.other";
-  stringStorage* ourJoin = NewText(join);
-  ourTime = Measure([&] { Check(Read(ours, ourJoin) == kSearches); }, 1);
-  theirTime = Measure([&] { Check(Read(theirs, join) == kSearches); }, 1);
-  Report("Join of 10,000 rows by key", ourTime, "SQLite", theirTime);
+  auto compare = [&](const char* work, const std::string& query, int found) {
+    stringStorage* text = NewText(query);
+    ourTime = Measure([&] { Check(Read(ours, text) == found); }, 1);
+    theirTime = Measure([&] { Check(Read(theirs, query) == found); }, 1);
+    Report(work, ourTime, "SQLite", theirTime);
+  };
+  compare("Join of 10,000 rows by key", "SELECT t.id FROM u, t WHERE t.id = u.other", kSearches);
+  compare("Join of 10,000 rows without key", "SELECT x.id FROM u, u x WHERE x.other = u.other", kSearches);
+  compare("Ten rows behind a key", "SELECT id FROM t WHERE id >= " + std::to_string(kRows - 10), 10);
+
+  auto both = [&](const std::string& statement) {
+    stringStorage* text = NewText(statement);
+    databaseSQLExecute(ours, text);
+    Check(!databaseErrorGetter(ours, 0));
+    RuntimeUnlockString(text);
+    execute(statement);
+  };
+  both("CREATE TABLE notes (text LONG VARCHAR)");
+  both("CREATE TABLE many (id INTEGER, other INTEGER, name VARCHAR(20))");
+  execute("BEGIN");
+  for (int i = 0; i < kTexts; ++i) both("INSERT INTO notes (text) VALUES ('" + std::string(20'000, 'x') + "')");
+  for (int i = 0; i < kMany; ++i) both("INSERT INTO many (id, name) VALUES (" + std::to_string(i) + ", 'a name')");
+  both("COMMIT");
+  compare("COUNT(*) over 1,000 long texts", "SELECT COUNT(*) FROM notes WHERE text IS NOT NULL", 1);
+
+  Statements changes;
+  for (int i = 0; i < 14; ++i) changes.Add("UPDATE many SET other = " + std::to_string(i));
+  size_t change = 0;
+  ourTime = Measure(
+      [&] {
+        databaseSQLExecute(ours, changes.ours[change++]);
+        databaseCommit(ours);
+        Check(!databaseErrorGetter(ours, 0));
+      },
+      1);
+  theirTime = Measure([&] { execute(changes.theirs[--change]); }, 1);
+  Report("UPDATE of 1,000,000 rows", ourTime, "SQLite", theirTime);
 
   databaseClose(ours);
   RuntimeUnlockObject(ours);

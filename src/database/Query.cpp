@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/file/engine.h"
 #include "strings/comparison.h"
 
 namespace qz::database {
@@ -29,7 +30,7 @@ bool IsSame(const string& a, const string& b) { return CompareNames(a, b) == 0; 
 
 Query::Query(RuntimeObject* database, std::vector<SQLTable> tables, SQLCondition condition)
     : database_(database), condition_(std::move(condition)) {
-  for (SQLTable& each : tables) tables_.push_back({std::move(each.name), std::move(each.alias), {}, {}, {}});
+  for (SQLTable& each : tables) tables_.push_back({std::move(each.name), std::move(each.alias), {}, {}, {}, {}});
 }
 
 bool Query::Fail(int32_t code, const string& text) const {
@@ -85,42 +86,59 @@ void Query::Divide() {
   std::vector<size_t> pushed(tables_.size());
   for (size_t begin = 0, end; begin < condition_.size(); begin = end) {
     end = condition_[begin].orRest ? condition_.size() : begin + 1;
-    Part part{begin, end, 0, end - begin <= kMostPushed};
+    Part part{begin, end, 0, Judge::kEngine, false};
     for (size_t i = begin; i < end; ++i) {
       const SQLTerm& term = condition_[i];
       part.table = std::max({part.table, term.column.from, term.other ? term.other->from : 0});
-      if (PushedTo(term) != PushedTo(condition_[begin]) || PushedTo(term) < 0) part.isPushed = false;
+      part.comparesTables |= term.other.has_value();
+      if (PushedTo(term) != PushedTo(condition_[begin]) || PushedTo(term) < 0) part.judge = Judge::kQuery;
     }
     size_t& count = pushed[static_cast<size_t>(part.table)];
-    if (part.isPushed && (count += end - begin) > kMostPushed) part.isPushed = false;
-    if (!part.isPushed) testsRows_ = true;
+    if (end - begin > kMostPushed || (part.judge == Judge::kEngine && (count += end - begin) > kMostPushed))
+      part.judge = Judge::kQuery;
     parts_.push_back(part);
   }
+  if (Instance<Database>(database_)->engine == &fileEngine) FindLinks();
+  testsRows_ = std::any_of(parts_.begin(), parts_.end(), [](const Part& part) { return part.judge == Judge::kQuery; });
 }
 
-bool Query::ReadText(const SQLColumn& column, string& text) const {
-  ColumnValue value(*rows(column.from), FieldFor(column));
-  text = TextOf(value, kAllDigits);  // so that a double meets itself
-  return value.type != kDBNull;
-}
-
-KOVAcolumnConstraints* Query::BuildTerm(int32_t table, const SQLTerm& term, Pushed& pushed) const {
-  KOVAcolumnConstraints node{
-      nullptr, nullptr, term.operation, term.fold, term.column.name.storage(), term.value.storage()};
-  if (term.other) {
-    bool isLeft = term.column.from == table;
-    string text;
-    if (!ReadText(isLeft ? *term.other : term.column, text)) return &never;
-    if (!isLeft) {
-      text = Folded(text, term.fold);
-      node.operation = Mirrored(term.operation);
-      node.fold = kDBNoFold;
-      node.column = term.other->name.storage();
-    }
-    pushed.texts.push_back(text);
-    node.value = text.storage();
+// What else compares a linked table with earlier ones is tested here: its cursor keeps its condition.
+void Query::FindLinks() {
+  for (Part& part : parts_) {
+    const SQLTerm& term = condition_[part.begin];
+    if (part.judge != Judge::kEngine || part.end - part.begin > 1 || !term.other || term.operation != kDBEqual ||
+        term.fold != kDBNoFold)
+      continue;
+    Link link{&term.column, &*term.other};
+    if (link.column->from != part.table) std::swap(link.column, link.other);
+    auto& links = tables_[static_cast<size_t>(part.table)].links;
+    auto isSame = [&](const Link& each) { return each.column->place == link.column->place; };
+    if (std::any_of(links.begin(), links.end(), isSame)) continue;
+    links.push_back(link);
+    part.judge = Judge::kLink;
   }
-  return &pushed.nodes.emplace_back(node);
+  for (Part& part : parts_)
+    if (part.judge == Judge::kEngine && part.comparesTables && !tables_[static_cast<size_t>(part.table)].links.empty())
+      part.judge = Judge::kQuery;
+}
+
+std::optional<Query::Comparison> Query::ComparisonFor(const SQLTerm& term) const {
+  if (!term.other) return Comparison{term.column, term.operation, term.fold, term.value};
+  bool isLater = term.column.from >= term.other->from;
+  const SQLColumn& other = isLater ? *term.other : term.column;
+  ColumnValue value(*rows(other.from), FieldFor(other));
+  if (value.type == kDBNull) return {};
+  string text = TextOf(value, kAllDigits);  // so that a double meets itself
+  if (isLater) return Comparison{term.column, term.operation, term.fold, std::move(text)};
+  return Comparison{*term.other, Mirrored(term.operation), kDBNoFold, Folded(text, term.fold)};
+}
+
+KOVAcolumnConstraints* Query::BuildTerm(const SQLTerm& term, Pushed& pushed) const {
+  auto comparison = ComparisonFor(term);
+  if (!comparison) return &never;
+  const string& text = pushed.texts.emplace_back(std::move(comparison->value));
+  return &pushed.nodes.emplace_back(KOVAcolumnConstraints{nullptr, nullptr, comparison->operation, comparison->fold,
+                                                          comparison->column.name.storage(), text.storage()});
 }
 
 // False: no row can meet them.
@@ -134,20 +152,20 @@ bool Query::BuildConstraints(int32_t table, Pushed& pushed, KOVAcolumnConstraint
   root = nullptr;
   for (size_t i = parts_.size(); i-- > 0;) {
     const Part& part = parts_[i];
-    if (!part.isPushed || part.table != table) continue;
+    if (part.judge != Judge::kEngine || part.table != table) continue;
     KOVAcolumnConstraints* made = nullptr;
     for (size_t at = part.end; at-- > part.begin;)
-      made = join(BuildTerm(table, condition_[at], pushed), condition_[at].orRest ? kDBOr : kDBAnd, made);
+      made = join(BuildTerm(condition_[at], pushed), condition_[at].orRest ? kDBOr : kDBAnd, made);
     root = join(made, kDBAnd, root);
   }
   return root != &never;
 }
 
 bool Query::IsMet(const SQLTerm& term) const {
-  string text = term.value;
-  if (term.other && !ReadText(*term.other, text)) return false;
-  ColumnValue value(*rows(term.column.from), FieldFor(term.column));
-  return Meets(value, term.operation, term.fold, text);
+  auto comparison = ComparisonFor(term);
+  if (!comparison) return false;
+  ColumnValue value(*rows(comparison->column.from), FieldFor(comparison->column));
+  return Meets(value, comparison->operation, comparison->fold, comparison->value);
 }
 bool Query::IsMet(const Part& part) const {
   for (size_t i = part.begin; i + 1 < part.end; ++i) {
@@ -158,7 +176,7 @@ bool Query::IsMet(const Part& part) const {
 }
 bool Query::PassesTests(int32_t table) const {
   return !testsRows_ || std::all_of(parts_.begin(), parts_.end(), [&](const Part& part) {
-    return part.isPushed || part.table != table || IsMet(part);
+    return part.judge != Judge::kQuery || part.table != table || IsMet(part);
   });
 }
 
@@ -169,10 +187,23 @@ RecordSet* Query::rows(int32_t table) const {
 }
 int32_t Query::FieldFor(const SQLColumn& column) const {
   const std::vector<int32_t>& fields = tables_[static_cast<size_t>(column.from)].fields;
-  return fields.empty() ? -1 : fields[static_cast<size_t>(column.place)];
+  auto place = static_cast<size_t>(column.place);
+  return place < fields.size() ? fields[place] : -1;
 }
 
 bool Query::Open(int32_t at) {
+  Table& table = tables_[static_cast<size_t>(at)];
+  if (!table.rows && !OpenCursor(at)) return false;
+  RecordSet& rows = *Instance<RecordSet>(table.rows.get());
+  for (const Link& link : table.links) {
+    ColumnValue value(*this->rows(link.other->from), FieldFor(*link.other));
+    if (rows.cursor) Require(rows.cursor, FieldFor(*link.column), value);
+  }
+  if (!table.links.empty()) MoveNext(rows);
+  return !rows.isEOF;
+}
+
+bool Query::OpenCursor(int32_t at) {
   Table& table = tables_[static_cast<size_t>(at)];
   const auto& database = *Instance<Database>(database_);
   Pushed pushed;
@@ -180,8 +211,8 @@ bool Query::Open(int32_t at) {
   if (!database.engine->tableCursor || !BuildConstraints(at, pushed, constraints)) return false;
   string all = "*";
   selectColumn columns{nullptr, all.storage()};
-  table.rows =
-      Object::Adopt(database.engine->tableCursor(database.connection, table.name.storage(), &columns, constraints));
+  auto* open = table.links.empty() ? database.engine->tableCursor : JoinedCursor;
+  table.rows = Object::Adopt(open(database.connection, table.name.storage(), &columns, constraints));
   if (!table.rows) return false;
   RecordSet& rows = *Instance<RecordSet>(table.rows.get());
   SetOwner(rows, database_);
@@ -189,7 +220,7 @@ bool Query::Open(int32_t at) {
     const string& column = table.columns[static_cast<size_t>(i)];
     table.fields.push_back(IsSame(NameOf(rows, i), column) ? i : FindColumn(rows, column));
   }
-  return !rows.isEOF;
+  return true;
 }
 
 bool Query::Next() {
@@ -216,9 +247,9 @@ bool Query::Next() {
       ++at;
       continue;
     }
-    table.rows = {};
+    if (table.links.empty()) table.rows = {};
     if (at-- > 0) continue;
-    isOnRow_ = false;
+    Restart();
     isAtEnd_ = true;
     return false;
   }

@@ -6,6 +6,9 @@
 //
 // Engines choose the rows of each table by the part of the condition that belongs to it. What compares several tables
 // becomes a condition on the last of them, with the values on which the others stand. The rest is tested here.
+//
+// Where a column of an inner table must equal one of an earlier table, the built-in engine finds its rows again and
+// again with one cursor.
 #pragma once
 #include <vector>
 
@@ -31,17 +34,29 @@ class Query {
   int32_t FieldFor(const SQLColumn& column) const;  // its place in them, or -1
 
  private:
+  struct Link {  // a column has the value of one of an earlier table
+    const SQLColumn *column, *other;
+  };
   struct Table {
     string name, alias;
     std::vector<string> columns;
     std::vector<int32_t> fields;  // of the columns in the engine's cursor, once it was open
+    std::vector<Link> links;      // with them one cursor does for all rows of the earlier tables
     Object rows;
   };
   // Terms that stand or fall together. All parts have to be met.
+  enum class Judge : uint8_t { kEngine, kLink, kQuery };
   struct Part {
     size_t begin, end;
     int32_t table;  // on whose rows it is decided
-    bool isPushed;  // by the engine
+    Judge judge;
+    bool comparesTables;
+  };
+  // A term as a condition on the later table's column, whose type decides.
+  struct Comparison {
+    const SQLColumn& column;
+    int32_t operation, fold;
+    string value;
   };
   struct Pushed {  // a condition for an engine, with what it refers to
     std::vector<KOVAcolumnConstraints> nodes;
@@ -50,14 +65,16 @@ class Query {
 
   bool Fail(int32_t code, const string& text) const;
   void Divide();
+  void FindLinks();
   int32_t PushedTo(const SQLTerm& term) const;  // -1: to none
   bool BuildConstraints(int32_t table, Pushed& pushed, KOVAcolumnConstraints*& root) const;
-  KOVAcolumnConstraints* BuildTerm(int32_t table, const SQLTerm& term, Pushed& pushed) const;
+  KOVAcolumnConstraints* BuildTerm(const SQLTerm& term, Pushed& pushed) const;
+  std::optional<Comparison> ComparisonFor(const SQLTerm& term) const;  // nothing: it compares with null
   bool Open(int32_t table);
+  bool OpenCursor(int32_t table);
   bool IsMet(const SQLTerm& term) const;
   bool IsMet(const Part& part) const;
   bool PassesTests(int32_t table) const;
-  bool ReadText(const SQLColumn& column, string& text) const;  // false: it is null
 
   RuntimeObject* database_;
   std::vector<Table> tables_;

@@ -77,7 +77,7 @@ bool RowStore::Add(RowView row, uint64_t mark) {
       return false;
     }
   }
-  memcpy(free_, bytes.data(), bytes.size());
+  bytes.copy(free_, bytes.size());
   rows_.push_back({mark, free_});
   free_ += bytes.size();
   freeBytes_ -= bytes.size();
@@ -127,7 +127,7 @@ bool ForEachRow(RecordSet& source, const std::function<bool(RowView)>& use) {
   int32_t columns = cursorFieldCount(&source.object, 0);
   RowBuilder builder(columns);
   Watch watch;  // a thread that is killed leaves by an exception
-  for (int64_t count = 1; !source.isEOF; ++count) {
+  for (int64_t count = 1; source.cursor && !source.isEOF; ++count) {
     builder.Clear();
     for (int32_t i = 0; i < columns; ++i) builder.Add(ColumnValue(source, i));
     if (!use(builder.row())) return false;

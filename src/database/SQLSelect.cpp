@@ -152,33 +152,35 @@ Object ShowQuery(RuntimeObject* database, Query query, std::vector<SQLColumn> co
 
 // ---- The statement ----
 
-// Puts every column in place of "*", and those of a table in place of "t.*". COUNT(*) counts the first column.
-std::vector<SQLSelected> Expand(const std::vector<SQLSelected>& selected, const Query& query) {
+bool Fail(RuntimeObject* database, int32_t code, const string& text) {
+  SetError(*Instance<Database>(database), code, text);
+  return false;
+}
+
+// Puts every column in place of "*", and those of a table in place of "t.*". COUNT(*) reads none.
+bool Expand(RuntimeObject* database, const Query& query, std::vector<SQLSelected>& columns) {
   std::vector<SQLSelected> expanded;
-  for (const SQLSelected& each : selected) {
-    if (CompareNames(each.column.name, "*") != 0) {
-      expanded.push_back(each);
+  for (SQLSelected& each : columns) {
+    if (each.column.name.Bytes() != "*") {
+      expanded.push_back(std::move(each));
+      continue;
+    }
+    if (each.aggregate != Aggregate::kNone) {
+      expanded.push_back({{{}, {}, 0}, each.aggregate});
       continue;
     }
     const string& table = each.column.table;
     size_t only = table.empty() ? query.CountTables() : query.FindTable(table);
+    if (!table.empty() && only == query.CountTables()) return Fail(database, kDBInvalidTable, "Invalid table " + table);
     for (size_t from = 0; from < query.CountTables(); ++from) {
       if (!table.empty() && from != only) continue;
       const std::vector<string>& names = query.ColumnsOf(from);
-      for (size_t place = 0; place < names.size(); ++place) {
-        expanded.push_back(
-            {{table, names[place], static_cast<int32_t>(from), static_cast<int32_t>(place)}, each.aggregate});
-        if (each.aggregate != Aggregate::kNone) break;
-      }
-      if (each.aggregate != Aggregate::kNone) break;
+      for (size_t place = 0; place < names.size(); ++place)
+        expanded.push_back({{table, names[place], static_cast<int32_t>(from), static_cast<int32_t>(place)}});
     }
   }
-  return expanded;
-}
-
-bool Fail(RuntimeObject* database, int32_t code, const string& text) {
-  SetError(*Instance<Database>(database), code, text);
-  return false;
+  columns = std::move(expanded);
+  return true;
 }
 
 Object Select(RuntimeObject* database, stringStorage* statement) {
@@ -186,12 +188,12 @@ Object Select(RuntimeObject* database, stringStorage* statement) {
   SQLSelect select;
   if (!parser.ReadSelect(select)) return Fail(database, parser.errorCode, parser.errorText), Object();
   Query query(database, std::move(select.tables), std::move(select.condition));
-  if (!query.Prepare()) return {};
+  if (!query.Prepare() || !Expand(database, query, select.columns)) return {};
 
   std::vector<SQLColumn> columns;
   std::vector<Aggregate> aggregates;
   bool isGrouped = select.isGrouped;
-  for (SQLSelected& each : Expand(select.columns, query)) {
+  for (SQLSelected& each : select.columns) {
     if (each.column.from < 0 && !query.Resolve(each.column)) return {};
     isGrouped |= each.aggregate != Aggregate::kNone;
     columns.push_back(std::move(each.column));
@@ -210,6 +212,8 @@ Object Select(RuntimeObject* database, stringStorage* statement) {
       if (same == columns.end()) columns.push_back(std::move(key.column));
     } else if (key.place < 0 || key.place >= static_cast<int64_t>(shown)) {
       return Fail(database, kDBInvalidToken, "Invalid column index"), Object();
+    } else if (int32_t& place = columns[static_cast<size_t>(key.place)].place; place < 0) {
+      place = 0;  // who sorts by COUNT(*) groups by the first column
     }
     keys.push_back({static_cast<int32_t>(key.place), key.isDescending});
   }

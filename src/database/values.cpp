@@ -192,25 +192,6 @@ std::string_view TextIn(const Value& value) {
   return value.type == kDBString ? Bytes(Load<stringStorage*>(value.data)) : value.data;
 }
 
-bool Decide(int order, int32_t operation) {
-  switch (operation) {
-    case kDBEqual:
-      return order == 0;
-    case kDBLess:
-      return order < 0;
-    case kDBGreater:
-      return order > 0;
-    case kDBLessOrEqual:
-      return order <= 0;
-    case kDBGreaterOrEqual:
-      return order >= 0;
-    case kDBNotEqual:
-      return order != 0;
-    default:
-      return false;
-  }
-}
-
 bool MeetsText(std::string_view value, int32_t operation, std::string_view text) {
   if (operation == kDBLike || operation == kDBNotLike) return IsLike(value, text) == (operation == kDBLike);
   return Decide(value.compare(text), operation);
@@ -235,6 +216,25 @@ bool MeetsMoment(const Value& value, int32_t operation, std::string_view text) {
 }
 }  // namespace
 
+bool Decide(int order, int32_t operation) {
+  switch (operation) {
+    case kDBEqual:
+      return order == 0;
+    case kDBLess:
+      return order < 0;
+    case kDBGreater:
+      return order > 0;
+    case kDBLessOrEqual:
+      return order <= 0;
+    case kDBGreaterOrEqual:
+      return order >= 0;
+    case kDBNotEqual:
+      return order != 0;
+    default:
+      return false;
+  }
+}
+
 bool IsInteger(const Value& value) {
   return value.type == kDBSmallInt || value.type == kDBInteger || value.type == kDBInt64;
 }
@@ -247,7 +247,7 @@ double DoubleIn(const Value& value) { return static_cast<double>(NumberOf(value)
 
 std::array<int16_t, 6> PartsOf(const Value& value) {
   std::array<int16_t, 6> parts{};
-  memcpy(parts.data(), value.data.data(), std::min(value.data.size(), sizeof parts));
+  value.data.copy(reinterpret_cast<char*>(parts.data()), sizeof parts);
   return parts;
 }
 

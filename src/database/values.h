@@ -56,6 +56,8 @@ int CompareTextValues(std::string_view a, std::string_view b);  // by macLexoMap
 uint64_t MarkOf(const Value& value);  // values whose marks differ have the order of their marks
 uint64_t HashOf(const Value& value);  // equal values have the same
 
+bool Decide(int order, int32_t operation);  // whether what CompareValues answers meets kDBEqual to kDBNotEqual
+
 // Whether a column's value meets `column operation text`; kDBAnd and kDBOr are the caller's. The text is read as what
 // the column holds, and texts are compared byte by byte. Null meets IS NULL alone.
 bool Meets(const Value& value, int32_t operation, int32_t fold, const string& text);

@@ -11,6 +11,8 @@ QZ_EXPORT void databaseCursorDestructor(RuntimeObject* recordSet);
 QZ_EXPORT uint8_t cursorBOFGetter(RuntimeObject* recordSet, intptr_t parameter); /* there were no rows at all */
 QZ_EXPORT uint8_t cursorEOFGetter(RuntimeObject* recordSet, intptr_t parameter); /* only MoveNext changes it */
 QZ_EXPORT int32_t cursorFieldCount(RuntimeObject* recordSet, intptr_t parameter);
+/* Of a table in a file it meets each row once that was there when the RecordSet was made, however this one and others
+ * change them meanwhile. */
 QZ_EXPORT void cursorMoveNext(RuntimeObject* recordSet);
 QZ_EXPORT void CursorMovePrev(RuntimeObject* recordSet);
 QZ_EXPORT void CursorMoveFirst(RuntimeObject* recordSet);
@@ -19,7 +21,8 @@ QZ_EXPORT RuntimeObject* cursorGetFieldByName(RuntimeObject* recordSet, stringSt
 QZ_EXPORT RuntimeObject* cursorGetFieldByIndex(RuntimeObject* recordSet, int32_t index);      /* from 1, or Nil */
 QZ_EXPORT void cursorEdit(RuntimeObject* recordSet);
 
-/* What can't be written, because the rows are sorted, grouped or joined, sets the error 208 of the Database. */
+/* What can't be written, because the rows are sorted, grouped or joined, or because somebody else has changed the row
+ * since it was read, sets the error 208 of the Database. */
 QZ_EXPORT void cursorUpdate(RuntimeObject* recordSet);
 QZ_EXPORT void cursorDeleteRecord(RuntimeObject* recordSet);
 

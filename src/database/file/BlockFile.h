@@ -16,6 +16,7 @@
 #include <utility>
 #include <vector>
 
+#include "database/file/KeyList.h"
 #include "database/file/Sha256.h"
 #include "database/file/format.h"
 #include "platform/files.h"
@@ -26,8 +27,7 @@ class BlockFile;
 
 struct Block final : purgableObject {
   struct Entry {
-    uint32_t offset, length;  // among the records
-    std::string key;
+    uint16_t offset, length;  // among the records
   };
   Block(BlockFile& owner, uint32_t itsNumber) : file(owner), number(itsNumber) {}
   bool purge() override;
@@ -40,7 +40,8 @@ struct Block final : purgableObject {
   int users = 0;
   bool isChanged = false;
   bool hasEntries = false;
-  std::vector<Entry> entries;  // see RecordTree
+  std::vector<Entry> entries;  // see RecordTree; each has its key
+  KeyList keys;
   char bytes[kBlockSize] = {};
 };
 
@@ -95,6 +96,7 @@ class BlockFile {
   uint32_t count() const { return count_; }
   uint32_t transaction() const { return transaction_; }
   uint32_t NewKey() { return nextKey_++; }
+  uint32_t nextKey() const { return nextKey_; }
   uint32_t root() const { return root_; }  // of the contents
   void SetRoot(uint32_t root) { root_ = root, isHeaderChanged_ = true; }
   uint64_t version() const { return version_; }  // another one: records may have moved

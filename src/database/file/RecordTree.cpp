@@ -19,15 +19,14 @@ std::string_view RecordTree::Position::record() const { return At(*steps_.back()
 bool RecordTree::Prepare(Block& block) {
   if (block.hasEntries) return true;
   block.entries.clear();
+  block.keys.Clear();
   std::string_view records = block.records();
   bool isIndex = block.type() == BlockType::kIndex;
   if (!isIndex && block.type() != leaves_) return file_->Fail(kIOError);
   for (size_t at = 0; at < records.size();) {
     auto record = FirstRecord(records.substr(at), block.type());
     if (!record) return file_->Fail(kIOError);
-    if (isIndex || IsLive(*record))
-      block.entries.push_back({static_cast<uint32_t>(at), static_cast<uint32_t>(record->size()),
-                               isIndex ? std::string(record->substr(kIndexHeaderSize)) : keyOf_(*record)});
+    if (isIndex || IsLive(*record)) AddEntry(block, block.entries.size(), at, *record);
     at += record->size();
   }
   if (isIndex && block.entries.empty()) return file_->Fail(kIOError);
@@ -44,21 +43,28 @@ bool RecordTree::Enter(uint32_t number, Position& at) {
   return true;
 }
 
+void RecordTree::AddEntry(Block& block, size_t index, size_t offset, std::string_view record) {
+  block.entries.insert(block.entries.begin() + static_cast<std::ptrdiff_t>(index),
+                       {static_cast<uint16_t>(offset), static_cast<uint16_t>(record.size())});
+  if (block.type() == BlockType::kIndex)
+    block.keys.Insert(index, record.substr(kIndexHeaderSize));
+  else
+    block.keys.Insert(index, keyOf_(record));
+}
+
 // To the place in a leaf, which may be behind its last record. A key equal to a node's lies at the end of the child
-// before it.
+// before it. The first child has all smaller keys, whatever its own says: others before it may have gone.
 bool RecordTree::Descend(std::string_view key, Position& at) {
-  at = {};
+  bool hasRoot = at && at.steps_[0].block->number == root_ && Prepare(*at.steps_[0].block);
+  at.steps_.erase(at.steps_.begin() + hasRoot, at.steps_.end());
+  at.visited_ = 0;
   for (uint32_t number = root_;;) {
-    if (!Enter(number, at)) return false;
+    if (!std::exchange(hasRoot, false) && !Enter(number, at)) return false;
     Position::Step& step = at.steps_.back();
-    auto& entries = step.block->entries;
-    auto found =
-        std::lower_bound(entries.begin(), entries.end(), key,
-                         [](const Block::Entry& entry, std::string_view wanted) { return entry.key < wanted; });
-    step.index = static_cast<size_t>(found - entries.begin());
-    if (step.block->type() != BlockType::kIndex) return true;
-    if (step.index) --step.index;
-    number = LoadBig<uint32_t>(At(*step.block, entries[step.index]).data() + 8);
+    bool isIndex = step.block->type() == BlockType::kIndex;
+    step.index = step.block->keys.Find(key, isIndex) - isIndex;
+    if (!isIndex) return true;
+    number = LoadBig<uint32_t>(At(*step.block, step.block->entries[step.index]).data() + 8);
   }
 }
 
@@ -96,9 +102,49 @@ bool RecordTree::Delete(Position& at) {
   header[2] = 'D';
   auto& entries = at.steps_.back().block->entries;
   entries.erase(entries.begin() + static_cast<std::ptrdiff_t>(at.steps_.back().index));
+  at.steps_.back().block->keys.Erase(at.steps_.back().index);
   if (entries.empty()) Prune(at);
   file_->Moved();
   return SkipEnds(at);
+}
+
+// The records of a block, one of them another; in two parts where they don't fit into one, or three where they are
+// long. Those behind it will often grow as well.
+static std::vector<std::string> Halves(const Block& block, size_t index, std::string_view record) {
+  size_t total = record.size();
+  for (size_t i = 0; i < block.entries.size(); ++i) total += i == index ? 0 : block.entries[i].length;
+  std::vector<std::string> halves(1);
+  for (size_t i = 0; i < block.entries.size(); ++i) {
+    std::string_view each = i == index ? record : At(block, block.entries[i]);
+    bool isHalf = halves.size() == 1 && total > kLongestRecord && halves[0].size() >= total / 2;
+    if (isHalf || halves.back().size() + each.size() > kLongestRecord) halves.emplace_back();
+    halves.back() += each;
+  }
+  return halves;
+}
+
+bool RecordTree::Replace(Position& at, std::string_view record) {
+  Position::Step& leaf = at.steps_.back();
+  Block& block = *leaf.block;
+  auto entry = block.entries.begin() + static_cast<std::ptrdiff_t>(leaf.index);
+  size_t offset = entry->offset, next = offset + entry->length, used = block.records().size();
+  size_t change = record.size() - entry->length;  // it wraps where the record becomes shorter
+  bool fits = used + change <= kLongestRecord;
+  if (!file_->Reserve(fits ? 0 : MostAdded(at))) return false;
+  file_->Change(block);
+  if (!fits) {
+    file_->Moved();
+    return Spread(at.steps_, at.steps_.size() - 1, Halves(block, leaf.index, record));
+  }
+  char* records = block.bytes + kBlockHeaderSize;
+  if (change) {
+    memmove(records + offset + record.size(), records + next, used - next);
+    StoreBig<uint16_t>(block.bytes + 16, static_cast<uint16_t>(used + change));
+    entry->length = static_cast<uint16_t>(record.size());
+    for (auto i = entry + 1; i != block.entries.end(); ++i) i->offset = static_cast<uint16_t>(i->offset + change);
+  }
+  memcpy(records + offset, record.data(), record.size());
+  return true;
 }
 
 // Who walks over the rows would come by all empty leaves: they leave the tree, with the nodes that led to nothing else.
@@ -124,8 +170,13 @@ void RecordTree::Prune(Position& at) {
   memmove(records + record.offset, records + end, used - end);
   StoreBig<uint16_t>(node.bytes + 16, static_cast<uint16_t>(used - record.length));
   node.entries.erase(node.entries.begin() + static_cast<std::ptrdiff_t>(gone));
-  for (size_t i = gone; i < node.entries.size(); ++i) node.entries[i].offset -= record.length;
+  node.keys.Erase(gone);
+  for (size_t i = gone; i < node.entries.size(); ++i)
+    node.entries[i].offset = static_cast<uint16_t>(node.entries[i].offset - record.length);
 }
+
+// Each level can need two new blocks, or three where two long index records come to it; and a new root.
+uint32_t RecordTree::MostAdded(const Position& at) { return static_cast<uint32_t>(3 * at.steps_.size() + 4); }
 
 bool RecordTree::Insert(std::string_view record) {
   std::string key = keyOf_(record);
@@ -134,9 +185,8 @@ bool RecordTree::Insert(std::string_view record) {
   Position at;
   if (!Descend(key, at)) return false;
   Position::Step& leaf = at.steps_.back();
-  // Each level can need two new blocks, or three where two long index records come to it; and a new root.
   bool fits = leaf.block->records().size() + record.size() <= kLongestRecord;
-  if (!file_->Reserve(fits ? 0 : static_cast<uint32_t>(3 * at.steps_.size() + 4))) return false;
+  if (!file_->Reserve(fits ? 0 : MostAdded(at))) return false;
   bool isLast = leaf.index == leaf.block->entries.size();
   size_t offset = isLast ? leaf.block->records().size() : leaf.block->entries[leaf.index].offset;
   file_->Moved();
@@ -157,20 +207,18 @@ std::string RecordTree::IndexRecord(uint32_t child, std::string_view key) const 
 bool RecordTree::Put(std::vector<Position::Step>& steps, size_t level, size_t offset,
                      const std::vector<std::string>& added) {
   Block& block = *steps[level].block;
-  bool isLeaf = block.type() != BlockType::kIndex;
   file_->Change(block);
   size_t used = block.records().size();
   if (added.size() == 1 && used + added[0].size() <= kLongestRecord) {
-    auto length = static_cast<uint32_t>(added[0].size());
+    size_t length = added[0].size();
     char* place = block.bytes + kBlockHeaderSize + offset;
     memmove(place + length, place, used - offset);
     memcpy(place, added[0].data(), length);
     StoreBig<uint16_t>(block.bytes + 16, static_cast<uint16_t>(used + length));
     auto next = std::lower_bound(block.entries.begin(), block.entries.end(), offset,
                                  [](const Block::Entry& entry, size_t at) { return entry.offset < at; });
-    for (auto i = next; i != block.entries.end(); ++i) i->offset += length;
-    block.entries.insert(
-        next, {static_cast<uint32_t>(offset), length, isLeaf ? keyOf_(added[0]) : added[0].substr(kIndexHeaderSize)});
+    for (auto i = next; i != block.entries.end(); ++i) i->offset = static_cast<uint16_t>(i->offset + length);
+    AddEntry(block, static_cast<size_t>(next - block.entries.begin()), offset, added[0]);
     return true;
   }
 
@@ -187,6 +235,12 @@ bool RecordTree::Put(std::vector<Position::Step>& steps, size_t level, size_t of
     if (filled.back().size() + piece.size() > kLongestRecord) filled.emplace_back();
     filled.back() += piece;
   }
+  return Spread(steps, level, filled);
+}
+
+// Over the block and new ones behind it. Nothing fails in here either.
+bool RecordTree::Spread(std::vector<Position::Step>& steps, size_t level, const std::vector<std::string>& filled) {
+  Block& block = *steps[level].block;
   block.SetRecords(filled[0]);
   std::vector<std::string> children;
   for (size_t i = 1; i < filled.size(); ++i) {
@@ -194,7 +248,7 @@ bool RecordTree::Put(std::vector<Position::Step>& steps, size_t level, size_t of
     if (!made) return false;
     made->SetRecords(filled[i]);
     if (!Prepare(*made)) return false;
-    children.push_back(IndexRecord(made->number, made->entries[0].key));
+    children.push_back(IndexRecord(made->number, made->keys[0]));
   }
   if (!Prepare(block)) return false;
   if (children.empty()) return true;

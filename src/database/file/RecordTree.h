@@ -20,7 +20,13 @@ class RecordTree {
    public:
     explicit operator bool() const { return !steps_.empty(); }
     std::string_view record() const;
-    const std::string& key() const { return entry().key; }
+    std::string key() const { return steps_.back().block->keys[steps_.back().index]; }
+    int CompareKey(std::string_view other) const {
+      return steps_.back().block->keys.Compare(steps_.back().index, other);
+    }
+    bool IsBehindAll(std::string_view beginning) const {  // keys that begin so
+      return steps_.back().block->keys.IsBehindAll(steps_.back().index, beginning);
+    }
 
    private:
     friend class RecordTree;
@@ -44,16 +50,22 @@ class RecordTree {
   [[nodiscard]] bool Insert(std::string_view record);  // a whole one, in front of those with its key
   [[nodiscard]] bool Delete(Position& at);             // which then is the next one
 
+  // With another record of the same key. The position stays on it, and so do all others unless the version changes.
+  [[nodiscard]] bool Replace(Position& at, std::string_view record);
+
   // To write to the record, whose length and key stay. Only after a Reserve() of the file.
   char* Change(Position& at);
 
  private:
   bool Prepare(Block& block);
+  void AddEntry(Block& block, size_t index, size_t offset, std::string_view record);
   bool Enter(uint32_t number, Position& at);
   bool Descend(std::string_view key, Position& at);
   bool SkipEnds(Position& at);
   void Prune(Position& at);
+  static uint32_t MostAdded(const Position& at);
   bool Put(std::vector<Position::Step>& steps, size_t level, size_t offset, const std::vector<std::string>& added);
+  bool Spread(std::vector<Position::Step>& steps, size_t level, const std::vector<std::string>& filled);
   std::string IndexRecord(uint32_t child, std::string_view key) const;
 
   BlockFile* file_;

@@ -87,7 +87,13 @@ TEST(RecordTree, HoldsWhatAMultimapHolds) {
         ASSERT_EQ(bool(at), expected != model.end());
         if (!at) continue;
         ASSERT_EQ(at.key(), expected->first);
-        while (expected->second != IdOf(at.record())) ASSERT_NE(++expected, model.end());
+        uint32_t id = IdOf(at.record());
+        if (action < 750) {
+          ASSERT_TRUE(tree.Replace(at, Row(expected->first, id, random() % (random() % 20 ? 100 : 4000))));
+          file->SetRoot(tree.root());
+          continue;
+        }
+        while (expected->second != id) ASSERT_NE(++expected, model.end());
         model.erase(expected);
         ASSERT_TRUE(tree.Delete(at));
       } else if (action < 995) {
@@ -108,6 +114,30 @@ TEST(RecordTree, HoldsWhatAMultimapHolds) {
     }
     EXPECT_TRUE(AreSame(Read(*file), model));
     EXPECT_EQ(folder.Count(), file->Commit() ? 1 : 0) << "no undo file is left";
+  }
+}
+
+// Where whole branches have gone, their keys belong to the next one.
+TEST(RecordTree, KeepsItsOrderWhenRowsComeBack) {
+  TestFolder folder;
+  auto file = Make(folder / "base");
+  ASSERT_TRUE(file);
+  std::mt19937 random(1);
+  std::vector<std::string> keys;
+  for (int i = 0; i < 1000; ++i) keys.push_back(std::to_string(1000 + i) + std::string(600, 'k'));  // a high tree
+  for (size_t gone : {0, 1000, 300, 990, 700}) {
+    RecordTree tree(*file, file->root(), KeyOf);
+    RecordTree::Position at;
+    for (size_t i = 0; i < gone; ++i) ASSERT_TRUE(tree.Find({}, at) && tree.Delete(at));
+    std::vector<std::string> back(keys.begin(), gone ? keys.begin() + static_cast<std::ptrdiff_t>(gone) : keys.end());
+    std::shuffle(back.begin(), back.end(), random);
+    for (const std::string& key : back) ASSERT_TRUE(tree.Insert(Row(key, 1, 0)));
+    file->SetRoot(tree.root());
+    std::string last;
+    size_t count = 0;
+    for (bool ok = tree.Find({}, at); ok && at; ok = tree.Next(at), ++count)
+      ASSERT_LT(std::exchange(last, at.key()), at.key()) << gone;
+    EXPECT_EQ(count, keys.size());
   }
 }
 

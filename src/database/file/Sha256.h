@@ -11,6 +11,8 @@ class Sha256 {
   void Add(std::string_view bytes);
   std::string Result() const;  // 32 bytes; more can be added afterwards
 
+  static bool mixesByProcessor;  // where it can
+
  private:
   void Mix(const char* block);
 

@@ -1,5 +1,6 @@
 // A way through the rows of a table that meet a condition, in the order of the table. It only goes forward, and isn't
-// disturbed by changes that it or others make meanwhile. A row that it has changed isn't met again.
+// disturbed by changes that it or others make meanwhile: each row that was there when it began is met once, unless it
+// has been deleted. Those whose key has changed before their turn come last.
 #pragma once
 #include "database/file/Condition.h"
 
@@ -11,34 +12,54 @@ class TableCursor {
   TableCursor(const TableCursor&) = delete;
   TableCursor& operator=(const TableCursor&) = delete;
 
+  // It begins again, and only with rows whose column equals the value. That stays until the column is named again. Rows
+  // are found by the key; where that begins with another column, they are noted once it begins for the second time.
+  void Require(uint8_t column, const Value& value);
+  void AwaitRequired() { hasBegun_ = true; }  // without a row until then
+
   bool Next();  // false at the end, and once the database is closed
   bool isOnRow() const { return isOnRow_; }
   std::string_view row() const { return row_; }  // as it was when the cursor came to it, or changed it
   Tables* tables() const { return tables_; }
   const Table& table() const { return *table_; }
 
+  // False with the error 208: the row isn't any more what it was when the cursor came to it.
   bool Update(const std::vector<Change>& changes);
   bool Delete();
 
  private:
   friend class Tables;
-  void LetGo();  // of its place, which it looks up again
-  void Leave();  // for good
+  void Begin();
+  void NoteRows();
+  bool OpenStream();
   bool Step();
+  bool StepToLate();
+  RowPlace Passed() const { return passed_ ? *passed_ : PlaceOf(row_, *table_); }
+  RecordTree::Position* FindRow(RecordTree::Position& other);
+  void NoteMove(const RowPlace& from, const std::string& key);
+  void ForgetMoves();  // before a rollback
+  void Leave();        // for good
 
   Tables* tables_;
   const std::shared_ptr<const Table> table_;
-  const Condition condition_;
-  const std::string prefix_;  // of all keys that can meet the condition
+  Condition condition_;        // all children have to be met
+  const size_t ownCount_;      // of them; the others are required
+  const uint32_t firstNewId_;  // rows with this id and those behind it were added since
 
   std::optional<Tables::Stream> stream_;
-  RecordTree::Position at_;
-  uint64_t version_ = 0;
-  RowPlace passed_;  // rows with the same key are passed from the highest id down
+  uint64_t version_ = 0;     // of the file, for which the stream and the position hold
+  RecordTree::Position at_;  // in the tree; nowhere: it is found again
+
+  bool hasBegun_ = false, isWalking_ = false, hasWalked_ = false;
+  std::string last_;  // all keys behind those that begin so are behind its rows
+  // How far it has walked, where that isn't the place of its row. Rows with the same key are passed from the highest id
+  // down.
+  std::optional<RowPlace> passed_;
+  std::vector<RowPlace> late_;                       // what comes when it has walked, the last one first
+  std::unordered_map<uint32_t, std::string> moved_;  // the new keys of rows, by id
+  std::optional<std::unordered_multimap<uint64_t, RowPlace>> noted_;  // by the hash of the first required column
 
   bool isOnRow_ = false;
   std::string row_;
-  RowPlace place_;
-  std::unordered_set<uint32_t> written_;
 };
 }  // namespace qz::database

@@ -90,7 +90,11 @@ bool Tables::Fail(int32_t code, string text) {
   errorText = std::move(text);
   return false;
 }
-bool Tables::FailFile() { return Fail(file_->error(), "Unable to read or write the database file"); }
+bool Tables::FailFile() {
+  int32_t error = file_->error();
+  return Fail(error, error == kDiskFull ? "The disk or the database file is full"
+                                        : "Unable to read or write the database file");
+}
 
 // ---- Definitions ----
 
@@ -196,7 +200,7 @@ std::optional<Tables::Stream> Tables::OpenStream(const Table& table) {
   RecordTree::Position entry;
   std::string key = ContentsKey(table.stream);
   if (!contents.Find(key, entry)) return {};
-  if (!entry || entry.key() != key) return file_->Fail(kFileNotFound), std::nullopt;
+  if (!entry || entry.CompareKey(key) != 0) return file_->Fail(kFileNotFound), std::nullopt;
   auto keyOf = [columns = &table.key](std::string_view row) { return KeyOf(row, *columns); };
   RecordTree rows(*file_, LoadBig<uint32_t>(entry.record().data() + 10), keyOf);
   return Stream{std::move(contents), std::move(rows), std::move(entry)};
@@ -205,50 +209,88 @@ std::optional<Tables::Stream> Tables::OpenStream(const Table& table) {
 // Nowhere, where it is gone.
 bool Tables::FindRow(Stream& stream, const RowPlace& place, RecordTree::Position& at) {
   bool ok = stream.rows.Find(place.key, at);
-  while (ok && at && at.key() == place.key && IdOf(at.record()) != place.id) ok = stream.rows.Next(at);
-  if (ok && at && at.key() != place.key) at = {};
+  while (ok && at) {
+    if (at.CompareKey(place.key) != 0) return at = {}, true;
+    if (IdOf(at.record()) == place.id) return true;
+    ok = stream.rows.Next(at);
+  }
   return ok;
 }
 
-bool Tables::AddValue(Draft& draft, const Column& column, const string& text) {
+void Tables::Stream::NoteRoot() {
+  if (LoadBig<uint32_t>(entry.record().data() + 10) != rows.root())
+    StoreBig<uint32_t>(contents.Change(entry) + 10, rows.root());
+}
+
+// As it is stored. Nothing: the column can't have it.
+std::optional<std::string> Tables::ValueFor(const Column& column, const string& text, Draft& draft) {
   if (IsBlob(column.type)) {
-    AddNumber(draft.row, column.number, column.type, 0);
-    draft.blobs.emplace_back(draft.row.size() - 4, text);
-    return true;
+    draft.blobs.emplace_back(&column, text);
+    return std::string(4, '\0');
   }
   const char* problem = "";
   auto value = ValueFrom(text, column.type, problem);
-  if (!value) return Fail(2003, problem);
-  AddField(draft.row, column.number, column.type, *value);
+  if (!value) Fail(2003, problem);
+  return value;
+}
+
+// All other fields stay as they are, also those of columns that the table got later.
+bool Tables::Apply(const std::vector<Change>& changes, const Table& table, Draft& draft) {
+  for (const Change& change : changes) {
+    auto column = std::find_if(table.columns.begin(), table.columns.end(),
+                               [&](const Column& each) { return each.number == change.column; });
+    if (column == table.columns.end()) continue;
+    Field field;
+    std::optional<std::string> value;
+    if (!change.isNull) {
+      if (!(value = ValueFor(*column, change.text, draft))) return false;
+      field = {column->type, *value};
+    } else if (!column->mayBeNull) {
+      return Fail(2003, "NotNull column violation");
+    }
+    if (!SetField(draft.row, change.column, field)) return file_->Fail(kIOError) || FailFile();
+  }
   return true;
 }
 
-// A changed row may have the key that it had.
-bool Tables::Store(const Table& table, Draft& draft, const std::string& oldKey) {
+bool Tables::HasFreeKey(const Table& table, Stream& stream, std::string_view row) {
+  std::string key = KeyOf(row, table.key);
+  RecordTree::Position at;
+  if (!stream.rows.Find(key, at)) return FailFile();
+  return !at || at.CompareKey(key) != 0 || Fail(2005, "Insert failed: primary key violation");
+}
+
+bool Tables::Finish(Draft& draft) {
   std::string& row = draft.row;
   if (row.size() > kLongestRecord) return Fail(2006, "Insert failed: data too long");
-  auto stream = OpenStream(table);
-  if (!stream) return FailFile();
-  if (!table.key.empty()) {
-    std::string key = KeyOf(row, table.key);
-    RecordTree::Position at;
-    if (!stream->rows.Find(key, at)) return FailFile();
-    if (at && at.key() == key && key != oldKey) return Fail(2005, "Insert failed: primary key violation");
+  for (; !draft.blobs.empty(); draft.blobs.pop_back()) {
+    auto& [column, text] = draft.blobs.back();
+    uint32_t blob = 0;
+    if (!WriteBlob(text.Bytes(), blob)) return Fail(2004, "Error writing BLOB");
+    char bytes[4];
+    StoreBig<uint32_t>(bytes, blob);
+    (void)SetField(row, column->number, {column->type, {bytes, sizeof bytes}});
   }
-  for (auto& [place, text] : draft.blobs) {
-    uint32_t id = 0;
-    if (!WriteBlob(text.Bytes(), id)) return Fail(2004, "Error writing BLOB");
-    StoreBig<uint32_t>(row.data() + place, id);
-  }
-
   StoreBig<uint16_t>(row.data(), static_cast<uint16_t>(row.size()));
   StoreBig<uint32_t>(row.data() + 2, file_->transaction());
   row[2] = 'A';
-  StoreBig<uint32_t>(row.data() + 6, file_->NewKey());
-  uint32_t root = stream->rows.root();
-  if (!stream->rows.Insert(row)) return FailFile();
-  if (stream->rows.root() != root) StoreBig<uint32_t>(stream->contents.Change(stream->entry) + 10, stream->rows.root());
   return true;
+}
+
+bool Tables::Insert(Stream& stream, std::string_view row) {
+  if (!stream.rows.Insert(row)) return FailFile();
+  stream.NoteRoot();
+  return true;
+}
+
+bool Tables::Store(const Table& table, Draft& draft) {
+  auto stream = OpenStream(table);
+  if (!stream) return FailFile();
+  if ((!table.key.empty() && !HasFreeKey(table, *stream, draft.row)) || !Finish(draft)) return false;
+  uint32_t id = file_->NewKey();
+  if (!id) return file_->Fail(kDiskFull) || FailFile();
+  StoreBig<uint32_t>(draft.row.data() + 6, id);
+  return Insert(*stream, draft.row);
 }
 
 bool Tables::Insert(const string& tableName, const std::vector<NamedValue>& values) {
@@ -263,50 +305,12 @@ bool Tables::Insert(const string& tableName, const std::vector<NamedValue>& valu
   Draft draft;
   for (size_t i = 0; i < values.size(); ++i)
     if (!columns[i]) return Fail(2003, "Unknown column " + values[i].column);
-  for (size_t i = 0; i < values.size(); ++i)
-    if (!AddValue(draft, *columns[i], values[i].text)) return false;
-  return Store(*table, draft);
-}
-
-bool Tables::Update(const Table& table, std::string& row, RowPlace& place, const std::vector<Change>& changes) {
-  errorCode = 0;
-  Draft draft;
-  std::vector<uint32_t> oldBlobs;
-  for (const Column& column : table.columns) {
-    auto change =
-        std::find_if(changes.begin(), changes.end(), [&](const Change& each) { return each.column == column.number; });
-    Field old = FindField(row, column.number).value_or(Field{});
-    if (change == changes.end()) {
-      if (old.type != FieldType::kNull) AddField(draft.row, column.number, old.type, old.value);
-      continue;
-    }
-    if (IsBlob(old.type)) oldBlobs.push_back(LoadBig<uint32_t>(old.value.data()));
-    if (change->isNull) {
-      if (!column.mayBeNull) return Fail(2003, "NotNull column violation");
-    } else if (!AddValue(draft, column, change->text)) {
-      return false;
-    }
+  for (size_t i = 0; i < values.size(); ++i) {
+    auto value = ValueFor(*columns[i], values[i].text, draft);
+    if (!value) return false;
+    AddField(draft.row, columns[i]->number, columns[i]->type, *value);
   }
-  RecordTree::Position at;
-  auto stream = OpenStream(table);
-  if (!stream || !FindRow(*stream, place, at)) return FailFile();
-  if (!at) return Fail(208, "Mismatched update fields");
-  at = {};
-  if (!Store(table, draft, place.key) || !Delete(table, place)) return false;
-  for (uint32_t id : oldBlobs)
-    if (!VisitBlob(id, nullptr)) return FailFile();
-  row = draft.row;
-  place = {KeyOf(row, table.key), IdOf(row)};
-  return true;
-}
-
-bool Tables::Delete(const Table& table, const RowPlace& place) {
-  errorCode = 0;
-  RecordTree::Position at;
-  auto stream = OpenStream(table);
-  if (!stream || !FindRow(*stream, place, at)) return FailFile();
-  if (!at) return Fail(208, "Mismatched update fields");
-  return stream->rows.Delete(at) || FailFile();
+  return Store(*table, draft);
 }
 
 // ---- BLOBs ----
@@ -342,6 +346,18 @@ bool Tables::WriteBlob(std::string_view data, uint32_t& id) {
   return WritePiece(kIndex, index, id);
 }
 
+// Those that a row had before it was changed or deleted.
+bool Tables::DropBlobs(const Table& table, std::string_view before, std::string_view row) {
+  for (const Column& column : table.columns) {
+    if (!IsBlob(column.type)) continue;
+    Field old = FindField(before, column.number).value_or(Field{});
+    Field now = FindField(row, column.number).value_or(Field{});
+    if (IsBlob(old.type) && old.value != now.value && !VisitBlob(LoadBig<uint32_t>(old.value.data()), nullptr))
+      return FailFile();
+  }
+  return true;
+}
+
 bool Tables::VisitBlob(uint32_t id, std::string* data) {
   auto stream = OpenStream(SystemBlobs());
   if (!stream) return false;
@@ -354,7 +370,7 @@ bool Tables::VisitBlob(uint32_t id, std::string* data) {
     RecordTree::Position at;
     if (!stream->rows.Find(key, at)) return false;
     std::string_view piece;
-    if (at && at.key() == key) piece = FindField(at.record(), 1).value_or(Field{}).value;
+    if (at && at.CompareKey(key) == 0) piece = FindField(at.record(), 1).value_or(Field{}).value;
     if (piece.size() < 4 || piece.size() > most) {
       if (data) return file_->Fail(kIOError);
       continue;
@@ -390,7 +406,7 @@ bool Tables::Commit() {
 }
 bool Tables::Rollback() {
   errorCode = 0;
-  for (TableCursor* cursor : cursors_) cursor->LetGo();
+  for (TableCursor* cursor : cursors_) cursor->ForgetMoves();
   return (file_->Rollback() && LoadTables()) || FailFile();
 }
 }  // namespace qz::database

@@ -49,6 +49,8 @@ struct RowPlace {  // by which a row is found again
   uint32_t id = 0;
 };
 
+inline RowPlace PlaceOf(std::string_view row, const Table& table) { return {KeyOf(row, table.key), IdOf(row)}; }
+
 class TableCursor;
 
 class Tables {
@@ -67,10 +69,7 @@ class Tables {
   bool CreateTable(const string& name, std::vector<Column> columns, const std::vector<uint8_t>& key);
   bool AddColumn(const string& table, Column column);
   bool Insert(const string& table, const std::vector<NamedValue>& values);
-  // The changed row is another one, with a place of its own: both take the place of the old.
-  bool Update(const Table& table, std::string& row, RowPlace& place, const std::vector<Change>& changes);
-  bool Delete(const Table& table, const RowPlace& place);  // false also where it is gone
-  Value Read(const Field& field, ValueBuffer& buffer);     // of a BLOB its data, or none where it can't be read
+  Value Read(const Field& field, ValueBuffer& buffer);  // of a BLOB its data, or none where it can't be read
 
   bool Commit();
   bool Rollback();
@@ -81,11 +80,12 @@ class Tables {
   struct Stream {
     RecordTree contents, rows;
     RecordTree::Position entry;
+    void NoteRoot();  // after a change of rows, which can have split it
   };
   // A row to be, with the BLOBs that are written when all else is in order.
   struct Draft {
     std::string row = NewRow();
-    std::vector<std::pair<size_t, string>> blobs;  // and where in the row their ids belong
+    std::vector<std::pair<const Column*, string>> blobs;
   };
 
   explicit Tables(std::unique_ptr<BlockFile> file) : file_(std::move(file)) {}
@@ -97,11 +97,16 @@ class Tables {
   std::optional<Stream> OpenStream(const Table& table);
   bool FindRow(Stream& stream, const RowPlace& place, RecordTree::Position& at);
   bool StoreColumn(int32_t table, const Column& column, size_t keyPlace);
-  bool AddValue(Draft& draft, const Column& column, const string& text);
-  bool Store(const Table& table, Draft& draft, const std::string& oldKey = {});
+  std::optional<std::string> ValueFor(const Column& column, const string& text, Draft& draft);
+  bool Apply(const std::vector<Change>& changes, const Table& table, Draft& draft);
+  bool HasFreeKey(const Table& table, Stream& stream, std::string_view row);
+  bool Finish(Draft& draft);  // with BLOBs and a head, but for the id
+  bool Insert(Stream& stream, std::string_view row);
+  bool Store(const Table& table, Draft& draft);
   bool WriteBlob(std::string_view data, uint32_t& id);
   bool WritePiece(uint32_t kind, std::string_view content, uint32_t& id);
   bool VisitBlob(uint32_t id, std::string* data);  // without a place for its data it is deleted
+  bool DropBlobs(const Table& table, std::string_view before, std::string_view row);
 
   std::unique_ptr<BlockFile> file_;
   std::vector<std::shared_ptr<const Table>> tables_;  // newest first

@@ -182,7 +182,7 @@ TEST_F(DatabaseTables, StartsAtTheKeyThatIsAskedFor) {
     KOVAcolumnConstraints wanted{
         nullptr, nullptr, kDBEqual, kDBNoFold, string("key").Detach(), string(each.wanted).Detach()};
     Condition condition = ConditionFrom(&wanted, *tables->Find(name)).value();
-    EXPECT_EQ(!KeyPrefix(condition, *tables->Find(name)).empty(), each.hasPrefix) << each.wanted;
+    EXPECT_EQ(!KeyRangeOf(condition, *tables->Find(name)).first.empty(), each.hasPrefix) << each.wanted;
     EXPECT_EQ(Show(name.CString(), condition), each.found);
     RemoveReference(wanted.column);
     RemoveReference(wanted.value);
@@ -202,7 +202,7 @@ TEST_F(DatabaseTables, ReportsThatTheFileCanGrowNoFurther) {
   while (added < 210 && tables->Insert("people", {{"id", string(std::to_string(added), kASCII)}, {"name", text}}))
     ++added;
   EXPECT_LT(added, 204);
-  EXPECT_EQ(Error(), "-34 Unable to read or write the database file");
+  EXPECT_EQ(Error(), "-34 The disk or the database file is full");
   TableCursor cursor(*tables, tables->Find("people"), {});
   for (int count = 0; count < 10; ++count) ASSERT_TRUE(cursor.Next() && cursor.Delete());
   for (; added < 206; ++added)

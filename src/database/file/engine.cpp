@@ -1,5 +1,6 @@
 #include "database/file/engine.h"
 
+#include <algorithm>
 #include <charconv>
 
 #include "database/file/TableCursor.h"
@@ -54,15 +55,22 @@ void DeleteRecord(dbCursor* cursor) { Of(cursor).rows.Delete(); }
 void Update(dbCursor* cursor, fieldEdit* edits) {
   View& view = Of(cursor);
   std::vector<Change> changes;
-  for (; edits; edits = edits->next)
-    if (edits->column >= 0 && edits->column < FieldCount(cursor))
-      changes.push_back(
-          {view.columns[static_cast<size_t>(edits->column)].number, string(edits->value), edits->isNull != 0});
+  for (; edits; edits = edits->next) {
+    if (edits->column < 0 || edits->column >= FieldCount(cursor)) continue;
+    uint8_t column = view.columns[static_cast<size_t>(edits->column)].number;
+    auto isSame = [&](const Change& each) { return each.column == column; };  // then what was set last counts
+    if (std::none_of(changes.begin(), changes.end(), isSame))
+      changes.push_back({column, string(edits->value), edits->isNull != 0});
+  }
   if (!view.rows.table().columns.empty()) view.rows.Update(changes);
 }
 
-// As it stands in a condition; false: there is no way to write it.
-bool AddLiteral(std::string& condition, const Value& value) {
+// How a condition asks for it; false: there is no way.
+bool AddValue(std::string& condition, const Value& value) {
+  if (value.type == kDBNull) {
+    condition += " IS NULL";
+    return true;
+  }
   auto add = [&](auto number) {
     char text[32];
     condition.append(text, std::to_chars(text, std::end(text), number).ptr);
@@ -78,9 +86,8 @@ bool AddLiteral(std::string& condition, const Value& value) {
     condition += '\'';
     return true;
   };
+  condition += '=';
   switch (value.type) {
-    case kDBNull:
-      return true;
     case kDBSmallInt:
     case kDBInteger:
       return add(IntegerOf(value));
@@ -109,7 +116,7 @@ uint8_t FieldKey(dbCursor* cursor, int32_t column, char** reference, int32_t* re
                  int32_t* conditionLength, RuntimeObject*) {
   View& view = Of(cursor);
   const Table& table = view.rows.table();
-  if (column < 0 || column >= FieldCount(cursor) || !view.rows.isOnRow() || table.columns.empty()) return false;
+  if (column < 0 || column >= FieldCount(cursor) || !view.rows.isOnRow() || table.key.empty()) return false;
   auto append = [](std::string& text, const string& name) { text += name.Bytes(); };
   view.reference.clear();
   append(view.reference, table.name);
@@ -121,10 +128,11 @@ uint8_t FieldKey(dbCursor* cursor, int32_t column, char** reference, int32_t* re
                             [&](const Column& each) { return each.number == number; });
     if (key == table.columns.end()) return false;
     if (!view.condition.empty()) view.condition += " and ";
-    append(view.condition, key->name);
-    view.condition += '=';
+    std::string_view name = key->name.Bytes();
+    bool isWord = name.find(' ') == name.npos;
+    view.condition += isWord ? std::string(name) : "[" + std::string(name) + "]";
     char bytes[8];
-    if (!AddLiteral(view.condition, ValueOf(FindField(view.rows.row(), number).value_or(Field{}), bytes))) return false;
+    if (!AddValue(view.condition, ValueOf(FindField(view.rows.row(), number).value_or(Field{}), bytes))) return false;
   }
   *reference = view.reference.data();
   *referenceLength = static_cast<int32_t>(view.reference.size());
@@ -277,8 +285,7 @@ RuntimeObject* Show(View* view, KOVAdbCursorDefinition& definition) {
   return KOVAdbCursorFromDBCursor(reinterpret_cast<dbCursor*>(view), &definition);
 }
 
-RuntimeObject* TableCursorOf(dbDatabase* database, stringStorage* name, selectColumn* columns,
-                             KOVAcolumnConstraints* constraints) {
+View* MakeView(dbDatabase* database, stringStorage* name, selectColumn* columns, KOVAcolumnConstraints* constraints) {
   Tables* tables = TablesOf(database);
   if (!tables) return nullptr;
   auto table = tables->Find(string(name));
@@ -296,7 +303,11 @@ RuntimeObject* TableCursorOf(dbDatabase* database, stringStorage* name, selectCo
   }
   auto condition = ConditionFrom(constraints, *table);
   if (!condition) return nullptr;
-  return Show(new View(*tables, std::move(table), std::move(*condition), std::move(shown)), tableCursor);
+  return new View(*tables, std::move(table), std::move(*condition), std::move(shown));
+}
+RuntimeObject* TableCursorOf(dbDatabase* database, stringStorage* name, selectColumn* columns,
+                             KOVAcolumnConstraints* constraints) {
+  return Show(MakeView(database, name, columns, constraints), tableCursor);
 }
 
 RuntimeObject* TableSchema(dbDatabase* database) {
@@ -343,6 +354,16 @@ KOVAdbEngineDefinition fileEngine = {
 
 void ForgetError(dbDatabase* database) {
   if (Tables* tables = TablesOf(database)) tables->errorCode = 0;
+}
+
+RuntimeObject* JoinedCursor(dbDatabase* database, stringStorage* table, selectColumn* columns,
+                            KOVAcolumnConstraints* condition) {
+  View* view = MakeView(database, table, columns, condition);
+  if (view) view->rows.AwaitRequired();
+  return Show(view, tableCursor);
+}
+void Require(dbCursor* cursor, int32_t column, const Value& value) {
+  Of(cursor).rows.Require(Of(cursor).columns[static_cast<size_t>(column)].number, value);
 }
 
 dbDatabase* OpenFile(const std::string& path) { return Connect(Tables::Open(path)); }

@@ -2,11 +2,18 @@
 #pragma once
 #include <string>
 
-#include "qzruntime/database/engine.h"
+#include "database/values.h"
 
 namespace qz::database {
 extern KOVAdbEngineDefinition fileEngine;
 void ForgetError(dbDatabase* connection);
+
+// For the inner tables of a join: a cursor as from the engine's tableCursor, but without a row until one of its columns
+// is required to have a value. Then it stands in front of the rows that have it, which it finds quickly; and so again
+// with the next value. Several columns can be required, each until it is again.
+RuntimeObject* JoinedCursor(dbDatabase* database, stringStorage* table, selectColumn* columns,
+                            KOVAcolumnConstraints* condition);
+void Require(dbCursor* cursor, int32_t column, const Value& value);
 
 // Connections; null: the file can't be opened, or made. They are closed with their Database.
 dbDatabase* OpenFile(const std::string& path);

@@ -9,10 +9,12 @@
 namespace qz::database {
 std::string NewRow() { return std::string(kRowHeaderSize, '\0'); }
 
+static bool HasLength(FieldType type) { return type == FieldType::kText || type == FieldType::kBinary; }
+
 void AddField(std::string& row, uint8_t column, FieldType type, std::string_view value) {
   row += static_cast<char>(column);
   row += static_cast<char>(type);
-  if (type == FieldType::kText || type == FieldType::kBinary) {
+  if (HasLength(type)) {
     row.append(4, '\0');
     StoreBig<uint32_t>(row.data() + row.size() - 4, static_cast<uint32_t>(value.size()));
   }
@@ -25,7 +27,20 @@ void AddNumber(std::string& row, uint8_t column, FieldType type, int32_t value) 
   AddField(row, column, type, type == FieldType::kShort ? std::string_view(bytes + 2, 2) : std::string_view(bytes, 4));
 }
 
-uint32_t IdOf(std::string_view row) { return LoadBig<uint32_t>(row.data() + 6); }
+bool SetField(std::string& row, uint8_t column, const Field& field) {
+  std::optional<Field> old = FindField(row, column);
+  if (!old) return false;
+  std::string made;
+  if (field.type != FieldType::kNull) AddField(made, column, field.type, field.value);
+  size_t start = row.size(), end = start;
+  if (old->type != FieldType::kNull) {
+    start = static_cast<size_t>(old->value.data() - row.data());
+    end = start + old->value.size();
+    start -= HasLength(old->type) ? 6 : 2;
+  }
+  row.replace(start, end - start, made);
+  return true;
+}
 
 int32_t NumberIn(std::string_view row, uint8_t column) {
   Field field = FindField(row, column).value_or(Field{});

@@ -8,13 +8,16 @@
 
 #include "database/file/format.h"
 #include "database/values.h"
+#include "platform/ByteOrder.h"
 
 namespace qz::database {
 std::string NewRow();
 void AddField(std::string& row, uint8_t column, FieldType type, std::string_view value);  // as FindField answers it
 void AddNumber(std::string& row, uint8_t column, FieldType type, int32_t value);          // kShort, kLong and BLOB ids
+// In place of the column's field, or behind all others; a null takes it out. False: the row is damaged.
+[[nodiscard]] bool SetField(std::string& row, uint8_t column, const Field& field);
 
-uint32_t IdOf(std::string_view row);
+inline uint32_t IdOf(std::string_view row) { return LoadBig<uint32_t>(row.data() + 6); }
 int32_t NumberIn(std::string_view row, uint8_t column);  // what AddNumber stored; 0: there is none
 
 // What rows are ordered by: the parts of these columns; without any, the row id.
