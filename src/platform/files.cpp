@@ -125,6 +125,7 @@ struct Fork {
   Access access;
   bool hasPositions;
   bool isAlone;
+  bool isHalfChanged = false;
 
   bool Is(const struct stat& file) const { return inode == file.st_ino && device == file.st_dev; }
 };
@@ -181,12 +182,15 @@ bool IsOpen(const struct stat& file) {
   return std::any_of(Forks().begin(), Forks().end(), [&](auto& each) { return each.second.Is(file); });
 }
 
-bool IsHeldAlone(const std::string& path) {
+static bool IsOneThat(bool Fork::*is, const std::string& path) {
   struct stat file;
   return std::any_of(Forks().begin(), Forks().end(), [&](auto& each) {
-    return each.second.isAlone && lstat(path.c_str(), &file) == 0 && each.second.Is(file);
+    return each.second.*is && lstat(path.c_str(), &file) == 0 && each.second.Is(file);
   });
 }
+bool IsHeldAlone(const std::string& path) { return IsOneThat(&Fork::isAlone, path); }
+bool IsHalfChanged(const std::string& path) { return IsOneThat(&Fork::isHalfChanged, path); }
+void SetHalfChanged(int16_t fork, bool isHalfChanged) { Forks().at(fork).isHalfChanged = isHalfChanged; }
 
 int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_t& error) {
   constexpr int kFlags[] = {0, O_RDONLY, O_WRONLY, O_RDWR};
@@ -218,6 +222,25 @@ int DescriptorOf(int16_t fork) {
 Access AccessOf(int16_t fork) { return Forks().at(fork).access; }
 bool HasPositions(int16_t fork) { return Forks().at(fork).hasPositions; }
 void WriteAtEnd(int16_t fork) { fcntl(DescriptorOf(fork), F_SETFL, O_APPEND); }  // under Linux it holds for pwrite, too
+
+int32_t ReadAt(int descriptor, char* to, size_t count, uint64_t at) {
+  while (count) {
+    ssize_t got = pread(descriptor, to, count, static_cast<off_t>(at));
+    if (got < 0 && errno == EINTR) continue;
+    if (got <= 0) return got ? FileErrorFrom(errno) : int32_t{kReadAtEnd};
+    to += got, at += static_cast<uint64_t>(got), count -= static_cast<size_t>(got);
+  }
+  return kNoFileError;
+}
+int32_t WriteAt(int descriptor, std::string_view bytes, uint64_t at) {
+  while (!bytes.empty()) {
+    ssize_t put = pwrite(descriptor, bytes.data(), bytes.size(), static_cast<off_t>(at));
+    if (put < 0 && errno == EINTR) continue;
+    if (put <= 0) return put ? FileErrorFrom(errno) : int32_t{kDiskFull};
+    bytes.remove_prefix(static_cast<size_t>(put)), at += static_cast<uint64_t>(put);
+  }
+  return kNoFileError;
+}
 
 int32_t Lengthen(int descriptor, off_t from, off_t to) {
   int error = posix_fallocate(descriptor, from, to - from);

@@ -70,11 +70,19 @@ bool HasPositions(int16_t fork);            // unlike pipes and terminals
 bool IsOpen(const struct stat& file);       // by this process
 bool IsHeldAlone(const std::string& path);  // the same. To ask all others would make deleting take twice as long
 
+// While it is half changed, a copy would be worth nothing.
+void SetHalfChanged(int16_t fork, bool isHalfChanged);
+bool IsHalfChanged(const std::string& path);  // by this process
+
 // Keeps other programs of this library from opening a file until the descriptor is closed. -1 and EWOULDBLOCK: one has
 // it open to write, or alone, and would go on with a file that nobody finds any more.
 int LockToReplace(const std::string& path);
 
 void WriteAtEnd(int16_t fork);  // wherever the end is by then: others may write there, too
+
+// At a place in a file: all of it, or an error.
+int32_t ReadAt(int descriptor, char* to, size_t count, uint64_t at);
+int32_t WriteAt(int descriptor, std::string_view bytes, uint64_t at);
 
 // Takes the room for a longer file. Where there is too little, it stays as it was.
 int32_t Lengthen(int descriptor, off_t from, off_t to);

@@ -2,7 +2,11 @@
  * DatabaseCursor and DatabaseCursorField are their superclasses.
  *
  * A RecordSet begins on its first row. To change a row: Edit, set values of its fields, Update. What was set reads back
- * at once, and until the RecordSet moves. After Close everything answers 0, Nil or nothing. */
+ * at once, and until the RecordSet moves. After Close everything answers 0, Nil or nothing.
+ *
+ * The fields keep the row as the RecordSet found it. Only long texts and long binaries of databases in one file are
+ * read when somebody asks: once they have been changed or deleted, they are empty and set the error 208 of the
+ * Database. */
 #pragma once
 #include "qzruntime/abi.h"
 

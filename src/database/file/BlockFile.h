@@ -1,23 +1,29 @@
 // The blocks of a database file and their transactions. A transaction is in the file as a whole or not at all, also
 // after a crash.
 //
-// Changed blocks wait in memory. Before any is written over an old one, the old blocks and the old header go into a
-// hidden file beside the database ("undo file", drawn in BlockFile.cpp); then the header is marked, then the new blocks
-// are written, each step flushed. A commit takes the mark away, and deletes that file. Whoever finds a marked database
-// when he opens it puts the old blocks back; without an intact undo file it is refused and stays as it is.
+// Changed blocks wait in memory. A commit writes them in these steps, and each is on the disk before the next begins:
+//
+//              header    undo file  old blocks   whoever opens the database after a crash
+//              unmarked  absent     whole
+//   SaveOld    unmarked  complete   whole        deletes the undo file
+//   Mark       marked    complete   whole        puts the old blocks back, or refuses the database without an intact
+//   Write      marked    complete   overwritten  undo file, and leaves it as it is
+//   unmark     unmarked  complete   overwritten  deletes the undo file: this is the new database
+//   remove it  unmarked  absent     overwritten
+//
+// When too many blocks wait, those are written before the commit, by the first three steps. They can be repeated.
 //
 // Blocks that nobody needs any more are used again.
 #pragma once
 #include <functional>
 #include <memory>
-#include <set>
 #include <string>
 #include <unordered_map>
 #include <utility>
 #include <vector>
 
 #include "database/file/KeyList.h"
-#include "database/file/Sha256.h"
+#include "database/file/UndoFile.h"
 #include "database/file/format.h"
 #include "platform/files.h"
 #include "runtime/memory.h"
@@ -95,54 +101,51 @@ class BlockFile {
 
   uint32_t count() const { return count_; }
   uint32_t transaction() const { return transaction_; }
-  uint32_t NewKey() { return nextKey_++; }
+  uint32_t NewKey() { return nextKey_ == UINT32_MAX ? 0 : nextKey_++; }  // 0: there are no more
   uint32_t nextKey() const { return nextKey_; }
   uint32_t root() const { return root_; }  // of the contents
   void SetRoot(uint32_t root) { root_ = root, isHeaderChanged_ = true; }
   uint64_t version() const { return version_; }  // another one: records may have moved
   void Moved() { ++version_; }
 
-  // False: the transaction goes on, and either can be tried again.
+  // False: it can be tried again, and the transaction goes on. But a Rollback that has begun to put blocks back must
+  // succeed first: until then nothing can be read or changed.
   [[nodiscard]] bool Commit();
   [[nodiscard]] bool Rollback();  // while no block is in use
 
  private:
   friend struct Block;
-  BlockFile(int16_t fork, std::string path, Access access);
-  bool ReadHeader();
-  std::string Header(bool isMarked) const;
-  bool WriteAt(uint64_t offset, std::string_view bytes);
-  bool Flush(int descriptor);
+  static constexpr size_t kMostChanged = (64 << 20) / kBlockSize;  // that wait in memory
+
+  BlockFile(int16_t fork, Access access, bool isNew);
+  bool Load();
+  void FindEnd(const char* header);
+  std::string Header(std::string_view mark = {}) const;
+  bool Write(uint64_t offset, std::string_view bytes);
+  bool Flush();
   void FindFree();
-  bool MakeUndoFile(bool mayLieInside);
   bool SaveOld(const std::vector<Block*>& changed, bool isLast);
-  bool MarkHeader();
+  bool Mark();
   bool WriteChanged(bool all);
-  bool PutBack(uint64_t length, std::string_view sum);  // of the undo file
-  void ForgetUndoFile();
   void EndTransaction();
-  std::string UndoPath() const;
-  uint64_t UndoOffset() const;
+  uint32_t oldCount() const { return oldHeader_.empty() ? 0 : BlocksIn(oldHeader_); }
 
   int16_t fork_;
   int file_;
-  std::string path_;  // empty while a new database is built, which needs no undo file
   bool canWrite_;
+  bool isNew_;  // nobody else sees it yet: it needs no undo file
   int32_t error_ = 0;
   std::unordered_map<uint32_t, std::unique_ptr<Block>> blocks_;
-  size_t changedCount_ = 0, spillAt_;
-  uint32_t count_ = 0, oldCount_ = 0, room_ = 0;  // blocks: now, at the last commit, in the file
+  size_t changedCount_ = 0, spillAt_ = kMostChanged;
+  uint32_t count_ = 0, room_ = 0;  // blocks: that it has, and that there is room for
   uint32_t transaction_ = 1, nextKey_ = 1, root_ = 0, lastChanged_ = kNoBlock;
   uint64_t version_ = 0;
   std::vector<uint32_t> free_;  // the beginning of the list of free blocks, the first one last
   uint32_t moreFree_ = 0;       // how it goes on; 0: not at all
   bool isHeaderChanged_ = false;
-  std::string oldHeader_;
-  int undo_ = -1;
-  std::string undoPath_;
-  uint32_t undoBlock_ = 0;                      // where it begins in the database itself; 0: it lies beside it
-  uint64_t undoLength_ = 0, markedLength_ = 0;  // the second as the header in the file tells it; 0: it isn't marked
-  Sha256 undoSum_;
-  std::set<uint32_t> saved_;  // whose old bytes are in the undo file
+
+  std::string oldHeader_;           // of the last commit; empty: the file is new, or must be put right first
+  std::unique_ptr<UndoFile> undo_;  // null: no old block has been overwritten
+  std::string mark_;                // that the header has for certain; empty: perhaps none
 };
 }  // namespace qz::database

@@ -239,6 +239,29 @@ TEST_F(FileDatabases, KeepWhatWasCommittedOrOpenWhenClosed) {
   EXPECT_EQ(Show(Object::Adopt(databaseTableSchema(database.get()))), "gone t ");
 }
 
+TEST_F(FileDatabases, TellThatAJoinFoundADamagedBlock) {
+  EXPECT_EQ(Do("create table a (id integer, primary key (id))"), "");
+  EXPECT_EQ(Do("create table b (id integer, note varchar, primary key (id))"), "");
+  const std::string note(3000, 'n');
+  for (int id = 10; id < 20; ++id) {
+    EXPECT_EQ(Do(("insert into a (id) values (" + std::to_string(id) + ")").c_str()), "");
+    EXPECT_EQ(Do(("insert into b (id, note) values (" + std::to_string(id) + ", '" + note + "')").c_str()), "");
+  }
+  database = {};
+  std::string bytes = folder.Read("base");
+  const size_t row = bytes.find(std::string("\0\3\0\0\0\x0E", 6) + "\1");  // the id 14 of b, before its note
+  ASSERT_NE(row, bytes.npos);
+  bytes[(row - 64) / 8192 * 8192 + 64] = 0;
+  folder.Write("base", bytes);
+  database = Open();
+  ASSERT_TRUE(database);
+  std::string found = Show(Select("select a.id from a, b where b.id = a.id"));
+  EXPECT_LT(found.size(), 30u);
+  EXPECT_EQ(Problem(), "-36 Unable to read or write the database file");
+  EXPECT_EQ(Show(Select("select id from a where id = 11")), "11 ");
+  EXPECT_EQ(Problem(), "");
+}
+
 TEST_F(FileDatabases, TellWhatCanNotBeWritten) {
   Fill();
   database = {};

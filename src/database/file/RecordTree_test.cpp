@@ -11,6 +11,7 @@
 
 #include "platform/ByteOrder.h"
 #include "support/InChild.h"
+#include "support/Limit.h"
 #include "support/TestFolder.h"
 
 namespace qz::database {
@@ -214,6 +215,7 @@ struct ChangedFile : testing::Test {
   TestFolder folder;
   std::string path = folder / "base", first = "first";
   mode_t folderMode = 0777;  // while the program runs
+  uintmax_t oldSize = 0;
 
   void SetUp() override {
     auto file = Make(folder / "first");
@@ -222,6 +224,7 @@ struct ChangedFile : testing::Test {
     for (uint32_t i = 0; i < 200; ++i) ASSERT_TRUE(tree.Insert(Row("a" + std::to_string(i), i, 100)));
     file->SetRoot(tree.root());
     ASSERT_TRUE(file->Commit());
+    oldSize = std::filesystem::file_size(folder / "first");
   }
   void Copy(const std::string& from, const std::string& to) {
     auto copy = [&](const std::string& source, const std::string& target) {
@@ -254,7 +257,11 @@ struct ChangedFile : testing::Test {
     int32_t error = 0;
     auto file = BlockFile::Open(path, error);
     EXPECT_TRUE(file) << what << " " << n << ": error " << error;
-    return {status, file ? Read(*file).size() : 0};
+    if (!file) return {status, 0};
+    size_t rows = Read(*file).size();
+    EXPECT_EQ(std::filesystem::file_size(path), rows == 200 ? oldSize : OffsetOf(file->count())) << what << " " << n;
+    EXPECT_FALSE(std::filesystem::exists(folder / ".base-undo")) << what << " " << n;
+    return {status, rows};
   }
 };
 
@@ -288,7 +295,7 @@ TEST_F(ChangedFile, NeedsNoOtherFileWhereItsFolderIsClosed) {
   }
   EXPECT_EQ(status, 0);
   EXPECT_GT(olds, 5);
-  for (int n = 2; n < 25; ++n) {
+  for (int n = 3; n < 25; ++n) {
     size_t count = 0;
     std::tie(status, count) = Change("FAILING_AT", n, n % 2);
     EXPECT_EQ(count, status ? 200u : 500u) << "failed at " << n << ": " << status;
@@ -297,7 +304,7 @@ TEST_F(ChangedFile, NeedsNoOtherFileWhereItsFolderIsClosed) {
 
 TEST_F(ChangedFile, GoesOnAfterEachWriteThatFails) {
   int failures = 0;
-  for (int n = 2; n < 40; ++n) {  // without the first one the file is open for reading only
+  for (int n = 3; n < 40; ++n) {  // without the first two the file is open for reading only
     bool givesUp = n % 2;
     auto [status, count] = Change("FAILING_AT", n, givesUp);
     EXPECT_TRUE(status == 0 || (givesUp && status == 5)) << "failed at " << n << ": " << status;
@@ -329,7 +336,16 @@ static void TakeBackAPartlyWrittenTransaction() {
   ASSERT_TRUE(crashed) << error;
   EXPECT_TRUE(AreSame(Read(*crashed), old));
   EXPECT_EQ(Read(*file).size(), 9500u);
+  EXPECT_TRUE(IsHalfChanged(folder / "base"));
+  {
+    Limit length(RLIMIT_FSIZE, OffsetOf(3));  // it can put back some blocks, and not the others
+    EXPECT_FALSE(file->Rollback());
+  }
+  EXPECT_FALSE(file->Use(0));
+  EXPECT_FALSE(file->Reserve(0));
+  EXPECT_FALSE(file->Commit());
   ASSERT_TRUE(file->Rollback());
+  EXPECT_FALSE(IsHalfChanged(folder / "base"));
   EXPECT_TRUE(AreSame(Read(*file), old));
   ASSERT_TRUE(insert("z", 9000, 8000) && file->Commit());
   file = BlockFile::Open(folder / "crashed", error);
@@ -342,6 +358,51 @@ static void TakeBackAPartlyWrittenTransaction() {
 
 TEST(BlockFile, TakesBackATransactionThatIsPartlyWritten) {
   InChild(TakeBackAPartlyWrittenTransaction);  // much memory would stay with this process
+}
+
+TEST(BlockFile, CommitsWithoutAFreeDescriptor) {
+  TestFolder folder;
+  auto file = Make(folder / "base");
+  ASSERT_TRUE(file);
+  for (uint32_t id : {1, 2}) {  // and goes on
+    RecordTree tree(*file, file->root(), KeyOf);
+    ASSERT_TRUE(tree.Insert(Row("row", id, 8000)));
+    file->SetRoot(tree.root());
+    Limit files(RLIMIT_NOFILE, Limit::OpenFiles());
+    EXPECT_TRUE(file->Commit());
+  }
+  EXPECT_EQ(std::filesystem::file_size(folder / "base"), OffsetOf(file->count()));
+  file.reset();
+  int32_t error = 0;
+  file = BlockFile::Open(folder / "base", error);
+  ASSERT_TRUE(file) << error;
+  EXPECT_EQ(Read(*file).size(), 2u);
+}
+
+TEST(BlockFile, TakesAwayWhatKilledProgramsLeft) {
+  TestFolder folder;
+  ASSERT_TRUE(Make(folder / "base"));
+  const std::string counted = folder.Read("base"), room(3 * kBlockSize + 100, '\0');
+  const std::string block = counted.substr(kHeaderSize, kBlockSize), undo = counted.substr(0, kHeaderSize) + room + "x";
+  std::string uncounted = counted;  // as older versions leave it
+  uncounted.replace(28, 8, 8, '\0');
+  struct {
+    const char* name;
+    std::string bytes, kept;
+  } const cases[] = {{"room", counted + room, counted},
+                     {"undo data", counted + undo, counted},
+                     {"a new block", counted + block, counted},
+                     {"room, uncounted", uncounted + room, uncounted},
+                     {"a block of an older version", uncounted + block + room, uncounted + block},
+                     {"nothing", counted, counted}};
+  for (auto& each : cases) {
+    folder.Write("base", each.bytes);
+    folder.Write(".base-undo", "Undo");
+    int32_t error = 0;
+    EXPECT_TRUE(BlockFile::Open(folder / "base", error)) << each.name << error;
+    EXPECT_TRUE(folder.Read("base") == each.kept) << each.name;
+    EXPECT_EQ(folder.Count(), 1) << each.name;
+  }
 }
 
 TEST(BlockFile, RefusesAMarkedFileWithoutItsOldBlocks) {

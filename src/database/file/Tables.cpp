@@ -15,6 +15,12 @@ constexpr uint32_t kData = 0, kIndex = 1;
 constexpr size_t kPieceSize = 4000, kEntrySize = 8;
 constexpr size_t kMostColumns = 256;
 
+std::string KeyOfPiece(uint32_t id) {
+  std::string key(4, '\0');
+  StoreBig<uint32_t>(key.data(), id);
+  return key;
+}
+
 std::shared_ptr<const Table> SystemTable(const char* name, std::vector<uint8_t> key) {
   return std::make_shared<const Table>(Table{.name = name, .id = 0, .stream = name, .key = std::move(key)});
 }
@@ -161,7 +167,7 @@ bool Tables::CreateTable(const string& name, std::vector<Column> columns, const 
   for (const Column& column : columns)
     if (!CanStore(column.type)) return Fail(2002, failed + "because an unsupported column type was used");
   auto id = static_cast<int32_t>(file_->NewKey());
-  if (columns.size() > kMostColumns || key.size() > kMostColumns ||
+  if (!id || columns.size() > kMostColumns || key.size() > kMostColumns ||
       !CreateStream(*file_, std::string(ultoa(id).Bytes())))
     return Fail(2001, failed + "due to an internal error");
 
@@ -325,7 +331,18 @@ bool Tables::WritePiece(uint32_t kind, std::string_view content, uint32_t& id) {
   return true;
 }
 
+// Where there is no room for all of it, nothing stays.
 bool Tables::WriteBlob(std::string_view data, uint32_t& id) {
+  const uint32_t first = file_->nextKey();
+  if (WritePieces(data, id)) return true;
+  auto stream = OpenStream(SystemBlobs());
+  RecordTree::Position at;
+  bool ok = stream && stream->rows.Find(KeyOfPiece(first), at);
+  while (ok && at && IdOf(at.record()) < file_->nextKey()) ok = stream->rows.Delete(at);
+  return false;
+}
+
+bool Tables::WritePieces(std::string_view data, uint32_t& id) {
   if (data.size() <= kPieceSize) return WritePiece(kData, data, id);
   std::string index;
   auto add = [&](size_t length) {
@@ -364,15 +381,14 @@ bool Tables::VisitBlob(uint32_t id, std::string* data) {
   std::vector<uint32_t> waiting{id};
   uint64_t most = uint64_t{file_->count()} * kBlockSize;  // of a damaged file the pieces could lead in circles
   while (!waiting.empty()) {
-    std::string key(4, '\0');
-    StoreBig<uint32_t>(key.data(), waiting.back());
+    std::string key = KeyOfPiece(waiting.back());
     waiting.pop_back();
     RecordTree::Position at;
     if (!stream->rows.Find(key, at)) return false;
     std::string_view piece;
     if (at && at.CompareKey(key) == 0) piece = FindField(at.record(), 1).value_or(Field{}).value;
     if (piece.size() < 4 || piece.size() > most) {
-      if (data) return file_->Fail(kIOError);
+      if (data) return file_->Fail(piece.empty() && data->empty() ? kFileNotFound : kIOError);
       continue;
     }
     most -= piece.size();
@@ -394,7 +410,13 @@ bool Tables::VisitBlob(uint32_t id, std::string* data) {
 Value Tables::Read(const Field& field, ValueBuffer& buffer) {
   if (!IsBlob(field.type)) return ValueOf(field, buffer.number);
   buffer.blob.clear();
-  if (!VisitBlob(LoadBig<uint32_t>(field.value.data()), &buffer.blob)) buffer.blob.clear();
+  if (!VisitBlob(LoadBig<uint32_t>(field.value.data()), &buffer.blob)) {
+    buffer.blob.clear();
+    if (file_->error() == kFileNotFound)
+      Fail(208, "This value has been changed or deleted since its row was read");
+    else
+      FailFile();
+  }
   return {static_cast<uint8_t>(field.type), buffer.blob};
 }
 

@@ -69,7 +69,8 @@ class Tables {
   bool CreateTable(const string& name, std::vector<Column> columns, const std::vector<uint8_t>& key);
   bool AddColumn(const string& table, Column column);
   bool Insert(const string& table, const std::vector<NamedValue>& values);
-  Value Read(const Field& field, ValueBuffer& buffer);  // of a BLOB its data, or none where it can't be read
+  // Of a BLOB its data, or none, with an error, where it was changed or deleted since the row was read.
+  Value Read(const Field& field, ValueBuffer& buffer);
 
   bool Commit();
   bool Rollback();
@@ -104,6 +105,7 @@ class Tables {
   bool Insert(Stream& stream, std::string_view row);
   bool Store(const Table& table, Draft& draft);
   bool WriteBlob(std::string_view data, uint32_t& id);
+  bool WritePieces(std::string_view data, uint32_t& id);
   bool WritePiece(uint32_t kind, std::string_view content, uint32_t& id);
   bool VisitBlob(uint32_t id, std::string* data);  // without a place for its data it is deleted
   bool DropBlobs(const Table& table, std::string_view before, std::string_view row);

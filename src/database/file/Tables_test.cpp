@@ -4,6 +4,7 @@
 
 #include "database/file/TableCursor.h"
 #include "platform/ByteOrder.h"
+#include "support/Limit.h"
 #include "support/TestFolder.h"
 
 namespace qz::database {
@@ -19,6 +20,11 @@ struct DatabaseTables : testing::Test {
     tables.reset();
     tables = Tables::Open(path);
     ASSERT_TRUE(tables);
+  }
+  void SetInHeader(std::streamoff at, uint32_t number) {
+    char bytes[4];
+    StoreBig<uint32_t>(bytes, number);
+    std::fstream(path, std::ios::in | std::ios::out | std::ios::binary).seekp(at).write(bytes, sizeof bytes);
   }
   std::string Error() { return std::to_string(tables->errorCode) + " " + tables->errorText.CString(); }
 
@@ -196,7 +202,8 @@ TEST_F(DatabaseTables, ReportsThatTheFileCanGrowNoFurther) {
     ASSERT_TRUE(tables->Insert("people", {{"id", string(std::to_string(i), kASCII)}, {"name", text}}));
   ASSERT_TRUE(tables->Commit());
   tables.reset();
-  std::filesystem::resize_file(path, kHeaderSize + uint64_t{kMostBlocks} * kBlockSize);  // without taking the room
+  SetInHeader(28, kMostBlocks);
+  std::filesystem::resize_file(path, OffsetOf(kMostBlocks));  // without taking the room
   Reopen();
   int added = 200;
   while (added < 210 && tables->Insert("people", {{"id", string(std::to_string(added), kASCII)}, {"name", text}}))
@@ -209,6 +216,55 @@ TEST_F(DatabaseTables, ReportsThatTheFileCanGrowNoFurther) {
     EXPECT_TRUE(tables->Insert("people", {{"id", string(std::to_string(added), kASCII)}, {"name", "short"}}))
         << Error();
   EXPECT_TRUE(tables->Commit());
+}
+
+TEST_F(DatabaseTables, GivesNoNumberTwice) {
+  ASSERT_TRUE(tables->CreateTable("Files", {{0, kLongText, true, "text"}}, {}) && tables->Commit());
+  tables.reset();
+  SetInHeader(16, UINT32_MAX - 5);
+  Reopen();
+  for (const char* text : {"a", "b"}) ASSERT_TRUE(tables->Insert("files", {{"text", text}})) << Error();
+  EXPECT_FALSE(tables->Insert("files", {{"text", "c"}}));
+  EXPECT_EQ(Error(), "-34 The disk or the database file is full");
+  EXPECT_FALSE(tables->CreateTable("More", {{0, kLong, true, "id"}}, {}));
+  ASSERT_TRUE(tables->Commit());
+  Reopen();
+  EXPECT_FALSE(tables->Insert("files", {{"text", "d"}}));
+  EXPECT_EQ(Show("Files"), "a|b|");
+}
+
+TEST_F(DatabaseTables, ForgetsLongValuesWithTheirRows) {
+  ASSERT_TRUE(tables->CreateTable(
+      "Files", {{0, kLong, false, "id"}, {0, kLongText, true, "a"}, {0, kLongBinary, true, "b"}}, {0}));
+  const string text(std::string(100'000, 'x'), kASCII);
+  ASSERT_TRUE(tables->Insert("files", {{"id", "0"}, {"a", "stays"}}));
+  for (const char* id : {"1", "2", "3", "4", "5", "6", "7", "8"}) {
+    ASSERT_TRUE(tables->Insert("files", {{"id", id}, {"a", text}, {"b", text}})) << Error();
+    TableCursor reader(*tables, tables->Find("files"), {}), writer(*tables, tables->Find("files"), {});
+    ASSERT_TRUE(reader.Next() && reader.Next() && writer.Next() && writer.Next());
+    std::string seen = RowText(reader);
+    EXPECT_EQ(seen.size(), 200'003u);
+    ASSERT_TRUE(writer.Update({{0, "9"}, {1, "short"}}));
+    EXPECT_EQ(RowText(writer).size(), 100'008u) << "the other value stays";
+
+    ValueBuffer buffer;
+    EXPECT_EQ(tables->errorCode, 0);
+    EXPECT_EQ(tables->Read(FindField(reader.row(), 1).value(), buffer).data, "");
+    EXPECT_EQ(Error(), "208 This value has been changed or deleted since its row was read");
+    ASSERT_TRUE(writer.Delete()) << Error();
+    ASSERT_TRUE(tables->Commit());
+  }
+  EXPECT_EQ(Show("Files"), "stays - 0|");
+  EXPECT_LT(std::filesystem::file_size(path), 600'000u);
+
+  {
+    Limit room(RLIMIT_FSIZE, 2'000'000);
+    EXPECT_FALSE(tables->Insert("files", {{"id", "1"}, {"a", string(std::string(5'000'000, 'x'), kASCII)}}));
+    EXPECT_EQ(Error(), "2004 Error writing BLOB");
+  }
+  ASSERT_TRUE(tables->Insert("files", {{"id", "1"}, {"a", string(std::string(1'000'000, 'x'), kASCII)}})) << Error();
+  ASSERT_TRUE(tables->Commit());
+  EXPECT_LT(std::filesystem::file_size(path), 2'000'000u) << "the one without room has left none of it";
 }
 
 TEST_F(DatabaseTables, HoldsBlobsOfAnyLength) {

@@ -4,8 +4,8 @@
 //   header    0 u32 0xFEEDDBDB     4 u32 version, 1      8 u32 last transaction begun
 //            12 u32 1 while a transaction changes blocks 16 u32 next unique key
 //            20 u32 root block of the contents           24 u32 first free block, or 0
-//            28 36 bytes: 0                              in a marked file 20 to 63 tell what its undo
-//                                                        file must be, see BlockFile.cpp
+//            28 u32 blocks               32 u32 the same as 8, or the blocks weren't counted, as in older files
+//            36 28 bytes: 0              in a marked file 20 to 63 are the mark, see UndoFile.h
 //   block     0 u32 BlockType      4 u32 stream; of a free block the next one, or 0
 //             8 u32 last transaction that changed it
 //            12 u32 the block that the same transaction changed before, or kNoBlock
@@ -23,12 +23,18 @@
 #include <optional>
 #include <string_view>
 
+#include "platform/ByteOrder.h"
+
 namespace qz::database {
 constexpr uint32_t kMagic = 0xFEEDDBDB, kVersion = 1, kNoBlock = 0xFFFFFFFF;
 constexpr uint32_t kHeaderSize = 64, kBlockSize = 8192, kBlockHeaderSize = 18, kMostBlocks = 262144;
 constexpr uint32_t kLongestRecord = kBlockSize - kBlockHeaderSize;
 constexpr uint32_t kRecordHeaderSize = 6, kRowHeaderSize = 10;
 static_assert(kLongestRecord == 8174);
+constexpr uint64_t OffsetOf(uint32_t block) { return kHeaderSize + uint64_t{block} * kBlockSize; }
+
+inline bool IsMarked(std::string_view header) { return LoadBig<uint32_t>(header.data() + 12) != 0; }
+inline uint32_t BlocksIn(std::string_view header) { return LoadBig<uint32_t>(header.data() + 28); }
 
 enum class BlockType : uint32_t {
   kContents = 0xBEEF0002,

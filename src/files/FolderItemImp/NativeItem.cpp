@@ -336,6 +336,7 @@ bool NativeItem::Transfer(FolderItemImp& destination, int32_t (*work)(const std:
   return Note(work(path_, to));
 }
 bool NativeItem::CopyFileTo(FolderItemImp& destination) {
+  if (IsHalfChanged(path_)) return Note(kFileIsBusy);
   return destination.IsVirtual() ? FolderItemImp::CopyFileTo(destination) : Transfer(destination, CopyItem);
 }
 bool NativeItem::MoveFileTo(FolderItemImp& destination) {

@@ -476,6 +476,20 @@ TEST(NativeItem, CopiesAndMovesRefuse) {
   EXPECT_FALSE(At(folder / "a")->CopyFileTo(*lost));
 }
 
+TEST(NativeItem, CopiesNoFileThatIsHalfChanged) {
+  TestFolder folder;
+  int32_t error = 0;
+  int16_t fork = OpenFork(folder.Write("a", "A"), Access::kReadWrite, Sharing::kAlone, error);
+  FolderItemRef item = At(folder / "a");
+  SetHalfChanged(fork, true);
+  EXPECT_FALSE(item->CopyFileTo(*At(folder / "b")));
+  EXPECT_EQ(item->lastErrorCode, kFileInUseError);
+  SetHalfChanged(fork, false);
+  EXPECT_TRUE(item->CopyFileTo(*At(folder / "b")));
+  EXPECT_EQ(folder.Read("b"), "A");
+  CloseFork(fork);
+}
+
 // Another program has deleted the file to which they belonged.
 TEST(NativeItem, NothingNewInheritsResources) {
   TestFolder folder;

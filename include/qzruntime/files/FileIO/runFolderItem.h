@@ -123,7 +123,8 @@ QZ_EXPORT void FolderItemSaveAsJPEG(RuntimeObject* item, RuntimeObject* image);
 
 QZ_EXPORT void FolderItemCreateAsFolder(RuntimeObject* item);
 QZ_EXPORT void FolderItemDelete(RuntimeObject* item); /* a folder only when it is empty */
-/* Into a folder, or to a name that is free. What is moved into the trash can be put back from there. */
+/* Into a folder, or to a name that is free. What is moved into the trash can be put back from there. A database is "in
+ * use" while a large transaction of this application is partly in the file: that copy would never open. */
 QZ_EXPORT void FolderItemCopyFileTo(RuntimeObject* item, RuntimeObject* destination);
 QZ_EXPORT void FolderItemMoveFileTo(RuntimeObject* item, RuntimeObject* destination);
 /* With the application that the user chose for it. */

@@ -1,0 +1,64 @@
+// The old bytes of what a transaction overwrites in a database, by which it is put back: in a rollback, or after a
+// crash by whoever opens it next.
+//
+//   0 the old header   64 u32 blocks before   68 for each old block: u32 number, the block
+//
+// It is complete or absent: one that can't be made leaves no trace, and blocks that can't be added leave it as it was.
+// Before any of them is overwritten, the header of the database gets this mark:
+//
+//   0 u32 block of the database where the undo data begin, or 0   4 u64 their length   12 their SHA-256
+//
+// So only who may write to the database can have made them, and what was added since then doesn't count.
+//
+// It is a hidden file beside the database. Where none can be made, it lies behind the database's own blocks.
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "database/file/Sha256.h"
+
+namespace qz::database {
+constexpr size_t kMarkAt = 20, kMarkSize = 44;  // in the header
+
+class UndoFile {
+ public:
+  // With the header of the database and the blocks that will be overwritten; new ones among them need nothing. It lies
+  // behind block `end` where no file can be made, unless that is 0. Null: `error` says why.
+  static std::unique_ptr<UndoFile> Make(int database, const std::string& header, const std::vector<uint32_t>& blocks,
+                                        uint32_t end, int32_t& error);
+  // The one that a marked header is about.
+  static std::unique_ptr<UndoFile> Find(int database, std::string_view mark, int32_t& error);
+  // A database that isn't marked needs none. A program that was killed may have left one.
+  static void RemoveAbandoned(int database);
+
+  ~UndoFile();  // it stays on the disk
+  UndoFile(const UndoFile&) = delete;
+  UndoFile& operator=(const UndoFile&) = delete;
+
+  [[nodiscard]] int32_t Add(const std::vector<uint32_t>& blocks) { return Append({}, blocks); }
+  std::string Mark() const;
+  bool IsInside() const { return block_; }  // the database can't grow meanwhile
+
+  // What fails can be tried again, while the mark is there. Afterwards that is gone, and the undo file too.
+  [[nodiscard]] int32_t PutBack();
+  void Remove();  // once the mark is gone
+
+ private:
+  explicit UndoFile(int database) : database_(database) {}
+  int32_t Create(uint32_t end);
+  int32_t Append(std::string piece, const std::vector<uint32_t>& blocks);
+  uint64_t start() const;
+
+  const int database_;
+  int file_ = -1;       // the database where it lies in there
+  std::string path_;    // else
+  uint32_t block_ = 0;  // these three as in the mark
+  uint64_t length_ = 0;
+  std::string digest_;
+  Sha256 sum_;                 // to go on with
+  std::vector<bool> isSaved_;  // by number of block
+};
+}  // namespace qz::database
