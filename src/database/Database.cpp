@@ -142,7 +142,7 @@ bool IsUsable(RuntimeObject* object) {
 void Begin(Database& database) {
   database.errorCode = 0;
   // An engine's error is that of what it was last asked to do. The built-in one forgets it also where it isn't asked.
-  if (database.engine == &fileEngine) ForgetError(database.connection);
+  if (database.connection && database.engine == &fileEngine) ForgetError(database.connection);
 }
 
 bool BeginStatement(RuntimeObject* object) {
@@ -243,9 +243,14 @@ QZ_EXPORT void databaseClose(RuntimeObject* object) {
   Object held = database.recordSets ? Object(object) : Object();  // they may have the last references
   CloseAll(database.recordSets);
   Unlist(database);
-  if (!database.engine) return;
-  if (database.engine->close && database.connection) database.engine->close(database.connection);
   database.isConnected = 0;
+  dbDatabase* connection = std::exchange(database.connection, nullptr);
+  if (!connection) return;
+  KOVAdbEngineDefinition* engine = std::exchange(database.engine, nullptr);
+  if (engine == &fileEngine)
+    CloseFile(connection, database);
+  else if (engine && engine->close)
+    engine->close(connection);
 }
 QZ_EXPORT uint8_t DatabaseConnect(RuntimeObject*) { return 0; }
 

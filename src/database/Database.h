@@ -13,7 +13,7 @@ struct RecordSet;
 
 struct Database {
   RuntimeObject object;
-  dbDatabase* connection;  // it and the engine stay after Close
+  dbDatabase* connection;  // null, as the engine is, after Close
   KOVAdbEngineDefinition* engine;
   // With these a Database connects when it is first used. Whoever fills them in keeps the data.
   stringStorage* engineName;

@@ -16,6 +16,7 @@
 #include "plugins/host.h"
 #include "plugins/loading.h"
 #include "qzruntime/application/RuntimeMain.h"
+#include "qzruntime/database/Database.h"
 #include "qzruntime/plugins/entrypoints.h"
 #include "qzruntime/plugins/libraries.h"
 #include "qzruntime/plugins/resolver.h"
@@ -571,6 +572,24 @@ TEST(Plugins, ConnectDatabases) {
     EXPECT_EQ(VariantToInt32(made.get()), 3);
     EXPECT_FALSE(pluginConnectDatabase("other", "", 0));
     EXPECT_FALSE(database::connectDatabase("stores", "abc", 3)) << "that is no Database";
+  });
+}
+
+// So that an engine can free its connection there.
+TEST(Plugins, HearNothingOfADatabaseBehindItsClose) {
+  InApplication([] {
+    static KOVAdbEngineDefinition engine{};
+    engine.close = [](dbDatabase*) { calls += "close "; };
+    engine.errorCode = [](dbDatabase*) -> int32_t { return calls += "error ", 5; };
+    engine.commit = [](dbDatabase*) { calls += "commit "; };
+    auto made = Object::Adopt(KOVAdbDatabaseFromDBDatabase(reinterpret_cast<dbDatabase*>(&engine), &engine));
+    EXPECT_EQ(databaseErrorCodeGetter(made.get(), 0), 5);
+    databaseClose(made.get());
+    EXPECT_EQ(databaseErrorCodeGetter(made.get(), 0), 0);
+    databaseCommit(made.get());
+    databaseClose(made.get());
+    made = {};
+    EXPECT_EQ(calls, "error close ");
   });
 }
 

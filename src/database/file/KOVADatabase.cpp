@@ -38,8 +38,8 @@ bool ConnectWith(Opener open, RuntimeObject* object) {
   dbDatabase* connection = OpenItem(open, ImpOf(self.file));
   if (!connection) return false;
   databaseClose(object);
-  int32_t problem = self.database.connection ? databaseErrorCodeGetter(object, 0) : 0;
-  string text = string::Adopt(databaseErrorStringGetter(object, 0));
+  int32_t problem = self.database.errorCode;
+  string text(self.database.errorMessage);
   Connect(self.database, connection, &fileEngine);
   if (problem) SetError(self.database, problem, text);  // what the old file should have kept is lost
   return true;

@@ -209,55 +209,21 @@ KOVAdbCursorDefinition fieldSchemaCursor = [] {
 
 // ---- Connections ----
 
-// What a dbDatabase stands for: it is the connection's number, since a Database closes it more than once.
-struct Connection {
-  explicit Connection(std::unique_ptr<Tables> opened) : tables(std::move(opened)) {}
-  Handle<Connection> handle{this};
-  std::unique_ptr<Tables> tables;  // null: what was changed last couldn't be written when it was closed
-  int32_t errorCode = 0;
-  string errorText;
-};
-Connection* Find(dbDatabase* database) {
-  return Handle<Connection>::Find(static_cast<int32_t>(reinterpret_cast<intptr_t>(database)));
-}
-Tables* TablesOf(dbDatabase* database) {
-  Connection* connection = Find(database);
-  return connection ? connection->tables.get() : nullptr;
-}
-dbDatabase* Connect(std::unique_ptr<Tables> tables) {
-  if (!tables) return nullptr;
-  return reinterpret_cast<dbDatabase*>(static_cast<intptr_t>((new Connection(std::move(tables)))->handle.Number()));
-}
+// A dbDatabase stands for its Tables.
+Tables& Of(dbDatabase* database) { return *reinterpret_cast<Tables*>(database); }
+dbDatabase* Connect(std::unique_ptr<Tables> tables) { return reinterpret_cast<dbDatabase*>(tables.release()); }
 
 void CloseDatabase(dbDatabase* database) {
-  Connection* connection = Find(database);
-  if (!connection) return;
-  std::unique_ptr<Tables> tables = std::move(connection->tables);
-  if (!tables || tables->Commit()) {
-    delete connection;
-    return;
-  }
-  connection->errorCode = tables->errorCode;
-  connection->errorText = tables->errorText;
+  std::unique_ptr<Tables> tables(&Of(database));
+  tables->Commit();
 }
 
-int32_t ErrorCode(dbDatabase* database) {
-  if (!database) return -1;
-  Connection* connection = Find(database);
-  if (!connection) return 0;
-  return connection->tables ? connection->tables->errorCode : connection->errorCode;
-}
+int32_t ErrorCode(dbDatabase* database) { return database ? Of(database).errorCode : -1; }
 stringStorage* ErrorMessage(dbDatabase* database) {
-  if (!database || !ErrorCode(database)) return nullptr;
-  Connection* connection = Find(database);
-  return (connection->tables ? connection->tables->errorText : connection->errorText).ExtractStringStorage();
+  return database && ErrorCode(database) ? Of(database).errorText.ExtractStringStorage() : nullptr;
 }
-void Commit(dbDatabase* database) {
-  if (Tables* tables = TablesOf(database)) tables->Commit();
-}
-void Rollback(dbDatabase* database) {
-  if (Tables* tables = TablesOf(database)) tables->Rollback();
-}
+void Commit(dbDatabase* database) { Of(database).Commit(); }
+void Rollback(dbDatabase* database) { Of(database).Rollback(); }
 
 Column ColumnFrom(const columnDefinition& definition) {
   bool isKnown = definition.type == static_cast<uint8_t>(definition.type);
@@ -266,19 +232,17 @@ Column ColumnFrom(const columnDefinition& definition) {
 }
 uint8_t CreateTable(dbDatabase* database, stringStorage* table, columnDefinition* columns, const uint8_t* keys,
                     int32_t keyCount) {
-  Tables* tables = TablesOf(database);
   std::vector<Column> list;
   for (; columns; columns = columns->next) list.push_back(ColumnFrom(*columns));
-  return tables && tables->CreateTable(string(table), std::move(list), std::vector<uint8_t>(keys, keys + keyCount));
+  return Of(database).CreateTable(string(table), std::move(list), std::vector<uint8_t>(keys, keys + keyCount));
 }
 void AddColumn(dbDatabase* database, stringStorage* table, columnDefinition* column) {
-  if (Tables* tables = TablesOf(database)) tables->AddColumn(string(table), ColumnFrom(*column));
+  Of(database).AddColumn(string(table), ColumnFrom(*column));
 }
 void InsertRecord(dbDatabase* database, stringStorage* table, recordColumn* columns) {
-  Tables* tables = TablesOf(database);
   std::vector<NamedValue> values;
   for (; columns; columns = columns->next) values.push_back({string(columns->name), string(columns->value)});
-  if (tables) tables->Insert(string(table), values);
+  Of(database).Insert(string(table), values);
 }
 
 RuntimeObject* Show(View* view, KOVAdbCursorDefinition& definition) {
@@ -286,9 +250,8 @@ RuntimeObject* Show(View* view, KOVAdbCursorDefinition& definition) {
 }
 
 View* MakeView(dbDatabase* database, stringStorage* name, selectColumn* columns, KOVAcolumnConstraints* constraints) {
-  Tables* tables = TablesOf(database);
-  if (!tables) return nullptr;
-  auto table = tables->Find(string(name));
+  Tables& tables = Of(database);
+  auto table = tables.Find(string(name));
   if (!table) return nullptr;
   std::vector<ShownColumn> shown;
   for (; columns; columns = columns->next) {
@@ -303,7 +266,7 @@ View* MakeView(dbDatabase* database, stringStorage* name, selectColumn* columns,
   }
   auto condition = ConditionFrom(constraints, *table);
   if (!condition) return nullptr;
-  return new View(*tables, std::move(table), std::move(*condition), std::move(shown));
+  return new View(tables, std::move(table), std::move(*condition), std::move(shown));
 }
 RuntimeObject* TableCursorOf(dbDatabase* database, stringStorage* name, selectColumn* columns,
                              KOVAcolumnConstraints* constraints) {
@@ -311,21 +274,19 @@ RuntimeObject* TableCursorOf(dbDatabase* database, stringStorage* name, selectCo
 }
 
 RuntimeObject* TableSchema(dbDatabase* database) {
-  Tables* tables = TablesOf(database);
-  if (!tables) return nullptr;
-  return Show(new View(*tables, SystemTables(), {}, {{"TableName", 1}}), tableCursor);
+  Tables& tables = Of(database);
+  return Show(new View(tables, SystemTables(), {}, {{"TableName", 1}}), tableCursor);
 }
 
 RuntimeObject* FieldSchema(dbDatabase* database, stringStorage* name) {
-  Tables* tables = TablesOf(database);
-  if (!tables) return nullptr;
-  auto table = tables->Find(string(name));
+  Tables& tables = Of(database);
+  auto table = tables.Find(string(name));
   if (!table) return nullptr;
   Condition isOfTable;
   isOfTable.operation = kDBEqual;
   isOfTable.type = FieldType::kLong;
   isOfTable.value = table->stream.c_str();
-  return Show(new View(*tables, SystemFields(), std::move(isOfTable),
+  return Show(new View(tables, SystemFields(), std::move(isOfTable),
                        {{"ColumnName", 2}, {"FieldType", 4}, {"IsPrimary", 5}, {"NotNull", 3}, {"Length", 6}}),
               fieldSchemaCursor);
 }
@@ -352,9 +313,12 @@ KOVAdbEngineDefinition fileEngine = {
     .getProperty = nullptr,
 };
 
-void ForgetError(dbDatabase* database) {
-  if (Tables* tables = TablesOf(database)) tables->errorCode = 0;
+void CloseFile(dbDatabase* connection, Database& closed) {
+  std::unique_ptr<Tables> tables(&Of(connection));
+  if (!tables->Commit()) SetError(closed, tables->errorCode, tables->errorText);
 }
+
+void ForgetError(dbDatabase* database) { Of(database).errorCode = 0; }
 
 RuntimeObject* JoinedCursor(dbDatabase* database, stringStorage* table, selectColumn* columns,
                             KOVAcolumnConstraints* condition) {
