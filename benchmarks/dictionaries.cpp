@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <random>
 #include <string>
+#include <utility>
 #include <variant>
 #include <vector>
 
@@ -13,6 +14,7 @@
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "qzruntime/strings/KOVAstring.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
+#include "qzruntime/strings/comparison.h"
 #include "qzruntime/values/Dictionary.h"
 #include "qzruntime/values/variant.h"
 
@@ -84,47 +86,59 @@ struct Pythons {
   }
 };
 
-// The keys to store, the same in another order, and others.
+// The keys to store, the same once more, and others.
 template <class Key>
 struct Keys {
   std::vector<Key> stored, wanted, missing;
 };
 
+// Programs ask for keys in an order that the processor can't learn, as it does with one that repeats.
+std::vector<uint32_t> MakeOrder(size_t count) {
+  std::mt19937 random(1);
+  std::vector<uint32_t> order(std::max<size_t>(count, 200'000));
+  for (uint32_t& each : order) each = static_cast<uint32_t>(random() % count);
+  return order;
+}
+
 struct Times {
-  double set = 1e300, get = 1e300, has = 1e300, miss = 1e300;  // the best of all runs, for one key
+  double set = 1e300, replace = 1e300, get = 1e300, has = 1e300, miss = 1e300;  // the best of all runs, for one key
 };
 template <class Map, class Key>
-void Run(const Keys<Key>& keys, Times& best) {
-  auto repetitions = std::max<size_t>(1, 200'000 / keys.stored.size());
-  auto measure = [&](double& time, auto work) {
+void Run(const Keys<Key>& keys, const std::vector<uint32_t>& order, Times& best) {
+  auto measure = [](double& time, size_t count, auto work) {
     auto start = std::chrono::steady_clock::now();
-    for (size_t i = 0; i < repetitions; ++i) work();
+    work();
     std::chrono::duration<double, std::nano> taken = std::chrono::steady_clock::now() - start;
-    time = std::min(time, taken.count() / static_cast<double>(repetitions * keys.stored.size()));
+    time = std::min(time, taken.count() / static_cast<double>(count));
   };
-  auto each = [](const std::vector<Key>& all, auto work) {
-    return [&all, work] {
-      for (const Key& key : all) work(key);
-    };
+  auto measureEach = [&](double& time, const std::vector<Key>& all, auto work) {
+    measure(time, order.size(), [&] {
+      for (uint32_t i : order) work(all[i]);
+    });
   };
-  measure(best.set, [&] {
-    Map map;
-    for (const Key& key : keys.stored) map.Set(key);
+  const size_t fillings = order.size() / keys.stored.size();
+  measure(best.set, fillings * keys.stored.size(), [&] {
+    for (size_t i = 0; i < fillings; ++i) {
+      Map map;
+      for (const Key& key : keys.stored) map.Set(key);
+    }
   });
   Map map;
   for (const Key& key : keys.stored) map.Set(key);
-  measure(best.get, each(keys.wanted, [&](const Key& key) { map.Get(key); }));
-  measure(best.has, each(keys.wanted, [&](const Key& key) { map.Has(key); }));
-  measure(best.miss, each(keys.missing, [&](const Key& key) { map.Has(key); }));
+  measureEach(best.replace, keys.wanted, [&](const Key& key) { map.Set(key); });
+  measureEach(best.get, keys.wanted, [&](const Key& key) { map.Get(key); });
+  measureEach(best.has, keys.wanted, [&](const Key& key) { map.Has(key); });
+  measureEach(best.miss, keys.missing, [&](const Key& key) { map.Has(key); });
 }
 
 template <class Key, class Text, class Object>
 void Compare(const std::string& kind, const Keys<Key>& ours, const Keys<Text>& abseils, const Keys<Object>& pythons) {
+  const auto order = MakeOrder(ours.stored.size());
   Times our, abseil, python;
   for (int run = 0; run < 7; ++run) {  // in turn, so that a busy machine slows all of them
-    Run<Ours>(ours, our);
-    Run<Abseils>(abseils, abseil);
-    Run<Pythons>(pythons, python);
+    Run<Ours>(ours, order, our);
+    Run<Abseils>(abseils, order, abseil);
+    Run<Pythons>(pythons, order, python);
   }
   std::string among = " one of " + std::to_string(ours.stored.size()) + " " + kind;
   auto report = [&](const char* work, double Times::*time) {
@@ -133,6 +147,7 @@ void Compare(const std::string& kind, const Keys<Key>& ours, const Keys<Text>& a
     Report(name.c_str(), our.*time, "absl::flat_hash_map", abseil.*time);
   };
   report("store", &Times::set);
+  report("store again", &Times::replace);
   report("look up", &Times::get);
   report("HasKey of", &Times::has);
   report("miss", &Times::miss);
@@ -153,20 +168,39 @@ void ReleaseAll(const Keys<Key>& keys, Release release) {
 }
 
 template <class Make>
-auto MakeKeys(size_t count, std::mt19937& random, Make make) {
+auto MakeKeys(size_t count, Make make) {
   Keys<decltype(make())> keys;
   for (size_t i = 0; i < count; ++i) keys.stored.push_back(make()), keys.missing.push_back(make());
   keys.wanted = keys.stored;
-  std::shuffle(keys.wanted.begin(), keys.wanted.end(), random);
   return keys;
+}
+
+// As `=` does, whether they are equal or not.
+void CompareTexts(const Keys<stringStorage*>& ours, const Keys<PyObject*>& pythons) {
+  const auto order = MakeOrder(ours.stored.size());
+  auto report = [&](const char* work, auto others) {
+    double our = 1e300, python = 1e300;
+    auto measure = [&](double& time, auto compare) {
+      for (int run = 0; run < 7; ++run)
+        time = std::min(time, MeasurePrepared([] {}, [&] { std::for_each(order.begin(), order.end(), compare); }));
+    };
+    measure(our, [&](uint32_t i) { Keep(RuntimeStringCompare(ours.stored[i], (ours.*others.first)[i]) == 0); });
+    measure(python, [&](uint32_t i) {
+      Py_DECREF(PyUnicode_RichCompare(pythons.stored[i], (pythons.*others.second)[i], Py_EQ));
+    });
+    const auto count = static_cast<double>(order.size());
+    Report(work, our / count, "CPython", python / count);
+  };
+  report("compare two equal texts", std::pair(&Keys<stringStorage*>::wanted, &Keys<PyObject*>::wanted));
+  report("compare two different texts", std::pair(&Keys<stringStorage*>::missing, &Keys<PyObject*>::missing));
 }
 
 void CompareDictionaries(size_t count) {
   std::mt19937 random(1);
-  auto numbers = MakeKeys(count, random, [&] { return static_cast<int>(random()); });
+  auto numbers = MakeKeys(count, [&] { return static_cast<int>(random()); });
   Compare("Integers", numbers, numbers, numbers);
 
-  auto names = MakeKeys(count, random, [&] {
+  auto names = MakeKeys(count, [&] {
     std::string name(8 + random() % 17, ' ');
     for (char& letter : name) letter = static_cast<char>('a' + random() % 26);
     return name;
@@ -175,6 +209,7 @@ void CompareDictionaries(size_t count) {
   auto objects = MakeAll(names, [](const std::string& name) { return Pythons::Key(name); });
   Compare("texts", texts, names, objects);  // CPython hashes each text only once
   Compare("texts just read", names, names, names);
+  if (count == 1'000) CompareTexts(texts, objects);
   ReleaseAll(texts, RuntimeUnlockString);
   ReleaseAll(objects, [](PyObject* each) { Py_DECREF(each); });
 }

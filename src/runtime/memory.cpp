@@ -32,8 +32,7 @@ class KeptBlocks {
     }
     return nullptr;
   }
-  bool Keep(void* block) {
-    size_t room = OSblocksize(block);
+  bool Keep(void* block, size_t room) {
     if (room < kSmallest || room > kMost) return false;
     while (count_ == std::size(blocks_) || held_ + room > kMost) FreeOldest();
     std::copy_backward(blocks_, blocks_ + count_, blocks_ + count_ + 1);
@@ -65,6 +64,7 @@ class KeptBlocks {
     Remove(count_ - 1);
     ASAN_UNPOISON_MEMORY_REGION(block, room);
     free(block);
+    CountLargeMemory(room, 0);
   }
 
   Block blocks_[32];
@@ -174,7 +174,9 @@ int32_t Grow(int32_t) {
 
 void* AskSystem(size_t size) {
   void* block = malloc(size);
-  if (block) UseLargePages(block, size);
+  if (!block) return nullptr;
+  UseLargePages(block, size);
+  CountLargeMemory(0, OSblocksize(block));
   return block;
 }
 }  // namespace
@@ -194,20 +196,32 @@ void* OSalloc(size_t size) {
 void OSfree(void* block) {
   if (!block) return;
   --largeBlocks;
-  if (!keptBlocks.Keep(block)) free(block);
+  const size_t room = OSblocksize(block);
+  if (keptBlocks.Keep(block, room)) return;
+  free(block);
+  CountLargeMemory(room, 0);
 }
 
 size_t OSblocksize(void* block) { return malloc_usable_size(block); }
 
+namespace {
+void* Resize(void* block, size_t size) {
+  const size_t before = OSblocksize(block);
+  void* resized = realloc(block, size);
+  if (resized) CountLargeMemory(before, OSblocksize(resized));
+  return resized;
+}
+}  // namespace
+
 void* OSresize(void* block, size_t size) {
   for (;;) {
-    if (void* resized = realloc(block, size)) return resized;
+    if (void* resized = Resize(block, size)) return resized;
     if (!gGrowStickRD(static_cast<int32_t>(size))) return nullptr;
   }
 }
 
 void* OSshrink(void* block, size_t size) {
-  void* shrunk = realloc(block, size);
+  void* shrunk = Resize(block, size);
   return shrunk ? shrunk : block;
 }
 

@@ -5,7 +5,8 @@
 // that was asked for. Null means that there is no memory, or that 0 bytes were asked for.
 //
 // Of large blocks those that were released last are kept, up to 64 MB: long texts and pictures are made and dropped
-// again and again, and the system clears the pages of every block that it gives.
+// again and again, and the system clears the pages of every block that it gives. What is released beyond that goes back
+// to the system, also from between other blocks.
 #pragma once
 #include <sanitizer/asan_interface.h>
 

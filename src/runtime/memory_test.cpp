@@ -11,6 +11,7 @@
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "strings/KOVAstring.h"
 #include "support/InChild.h"
+#include "support/ResidentMemory.h"
 
 namespace qz {
 namespace {
@@ -49,6 +50,26 @@ TEST(Heap, BlocksDontOverlap) {
     OSfreelen(block, size);
   }
 }
+
+#ifndef __SANITIZE_ADDRESS__
+// Once the heap has had a very large block, it serves such texts from where small ones lie behind them.
+TEST(Heap, GivesBackWhatManyLargeTextsTook) {
+  std::vector<string> behind;
+  for (int i = 0; i < 3; ++i) OSfree(OSalloc(30'000'000 + i * 1'000'000));
+  for (size_t size : {5'000'000, 100'000}) {
+    const int64_t before = ResidentMemory();
+    std::vector<string> texts;
+    for (size_t i = 0; i < 200'000'000 / size; ++i) {
+      texts.push_back({std::string(size, 'x'), kUTF8});
+      behind.push_back({std::string(20'000, 'x'), kUTF8});
+    }
+    ASSERT_GT(ResidentMemory() - before, 100);
+    texts.clear();
+    behind.resize(behind.size() / 2);
+    EXPECT_LT(ResidentMemory() - before, 64 + 40) << size << ": 64 MB are kept for the next texts";
+  }
+}
+#endif
 
 std::string log;
 struct Cache : purgableObject {

@@ -1,6 +1,7 @@
 #include "strings/comparison.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 #include "platform/toolbox/Script.h"
@@ -8,11 +9,15 @@
 #include "strings/TextKind.h"
 #include "strings/bytetext.h"
 #include "strings/lettercase.h"
+#include "strings/thirtytwobytes.h"
 #include "strings/unicode.h"
 
 namespace qz {
 namespace {
 int Sign(int64_t difference) { return (difference > 0) - (difference < 0); }
+
+bool IsASCII(char byte) { return !(byte & 0x80); }
+int Capital(char byte) { return byte >= 'a' && byte <= 'z' ? byte - 'a' + 'A' : byte; }
 
 // By the first place where `order(unit)` differs; then the shorter text comes first.
 template <class Units, class Order>
@@ -43,10 +48,9 @@ int CompareIgnoringCase(std::string_view a, std::string_view b, uint32_t encodin
   if (encoding == kUTF8) {
     SkipEqualBeginning(a, b);
     // This is what sorting calls, and most texts differ early and in ASCII.
-    auto capital = [](char byte) { return byte >= 'a' && byte <= 'z' ? byte - 'a' + 'A' : byte; };
     size_t i = 0;
     for (size_t shorter = std::min(a.size(), b.size()); i < shorter && !((a[i] | b[i]) & 0x80); ++i)
-      if (int difference = capital(a[i]) - capital(b[i])) return Sign(difference);
+      if (int difference = Capital(a[i]) - Capital(b[i])) return Sign(difference);
     return UTF8StringCompare(a.substr(i), b.substr(i), true);
   }
   if (encoding == kUTF16) return CompareUnits(UTF16Units(a), UTF16Units(b), UnitOrder);
@@ -72,9 +76,32 @@ int CompareInOneEncoding(stringStorage* a, stringStorage* b, Compare compare) {
   TextPair both = ConvertToSameEncoding(string(a), string(b));
   return compare(both.first.Bytes(), both.second.Bytes(), both.encoding);
 }
+
+bool IsPlain(const stringStorage* text) { return text->encoding == kUTF8 || text->encoding == kASCII; }
+
+// Most texts are equal, or the first 32 bytes tell their order.
+[[gnu::noinline]] int CompareSimilar(stringStorage* a, stringStorage* b) {
+  if (a->encoding == b->encoding && Bytes(a) == Bytes(b)) return 0;
+  if (!IsPlain(a) || !IsPlain(b)) return CompareInOneEncoding(a, b, CompareIgnoringCase);
+  const size_t shorter = std::min(a->length, b->length), length = std::min(shorter, sizeof(ThirtyTwoBytes));
+  const char *aEnd = CString(a) + length, *bEnd = CString(b) + length;
+  const ThirtyTwoBytes ofA = ThirtyTwoBytes(aEnd, length).SmallLetters();
+  if (uint32_t differences = ofA.DifferencesFrom(ThirtyTwoBytes(bEnd, length).SmallLetters())) {
+    const int i = std::countr_zero(differences) - int{sizeof(ThirtyTwoBytes)};
+    if (IsASCII(aEnd[i]) && IsASCII(bEnd[i])) return Capital(aEnd[i]) < Capital(bEnd[i]) ? -1 : 1;
+  } else if (length == shorter && ofA.IsASCII()) {
+    return (a->length > b->length) - (a->length < b->length);
+  }
+  return CompareInOneEncoding(a, b, CompareIgnoringCase);
+}
 }  // namespace
 
 QZ_EXPORT int32_t RuntimeStringCompare(stringStorage* a, stringStorage* b) {
+  if (!a || !b) return CompareInOneEncoding(a, b, CompareIgnoringCase);
+  const char first = *CString(a), other = *CString(b);  // where most differ
+  const int order = first == other ? 0 : Capital(first) - Capital(other);
+  if (!order) return CompareSimilar(a, b);
+  if (IsASCII(first) && IsASCII(other) && IsPlain(a) && IsPlain(b)) return order < 0 ? -1 : 1;
   return CompareInOneEncoding(a, b, CompareIgnoringCase);
 }
 

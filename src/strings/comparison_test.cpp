@@ -3,10 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <random>
 #include <vector>
 
 #include "strings/KOVAstring.h"
 #include "strings/TextEncodingUtil.h"
+#include "strings/unicode.h"
 
 namespace qz {
 namespace {
@@ -100,6 +102,27 @@ TEST(RuntimeStringCompare, OrdersMixedLists) {
   }
   for (auto& texts : {ascii, unlabelled, unicode, roman}) ExpectOneOrder(texts);
 }
+
+// Most texts are compared in a quicker way; those in UTF-16 never are.
+TEST(RuntimeStringCompare, HasOneOrderInBothFormsOfUnicode) {
+  std::minstd_rand random(1);
+  auto makeText = [&](size_t length) {
+    string text;
+    for (size_t i = 0; i < length; ++i) text += UnicodeChar(U"aAbz_[0\u00E9\u00C9\u20AC"[random() % 10], kUTF8);
+    return text;
+  };
+  for (int i = 0; i < 20'000; ++i) {
+    const string beginning = makeText(random() % 40);
+    string a = beginning + makeText(random() % 3),
+           b = (i % 2 ? UTF8ToUpper(beginning.Bytes()) : beginning) + makeText(2);
+    for (string* text : {&a, &b})
+      if (text->ContainsOnlyASCII() && i % 3) *text = string(text->Bytes(), kASCII);
+    ASSERT_EQ(RuntimeStringCompare(a.storage(), b.storage()),
+              RuntimeStringCompare(a.GetUTF16String().storage(), b.GetUTF16String().storage()))
+        << a.CString() << ", " << b.CString();
+  }
+}
+
 TEST(CompareNames, FoldsOnlyLettersOfASCII) {
   string small("Menü é", kUTF8), capitals("MENÜ É", kUTF8), sameName("MENü é", kUTF8);
   EXPECT_EQ(CompareTexts(small, capitals), 0);

@@ -14,10 +14,19 @@ namespace {
 using namespace std::string_view_literals;
 constexpr uint32_t kMacJapanese = 1, kWindowsLatin1 = 0x500;
 
+// The quick ways to a key lead to the same one.
+TextKey KeyOf(const string& text) {
+  const TextKey key(text.storage());
+  for (const auto& quick : {QuickKey(text.storage()), ShortKey(text.storage())}) {
+    bool isSame = !quick || (quick->hash == key.hash && quick->length == key.length && quick->letters == key.letters);
+    EXPECT_TRUE(isSame) << text.CString() << " in " << text.Encoding();
+  }
+  return key;
+}
+
 bool AreOneKey(const string& a, const string& b) {
-  TextKey first, second;
-  first.Set(a.storage()), second.Set(b.storage());
-  bool isSame = first.hash == second.hash && first.length == second.length && first.HasSameLetters(second);
+  TextKey first = KeyOf(a), second = KeyOf(b);
+  bool isSame = first.hash == second.hash && first.length == second.length && first.letters == second.letters;
   return isSame && (first.HoldsAll() || HaveSameLetters(a.storage(), b.storage()));
 }
 
@@ -73,14 +82,12 @@ TEST(TextKey, AgreesWithTheLanguage) {
 }
 
 TEST(TextKey, SpreadsTextsThatWereMadeToCollide) {
-  std::set<uint64_t> hashes;
+  std::set<uint32_t> hashes;
   for (int i = 0; i < 1 << 12; ++i) {
     std::string text;
     for (int bit = 0; bit < 24; ++bit) text += i >> bit % 12 & 1 ? "AZ" : "B;";
     for (size_t length : {24, 48}) {
-      TextKey key;
-      key.Set(string({text.data(), length}, kUTF8).storage());
-      hashes.insert(key.hash >> 24);
+      hashes.insert(TextKey(string({text.data(), length}, kUTF8).storage()).hash);
     }
   }
   EXPECT_GT(hashes.size(), 8180u);

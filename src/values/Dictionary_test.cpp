@@ -6,10 +6,12 @@
 #include <bit>
 #include <ctime>
 #include <functional>
+#include <numeric>
 #include <random>
 #include <string>
 #include <vector>
 
+#include "qzruntime/strings/StringConversions.h"
 #include "qzruntime/values/Dictionary.h"
 #include "qzruntime/values/variant.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
@@ -91,6 +93,39 @@ TEST_F(Dictionaries, FindTextsInAnyEncoding) {
   EXPECT_EQ(VariantToInt32(Get(text("NAME", kUTF8)).get()), 1);
   EXPECT_EQ(VariantToInt32(Get(text("M\xC3\x9CLLER", kUTF8)).get()), 2);
   EXPECT_FALSE(dictionaryHasKey(d, Number(7).get())) << "a text is no number";
+}
+
+// As a plug-in does that makes its keys in one text.
+TEST_F(Dictionaries, SeeWhatATextHoldsNow) {
+  for (const char* start : {"key 1", "a key that is too long to be kept whole 1"}) {
+    Set(Text(start), Number(1));
+    string text(start);
+    auto find = [&] { return Get(Object::Adopt(StringToVariant(text.storage()))); };
+    EXPECT_TRUE(find());
+    ASSERT_EQ(text.storage()->refCount, 1u);
+    text.storage()->text[text.Length()] = '2';
+    EXPECT_FALSE(find()) << text.CString();
+    const_cast<char*>(StringToCString(text.storage()))[text.Length() - 1] = '1';
+    EXPECT_TRUE(find()) << text.CString();
+  }
+}
+
+// Some places for hashes are crowded then, and what didn't find room there must be found all the same.
+TEST_F(Dictionaries, FindAllKeysOfAFullTable) {
+  std::minstd_rand random(1);
+  std::vector<int32_t> numbers(4096);
+  std::iota(numbers.begin(), numbers.end(), 0);
+  for (int32_t number : numbers) Set(Number(number), Number(number));
+  for (int step = 0; step < 20'000; ++step) {
+    int32_t& number = numbers[random() % numbers.size()];
+    dictionaryRemove(d, Number(number).get());
+    ASSERT_FALSE(dictionaryHasKey(d, Number(number).get()));
+    number = 4096 + step;
+    Set(Number(number), Number(number));
+    if (step % 1000) continue;
+    for (int32_t each : numbers) ASSERT_EQ(VariantToInt32(Get(Number(each)).get()), each) << step;
+  }
+  EXPECT_EQ(dictionaryCount(d, 0), 4096);
 }
 
 // A slow dictionary, to which the fast one is compared: its entries in their order. It needs no references, since the

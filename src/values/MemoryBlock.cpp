@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "platform/ByteOrder.h"
+#include "platform/ownmemory.h"
 #include "qzruntime/strings/encodings.h"
 #include "qzruntime/values/MemoryBlock.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
@@ -72,6 +73,7 @@ bool Resize(MemoryBlockObject* block, int32_t size) {
     free(block->data);
   }
   if (wanted && !data) return false;
+  CountLargeMemory(old, wanted);
   block->data = data;
   block->size = size;
   block->sized = 1;
@@ -140,7 +142,7 @@ ObjectDefinition* MemoryBlockClass() {
 
 QZ_EXPORT void MemoryBlockInitializer(RuntimeObject*) {}
 QZ_EXPORT void MemoryBlockFinalizer(RuntimeObject* object) {
-  if (Block(object)->sized) free(std::exchange(Block(object)->data, nullptr));
+  if (Block(object)->sized) Resize(Block(object), 0);
 }
 
 QZ_EXPORT void memoryBlockNewConstructor(RuntimeObject* object, int32_t bytes) {

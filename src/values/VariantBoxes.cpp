@@ -6,6 +6,7 @@
 #include "qzruntime/runtime/numbers.h"
 #include "qzruntime/strings/numbertexts.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "strings/numbertext.h"
 #include "values/variant.h"
 
@@ -119,39 +120,34 @@ uint32_t Hash(stringStorage* text) {  // of each byte: hash * 31 + byte; four at
 
 // ---- Boxes ----
 
-// Most boxes live for one call only, so that some are kept for the next: each holds nothing, and one reference.
+template <class Held, class... Others>
+constexpr uint32_t KindAmong() {  // from 1, in this order
+  uint32_t kind = 0;
+  (void)((++kind, std::is_same_v<Held, Others>) || ...);
+  return kind;
+}
 template <class Held>
-struct Spares {
-  static inline RuntimeObject* boxes[256];
-  static inline size_t count;
-
-  static void Keep(RuntimeObject* box) {  // the destructor: a reference more, and the box lives on
-    if (count == std::size(boxes) || box->marks & kWatched) return;  // weak references must find it dead
-    ++box->referenceCount;
-    LeaveObjectList(box);
-    boxes[count++] = box;
-    if constexpr (std::is_same_v<Held, stringStorage*>)
-      RemoveReference(std::exchange(Instance<Box<Held>>(box)->mValue, nullptr));
-  }
-  static RuntimeObject* Take() {  // null: there is none
-    if (!count) return nullptr;
-    RuntimeObject* box = boxes[--count];
-    JoinObjectList(box);
-    return box;
-  }
-};
+constexpr uint32_t kKind =
+    KindAmong<Held, int32_t, uint32_t, int64_t, uint64_t, float, double, Currency, Boolean, Color>();
+template <>
+constexpr uint32_t kKind<stringStorage*> = kTextBox;
 
 template <ObjectDefinition* (*definition)(), class Held>
-RuntimeObject* NewBox(Held value) {
-  using Spare = Spares<Held>;
-  if (!boxClass<Held>) {
-    boxClass<Held> = LookupObjectDefinition(definition());
-    boxClass<Held>->destructor = Spare::Keep;
-  }
-  RuntimeObject* box = Spare::Take();
-  if (!box) box = RuntimeNewObject(boxClass<Held>);
-  if (box) Instance<Box<Held>>(box)->mValue = value;
-  return box;
+[[gnu::noinline]] RuntimeObject* NewBox(Held value) {
+  if (!boxClass<Held>) boxClass<Held> = LookupObjectDefinition(definition());
+  auto* box = static_cast<Box<Held>*>(OSalloclen(kBoxSize));
+  if (!box) return RaiseNilObject();
+  StartObject(&box->object, boxClass<Held>, BoxMarks(kKind<Held>));
+  box->mValue = value;
+  return &box->object;
+}
+template <ObjectDefinition* (*definition)(), class Held>
+RuntimeObject* ToBox(Held value) {
+  static_assert(sizeof(Box<Held>) == kBoxSize);
+  RuntimeObject* spare = spareBoxes[kKind<Held>].Take();
+  if (!spare) return NewBox<definition>(value);
+  reinterpret_cast<Box<Held>*>(spare)->mValue = value;
+  return spare;
 }
 }  // namespace
 
@@ -208,20 +204,20 @@ QZ_BOX(Color, Color, nullptr, QZ_TO_COLOR(Color))
 
 QZ_EXPORT void StringObjectFinalizer(RuntimeObject* box) { RemoveReference(ValueIn<stringStorage*>(box)); }
 
-QZ_EXPORT RuntimeObject* Int32ToVariant(int32_t value) { return NewBox<VariantInt32Class>(value); }
-QZ_EXPORT RuntimeObject* UInt32ToVariant(uint32_t value) { return NewBox<VariantUInt32Class>(value); }
-QZ_EXPORT RuntimeObject* Int64ToVariant(int64_t value) { return NewBox<VariantInt64Class>(value); }
-QZ_EXPORT RuntimeObject* UInt64ToVariant(uint64_t value) { return NewBox<VariantUInt64Class>(value); }
-QZ_EXPORT RuntimeObject* SingleToVariant(double value) { return NewBox<VariantSingleClass>(static_cast<float>(value)); }
-QZ_EXPORT RuntimeObject* DoubleToVariant(double value) { return NewBox<VariantDoubleClass>(value); }
-QZ_EXPORT RuntimeObject* CurrencyToVariant(int64_t value) { return NewBox<VariantCurrencyClass>(Currency{value}); }
+QZ_EXPORT RuntimeObject* Int32ToVariant(int32_t value) { return ToBox<VariantInt32Class>(value); }
+QZ_EXPORT RuntimeObject* UInt32ToVariant(uint32_t value) { return ToBox<VariantUInt32Class>(value); }
+QZ_EXPORT RuntimeObject* Int64ToVariant(int64_t value) { return ToBox<VariantInt64Class>(value); }
+QZ_EXPORT RuntimeObject* UInt64ToVariant(uint64_t value) { return ToBox<VariantUInt64Class>(value); }
+QZ_EXPORT RuntimeObject* SingleToVariant(double value) { return ToBox<VariantSingleClass>(static_cast<float>(value)); }
+QZ_EXPORT RuntimeObject* DoubleToVariant(double value) { return ToBox<VariantDoubleClass>(value); }
+QZ_EXPORT RuntimeObject* CurrencyToVariant(int64_t value) { return ToBox<VariantCurrencyClass>(Currency{value}); }
 QZ_EXPORT RuntimeObject* StringToVariant(stringStorage* text) {
-  RuntimeObject* box = NewBox<VariantStringClass>(text);
+  RuntimeObject* box = ToBox<VariantStringClass>(text);
   if (box) AddReference(text);
   return box;
 }
 QZ_EXPORT RuntimeObject* BooleanToVariant(uint8_t value) {
-  return NewBox<VariantBooleanClass>(static_cast<Boolean>(value));
+  return ToBox<VariantBooleanClass>(static_cast<Boolean>(value));
 }
-QZ_EXPORT RuntimeObject* ColorToVariant(uint32_t value) { return NewBox<VariantColorClass>(static_cast<Color>(value)); }
+QZ_EXPORT RuntimeObject* ColorToVariant(uint32_t value) { return ToBox<VariantColorClass>(static_cast<Color>(value)); }
 }  // namespace qz

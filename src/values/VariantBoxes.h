@@ -2,14 +2,10 @@
 #pragma once
 #include "qzruntime/values/VariantBoxes.h"
 #include "runtime/ObjectModel/ObjectDefinition.h"
+#include "runtime/ObjectModel/ObjectList.h"
 
 namespace qz {
-template <class Held>  // int32_t, double, stringStorage* ...
-struct Box {
-  RuntimeObject object;
-  Held mValue;
-};
-template <class Held>
+template <class Held>           // int32_t, double, stringStorage* ...
 inline RuntimeClass* boxClass;  // null until there is a box
 
 template <class Held>

@@ -109,6 +109,16 @@ TEST(Variant, IsNoObjectAfterItsRelease) {
   }
 }
 
+TEST(Variant, TellsTheDebuggerOfItsEnd) {
+  static int gone;
+  gone = 0;
+  Object number = Int(1), text = Text("a");
+  SetObjectDestructionMonitor([](RuntimeObject*) { ++gone; });
+  number = text = Object();
+  SetObjectDestructionMonitor(nullptr);
+  EXPECT_EQ(gone, 2);
+}
+
 TEST(Variant, Hash) {
   Object thing = Thing(), other = Thing(), date = Date(2004, 2, 29);
   struct {

@@ -1,9 +1,9 @@
 #include "platform/drawing/Port.h"
 
-#include <malloc.h>
-
 #include <cstring>
 #include <utility>
+
+#include "platform/ownmemory.h"
 
 namespace qz {
 namespace {
@@ -139,31 +139,13 @@ Point GlobalToLocal(Point point) {
 }
 
 namespace {
-// The heap keeps free memory as long as something lies behind it, and something always does. So it is asked to give it
-// back whenever most of the worlds have gone.
-class WorldMemory {
- public:
-  static void Add(size_t bytes) { highest_ = std::max(highest_, held_ += bytes); }
-  static void Remove(size_t bytes) {
-    held_ -= bytes;
-    constexpr size_t kWorthIt = 64 << 20;
-    if (highest_ - held_ < std::max(kWorthIt, held_)) return;
-    malloc_trim(0);
-    highest_ = held_;
-  }
-
- private:
-  static inline size_t held_ = 0;
-  static inline size_t highest_ = 0;  // since the last time
-};
-
 size_t SizeOf(const Rect& bounds) { return size_t{4} * (bounds.right - bounds.left) * (bounds.bottom - bounds.top); }
 }  // namespace
 
 void DisposeGWorld::operator()(GrafPtr world) const {
   const size_t size = SizeOf(world->Bounds());
   delete world;
-  WorldMemory::Remove(size);
+  CountLargeMemory(size, 0);
 }
 
 GWorld NewGWorld(int depth, const Rect& bounds) {
@@ -174,7 +156,7 @@ GWorld NewGWorld(int depth, const Rect& bounds) {
   size_t size = static_cast<size_t>(cairo_image_surface_get_stride(surface.get())) * height;
   memset(cairo_image_surface_get_data(surface.get()), 0xFF, size);
   cairo_surface_mark_dirty(surface.get());
-  WorldMemory::Add(SizeOf(bounds));
+  CountLargeMemory(0, SizeOf(bounds));
   return GWorld(new GrafPort(surface.get(), bounds, depth));
 }
 

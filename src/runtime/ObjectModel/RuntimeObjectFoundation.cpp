@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "runtime/ObjectModel/ObjectList.h"
 #include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "runtime/ObjectModel/WeakReference.h"
@@ -16,9 +17,6 @@ namespace {
 constexpr char kFile[] = "RuntimeObjectFoundation";
 
 RuntimeClass* classes;
-RuntimeObject* objects;
-int32_t objectCount;
-uint32_t objectListChanges;
 void (*destructionMonitor)(RuntimeObject*);
 
 template <class Entry>
@@ -50,29 +48,13 @@ void Construct(RuntimeClass* itsClass, RuntimeObject* object) {
   if (itsClass->constructor) itsClass->constructor(object);
 }
 
-void Link(RuntimeObject* object) {
-  object->previous = nullptr;
-  object->next = objects;
-  if (objects) objects->previous = object;
-  objects = object;
-  ++objectCount;
-  ++objectListChanges;
-}
-
-void Unlink(RuntimeObject* object) {
-  (object->previous ? object->previous->next : objects) = object->next;
-  if (object->next) object->next->previous = object->previous;
-  --objectCount;
-  ++objectListChanges;
-}
-
 void Finalize(RuntimeObject* object) {
   RuntimeClass* itsClass = object->runtimeClass;
   for (RuntimeClass* each = itsClass; each; each = each->super)
     if (each->finalizer) each->finalizer(object);
   if (destructionMonitor) destructionMonitor(object);
   if (object->eventTable != itsClass->events) OSfree(object->eventTable);
-  Unlink(object);
+  allObjects.Remove(object);
   OSfreelen(object, InstanceSize(itsClass));
 }
 
@@ -92,7 +74,7 @@ RuntimeObject* TakeWaiting(Finalizing& finalizing) {  // null: there is none
   RuntimeObject* object = finalizing.waiting;
   if (!object) return nullptr;
   finalizing.waiting = object->next;
-  Link(object);
+  allObjects.Add(object);
   return object;
 }
 
@@ -117,9 +99,8 @@ bool KeepsItself(RuntimeObject* object) {
   return false;
 }
 
-// The last reference is gone. A destructor that keeps the object ends the chain: the object lives on.
-void Destroy(RuntimeObject* object) {
-  object->referenceCount = 1;  // for the destructors, which may use it
+// The last reference goes. The destructors may still use it; one that keeps the object ends the chain: it lives on.
+[[gnu::noinline]] void Destroy(RuntimeObject* object) {
   // They may run for long, even show a dialog: what they release doesn't wait for the object that is being finalized.
   Finalizing* outer = std::exchange(running.finalizing, nullptr);
   bool livesOn = KeepsItself(object);
@@ -130,7 +111,7 @@ void Destroy(RuntimeObject* object) {
   if (object->marks & kWatched) ForgetWeakReferences(object);
   object->marks |= kDead;
   if (outer) {
-    Unlink(object);
+    allObjects.Remove(object);
     object->next = std::exchange(outer->waiting, object);
     return;
   }
@@ -144,9 +125,7 @@ RuntimeClass* FindClass(const char* name) {
   return nullptr;
 }
 
-uint32_t ObjectListChanges() { return objectListChanges; }
-void LeaveObjectList(RuntimeObject* object) { Unlink(object); }
-void JoinObjectList(RuntimeObject* object) { Link(object); }
+uint32_t ObjectListChanges() { return allObjects.joined + allObjects.left; }
 
 void FinishReleases() {
   running.finalizing = nullptr;
@@ -228,11 +207,7 @@ RuntimeObject* NewObject(RuntimeClass* itsClass) {
   auto* object = static_cast<RuntimeObject*>(OSalloclen(size));
   if (!object) return nullptr;
   memset(static_cast<void*>(object), 0, size);
-  object->methodTable = itsClass->methods;
-  object->runtimeClass = itsClass;
-  object->eventTable = itsClass->events;
-  object->referenceCount = 1;
-  Link(object);
+  StartObject(object, itsClass, 0);
   Construct(itsClass, object);
   return object;
 }
@@ -251,7 +226,17 @@ QZ_EXPORT RuntimeObject* RuntimeLockObject(RuntimeObject* object) {
 }
 
 QZ_EXPORT void RuntimeUnlockObject(RuntimeObject* object) {
-  if (object && object->referenceCount > 0 && --object->referenceCount == 0) Destroy(object);
+  if (!object || object->referenceCount <= 0) return;
+  if (object->referenceCount > 1) return void(--object->referenceCount);
+  if (destructionMonitor) return Destroy(object);
+  if (object->marks == BoxMarks(kTextBox)) [[likely]] {
+    stringStorage* text = reinterpret_cast<Box<stringStorage*>*>(object)->mValue;
+    spareBoxes[kTextBox].Keep(object);
+    return RemoveReference(text);
+  }
+  const uint32_t kind = object->marks >> 8;
+  if (object->marks != BoxMarks(kind)) return Destroy(object);
+  spareBoxes[kind].Keep(object);
 }
 
 QZ_EXPORT void RuntimeLockUnlockObjects(RuntimeObject* added, RuntimeObject* released) {
@@ -288,7 +273,7 @@ QZ_EXPORT RuntimeEntry* RuntimeLookupInterfaceVtable(RuntimeObject* object, Runt
   return entry->methods;
 }
 
-QZ_EXPORT RuntimeObject* GetActiveObjectListHead() { return objects; }
-QZ_EXPORT int32_t CountAllocatedObjects() { return objectCount; }
+QZ_EXPORT RuntimeObject* GetActiveObjectListHead() { return allObjects.newest; }
+QZ_EXPORT int32_t CountAllocatedObjects() { return static_cast<int32_t>(allObjects.joined - allObjects.left); }
 QZ_EXPORT void SetObjectDestructionMonitor(void (*monitor)(RuntimeObject*)) { destructionMonitor = monitor; }
 }  // namespace qz

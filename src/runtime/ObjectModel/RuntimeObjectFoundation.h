@@ -50,7 +50,8 @@ RuntimeObject* NewObject(RuntimeClass* itsClass);
 enum : uint32_t {
   kDead = 1,     // its destructors have run: no event reaches it, though its finalizers may still wait
   kWatched = 2,  // weak references point to it
-  kClosed = 4    // see SetClosed
+  kClosed = 4,   // see SetClosed
+  kBox = 8       // a Variant's; see ObjectList.h
 };
 inline bool IsDead(const RuntimeObject* object) { return object->marks & kDead; }
 
@@ -60,9 +61,6 @@ inline void SetClosed(RuntimeObject* object, bool closed = true) {
 }
 
 uint32_t ObjectListChanges();  // grows whenever an object joins or leaves the list of all
-// For an object that is kept for its next use: in between the application has none.
-void LeaveObjectList(RuntimeObject* object);
-void JoinObjectList(RuntimeObject* object);
 
 void FinishReleases();  // of what finalizers released that never return, because the process ends in them
 
