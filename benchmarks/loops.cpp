@@ -1,6 +1,9 @@
 // The loops that everybody writes, at three sizes and in four encodings, as compiled code runs them. The peer is the
-// same loop over the smallest text: the time for each byte is to stay within twice that.
+// same loop over the smallest text: the time for each byte is to stay within twice that. Then the same with several
+// long texts in turn, beside one alone: the time for a step is to stay, however many there are.
+#include <memory>
 #include <string>
+#include <vector>
 
 #include "bench.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
@@ -70,6 +73,45 @@ void CollectLines(const Texts& t) {
   }
   RuntimeUnlockString(all);
 }
+
+void Assign(stringStorage*& text, stringStorage* made) {
+  RuntimeUnlockString(text);
+  text = made;
+}
+
+void BenchTurns() {
+  constexpr struct {
+    const char* name;
+    void (*step)(Texts&, int32_t);
+  } kSteps[] = {
+      {"NthField", [](Texts& t, int32_t i) { RuntimeUnlockString(StringNthField(t.text, t.ending, i)); }},
+      {"Mid and Len",
+       [](Texts& t, int32_t i) { RuntimeUnlockString(StringDBCSMid3(t.text, i % StringDBCSLen(t.text), 1)); }},
+      {"s = s + line", [](Texts& t, int32_t) { Assign(t.text, RuntimeAddString(t.text, t.line)); }},
+      {"s = Left(s, Len(s) - 1)",
+       [](Texts& t, int32_t) { Assign(t.text, StringDBCSLeft(t.text, StringDBCSLen(t.text) - 1)); }},
+      {"s = Right(s, Len(s) - 1)",
+       [](Texts& t, int32_t) { Assign(t.text, StringDBCSRight(t.text, StringDBCSLen(t.text) - 1)); }}};
+  const Encoding kEncoding = {"UTF-8", kEncodingUTF8, "größer 日本"};
+  constexpr size_t kSize = 720'000;  // 20,000 lines
+  for (auto& each : kSteps) {
+    double alone = 0;
+    for (size_t count : {1, 8, 9, 100}) {
+      std::vector<std::unique_ptr<Texts>> texts;
+      while (texts.size() < count) texts.push_back(std::make_unique<Texts>(kEncoding, kSize));
+      int32_t round = 0;
+      auto work = [&] {
+        ++round;
+        for (auto& text : texts) each.step(*text, round);
+      };
+      double time = Measure(work, 1'000) / static_cast<double>(count);
+      if (count == 1)
+        alone = time;
+      else
+        Report((each.name + (", " + std::to_string(count)) + " texts in turn, a step").c_str(), time, "1 text", alone);
+    }
+  }
+}
 }  // namespace
 
 void BenchLoops() {
@@ -97,4 +139,5 @@ void BenchLoops() {
         Report(work.c_str(), time, "1 KB", smallest);
       }
     }
+  BenchTurns();
 }

@@ -37,9 +37,12 @@ void CompareNumbers(const char* work, int32_t elementType, const std::vector<T>&
   Report(work, MeasureOurs(elementType, numbers), "std::sort", peers);
 }
 
-void CompareTexts(const char* work, const std::vector<std::string>& texts) {
+void CompareTexts(const char* work, const std::vector<std::string>& texts, bool everyFourthInMacRoman = false) {
   std::vector<stringStorage*> storages;
-  for (auto& text : texts) storages.push_back(NewText(text, kEncodingUTF8));
+  for (auto& text : texts) {
+    const bool isRoman = everyFourthInMacRoman && storages.size() % 4 == 0;
+    storages.push_back(isRoman ? NewText(text + "\x8E", kEncodingMacRoman) : NewText(text, kEncodingUTF8));
+  }
   double ours = MeasureOurs(kElementString, storages);
   auto peers = [&](auto precedes) {
     return MeasureSort(texts, [&](std::vector<std::string>& copy) { std::sort(copy.begin(), copy.end(), precedes); });
@@ -70,5 +73,6 @@ void BenchSorting() {
   CompareNumbers("sort a million Int32", kElementInt32, integers);
   CompareNumbers("sort a million Double", kElementDouble, doubles);
   CompareTexts("sort a million words", words);
+  CompareTexts("sort a million words in two encodings", words, true);
   CompareTexts("sort a million paths", paths);
 }

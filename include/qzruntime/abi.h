@@ -27,7 +27,7 @@ typedef void (*RuntimeFunction)(void);
 
 /* ---- Text ---- */
 
-/* One block: this head, then the text area: a length byte (255 for longer texts), `length` bytes, a zero byte.
+/* One block: this head, and the text area at `text`: a length byte (255 for longer texts), `length` bytes, a zero byte.
  * `text` is a length-prefixed string, `text + 1` a zero-terminated one. Write to it only while refCount is 1. */
 struct stringStorage {
   uint32_t refCount; /* the two highest bits are marks of the library */

@@ -244,6 +244,23 @@ TEST_F(Listboxes, Sort) {
   EXPECT_EQ(listSortedColumnGetter(self, 0), 0);
 }
 
+// Rows keep the encodings in which they are added. As in Mac Roman é follows e, and in Unicode z, they are sorted as
+// Unicode together.
+TEST_F(Listboxes, HoldRowsInSeveralEncodings) {
+  Show();
+  RuntimeObject* self = list.get();
+  for (const string& row : {string("f", kUTF8), string("\x8E", kMacRoman), string("z\x8E", kMacRoman),
+                            string("z", kUTF8), string("f\x8E", kMacRoman), string("é", kUTF8), string("e", kMacRoman)})
+    RuntimeListAddRow(self, row.storage());
+  listColumnPressHeader(self, 0);
+  EXPECT_EQ(Cell(-1, 0), "e\rf\rfé\rz\rzé\ré\ré");
+  EXPECT_EQ(Cell(4, 0), "z\x8E");
+
+  const string raw("\xFF", kUnknownEncoding);
+  RuntimeListAddRow(self, raw.storage());
+  EXPECT_EQ(Cell(-1, -1), "e\rf\rfé\rz\rzé\ré\ré\r\xFF") << "one without a label doesn't harm the others";
+}
+
 TEST_F(Listboxes, CompareRowsAsTheApplicationDoes) {
   NewList(true);
   Show();

@@ -1,5 +1,6 @@
 // How a list is sorted. Rows move once, at the end: so the numbers that the application compares stay valid. Whatever
 // its handlers do meanwhile, a list whose rows have changed is left as it is.
+#include <algorithm>
 #include <numeric>
 
 #include "listbox/events.h"
@@ -64,6 +65,10 @@ std::vector<int32_t> RuntimeListbox::SortedRows(int32_t column, sortDirection di
     const CellEntry* cell = rows_[row]->Find(column);
     texts.push_back(cell ? cell->text : string());
   }
+
+  std::vector<stringStorage*> storages;
+  for (const string& text : texts) storages.push_back(text.storage());
+  if (!EncodingToSort(storages)) std::ranges::transform(texts, texts.begin(), ReadAsUTF8);
 
   bool isDisturbed = false;
   const std::function<int(int32_t, int32_t)> compare = [&](int32_t a, int32_t b) {

@@ -63,8 +63,8 @@ inline void Copy(char* to, const char* from, size_t length) {
 }
 
 inline stringStorage* Join(stringStorage* first, stringStorage* second, uint32_t encoding) {  // neither is empty
+  if (first->length >= kShortestCollected) return JoinCollected(first, second, encoding);
   size_t length = size_t{first->length} + second->length;
-  if (length >= kShortestCollected) return JoinCollected(first, second, encoding);
   stringStorage* joined = Allocate(length);
   if (!joined) return nullptr;
   joined->encoding = encoding;
@@ -105,7 +105,10 @@ int CompareTogether(const string& a, const string& b, int (*compare)(std::string
 
 // `length` bytes from `start`, which are there.
 string Part(const string& text, size_t start, size_t length) {
-  return length == text.Length() ? text : string(text.Bytes().substr(start, length), text.Encoding());
+  if (length == text.Length()) return text;
+  if (length >= kShortestCollected && length > text.Length() / 2)
+    return string::Adopt(CutCollected(text.storage(), start, length));
+  return string(text.Bytes().substr(start, length), text.Encoding());
 }
 
 size_t CharacterSize(const string& text) { return text.Encoding() == kUTF16 ? 2 : text.Encoding() == kUTF32 ? 4 : 1; }
@@ -118,7 +121,13 @@ bool IsBlank(std::string_view character) {
 
 stringStorage* NewStorage(size_t length) { return length ? Allocate(length) : nullptr; }
 
-stringStorage* MakeStorage(void* block, size_t length) { return Format(block, length); }
+stringStorage* MakeStorage(void* block, size_t front, size_t length) {
+  stringStorage* made = Format(block, front + length);
+  made->text += front;
+  made->bufferSize -= static_cast<uint32_t>(front);
+  SetLength(made, length);
+  return made;
+}
 
 void DeleteStorage(stringStorage* storage) {
   if (storage->refCount & kRemembered) ForgetText(storage);

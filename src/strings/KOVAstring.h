@@ -24,7 +24,8 @@ constexpr uint32_t kUTF32 = 0x0C000100;
 // Storages. All take null.
 constexpr size_t kLongestText = 0x7FFFFFFF;
 [[nodiscard]] stringStorage* NewStorage(size_t length);  // one reference, unlabelled, text bytes not set; null for 0
-stringStorage* MakeStorage(void* block, size_t length);  // the same in a block that has the room
+// The same in a block that has the room, with other bytes in front of the text.
+stringStorage* MakeStorage(void* block, size_t front, size_t length);
 constexpr size_t StorageSize(size_t length) { return sizeof(stringStorage) + length + 2; }
 void DeleteStorage(stringStorage* storage);  // whose last reference is gone
 inline char* Text(stringStorage* storage) { return reinterpret_cast<char*>(storage + 1) + 1; }  // to fill a new one

@@ -8,22 +8,6 @@
 
 namespace qz {
 namespace {
-// How many bytes the last characters take; the whole text where there are fewer.
-size_t SizeOfLast(stringStorage* text, int64_t count) {
-  if (count <= 0) return 0;
-  int64_t length = Length(text);
-  switch (KindOf(text)) {
-    case TextKind::kUTF8:
-      return length - BackupUTF8(Bytes(text), length, count);
-    case TextKind::kUTF16:
-      return std::min(count * 2, length);
-    case TextKind::kDoubleByte:
-      return length - CharacterStart(text, CountCharacters(text) - count);
-    default:
-      return std::min(count, length);
-  }
-}
-
 uint8_t ByteAt(std::string_view text, size_t i) { return static_cast<uint8_t>(text[i]); }
 }  // namespace
 
@@ -32,7 +16,7 @@ QZ_EXPORT stringStorage* StringDBCSLeft(stringStorage* text, int32_t count) {
 }
 
 QZ_EXPORT stringStorage* StringDBCSRight(stringStorage* text, int32_t count) {
-  return right(string(text), SizeOfLast(text, count)).Detach();
+  return mid(string(text), LastCharacters(text, count)).Detach();
 }
 
 QZ_EXPORT stringStorage* StringDBCSMid2(stringStorage* text, int32_t start) {

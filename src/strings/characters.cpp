@@ -1,5 +1,7 @@
 #include "strings/characters.h"
 
+#include <memory>
+
 #include "strings/TextKind.h"
 #include "strings/places.h"
 #include "strings/remembered.h"
@@ -36,11 +38,7 @@ class Walker {
     return {from.number + Count(text_.substr(from.begin, byte - from.begin)), byte};
   }
 
-  bool IsEnd(Place place) const { return place.begin >= text_.size(); }
-  // Whether a character ends there, whatever follows that byte. Of double-byte text this can be too careful.
-  bool IsBetween(size_t byte) const {
-    return tables_ ? !tables_->leadByte[static_cast<uint8_t>(text_[byte - 1])] : !IsInside(text_[byte]);
-  }
+  size_t size() const { return text_.size(); }
   // Bytes that belong to no character, at the beginning of a text, are passed over like one but don't count.
   bool BeginsInside() const { return !tables_ && !text_.empty() && IsInside(text_[0]); }
 
@@ -57,50 +55,74 @@ class Walker {
   const CharTables* tables_;  // of double-byte text
 };
 
+// Where characters begin, in a text and in those that were made from it. Each notes only what lies within itself.
+struct CommonPlaces {
+  Places places;
+  size_t end;  // of the text that reaches furthest
+};
+
 // As far as a text has been walked over.
 class KnownCharacters {
  public:
-  bool IsFor() const { return true; }
+  explicit KnownCharacters(size_t size) : common_(new CommonPlaces{{}, size}) {}
 
-  // For a text that begins with this one. What only serves to find single characters is handed on.
-  KnownCharacters ForLonger(const Walker& longer, size_t length) {
-    KnownCharacters known;
-    known.places_ = std::exchange(places_, {});
-    known.places_.ForgetFrom(length);
-    if (last_.begin < length || longer.IsBetween(length)) known.last_ = last_;
-    return known;
+  // Of a text that begins as another does at one of its characters, and has `same` bytes of it.
+  KnownCharacters(const KnownCharacters& other, Place begin, size_t same, size_t size)
+      : common_(other.common_), start_{other.start_.number + begin.number, other.start_.begin + begin.begin} {
+    const bool goesOn = size > same, isOnlyOthers = common_.use_count() == 2;
+    const size_t end = start_.begin + same;
+    const bool isTaken = goesOn && common_->end > end;  // another text went on there in its own way
+    const bool isWaste = std::max(common_->end, start_.begin + size) > 2 * size;
+    if (isWaste || (isTaken && !isOnlyOthers)) {
+      const Place first = common_->places.BeforeByte(start_.begin);
+      common_.reset(new CommonPlaces{common_->places.Part(first, end), 0});
+      start_ = {start_.number - first.number, start_.begin - first.begin};
+    } else if (isTaken) {
+      common_->places.ForgetFrom(end);  // that text is gone
+    }
+    if (goesOn || !common_->end) common_->end = start_.begin + size;
   }
+
+  bool IsFor() const { return true; }
 
   int64_t Count(const Walker& walker) {
     if (count_ < 0) count_ = Find(walker, INT32_MAX).number;
     return count_;
   }
   Place Find(const Walker& walker, int64_t number) {
-    Place near = places_.Before(number);
+    Place near = common_->places.Before(start_.number + number);
+    if (near.begin > start_.begin + walker.size()) near = common_->places.BeforeByte(start_.begin + walker.size());
+    near = FromStart(near);
     if (last_.number > near.number && last_.number <= number) near = last_;
-    while (near.number < number && !walker.IsEnd(near)) near = Step(walker, near, number - near.number);
+    while (near.number < number && near.begin < walker.size()) near = Step(walker, near, number - near.number);
     return last_ = near;
   }
   Place FindByte(const Walker& walker, size_t byte) {
-    Place near = places_.BeforeByte(byte);
+    Place near = FromStart(common_->places.BeforeByte(start_.begin + byte));
     if (last_.begin > near.begin && last_.begin <= byte) near = last_;
     while (byte - near.begin > Places::kStep) {
       Place next = Step(walker, near, Places::kStep);
-      if (next.begin > byte || walker.IsEnd(next)) break;
+      if (next.begin > byte || next.begin == walker.size()) break;
       near = next;
     }
     return last_ = walker.Find(near, byte);
   }
 
  private:
+  Place FromStart(Place place) const {
+    if (place.number < start_.number) return {0, 0};
+    return {place.number - start_.number, place.begin - start_.begin};
+  }
   Place Step(const Walker& walker, Place from, int64_t most) {
-    Place next = walker.Advance(from, std::min(most, Places::kStep - from.number % Places::kStep));
-    places_.Note(next);
+    const int64_t toNote = Places::kStep - (start_.number + from.number) % Places::kStep;
+    const Place next = walker.Advance(from, std::min(most, toNote));
+    if (next.begin < walker.size()) common_->places.Note({start_.number + next.number, start_.begin + next.begin});
     return next;
   }
 
-  Places places_;
-  Place last_{0, 0};  // loops go on from here
+  std::shared_ptr<CommonPlaces> common_;
+  Place start_{0, 0};  // of this text, among those
+  Place last_{0, 0};   // loops go on from here
   int64_t count_ = -1;
 };
 
@@ -110,14 +132,21 @@ Remembered<KnownCharacters>& AllKnown() {
 }
 KnownCharacters& CharactersOf(stringStorage* text) {
   KnownCharacters* known = AllKnown().Find(text);
-  return known ? *known : AllKnown().Add(text);
+  return known ? *known : AllKnown().Add(text, text->length);
+}
+
+int64_t CountAll(stringStorage* text) {  // also what doesn't count, at the beginning
+  const Walker walker(text);
+  return text->length <= kShort ? walker.Advance({0, 0}, INT32_MAX).number : CharactersOf(text).Count(walker);
 }
 }  // namespace
 
-void InheritCharacters(stringStorage* first, stringStorage* longer) {
-  if (first->encoding != longer->encoding || first->length == longer->length) return;
-  if (KnownCharacters* known = AllKnown().Find(first))
-    AllKnown().Add(longer, known->ForLonger(Walker(longer), first->length));
+void InheritCharacters(stringStorage* from, size_t skipped, stringStorage* made) {
+  KnownCharacters* known = from->encoding == made->encoding ? AllKnown().Find(from) : nullptr;
+  if (!known) return;
+  const Place begin = skipped ? known->FindByte(Walker(from), skipped) : Place{0, 0};
+  if (begin.begin != skipped) return;  // within a character
+  AllKnown().Add(made, *known, begin, std::min(from->length - skipped, size_t{made->length}), made->length);
 }
 
 int64_t CountCharacters(stringStorage* text) {
@@ -128,10 +157,7 @@ int64_t CountCharacters(stringStorage* text) {
     case TextKind::kSingleByte:
       return text->length;
     default:
-      Walker walker(text);
-      bool isShort = text->length <= kShort;
-      int64_t count = isShort ? walker.Advance({0, 0}, INT32_MAX).number : CharactersOf(text).Count(walker);
-      return count - walker.BeginsInside();
+      return CountAll(text) - Walker(text).BeginsInside();
   }
 }
 
@@ -146,6 +172,20 @@ size_t CharacterStart(stringStorage* text, int64_t number) {
       Walker walker(text);
       bool isNear = text->length <= kShort || number <= Places::kStep / 4;
       return (isNear ? walker.Advance({0, 0}, number) : CharactersOf(text).Find(walker, number)).begin;
+  }
+}
+
+size_t LastCharacters(stringStorage* text, int64_t count) {
+  if (!text || count <= 0) return Length(text);
+  switch (KindOf(text)) {
+    case TextKind::kUTF16:
+      return text->length - std::min<int64_t>(count * 2, text->length);
+    case TextKind::kSingleByte:
+      return text->length - std::min<int64_t>(count, text->length);
+    default:
+      if (text->encoding == kUTF8 && (count <= Places::kStep / 4 || !AllKnown().Find(text)))
+        return BackupUTF8(Bytes(text), text->length, count);
+      return CharacterStart(text, CountAll(text) - count);
   }
 }
 

@@ -10,9 +10,10 @@
 namespace qz {
 int64_t CountCharacters(stringStorage* text);
 size_t CharacterStart(stringStorage* text, int64_t number);  // the text's end where it has fewer
+size_t LastCharacters(stringStorage* text, int64_t count);   // where they begin; the text's start where it has fewer
 Place CharacterAt(stringStorage* text, size_t byte);         // the one that this byte of the text belongs to
 
-// What is known of a text serves the one that was made by joining another to it: so a text that grows can be asked for
-// its length in each round.
-void InheritCharacters(stringStorage* first, stringStorage* longer);
+// What is known of a text serves one that was made from it, by leaving out what it begins or ends with, or by joining
+// another to it: so a text that is used up or grows can be asked for its length in each round.
+void InheritCharacters(stringStorage* from, size_t skipped, stringStorage* made);
 }  // namespace qz

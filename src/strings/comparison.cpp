@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "platform/toolbox/Script.h"
+#include "platform/toolbox/TextEncodingConverter.h"
 #include "strings/TextEncodingUtil.h"
 #include "strings/TextKind.h"
 #include "strings/bytetext.h"
@@ -95,6 +96,35 @@ bool IsPlain(const stringStorage* text) { return text->encoding == kUTF8 || text
   return CompareInOneEncoding(a, b, CompareIgnoringCase);
 }
 }  // namespace
+
+std::optional<uint32_t> EncodingToSort(std::span<stringStorage* const> texts) {
+  auto isASCII = [](const stringStorage* text) {
+    return ContainsASCII(EncodingOf(text)) && ContainsOnlyLowBytes(CString(text), Length(text));
+  };
+  std::optional<uint32_t> common;
+  for (stringStorage* text : texts) {
+    uint32_t encoding = EncodingOf(text);
+    if (encoding == kASCII && isASCII(text)) continue;
+    if (common.value_or(encoding) != encoding) {
+      if (std::all_of(texts.begin(), texts.end(), isASCII)) return kUTF8;
+      return std::nullopt;
+    }
+    common = encoding;
+  }
+  if (!common) return kUTF8;
+  return ContainsASCII(*common) ? common : std::nullopt;
+}
+
+string ReadAsUTF8(const string& text) {
+  string read = text;
+  if (text.Encoding() != kUnknownEncoding) {
+    read = ConvertEncoding(text, kUTF8);
+  } else if (!ContainsOnlyLowBytes(text.CString(), text.Length())) {
+    const uint32_t from = EncodingToRead(string(text.Bytes(), kASCII));
+    if (from != kUTF8) read = ConvertText(text, from, kUTF8);
+  }
+  return read.empty() || read.Encoding() == kUTF8 ? read : string(text.Bytes(), kUTF8);
+}
 
 QZ_EXPORT int32_t RuntimeStringCompare(stringStorage* a, stringStorage* b) {
   if (!a || !b) return CompareInOneEncoding(a, b, CompareIgnoringCase);

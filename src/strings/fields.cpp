@@ -233,13 +233,21 @@ string Join(std::span<stringStorage*> texts, const string& delimiter) {
   if (texts.size() == 1) return string(texts[0]);
 
   string separator = delimiter;
-  uint32_t encoding = Length(texts[0]) ? texts[0]->encoding : separator.Encoding();
-  bool isMixed = false;
+  const auto first = std::ranges::find_if(texts, Length);
+  uint32_t encoding = first == texts.end() ? separator.Encoding() : (*first)->encoding;
+  bool isMixed = false, isReadable = true;
   for (stringStorage* text : texts) {
     if (!Length(text) || text->encoding == encoding) continue;
-    encoding = EncodingForBoth(encoding, text->encoding);
     isMixed = true;
+    const uint32_t both = EncodingForBoth(encoding, text->encoding);
+    if (both != kUnknownEncoding) {
+      encoding = both;
+    } else {  // one of them goes in as it is; the others are in one encoding all the same
+      isReadable = false;
+      if (!CanConvertText(encoding, kUTF8)) encoding = text->encoding;
+    }
   }
+  if (!isReadable && !ContainsASCII(encoding)) encoding = kUTF8;
   if (!ConvertWhole(separator, encoding)) {
     encoding = EncodingForBoth(encoding, separator.Encoding());
     separator = ConvertEncoding(separator, encoding);
@@ -274,7 +282,7 @@ string Join(std::span<stringStorage*> texts, const string& delimiter) {
     put(separator.Bytes());
   }
   put(Bytes(texts[0]));
-  joined.Label(encoding);
+  joined.Label(isReadable ? encoding : kUnknownEncoding);
   return joined;
 }
 }  // namespace

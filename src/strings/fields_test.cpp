@@ -171,7 +171,17 @@ TEST(Join, PutsSeparatorsBetweenTexts) {
       {{{"é", kUTF8}, {"\x8E", kMacRoman}, "a"}, {"\x8E", kMacRoman}, {"ééééa", kUTF8}},
       {{{"\x8E", kMacRoman}, "a"}, {"日", kUTF8}, {"é日a", kUTF8}},  // which Mac Roman lacks
       {{"a", {"\0b"sv, kUTF16}}, ",", {"\0a\0,\0b"sv, kUTF16}},
-      {{{"é", kUTF8}, {"\xFF", kUnknownEncoding}, {"\x8E", kMacRoman}}, ",", {"é,\xFF,\x8E", kUnknownEncoding}},
+      {{"", {"é", kUTF8}}, {",", kUnknownEncoding}, {",é", kUTF8}},
+      // Unlabelled bytes stay as they are, and the others are readable beside them.
+      {{{"é", kUTF8}, {"\xFF", kUnknownEncoding}, {"\x8E", kMacRoman}}, ",", {"é,\xFF,é", kUnknownEncoding}},
+      {{{"\xFF", kUnknownEncoding}, {"\0\xE9"sv, kUTF16}}, {"\0,"sv, kUTF16}, {"\xFF,é", kUnknownEncoding}},
+      {{{"\x8E", kMacRoman}, "a", {"\xFF", kUnknownEncoding}},
+       {"\x8E", kMacRoman},
+       {"\x8E\x8E"
+        "a\x8E\xFF",
+        kUnknownEncoding}},
+      {{{"\x8E", kMacRoman}, {"\xFF", kUnknownEncoding}}, {"日", kUTF8}, {"é日\xFF", kUnknownEncoding}},
+      {{{"\xFE", kUnknownEncoding}, {"\xFF", kUnknownEncoding}}, "", {"\xFE\xFF", kUnknownEncoding}},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(&c - cases);

@@ -23,6 +23,14 @@ class Places {
     while (!begins_.empty() && begins_.back() >= byte) begins_.pop_back();
   }
 
+  // What is noted behind one place of these and in front of a byte, counted from there.
+  Places Part(Place from, size_t end) const {
+    Places part;
+    for (auto i = static_cast<size_t>(from.number / kStep); i < begins_.size() && begins_[i] < end; ++i)
+      part.begins_.push_back(static_cast<uint32_t>(begins_[i] - from.begin));
+    return part;
+  }
+
   // The last noted place at or in front of a part, or of a byte.
   Place Before(int64_t number) const { return At(std::min<int64_t>(number / kStep, std::ssize(begins_))); }
   Place BeforeByte(size_t byte) const {

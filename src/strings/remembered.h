@@ -1,4 +1,4 @@
-// What was found out about a few texts, so that a loop over a long one doesn't begin at its start in every pass.
+// What was found out about texts, so that a loop over a long one doesn't begin at its start in every pass.
 //
 //   static auto& places = *new Remembered<Places>;
 //   Places* known = places.Find(text);
@@ -7,9 +7,13 @@
 // A remembered text isn't held. It is forgotten with its last reference; until then it counts as shared, so that nobody
 // writes to it in place. What is known may therefore point into the text. Plug-ins give texts other labels in place:
 // then nothing is known any more.
+//
+// A loop can go over any number of long texts in turn: what is known of each stays as long as the text, and takes a
+// small part of its room. Short texts are soon walked over again. Of those only the last few thousand are remembered,
+// and of one text only the last few things.
 #pragma once
-#include <algorithm>
-#include <optional>
+#include <utility>
+#include <vector>
 
 #include "strings/KOVAstring.h"
 
@@ -34,53 +38,73 @@ class Remembered : TextMemory {
   template <class... Key>
   Known* Find(stringStorage* text, const Key&... key) {
     if (!(text->refCount & kRemembered)) return nullptr;
-    for (int i = 0; i < kCount; ++i) {
-      if (texts_[i] != text) continue;
-      Entry& entry = entries_[i];
-      if (entry.encoding != text->encoding || !entry.known->IsFor(key...)) continue;
-      worths_[i] = ++uses_ + text->length;
-      return &*entry.known;
-    }
+    for (Entry* each = Bucket(text); each; each = each->next)
+      if (each->text == text && each->encoding == text->encoding && each->known.IsFor(key...)) return &each->known;
     return nullptr;
   }
 
-  // Takes the place of what is worth least: a short text is soon walked over again, so that many of them don't displace
-  // the long one whose parts they are. What isn't asked for any more loses its worth, as `uses_` grows beyond it.
   template <class... Arguments>
   Known& Add(stringStorage* text, Arguments&&... arguments) {
-    auto i = std::min_element(worths_, std::end(worths_)) - worths_;
-    uses_ = std::max(uses_, worths_[i]);
-    Empty(i);
-    Known& known = entries_[i].known.emplace(std::forward<Arguments>(arguments)...);
-    entries_[i].encoding = text->encoding;
+    auto* added = new Entry(text, std::forward<Arguments>(arguments)...);
+    if (added->isLong && ++longTexts_ > buckets_.size()) Grow();
+    added->next = std::exchange(Bucket(text), added);
     text->refCount |= kRemembered;
-    texts_[i] = text;
-    worths_[i] = ++uses_ + text->length;
-    return known;
+    int others = 0;
+    Remove(added->next, [&](const Entry& each) { return (!each.isLong || each.text == text) && ++others >= kFew; });
+    return added->known;
+  }
+
+  void Forget(stringStorage* text) override {
+    Remove(Bucket(text), [text](const Entry& each) { return each.text == text; });
   }
 
  private:
-  static constexpr int kCount = 8;
+  static constexpr int kFew = 4;  // in each bucket
   struct Entry {
-    std::optional<Known> known;
-    uint32_t encoding = 0;
+    template <class... Arguments>
+    explicit Entry(stringStorage* text, Arguments&&... arguments)
+        : text(text),
+          encoding(text->encoding),
+          isLong(text->length >= 16 * sizeof(Entry)),
+          known(std::forward<Arguments>(arguments)...) {}
+    stringStorage* text;
+    uint32_t encoding;
+    bool isLong;
+    Entry* next = nullptr;
+    Known known;
   };
 
-  // Releases last: that can be the end of other texts.
-  void Empty(ptrdiff_t i) {
-    texts_[i] = nullptr;
-    worths_[i] = 0;
-    entries_[i].known.reset();
-  }
-  void Forget(stringStorage* text) override {
-    for (int i = 0; i < kCount; ++i)
-      if (texts_[i] == text) Empty(i);
+  Entry*& Bucket(stringStorage* text) {
+    uint64_t hash = reinterpret_cast<uintptr_t>(text) * UINT64_C(0x9E3779B97F4A7C15);
+    return buckets_[(hash >> 32) & (buckets_.size() - 1)];
   }
 
-  // Apart from the entries, since each text that goes is looked for here.
-  stringStorage* texts_[kCount] = {};
-  uint64_t worths_[kCount] = {};
-  uint64_t uses_ = 0;
-  Entry entries_[kCount];
+  void Grow() {
+    for (Entry* each : std::exchange(buckets_, std::vector<Entry*>(2 * buckets_.size())))
+      while (each) {
+        Entry* next = each->next;
+        each->next = std::exchange(Bucket(each->text), each);
+        each = next;
+      }
+  }
+
+  // Releases last: that can be the end of other texts.
+  template <class Which>
+  void Remove(Entry*& first, Which which) {
+    Entry* removed = nullptr;
+    for (Entry** link = &first; Entry* each = *link;) {
+      if (which(*each)) {
+        *link = each->next;
+        each->next = std::exchange(removed, each);
+        longTexts_ -= each->isLong;
+      } else {
+        link = &each->next;
+      }
+    }
+    while (removed) delete std::exchange(removed, removed->next);
+  }
+
+  std::vector<Entry*> buckets_ = std::vector<Entry*>(512);  // by address; always a power of 2
+  size_t longTexts_ = 0;
 };
 }  // namespace qz

@@ -4,7 +4,10 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <random>
+#include <set>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -52,7 +55,7 @@ class Program {
     for (int step = 0; step < steps && !testing::Test::HasFailure(); ++step) {
       SCOPED_TRACE(step);
       Text& text = texts_[Pick(texts_.size())];
-      switch (Pick(12)) {
+      switch (Pick(14)) {
         case 0:
           text = Make();  // often at the address of the old one
           break;
@@ -70,6 +73,10 @@ class Program {
           text.ours = first + string(text.plain.substr(cut), encoding_);
           break;
         }
+        case 4:
+        case 5:
+          text = Cut(texts_[Pick(3) ? &text - texts_.data() : Pick(texts_.size())]);  // used up, or a part of another
+          break;
         default:
           Ask(text);
       }
@@ -89,6 +96,21 @@ class Program {
     for (size_t pieces = Pick(4) ? Pick(1500) : Pick(10); pieces; --pieces) text += kPieces[Pick(std::size(kPieces))];
     std::string plain(ConvertEncoding(string(text, kUTF8), encoding_).Bytes());
     return {string(plain, encoding_), plain};
+  }
+
+  Text Cut(const Text& text) {  // by a few characters mostly, at one end
+    const Characters all = Split(text.plain, encoding_);
+    const size_t cut = std::min(Pick(4) ? Pick(5) : Pick(1500), all.size()), left = all.size() - cut;
+    stringStorage* const storage = text.ours.storage();
+    switch (Pick(3)) {
+      case 0:
+        return {string::Adopt(StringDBCSLeft(storage, static_cast<int32_t>(left))), Join(all, 0, left)};
+      case 1:
+        return {string::Adopt(StringDBCSRight(storage, static_cast<int32_t>(left))), Join(all, cut, all.size())};
+      default:  // bytes, in Shift JIS perhaps within a character
+        const size_t bytes = encoding_ == kShiftJIS ? cut : Join(all, 0, cut).size();
+        return {string::Adopt(StringMid2(storage, static_cast<int32_t>(bytes) + 1)), text.plain.substr(bytes)};
+    }
   }
 
   void Ask(const Text& text) {
@@ -152,22 +174,30 @@ TEST(Remembered, EndsWithTheText) {
   EXPECT_EQ(CountLargeBlocks(), before);
 }
 
-TEST(Remembered, ManyShortTextsDontDisplaceALongOne) {
-  struct Known {
-    bool IsFor() const { return true; }
-  };
-  static auto& memory = *new Remembered<Known>;
-  string text(std::string(10'000, 'x'), kUTF8), next(std::string(9'000, 'x'), kUTF8);
-  std::vector<string> parts;
-  for (int i = 0; i < 20; ++i) parts.push_back(string(std::string(100, 'x'), kUTF8));
-  memory.Add(text.storage());
-  for (const string& part : parts) memory.Add(part.storage());
-  EXPECT_TRUE(memory.Find(text.storage()));
-  for (int i = 0; i < 2000; ++i) {  // nobody asks for it any more
-    if (!memory.Find(next.storage())) memory.Add(next.storage());
-    for (const string& part : parts) memory.Add(part.storage());
-  }
-  EXPECT_FALSE(memory.Find(text.storage()));
+// Counts what is remembered.
+struct Note {
+  explicit Note(int key) : key(key) { ++count; }
+  ~Note() { --count; }
+  bool IsFor(int wanted) const { return key == wanted; }
+  static inline int count;
+  int key;
+};
+
+TEST(Remembered, TakesLittleRoomAndStaysForLongTexts) {
+  static auto& notes = *new Remembered<Note>;
+  std::vector<string> texts, lines;
+  for (int i = 0; i < 5000; ++i) texts.push_back(string(std::string(1000, 'x'), kUTF8));
+  for (const string& text : texts) notes.Add(text.storage(), 0);
+  for (int i = 0; i < 50'000; ++i) lines.push_back(string(std::string(100, 'x'), kUTF8));
+  for (const string& line : lines) notes.Add(line.storage(), 0);
+  for (int key = 1; key <= 1000; ++key) notes.Add(texts[0].storage(), key);
+  EXPECT_LT(Note::count, 45'000);
+  for (const string& text : std::span(texts).subspan(1)) ASSERT_TRUE(notes.Find(text.storage(), 0));
+  EXPECT_TRUE(notes.Find(texts[0].storage(), 1000));
+  EXPECT_TRUE(notes.Find(lines.back().storage(), 0));
+  lines.clear();
+  texts.clear();
+  EXPECT_EQ(Note::count, 0);
 }
 
 // A plug-in writes to texts that nobody shares, and gives others a new label.
@@ -179,8 +209,43 @@ TEST(Remembered, KnowsNothingOfAnotherEncoding) {
   EXPECT_EQ(StringDBCSLen(text.storage()), 500);
 }
 
-// Several texts grow at the same time, by statements of several joins. Old ones are kept or released at any time, and
-// what is kept must stay as it is.
+// However many texts take turns, and while they grow or are used up, nobody walks again over what was walked over: it
+// could hold anything by now.
+TEST(Remembered, ServesTextsThatChange) {
+  const string line("größer\n", kUTF8);
+  const auto scramble = [](const string& text) {
+    memset(const_cast<char*>(text.CString()), 'x', text.Length() - text.Length() / 10);
+  };
+  struct {
+    const char* name;
+    int32_t added;
+    std::function<stringStorage*(stringStorage*, int32_t length)> step;
+  } cases[] = {
+      {"joined", 7, [&](stringStorage* text, int32_t) { return AddTexts(text, line.storage()); }},
+      {"Left", -1, [](stringStorage* text, int32_t length) { return StringDBCSLeft(text, length - 1); }},
+      {"Right", -1, [](stringStorage* text, int32_t length) { return StringDBCSRight(text, length - 1); }},
+      {"Mid", -3, [](stringStorage* text, int32_t) { return StringDBCSMid2(text, 4); }},
+  };
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::vector<string> texts(100);
+    for (string& text : texts) {
+      std::string bytes;
+      for (int i = 0; i < 2000; ++i) bytes += line.Bytes();
+      text = string(bytes, kUTF8);
+      ASSERT_EQ(StringDBCSLen(text.storage()), 14'000);
+      scramble(text);
+    }
+    for (int32_t length = 14'000, steps = 0; steps < 20; ++steps, length += c.added)
+      for (string& text : texts) {
+        text = string::Adopt(c.step(text.storage(), length));
+        ASSERT_EQ(StringDBCSLen(text.storage()), length + c.added) << steps;
+      }
+  }
+}
+
+// Several texts grow at the same time, by statements of several joins, and are used up at both ends. Old ones are kept
+// or released at any time, and what is kept must stay as it is.
 TEST(Collecting, LeavesEveryTextAsItIs) {
   std::minstd_rand random(1);
   struct Text {
@@ -203,6 +268,11 @@ TEST(Collecting, LeavesEveryTextAsItIs) {
     }
     if (random() % 50 == 0) kept.push_back(text);
     if (random() % 3) text = temporaries.back();
+    for (int cuts = random() % 4; cuts && random() % 2 && !text.plain.empty(); --cuts) {
+      const size_t begin = random() % 2 ? random() % 50 : 0, end = random() % 2 ? random() % 50 : 0;
+      const size_t left = text.plain.size() - std::min(text.plain.size(), begin + end);
+      if (left) text = {mid(text.ours, begin, left), text.plain.substr(begin, left)};
+    }
     if (random() % 30 == 0 && !kept.empty()) std::swap(text, kept[random() % kept.size()]);
     if (random() % 100 == 0 && !text.ours.empty()) text.ours.MutableChar(0) = text.plain[0] = '!';
     if (random() % 2000 == 0) {
@@ -211,10 +281,34 @@ TEST(Collecting, LeavesEveryTextAsItIs) {
       SetPurgeBudget(budget);
     }
     if (kept.size() > 20) kept.erase(kept.begin() + random() % kept.size());
-    if (text.plain.size() > 60'000) text = {};
+    if (text.plain.size() > 150'000) text = {};
     check(text);
     if (step % 50 == 0)
       for (const Text& each : kept) check(each);
+  }
+}
+
+// Most bytes are there already, however many texts take turns: each finds the block of the one before.
+TEST(Collecting, FinishesTextsInTheSameBlocks) {
+  const string line(std::string(10, 'x'), kUTF8);
+  const std::function<string(const string&)> steps[] = {
+      [&](const string& text) { return text + line; },
+      [&](const string& text) { return text + line + line + line; },
+      [](const string& text) { return left(text, static_cast<int>(text.Length()) - 1); },
+      [](const string& text) { return mid(text, 10); },
+      [&](const string& text) { return mid(text, 10) + line; },
+  };
+  for (auto& step : steps) {
+    SCOPED_TRACE(&step - steps);
+    std::vector<string> texts(100);
+    for (string& text : texts) text = string(std::string(100'000, 'a'), kUTF8);
+    std::vector<std::set<stringStorage*>> blocks(texts.size());
+    for (int round = 0; round < 30; ++round)
+      for (size_t i = 0; i < texts.size(); ++i) {
+        texts[i] = step(texts[i]);
+        const bool isNew = blocks[i].insert(texts[i].storage()).second;
+        ASSERT_TRUE(round < 15 || !isNew) << round;
+      }
   }
 }
 
@@ -236,7 +330,7 @@ TEST(Collecting, KeepsABlockForEachJoinAndNoneBehindTheText) {
   EXPECT_EQ(CountLargeBlocks(), before + 1);
 
   std::vector<string> texts(20);  // that grow in turn
-  for (int i = 0; i < 400; ++i) texts[i % 20] = texts[i % 20] + line;
+  for (int i = 0; i < 2000; ++i) texts[i % 20] = texts[i % 20] + line;
   EXPECT_EQ(CountLargeBlocks(), before + 1 + 2 * 20);
 }
 }  // namespace

@@ -13,6 +13,8 @@
 #include "qzruntime/strings/comparison.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "strings/KOVAstring.h"
+#include "strings/TextEncodingUtil.h"
+#include "strings/unicode.h"
 #include "support/Alerts.h"
 #include "support/Caught.h"
 #include "support/Memory.h"
@@ -144,12 +146,21 @@ TEST(Sort, OrdersTextsAsTheyCompare) {
     }
   }
 
-  // Some texts have no single order. Each is still there afterwards.
-  ArrayReference array = MakeArray(MakeTexts({utf8, roman, ascii, utf16}, 300));
-  auto before = Contents<stringStorage*>(array);
-  Sort(array);
-  auto after = Contents<stringStorage*>(array);
-  EXPECT_TRUE(std::is_permutation(after.begin(), after.end(), before.begin(), before.end()));
+  // Of several encodings none has an order for all texts, so they are sorted as Unicode.
+  const Letters unlabelled{kUnknownEncoding, roman.letters};
+  for (auto& labels : {std::vector{utf8, roman, ascii}, {utf8, roman, unlabelled, ascii, utf16}, {roman, unlabelled}}) {
+    ArrayReference array = MakeArray(MakeTexts(labels, 1000));
+    auto want = Contents<stringStorage*>(array);
+    auto asUTF8 = [](stringStorage* text) {
+      const string given(text);
+      return given.Encoding() == kUnknownEncoding ? ConvertText(given, kMacRoman, kUTF8) : given.GetUTF8String();
+    };
+    std::stable_sort(want.begin(), want.end(), [&](stringStorage* a, stringStorage* b) {
+      return UTF8StringCompare(asUTF8(a).Bytes(), asUTF8(b).Bytes(), true) < 0;
+    });
+    Sort(array);
+    EXPECT_EQ(Contents<stringStorage*>(array), want);
+  }
 }
 
 TEST(SortWith, MovesCompanionsAlong) {
@@ -228,6 +239,18 @@ TEST(SortWith, ChangesNothingWhereACompanionDoesNotFit) {
 }
 
 TEST(Sort, ChangesNothingWithoutMemory) {
+  ArrayReference mixed = MakeArray({{std::string(500, 'b') + "\x8E", kMacRoman}, {"é", kUTF8}, {"\0a"sv, kUTF16}});
+  const auto mixedBefore = Contents<stringStorage*>(mixed);
+  int raised = 0;
+  for (bool hasFailed = true; hasFailed; ++raised) {
+    FailingMemory memory(raised + 1);
+    const std::string exception = Caught([&] { Sort(mixed); });
+    hasFailed = memory.failed();
+    EXPECT_EQ(exception, hasFailed ? "OutOfMemoryException" : "");
+    EXPECT_EQ(Contents<stringStorage*>(mixed) == mixedBefore, hasFailed) << raised;
+  }
+  EXPECT_GT(raised, 2);
+
   std::vector<string> texts;
   std::vector<int32_t> numbers;
   for (int i = 100; i > 0; --i) {

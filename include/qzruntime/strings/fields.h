@@ -17,6 +17,7 @@ QZ_EXPORT stringStorage* StringNthFieldB(stringStorage* source, stringStorage* s
 QZ_EXPORT RuntimeArray* StringSplit(stringStorage* source, stringStorage* separator);
 QZ_EXPORT RuntimeArray* StringSplitB(stringStorage* source, stringStorage* separator);
 
-/* The texts of an array with the separator between them, in an encoding that holds all of them; unlabelled where nobody
- * knows one. A null array has no texts. */
+/* The texts of an array with the separator between them, in an encoding that holds all of them. Unlabelled texts go in
+ * as they are; then the others are in one encoding all the same, and the result is unlabelled. A null array has no
+ * texts. */
 QZ_EXPORT stringStorage* StringJoin(RuntimeArray* fields, stringStorage* separator);
