@@ -465,28 +465,43 @@ void UnsettledFile::SettleLater(const std::string& path, int descriptor, bool ha
 }
 void UnsettledFile::Withdraw() { std::erase(UnsettledFiles(), this); }
 
-bool UnsettledFile::IsSeen(LookAt look, const std::string& path) {
+// What somebody looks for. The system is asked once, for all files.
+struct UnsettledFile::Sought {
+  explicit Sought(const std::string& its) : path(its), exists(!its.empty() && stat(its.c_str(), &file) == 0) {}
+  const std::string& path;
+  struct stat file;
+  const bool exists;
+};
+
+bool UnsettledFile::IsSeen(LookAt look, const Sought& sought) {
   if (!hasOldText_) return true;
   switch (look) {
     case LookAt::kOthers:
       return false;
     case LookAt::kLogs:
-      return BecomesLog() <= Clock::Now();
+      return IsWrittenInSteps() || BecomesLog() <= Clock::Now();
     case LookAt::kFile:
-      return IsAt(path, false);
+      return IsAt(sought, false);
     case LookAt::kTree:
-      return path.empty() || IsAt(path, true);
+      return sought.path.empty() || IsAt(sought, true);
   }
   return true;
 }
 
 // Many paths lead to a file, through links, mounted folders and /proc; and it may be gone.
-bool UnsettledFile::IsAt(const std::string& path, bool orInside) const {
-  struct stat asked, here;
-  if (path == path_) return true;
-  if (stat(path.c_str(), &asked) != 0) return false;
-  return (stat(path_.c_str(), &here) == 0 && IsSameFile(asked, here)) ||
-         (fstat(descriptor_, &here) == 0 && IsSameFile(asked, here)) || (orInside && IsInside(FolderOf(path_), asked));
+bool UnsettledFile::IsAt(const Sought& sought, bool orInside) const {
+  struct stat here;
+  if (sought.path == path_) return true;
+  if (!sought.exists) return false;
+  return (stat(path_.c_str(), &here) == 0 && IsSameFile(sought.file, here)) ||
+         (fstat(descriptor_, &here) == 0 && IsSameFile(sought.file, here)) ||
+         (orInside && IsInside(FolderOf(path_), sought.file));
+}
+
+bool UnsettledFile::IsWrittenInSteps() {
+  const uint64_t writes = CountWrites();
+  if (writes && std::exchange(sleptWrites_, writes) != writes) ++steps_;
+  return writes && steps_ >= 3;
 }
 
 Clock::Span UnsettledFile::BecomesLog() {
@@ -501,9 +516,11 @@ Clock::Span UnsettledFile::BecomesLog() {
 Clock::Span SettleFiles(LookAt look, const std::string& path) {
   auto& files = UnsettledFiles();
   Clock::Span next = Clock::Span::max();
+  if (files.empty()) return next;
+  const UnsettledFile::Sought sought(path);
   for (size_t i = 0; i < files.size();) {
     UnsettledFile* file = files[i];
-    if (file->IsSeen(look, path)) {
+    if (file->IsSeen(look, sought)) {
       file->Withdraw();
       file->Settle();  // this may wait, and others settle
       i = 0;
@@ -516,7 +533,8 @@ Clock::Span SettleFiles(LookAt look, const std::string& path) {
 }
 
 bool IsStillWritten(const std::string& path) {
-  return std::ranges::any_of(UnsettledFiles(), [&](auto* each) { return each->IsAt(path, false); });
+  const UnsettledFile::Sought sought(path);
+  return std::ranges::any_of(UnsettledFiles(), [&](auto* each) { return each->IsAt(sought, false); });
 }
 
 std::string TemporaryFolder() {

@@ -121,10 +121,13 @@ void Watched::BeginInChild() {
 }
 const bool Watched::begun_ = (Begin(), pthread_atfork(nullptr, nullptr, BeginInChild), true);
 
+// A shorter wait only gives events or threads their turn, in the midst of a save perhaps.
+static bool IsSleep(Clock::Span until) { return until - Clock::Now() >= std::chrono::milliseconds(20); }
+
 bool WaitUntil(Clock::Span time) {
   Lists& watches = Watches();
-  bool standsStill = Clock::StandsStill();
-  for (Clock::Span log = SettleFiles(LookAt::kOthers);; log = SettleFiles(LookAt::kLogs)) {
+  const bool standsStill = Clock::StandsStill(), sleeps = IsSleep(time);
+  for (Clock::Span log = SettleFiles(LookAt::kOthers);;) {
     const Clock::Span stop = std::min(time, log);
     for (Watched* each : watches.ready) each->ready_ = 0;
     watches.ready.clear();
@@ -147,7 +150,9 @@ bool WaitUntil(Clock::Span time) {
     if (count > 0 || isReady) return true;
     if (standsStill && stop == kForever) FailForEver();
     if (standsStill) Clock::SkipTo(stop);
-    if (time != kForever && Clock::Now() >= time) return false;
+    const bool isOver = time != kForever && Clock::Now() >= time;
+    if (sleeps || !isOver) log = SettleFiles(LookAt::kLogs);
+    if (isOver) return false;
   }
 }
 
@@ -156,14 +161,16 @@ bool WaitFor(int descriptor, bool toRead, bool toWrite, Clock::Span time) {
   return WaitFor({&polled, 1}, time);
 }
 bool WaitFor(std::span<pollfd> any, Clock::Span time) {
-  bool standsStill = Clock::StandsStill();
-  for (Clock::Span log = SettleFiles(LookAt::kOthers);; log = SettleFiles(LookAt::kLogs)) {
+  const bool standsStill = Clock::StandsStill(), sleeps = IsSleep(time);
+  for (Clock::Span log = SettleFiles(LookAt::kOthers);;) {
     const Clock::Span stop = std::min(time, log);
     ++currentFileGeneration;
     Timeout timeout(standsStill ? Clock::Span(0) : Until(stop));
     if (ppoll(any.data(), any.size(), timeout.get(), nullptr) > 0) return true;
     if (standsStill) Clock::SkipTo(stop);
-    if (Clock::Now() >= time) return false;
+    const bool isOver = Clock::Now() >= time;
+    if (sleeps || !isOver) log = SettleFiles(LookAt::kLogs);
+    if (isOver) return false;
   }
 }
 

@@ -6,6 +6,7 @@
 
 #include "platform/process.h"
 #include "runtime/ClassLib/RuntimeThread.h"
+#include "runtime/ObjectModel/RunningCode.h"
 
 namespace qz {
 namespace {
@@ -50,8 +51,14 @@ void Shutdown() {
   while (worker != here && IsThreadAlive(worker) && (exits || process == kShuttingDown)) ThreadSleepCurrent(1);
 }
 
+// Unlike exit(), which is the running code's own wish.
+static void ShutDownAroundCode() {
+  running.isAbandoned = true;
+  Shutdown();
+}
+
 void ShutDownAtExit() {
-  closeAll = Shutdown;
+  closeAll = ShutDownAroundCode;
   atexit(runShutdownAll);  // for what is left when a task itself ends the process, and for later tasks
   atexit(Shutdown);        // runs before those
 }
@@ -60,7 +67,7 @@ bool HasShutdownBegun() { return process != kRunning; }
 
 void ExitToShell() {
   if (process == kShuttingDown) return;
-  Shutdown();
+  ShutDownAroundCode();
   exit(exitStatus);
 }
 

@@ -1,26 +1,44 @@
 #include "files/FileIO/CreatedFile.h"
 
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <climits>
+#include <cstdlib>
 #include <utility>
 
 #include "files/FileIO/ResourceForks.h"
 #include "files/FolderItemImp/colonpaths.h"
 #include "files/FolderItemImp/filework.h"
 #include "platform/locking.h"
+#include "runtime/ClassLib/RuntimeThread.h"
 
 namespace qz {
 namespace {
-// Where a file of that name lies, also when the last link leads to nothing yet.
+bool IsInProc(const std::string& path) {
+  struct statfs disk;
+  return statfs(FolderOf(path).c_str(), &disk) == 0 && disk.f_type == PROC_SUPER_MAGIC;
+}
+
+// Who writes to this process's open file by its number, as printf does, would write over the text of a stream that
+// opens it once more: from now on both write at the end.
+void ShareEnd(const std::string& path) {
+  int number = atoi(path.c_str() + path.rfind('/') + 1);
+  if (Names(path, number)) fcntl(number, F_SETFL, fcntl(number, F_GETFL) | O_APPEND);
+}
+
+// Where a file of that name lies, also when the last link leads to nothing yet. The links in /proc lead to what a
+// program has open, whatever its name: there it ends.
 std::string BehindLinks(std::string path) {
   char target[PATH_MAX];
   ssize_t length;
   for (int links = 0; links < 40 && (length = readlink(path.c_str(), target, sizeof target)) > 0; ++links) {
+    if (IsInProc(path)) break;
     const std::string next(target, static_cast<size_t>(length));
     path = next.starts_with('/') ? next : ChildPath(FolderOf(path), next);
   }
@@ -48,6 +66,10 @@ bool CreatedFile::Create(const std::string& named, OSType type, OSType creator) 
   if (error && stat(named.c_str(), &old) == 0) {
     if (S_ISDIR(old.st_mode)) return Fail(kIsAFolder);
     if (!S_ISREG(old.st_mode)) return Open(named, Access::kReadWrite);  // a device, a pipe
+    if (IsInProc(path)) {                                               // as /dev/stdout, where it leads to a file
+      ShareEnd(path);
+      return OpenLog(named, type, creator);
+    }
     if (qz::IsOpen(old)) return Fail(kFileIsBusy);
     if (faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS) != 0) return Fail(FileErrorFrom(errno));
     int lock = LockToReplace(path);
@@ -126,15 +148,15 @@ void CreatedFile::Arrive() {
 }
 
 bool CreatedFile::IsCutShort(bool processEnds) const {
-  if (beginsNew_ || !made_) return false;
-  if (processEnds && thread_ && IsThreadAlive(thread_)) return true;
-  const RuntimeHandler* record = running.innermost;
-  const bool isLeft = record ? record->caught || processEnds : running.raised && !hadRaised_;
-  return isLeft && !running.endsItself;
+  const RunningCode* code = beginsNew_ || !made_ ? nullptr : FindRunningCode(code_);
+  if (!code || code->endsItself) return false;
+  if (processEnds) return code == &running ? code->isAbandoned : code->outer != nullptr;  // the main level just waits
+  const void* exception = code->Leaving();
+  return exception && exception != leaving_;
 }
 uint64_t CreatedFile::CountWrites() const {
   // While the user reads of an exception that nobody caught, what it cut short must not pass for a log.
-  return running.offersException || IsCutShort(false) ? 0 : DataFile::CountWrites();
+  return IsCutShort(false) ? 0 : DataFile::CountWrites();
 }
 void CreatedFile::KeepOldText() {
   Withdraw();

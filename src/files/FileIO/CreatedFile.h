@@ -15,7 +15,6 @@
 #include <string>
 
 #include "files/FileIO/DataFile.h"
-#include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/RunningCode.h"
 
 namespace qz {
@@ -42,15 +41,17 @@ class CreatedFile final : public DataFile, private UnsettledFile {
   // other's. But of two that save a document, each writes the whole: the last one stays.
   bool HasCompany(bool goesOn, bool isOpen) const;
 
-  // Whether the code that writes over an old text can't finish: an exception takes it away, or the process ends around
-  // it. Half a new text must not replace the old one. But code that ends itself, by Quit, has written what it wanted.
+  // Half a new text must not replace the old one. It belongs to the code that made the file: the event handler that ran
+  // then, a thread's Run or the main level. That can't finish where an exception takes it away that wasn't there
+  // before, or where the process ends around it, other than by its own exit(). But code that ends itself, by Quit, has
+  // written what it wanted; and what is still open after its code has ended is a log, whatever happens to other code.
   bool IsCutShort(bool processEnds) const;
   void KeepOldText();
 
-  std::unique_ptr<NewFile> made_;                                   // until it is in its place
-  int place_ = -1;                                                  // an empty file, which keeps a free name until then
-  bool beginsNew_ = false;                                          // there was no old text
-  const bool hadRaised_ = running.raised;                           // the code that makes it, before
-  const int32_t thread_ = ThreadNumber(GetCurrentRuntimeThread());  // which makes it
+  std::unique_ptr<NewFile> made_;                  // until it is in its place
+  int place_ = -1;                                 // an empty file, which keeps a free name until then
+  bool beginsNew_ = false;                         // there was no old text
+  const uint64_t code_ = running.number;           // which makes it
+  const void* const leaving_ = running.Leaving();  // what took that away already: a destructor may save
 };
 }  // namespace qz

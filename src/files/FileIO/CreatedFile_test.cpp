@@ -191,7 +191,7 @@ TEST(CreatedFile, GoesWithTheFolderAroundIt) {
 }
 
 // A log over an old one must be seen while its program runs.
-TEST(CreatedFile, IsALogOnceItIsQuietOrOld) {
+TEST(CreatedFile, IsALogOnceItIsQuietOrOldOrWrittenInSteps) {
   TestFolder folder;
   Clock::Test clock(1h);
   void (*const waits[])(Clock::Span) = {[](Clock::Span time) { WaitUntil(time); }, SleepUntil};
@@ -205,14 +205,25 @@ TEST(CreatedFile, IsALogOnceItIsQuietOrOld) {
     wait(Clock::Now() + 1h);
     EXPECT_EQ(folder.Read("inner/log"), "lines");
   }
-  Writing busy(folder);
-  const Clock::Span begun = Clock::Now();
-  while (folder.Read("inner/log") == "the old text") {
-    busy.Write("s");
-    SleepUntil(Clock::Now() + 500ms);
+  {
+    Writing steps(folder);
+    for (int sleeps = 1; sleeps <= 3; ++sleeps) {
+      steps.Write("s");
+      SleepUntil(Clock::Now() + 500ms);
+      EXPECT_EQ(folder.Read("inner/log") == "the old text", sleeps < 3);
+    }
   }
-  EXPECT_GE(Clock::Now(), begun + 1min);
-  EXPECT_LE(Clock::Now(), begun + 61s);
+  Writing busy(folder);
+  for (int i = 0; i < 120; ++i) {  // there is always something to do
+    busy.Write("s");
+    clock.Advance(500ms);
+    Wake();
+    EXPECT_TRUE(WaitUntil(Clock::Now() + 1h));
+  }
+  busy.Write("s");
+  EXPECT_EQ(folder.Read("inner/log"), "the old text");
+  SleepUntil(Clock::Now() + 1ms);
+  EXPECT_NE(folder.Read("inner/log"), "the old text");
 
   folder.Write("report", "the old text");
   auto item = busy.ItemAt("report");
@@ -426,13 +437,35 @@ TEST(CreatedFile, WritesToWhatIsNoFile) {
   EXPECT_EQ(folder.Count(), 1);
 }
 
+// As /dev/stdout does where the user sends the output to a file.
+TEST(CreatedFile, WritesToTheOpenFileThatALinkNames) {
+  TestFolder folder;
+  int output = open((folder / "output").c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0600);
+  EXPECT_EQ(write(output, "before, ", 8), 8);
+  std::filesystem::create_symlink("/proc/self/fd/" + std::to_string(output), folder / "link");
+  std::filesystem::create_symlink("link", folder / "second link");
+  {
+    CreatedFile file;
+    ASSERT_TRUE(file.Create(folder / "second link", kAny, kAny) && Write(file, "new, "));
+    EXPECT_TRUE(file.Close());
+  }
+  EXPECT_EQ(write(output, "after", 5), 5);
+  close(output);
+  EXPECT_EQ(folder.Read("output"), "before, new, after");
+  EXPECT_EQ(folder.Count(), 3);
+}
+
 // As compiled code saves, without a Close: it leaves that to the end of the function.
-void SaveReport(const std::string& path, const std::function<void()>& meanwhile) {
+void SaveReport(
+    const std::string& path, const std::function<void()>& meanwhile, void (*pause)() = [] {}) {
   RuntimeHandler record;
   RuntimeOpenHandler(&record);
   auto item = Object::Adopt(NewFolderItem(path));
   auto stream = Object::Adopt(FolderItemCreateTextFile(item.get()));
-  TextOutputStreamWrite(stream.get(), string("new").storage());
+  for (const char* piece : {"n", "e", "w"}) {
+    TextOutputStreamWrite(stream.get(), string(piece).storage());
+    pause();
+  }
   meanwhile();
   RuntimeCloseHandler(&record);
   RuntimeReraiseException(record.caught);
@@ -440,8 +473,16 @@ void SaveReport(const std::string& path, const std::function<void()>& meanwhile)
   RuntimeUnlockObject(record.caught);
 }
 
-// What code that was taken away has written is perhaps half a text.
-TEST(CreatedFile, KeepsTheOldTextWhenTheSaveIsCutShort) {
+// And as it keeps a log: open for good.
+void BeginLog(const std::string& path) {
+  auto item = Object::Adopt(NewFolderItem(path));
+  static RuntimeObject* log;
+  log = FolderItemCreateTextFile(item.get());
+  TextOutputStreamWrite(log, string("new").storage());
+}
+
+// What code that was taken away has written is perhaps half a text. But what happens to other code is no reason.
+TEST(CreatedFile, KeepsTheOldTextOnlyWhenTheSaveIsCutShort) {
   static auto handle = [](auto run) {  // as the main loop calls a handler
     static std::function<void()> handler;
     handler = run;
@@ -455,6 +496,12 @@ TEST(CreatedFile, KeepsTheOldTextWhenTheSaveIsCutShort) {
     for (RuntimeHandler* record = running.innermost; !record->caught;) LetThreadsRun(1);
   };
   static auto ignore = [] { SetUnhandledExceptionHook([](RuntimeObject*) {}); };
+  static auto answerExceptions = [](uint8_t (*answer)(RuntimeObject*, RuntimeObject*)) {
+    auto app = Object::Adopt(
+        RuntimeNewObject(Subclass("App", ApplicationClass(), {On(ApplicationHooks.UnhandledException, answer)})));
+    RuntimeRegisterAppObject(app.get());
+  };
+  static std::string report;
   struct {
     const char* what;
     void (*run)(const std::string& path);
@@ -467,15 +514,16 @@ TEST(CreatedFile, KeepsTheOldTextWhenTheSaveIsCutShort) {
       {"and the user reads of it",
        [](auto& path) {
          static Clock::Test clock(1h);
-         static auto read = [](RuntimeObject*, RuntimeObject*) -> uint8_t { return SleepUntil(Clock::Now() + 1h), 1; };
-         auto app = Object::Adopt(
-             RuntimeNewObject(Subclass("App", ApplicationClass(), {On(ApplicationHooks.UnhandledException, read)})));
-         RuntimeRegisterAppObject(app.get());
+         answerExceptions([](RuntimeObject*, RuntimeObject*) -> uint8_t { return SleepUntil(Clock::Now() + 1h), 1; });
          handle([&] { SaveReport(path, raise); });
        },
        "old"},
       {"one came before", [](auto& path) { ignore(), raise(), SaveReport(path, nothing); }, "new"},
-      {"the process exits", [](auto& path) { SaveReport(path, [] { exit(0); }); }, "old"},
+      {"the code exits", [](auto& path) { handle([&] { SaveReport(path, [] { exit(0); }); }); }, "new"},
+      {"other code exits", [](auto& path) { handle([&] { SaveReport(path, [] { handle([] { exit(0); }); }); }); },
+       "old"},
+      {"the process lacks something",
+       [](auto& path) { handle([&] { SaveReport(path, [] { EndProcess("Nothing works."); }); }); }, "old"},
       {"the code quits", [](auto& path) { handle([&] { SaveReport(path, quit); }); }, "new"},
       {"the user quits", [](auto& path) { handle([&] { SaveReport(path, [] { handle(quit); }); }); }, "old"},
       {"a thread is killed",
@@ -492,7 +540,36 @@ TEST(CreatedFile, KeepsTheOldTextWhenTheSaveIsCutShort) {
          threadRun(thread->get());
          LetThreadsRun(2);
        },
-       "old"}};
+       "old"},
+      {"it was written between sleeps",
+       [](auto& path) { handle([&] { SaveReport(path, raise, [] { SleepUntil(Clock::Now() + 50ms); }); }); }, "new"},
+      {"a destructor saves while an exception passes",
+       [](auto& path) {
+         Caught([&] {
+           auto object = NewThread(nothing);
+           AtRelease(object.get(), [&] { SaveReport(path, nothing); });
+           raise();
+         });
+       },
+       "new"},
+      {"other code ends the program by an exception",
+       [](auto& path) { handle([&] { BeginLog(path); }), handle(raise); }, "new"},
+      {"it tells of the exception that ends the program",
+       [](auto& path) {
+         report = path;
+         answerExceptions([](RuntimeObject*, RuntimeObject*) -> uint8_t { return BeginLog(report), 0; });
+         handle(raise);
+       },
+       "new"},
+      {"the main level goes on after an exception", [](auto& path) { ignore(), BeginLog(path), raise(); }, "new"},
+      {"a log is looked at after an exception elsewhere",
+       [](auto& path) {
+         static Clock::Test clock(1h);
+         ignore(), raise(), handle([&] { BeginLog(path); });
+         SleepUntil(Clock::Now() + 1h);
+         _exit(0);
+       },
+       "new"}};
   for (auto& each : cases) {
     TestFolder folder;
     std::string path = folder.Write("report", "old");

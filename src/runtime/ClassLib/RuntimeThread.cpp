@@ -22,9 +22,9 @@ constexpr int32_t kNormalPriority = 5;
 struct RuntimeThreadImp {
   RuntimeThreadImp* next = nullptr;  // the one that was started before
   Coroutine* coroutine = nullptr;
-  RuntimeObject* thread = nullptr;   // null for the main thread, and once Run has ended
-  RunningCode code;                  // while another thread runs
-  const char* stackLimit = nullptr;  // below which the language raises
+  RuntimeObject* thread = nullptr;              // null for the main thread, and once Run has ended
+  RunningCode code = {.number = ++codesBegun};  // while another thread runs
+  const char* stackLimit = nullptr;             // below which the language raises
   int32_t id = 0;
   int32_t priority = kNormalPriority;  // how often it runs in each cycle
   int32_t turns = 0;                   // how often it has run in this one
@@ -153,7 +153,7 @@ void SwitchThreads() {
 Coroutine* EndThread() {
   Schedule& schedule = Threads();
   RuntimeThreadImp* self = schedule.current;
-  running = {};
+  running = {.number = running.number};
   self->killed = false;  // the object's destructor may run here, and give way
   self->suspendCount = 0;
   RuntimeObject* thread = std::exchange(self->thread, nullptr);
@@ -264,6 +264,13 @@ bool IsThreadAlive(int32_t number) {
   for (RuntimeThreadImp* each = Threads().newest; each; each = each->next)
     if (each->id == number) return true;
   return false;
+}
+
+const RunningCode* FindRunningCode(uint64_t number) {
+  for (RuntimeThreadImp* each = Threads().newest; each; each = each->next)
+    for (const RunningCode* code = each == Threads().current ? &running : &each->code; code; code = code->outer)
+      if (code->number == number) return code;
+  return nullptr;
 }
 
 bool UnderWay::Begin() {

@@ -42,6 +42,10 @@ class UnderWay {
   int32_t thread_ = 0;  // its number, plus 1
 };
 
+// The running code of that number, on whichever thread it runs or waits; null: it has ended.
+struct RunningCode;
+const RunningCode* FindRunningCode(uint64_t number);
+
 void DebuggerSuspendThreadDispatcher();
 void DebuggerResumeThreadDispatcher();
 

@@ -6,16 +6,29 @@
 namespace qz {
 struct Finalizing;
 
+inline uint64_t codesBegun;  // so far
+
 struct RunningCode {
   RuntimeHandler* innermost = nullptr;  // of the open exception records
   Finalizing* finalizing = nullptr;     // where released objects wait; null: no object is being finalized
   bool offersException = false;         // to the application's UnhandledException
 
-  // Of the running event handler.
-  RuntimeHandler* around = nullptr;  // the innermost record when it began
-  bool wasOccupied = false;          // an exception waited there already
-  bool raised = false;               // an exception has left the handler
-  bool endsItself = false;           // by Quit, or by Kill for its own thread: it left nothing half done
+  // Of the running event handler, or of what runs outside of all.
+  uint64_t number = 0;                 // no other has it; 0: the main level
+  const RunningCode* outer = nullptr;  // which waits for the end of this event
+  RuntimeHandler* around = nullptr;    // the innermost record when it began
+  bool wasOccupied = false;            // an exception waited there already
+  bool raised = false;                 // an exception has left the handler
+  bool endsItself = false;             // by Quit, or by Kill for its own thread: it left nothing half done
+  bool isAbandoned = false;            // the process ends around it
+
+  // The exception that takes it away; null: none does. Only good for comparing.
+  const void* Leaving() const {
+    static constexpr char kHasLeft = 0;
+    for (const RuntimeHandler* record = innermost; record && record != around; record = record->outer)
+      if (record->caught) return record->caught;
+    return raised ? &kHasLeft : nullptr;
+  }
 };
 inline RunningCode running;
 
@@ -24,10 +37,12 @@ inline RunningCode running;
 class RunningEvent {
  public:
   RunningEvent() : outer_(running) {
+    running.number = ++codesBegun;
+    running.outer = &outer_;
     running.finalizing = nullptr;
     running.around = running.innermost;
     running.wasOccupied = running.around && running.around->caught;
-    running.raised = running.endsItself = false;
+    running.raised = running.endsItself = running.isAbandoned = false;
   }
   ~RunningEvent() { running = outer_; }
   RunningEvent(const RunningEvent&) = delete;

@@ -94,9 +94,12 @@ QZ_EXPORT RuntimeObject* folderVirtVolGetter(RuntimeObject* item, intptr_t param
 /* Creating replaces what is there; the type names a file type. A locked item can't be written.
  *
  * An old text stays until the new one is closed or flushed, or somebody asks for this very file; a stream that is quiet
- * for a second while the program sleeps is a log, which then is there, too. Where an exception releases the stream, or
- * the program ends in the midst of the code that writes, the old text stays for good. Functions of other libraries find
- * the new text after Close or Flush. */
+ * for a second while the program sleeps, or written in steps between its sleeps, is a log, which then is there, too.
+ * The old text stays for good where an exception takes away the code that made the stream, before it closed it, or
+ * where the program ends around that code: by an exception that nobody caught, or because the user quits. What happens
+ * to other code is no reason, nor is exit(). Functions of other libraries find the new text after Close or Flush.
+ *
+ * An item that leads to what is open, as /dev/stdout does, is written at its end, and nothing is replaced. */
 QZ_EXPORT RuntimeObject* FolderItemOpenTextFile(RuntimeObject* item);
 QZ_EXPORT RuntimeObject* FolderItemAppendTextFile(RuntimeObject* item); /* creates it where there is none */
 QZ_EXPORT RuntimeObject* FolderItemCreateTextFile(RuntimeObject* item);
