@@ -123,11 +123,14 @@ void SocketCore::Poll() {
 void SocketCore::Flush() {
   Pass pass(this);
   uint32_t closings = closings_;
+  const bool isNested = std::exchange(flushes_, true);
   SendAll(kPatience, [&](bool) -> Unsent {
     Poll();
     Waits waits = WaitsFor();
     return {closings == closings_ ? LeftToSend() : 0, watched_ ? descriptor_ : -1, waits.toRead, waits.toWrite};
   });
+  flushes_ = isNested;
+  if (passes_ == 1) TakeTurn();  // otherwise the next pass tells it
 }
 
 bool SocketCore::IsReady() const {
@@ -193,6 +196,7 @@ void SocketCore::Reset(bool full) {
 
 bool SocketCore::Take(SocketEvent event) {
   if (!(pending_ & event) || !CanTell()) return false;
+  if (flushes_ && (event == kSocketDataReceived || event == kSocketError)) return false;
   pending_ &= ~event;
   told_ |= event;
   if (event == kSocketError) connected_ = false;

@@ -31,8 +31,10 @@ class SocketCore {
   SocketCore(const SocketCore&) = delete;
   SocketCore& operator=(const SocketCore&) = delete;
 
-  void Poll();               // a turn that also tries what no wait has told of
-  void Flush();              // turns until all is sent, the socket closes, or ten seconds pass in which nothing leaves
+  void Poll();  // a turn that also tries what no wait has told of
+  // Turns until all is sent, the socket closes, or ten seconds pass in which nothing leaves. What arrives meanwhile,
+  // and what ends the connection, is told afterwards: a handler that flushes would begin again inside itself.
+  void Flush();
   virtual void Purge() = 0;  // forgets what was received
   void Close();              // as new; can be used again. What the system takes at once is still sent
   void End();                // instead of a destructor: see SocketOwner
@@ -82,7 +84,8 @@ class SocketCore {
   // After each change: tells the system what to watch for. That is nothing while the debugger holds the socket's
   // events, or what arrives would keep the stopped application awake.
   void Follow();
-  virtual size_t LeftToSend() const = 0;  // in bytes or datagrams; 0 also where nothing can be sent any more
+  bool IsTelling() const { return passes_ > 0; }  // a handler may be running
+  virtual size_t LeftToSend() const = 0;          // in bytes or datagrams; 0 also where nothing can be sent any more
 
   void Register(int32_t port, bool holdsControl);
   void Adopt(int descriptor);  // once it is connected, connecting, listening or bound
@@ -118,6 +121,7 @@ class SocketCore {
   uint32_t pending_ = 0;    // events that wait to be told
   uint32_t closings_ = 0;   // tells whether a handler has closed it
   bool connected_ = false;  // or bound; until the error that ends it is told
+  bool flushes_ = false;
   // Its handler runs. What fails there, such as another Connect, is told in the next pass: it would nest without end.
   bool tellsError_ = false;
 

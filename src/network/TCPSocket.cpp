@@ -166,7 +166,7 @@ void TCPSocket::TakeTurn() {
       break;
   }
   FireEvents();
-  if (state_ == State::kAnswering && !toSend_.Count() && !pending_) SocketError(kLostConnection);
+  if (state_ == State::kAnswering && !toSend_.Count() && !pending_ && !flushes_) SocketError(kLostConnection);
 }
 
 // ---- Beginning ----
@@ -332,6 +332,7 @@ void TCPSocket::HandOver() {
 
 void TCPSocket::SendData(std::string_view data) {
   if (data.empty()) return;
+  if (IsListening() && IsTelling()) return;  // a handler speaks to a peer that has gone; the next one mustn't hear it
   toSend_.AppendData(data);
   Follow();
   Attend();

@@ -164,7 +164,10 @@ std::optional<Datagram> UDPSocket::Read() {
 void UDPSocket::TakeTurn() {
   Pass pass(this);
   if (connected_ && MayRead()) Receive();
-  SendNext();
+  for (size_t before = SIZE_MAX; toSend_.size() < before;) {
+    before = toSend_.size();
+    SendNext();
+  }
   FireEvents();
 }
 

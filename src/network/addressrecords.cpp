@@ -13,7 +13,8 @@ namespace qz {
 namespace {
 constexpr char kFile[] = "addressrecords";
 
-socklen_t SizeOf(const sockaddr_storage* record) {  // 0: of a family that isn't known here
+socklen_t SizeOf(const sockaddr_storage* record) {  // 0: there is none, or its family isn't known here
+  if (!record) return 0;
   return record->ss_family == AF_INET ? sizeof(sockaddr_in) : record->ss_family == AF_UNIX ? sizeof(sockaddr_un) : 0;
 }
 const sockaddr* Plain(const sockaddr_storage* record) { return reinterpret_cast<const sockaddr*>(record); }
@@ -23,8 +24,8 @@ QZ_EXPORT uint8_t FillSocketAddress(const char* host, sockaddr_storage* record) 
   if (!record) return FailedAssertion(kFile, 0, "sa"), 0;
   if (record->ss_family == AF_UNIX) {
     auto* local = reinterpret_cast<sockaddr_un*>(record);
-    strncpy(local->sun_path, host ? host : "", sizeof local->sun_path - 1);
-    local->sun_path[sizeof local->sun_path - 1] = 0;
+    const bool hasRoom = host && strlen(host) < sizeof local->sun_path;
+    strcpy(local->sun_path, hasRoom ? host : "");  // a part of the path would lead elsewhere
   }
   if (record->ss_family != AF_INET) return 0;
   std::vector<uint32_t> found = host ? ResolveIPv4Addresses(host) : std::vector<uint32_t>{INADDR_ANY};
@@ -43,15 +44,18 @@ QZ_EXPORT int32_t Connect(int32_t descriptor, const sockaddr_storage* record) {
   return SizeOf(record) ? connect(descriptor, Plain(record), SizeOf(record)) : -1;
 }
 QZ_EXPORT int32_t Bind(int32_t descriptor, const sockaddr_storage* record) {
-  return record->ss_family == AF_INET ? bind(descriptor, Plain(record), SizeOf(record)) : -1;
+  return record && record->ss_family == AF_INET ? bind(descriptor, Plain(record), SizeOf(record)) : -1;
 }
 QZ_EXPORT int32_t GetPeerName(int32_t descriptor, sockaddr_storage* record) {
   if (descriptor == -1) return 0;
   socklen_t size = SizeOf(record);
-  return size ? getpeername(descriptor, reinterpret_cast<sockaddr*>(record), &size) : -1;
+  const auto family = size ? record->ss_family : sa_family_t{};
+  if (!size || getpeername(descriptor, reinterpret_cast<sockaddr*>(record), &size) != 0) return -1;
+  return record->ss_family == family ? 0 : -1;  // of another one only a part has room
 }
 
 QZ_EXPORT stringStorage* AddressToString(const sockaddr_storage* record) {
+  if (!record) return nullptr;
   char text[INET6_ADDRSTRLEN];
   const void* address = record->ss_family == AF_INET6
                             ? static_cast<const void*>(&reinterpret_cast<const sockaddr_in6*>(record)->sin6_addr)

@@ -79,7 +79,7 @@ TEST(AddressRecords, KnowSomeFamilies) {
   close(client), close(listener);
 
   FillSocketAddress(std::string(1000, 'x').c_str(), &local);
-  EXPECT_EQ(strlen(reinterpret_cast<sockaddr_un&>(local).sun_path), sizeof own.sun_path - 1);
+  EXPECT_STREQ(reinterpret_cast<sockaddr_un&>(local).sun_path, "") << "a part of the path would lead elsewhere";
   EXPECT_FALSE(FillSocketAddress("localhost", nullptr));
   EXPECT_EQ(TakeAlerts().size(), 1u);
 }

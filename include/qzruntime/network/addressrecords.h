@@ -7,8 +7,8 @@
 
 #include "qzruntime/abi.h"
 
-/* The host is a name, for which it waits, or an address; null: any address. Of a local record it is the path, and the
- * answer is 0 all the same. */
+/* The host is a name, for which it waits, or an address; null: any address. Of a local record it is the path, which
+ * has up to 107 bytes, and the answer is 0 all the same. */
 QZ_EXPORT uint8_t FillSocketAddress(const char* host, struct sockaddr_storage* record);
 QZ_EXPORT uint8_t setup_socket(struct sockaddr_storage* record, const char* host, int32_t port); /* IPv4 only */
 
