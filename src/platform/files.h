@@ -72,7 +72,8 @@ bool IsHeldAlone(const std::string& path);  // the same. To ask all others would
 
 // While it is half changed, a copy would be worth nothing.
 void SetHalfChanged(int16_t fork, bool isHalfChanged);
-bool IsHalfChanged(const std::string& path);  // by this process
+bool IsHalfChanged(const std::string& path);               // by this process, or a marked database
+inline bool (*isMarkedDatabase)(const std::string& path);  // the database engine tells; null: there is none
 
 // Keeps other programs of this library from opening a file until the descriptor is closed. -1 and EWOULDBLOCK: one has
 // it open to write, or alone, and would go on with a file that nobody finds any more.

@@ -72,6 +72,8 @@ std::unique_ptr<BlockFile> BlockFile::Create(const std::string& path, const std:
         error = file.error_ ? file.error_ : int32_t{kIOError};
       if (!error) error = made.TakePlace();
       if (!error) error = SyncFolderOf(path, file.file_);
+      struct stat old;
+      if (!error && held >= 0 && fstat(held, &old) == 0 && !old.st_nlink) UndoFile::RemoveAbandoned(held);
       CloseFork(file.fork_);
     }
   }

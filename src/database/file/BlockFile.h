@@ -111,7 +111,8 @@ class BlockFile {
   // False: it can be tried again, and the transaction goes on. But a Rollback that has begun to put blocks back must
   // succeed first: until then nothing can be read or changed.
   [[nodiscard]] bool Commit();
-  [[nodiscard]] bool Rollback();  // while no block is in use
+  [[nodiscard]] bool Rollback();                  // while no block is in use
+  void RequireRollback() { oldHeader_.clear(); }  // a change was left half done: until then there are no others
 
  private:
   friend struct Block;
@@ -144,7 +145,7 @@ class BlockFile {
   uint32_t moreFree_ = 0;       // how it goes on; 0: not at all
   bool isHeaderChanged_ = false;
 
-  std::string oldHeader_;           // of the last commit; empty: the file is new, or must be put right first
+  std::string oldHeader_;           // of the last commit; empty: the file is new, or needs a Rollback first
   std::unique_ptr<UndoFile> undo_;  // null: no old block has been overwritten
   std::string mark_;                // that the header has for certain; empty: perhaps none
 };

@@ -16,9 +16,11 @@
 #include "files/FolderItemImp/colonpaths.h"
 #include "qzruntime/database/KOVADatabase.h"
 #include "qzruntime/database/RecordSet.h"
+#include "qzruntime/files/FileIO/runFolderItem.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "strings/TextEncodingUtil.h"
 #include "support/InChild.h"
+#include "support/Limit.h"
 #include "support/TestFolder.h"
 
 namespace qz::database {
@@ -275,6 +277,35 @@ TEST_F(FileDatabases, TellWhatCanNotBeWritten) {
     EXPECT_EQ(Do("delete from t"), "-45 Unable to read or write the database file");
     EXPECT_EQ(Do("commit"), "");
   });
+}
+
+// Under another name it would never open.
+TEST_F(FileDatabases, KeepTheirNameWhileAKilledProgramLeftThemHalfChanged) {
+  const std::string insert = "insert into t (name) values ('" + std::string(7000, 'x') + "')";
+  EXPECT_EQ(Do("create table t (name varchar)"), "");
+  for (int i = 0; i < 10; ++i) EXPECT_EQ(Do(insert.c_str()), "");
+  database = {};
+  auto dies = [&] {
+    database = Open();
+    for (int i = 0; i < 10; ++i) Do(insert.c_str());
+    Limit room(RLIMIT_FSIZE, 80'000);
+    _exit(Do("commit").empty());
+  };
+  EXPECT_EQ(InChild(dies).status, 0);
+  ASSERT_TRUE(folder.Read("base")[15]);
+  auto transfer = [&](const char* name) {
+    Object from = Item(path), to = Item(folder / name);
+    FolderItemCopyFileTo(from.get(), to.get());
+    int32_t copied = FolderItemGetLastError(from.get(), 0);
+    FolderItemMoveFileTo(from.get(), to.get());
+    return std::pair(copied, FolderItemGetLastError(from.get(), 0));
+  };
+  EXPECT_EQ(transfer("other"), std::pair(104, 104));
+  EXPECT_TRUE(Open());
+  EXPECT_EQ(transfer("copy").first, 0);
+  path = folder / "copy";
+  database = Open();
+  EXPECT_EQ(Show(Select("select name from t")).size(), 70'010u);
 }
 
 TEST_F(FileDatabases, ConnectAsObjects) {

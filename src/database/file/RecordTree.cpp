@@ -105,7 +105,8 @@ bool RecordTree::Delete(Position& at) {
   at.steps_.back().block->keys.Erase(at.steps_.back().index);
   if (entries.empty()) Prune(at);
   file_->Moved();
-  return SkipEnds(at);
+  at = {};
+  return true;
 }
 
 // The records of a block, one of them another; in two parts where they don't fit into one, or three where they are

@@ -48,7 +48,7 @@ class RecordTree {
   [[nodiscard]] bool Find(std::string_view key, Position& at);  // the first whose key isn't below
   [[nodiscard]] bool Next(Position& at);
   [[nodiscard]] bool Insert(std::string_view record);  // a whole one, in front of those with its key
-  [[nodiscard]] bool Delete(Position& at);             // which then is the next one
+  [[nodiscard]] bool Delete(Position& at);             // which then is nowhere. False: the record is still there
 
   // With another record of the same key. The position stays on it, and so do all others unless the version changes.
   [[nodiscard]] bool Replace(Position& at, std::string_view record);

@@ -405,6 +405,73 @@ TEST(BlockFile, TakesAwayWhatKilledProgramsLeft) {
   }
 }
 
+TEST(BlockFile, RefusesChangesUntilARequiredRollback) {
+  TestFolder folder;
+  auto file = Make(folder / "base");
+  ASSERT_TRUE(file);
+  auto insert = [&](uint32_t id) {
+    RecordTree tree(*file, file->root(), KeyOf);
+    return tree.Insert(Row("row", id, 8000));
+  };
+  ASSERT_TRUE(insert(1) && file->Commit() && insert(2));
+  file->RequireRollback();
+  EXPECT_FALSE(insert(3));
+  EXPECT_FALSE(file->Commit());
+  ASSERT_TRUE(file->Rollback());
+  EXPECT_EQ(Read(*file).size(), 1u);
+  EXPECT_TRUE(insert(4) && file->Commit());
+}
+
+// The user sets aside a database that a killed program left marked, and works with another one in its place.
+TEST(BlockFile, KeepsTheUndoFileOfOneThatWasSetAside) {
+  TestFolder folder;
+  int32_t error = 0;
+  auto change = [&](const char* name, bool isKilled) {
+    auto work = [&] {
+      auto file = BlockFile::Open(folder / name, error);
+      if (!file) _exit(1);
+      RecordTree tree(*file, file->root(), KeyOf);
+      for (uint32_t i = 0; i < 10; ++i)
+        if (!tree.Insert(Row("row", i, 8000))) _exit(2);
+      file->SetRoot(tree.root());
+      if (isKilled) {  // in the middle of the commit
+        Limit room(RLIMIT_FSIZE, OffsetOf(8));
+        _exit(file->Commit() ? 3 : 0);
+      }
+      if (!file->Commit()) _exit(4);
+    };
+    EXPECT_EQ(InChild(work).status, 0) << name;
+  };
+  auto rename = [&](const char* from, const char* to) { std::filesystem::rename(folder / from, folder / to); };
+  ASSERT_TRUE(Make(folder / "shop"));
+  change("shop", false);
+  std::filesystem::copy_file(folder / "shop", folder / "backup");
+  change("shop", true);
+  ASSERT_TRUE(folder.Read("shop")[15]);
+  EXPECT_TRUE(IsHalfChanged(folder / "shop"));
+  EXPECT_FALSE(IsHalfChanged(folder / "backup"));
+  rename("shop", "damaged");
+  rename("backup", "shop");
+  change("shop", false);
+  change("shop", true);  // has an undo file of its own
+  EXPECT_EQ(folder.Count(), 4);
+  change("shop", false);
+  EXPECT_EQ(folder.Count(), 3);
+  rename("shop", "backup");
+  rename("damaged", "shop");
+  auto file = BlockFile::Open(folder / "shop", error);
+  ASSERT_TRUE(file) << error;
+  EXPECT_EQ(Read(*file).size(), 10u);
+  EXPECT_EQ(folder.Count(), 2);
+  file = BlockFile::Open(folder / "backup", error);
+  ASSERT_TRUE(file) << error;
+  EXPECT_EQ(Read(*file).size(), 30u);
+
+  change("shop", true);
+  ASSERT_TRUE(Make(folder / "shop"));  // in its place: nobody needs the old blocks any more
+  EXPECT_EQ(folder.Count(), 2);
+}
+
 TEST(BlockFile, RefusesAMarkedFileWithoutItsOldBlocks) {
   TestFolder folder;
   ASSERT_TRUE(Make(folder / "base"));

@@ -142,57 +142,66 @@ bool TableCursor::Next() {
 
 // ---- Changes ----
 
-// Where its row is in the tree; null with an error where that isn't any more what it was.
-RecordTree::Position* TableCursor::FindRow(RecordTree::Position& other) {
+// Puts the position on its row. False with an error where that isn't any more what it was.
+bool TableCursor::FindRow() {
   bool isThere = at_ && version_ == tables_->file_->version() && IdOf(at_.record()) == IdOf(row_);
-  if (!isThere && !(OpenStream() && tables_->FindRow(*stream_, PlaceOf(row_, *table_), other)))
-    return tables_->FailFile(), nullptr;
-  RecordTree::Position& found = isThere ? at_ : other;
-  if (found && found.record().substr(kRecordHeaderSize) == std::string_view(row_).substr(kRecordHeaderSize))
-    return &found;
-  tables_->Fail(208, "Mismatched update fields");
-  return nullptr;
+  if (!isThere) {
+    passed_ = Passed();
+    if (!OpenStream() || !tables_->FindRow(*stream_, PlaceOf(row_, *table_), at_)) return tables_->FailFile();
+  }
+  return (at_ && at_.record().substr(kRecordHeaderSize) == std::string_view(row_).substr(kRecordHeaderSize)) ||
+         tables_->Fail(208, "Mismatched update fields");
 }
 
 bool TableCursor::Update(const std::vector<Change>& changes) {
   if (!isOnRow_) return false;
   tables_->errorCode = 0;
   Tables::Draft draft{row_, {}};
-  RecordTree::Position other;
-  if (!tables_->Apply(changes, *table_, draft)) return false;
-  RecordTree::Position* at = FindRow(other);
-  if (!at) return false;
+  if (!tables_->Apply(changes, *table_, draft) || !FindRow()) return false;
   const auto& keys = table_->key;
   bool hasNewKey =
       std::any_of(changes.begin(), changes.end(),
                   [&](const Change& each) { return std::find(keys.begin(), keys.end(), each.column) != keys.end(); }) &&
       KeyOf(row_, keys) != KeyOf(draft.row, keys);
-  if ((hasNewKey && !tables_->HasFreeKey(*table_, *stream_, draft.row)) || !tables_->Finish(draft) ||
-      (hasNewKey && !tables_->Insert(*stream_, draft.row)))
+  if (hasNewKey && !tables_->HasFreeKey(*table_, *stream_, draft.row)) return false;
+  if (!tables_->Finish(draft) || !(hasNewKey ? Move(draft.row) : Replace(draft.row))) {
+    tables_->DropBlobs(*table_, draft.row, row_);
     return false;
-  if (version_ != tables_->file_->version()) at = FindRow(other);  // what was written has moved it
-  if (!at) return false;
-  if (hasNewKey) {
-    passed_ = Passed();
-    if (!stream_->rows.Delete(*at)) return tables_->FailFile();
-    for (TableCursor* cursor : tables_->cursors_)
-      if (cursor->table_->id == table_->id) cursor->NoteMove(PlaceOf(row_, *table_), KeyOf(draft.row, keys));
-  } else {
-    if (!stream_->rows.Replace(*at, draft.row)) return tables_->FailFile();
-    stream_->NoteRoot();
   }
   std::swap(row_, draft.row);
-  return tables_->DropBlobs(*table_, draft.row, row_);
+  tables_->DropBlobs(*table_, draft.row, row_);
+  return true;
+}
+
+bool TableCursor::Replace(std::string_view row) {
+  if (!FindRow()) return false;  // BLOBs that were written have moved it
+  if (!stream_->rows.Replace(at_, row)) return tables_->FailFile();
+  stream_->NoteRoot();
+  return true;
+}
+
+// To another key.
+bool TableCursor::Move(std::string_view row) {
+  if (!tables_->Insert(*stream_, row)) return false;
+  bool isThere = FindRow();
+  passed_ = Passed();
+  if (!isThere || !stream_->rows.Delete(at_)) {
+    tables_->file_->RequireRollback();  // the row is there twice
+    return tables_->FailFile();
+  }
+  for (TableCursor* cursor : tables_->cursors_)
+    if (cursor->table_->id == table_->id) cursor->NoteMove(PlaceOf(row_, *table_), KeyOf(row, table_->key));
+  return true;
 }
 
 bool TableCursor::Delete() {
-  RecordTree::Position other;
   if (!isOnRow_) return false;
   tables_->errorCode = 0;
-  RecordTree::Position* at = FindRow(other);
-  if (!at) return false;
+  if (!FindRow()) return false;
   passed_ = Passed();
-  return (stream_->rows.Delete(*at) || tables_->FailFile()) && tables_->DropBlobs(*table_, row_, NewRow());
+  if (!stream_->rows.Delete(at_)) return tables_->FailFile();
+  tables_->DropBlobs(*table_, row_, NewRow());
+  return true;
 }
 
 // It is told of every row that gets another key. Those whose turn was still to come are found by it later.

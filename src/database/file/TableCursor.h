@@ -35,7 +35,9 @@ class TableCursor {
   bool Step();
   bool StepToLate();
   RowPlace Passed() const { return passed_ ? *passed_ : PlaceOf(row_, *table_); }
-  RecordTree::Position* FindRow(RecordTree::Position& other);
+  bool FindRow();
+  bool Replace(std::string_view row);
+  bool Move(std::string_view row);
   void NoteMove(const RowPlace& from, const std::string& key);
   void ForgetMoves();  // before a rollback
   void Leave();        // for good

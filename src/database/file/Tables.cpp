@@ -272,7 +272,7 @@ bool Tables::Finish(Draft& draft) {
   for (; !draft.blobs.empty(); draft.blobs.pop_back()) {
     auto& [column, text] = draft.blobs.back();
     uint32_t blob = 0;
-    if (!WriteBlob(text.Bytes(), blob)) return Fail(2004, "Error writing BLOB");
+    if (!WriteBlob(text.Bytes(), blob)) return errorCode != kDiskFull && Fail(2004, "Error writing BLOB");
     char bytes[4];
     StoreBig<uint32_t>(bytes, blob);
     (void)SetField(row, column->number, {column->type, {bytes, sizeof bytes}});
@@ -292,11 +292,16 @@ bool Tables::Insert(Stream& stream, std::string_view row) {
 bool Tables::Store(const Table& table, Draft& draft) {
   auto stream = OpenStream(table);
   if (!stream) return FailFile();
-  if ((!table.key.empty() && !HasFreeKey(table, *stream, draft.row)) || !Finish(draft)) return false;
-  uint32_t id = file_->NewKey();
-  if (!id) return file_->Fail(kDiskFull) || FailFile();
-  StoreBig<uint32_t>(draft.row.data() + 6, id);
-  return Insert(*stream, draft.row);
+  if (!table.key.empty() && !HasFreeKey(table, *stream, draft.row)) return false;
+  auto insert = [&] {
+    uint32_t id = file_->NewKey();
+    if (!id) return file_->Fail(kDiskFull) || FailFile();
+    StoreBig<uint32_t>(draft.row.data() + 6, id);
+    return Insert(*stream, draft.row);
+  };
+  if (Finish(draft) && insert()) return true;
+  DropBlobs(table, draft.row, NewRow());
+  return false;
 }
 
 bool Tables::Insert(const string& tableName, const std::vector<NamedValue>& values) {
@@ -337,8 +342,8 @@ bool Tables::WriteBlob(std::string_view data, uint32_t& id) {
   if (WritePieces(data, id)) return true;
   auto stream = OpenStream(SystemBlobs());
   RecordTree::Position at;
-  bool ok = stream && stream->rows.Find(KeyOfPiece(first), at);
-  while (ok && at && IdOf(at.record()) < file_->nextKey()) ok = stream->rows.Delete(at);
+  while (stream && stream->rows.Find(KeyOfPiece(first), at) && at && IdOf(at.record()) < file_->nextKey())
+    if (!stream->rows.Delete(at)) break;
   return false;
 }
 
@@ -363,16 +368,17 @@ bool Tables::WritePieces(std::string_view data, uint32_t& id) {
   return WritePiece(kIndex, index, id);
 }
 
-// Those that a row had before it was changed or deleted.
-bool Tables::DropBlobs(const Table& table, std::string_view before, std::string_view row) {
-  for (const Column& column : table.columns) {
+// Those that a row had before it was changed or deleted, or would have got. The table may have more columns by now than
+// the caller knows. What can't be read stays in the file: that is no reason to keep the row.
+void Tables::DropBlobs(const Table& table, std::string_view before, std::string_view row) {
+  auto current = std::find_if(tables_.begin(), tables_.end(), [&](auto& each) { return each->id == table.id; });
+  if (current == tables_.end()) return;
+  for (const Column& column : (*current)->columns) {
     if (!IsBlob(column.type)) continue;
     Field old = FindField(before, column.number).value_or(Field{});
     Field now = FindField(row, column.number).value_or(Field{});
-    if (IsBlob(old.type) && old.value != now.value && !VisitBlob(LoadBig<uint32_t>(old.value.data()), nullptr))
-      return FailFile();
+    if (IsBlob(old.type) && old.value != now.value) (void)VisitBlob(LoadBig<uint32_t>(old.value.data()), nullptr);
   }
-  return true;
 }
 
 bool Tables::VisitBlob(uint32_t id, std::string* data) {
@@ -384,7 +390,10 @@ bool Tables::VisitBlob(uint32_t id, std::string* data) {
     std::string key = KeyOfPiece(waiting.back());
     waiting.pop_back();
     RecordTree::Position at;
-    if (!stream->rows.Find(key, at)) return false;
+    if (!stream->rows.Find(key, at)) {
+      if (data) return false;
+      continue;
+    }
     std::string_view piece;
     if (at && at.CompareKey(key) == 0) piece = FindField(at.record(), 1).value_or(Field{}).value;
     if (piece.size() < 4 || piece.size() > most) {
@@ -397,9 +406,8 @@ bool Tables::VisitBlob(uint32_t id, std::string* data) {
     if (kind == kIndex) {
       for (size_t end = piece.size() / kEntrySize * kEntrySize; end; end -= kEntrySize)
         waiting.push_back(LoadBig<uint32_t>(piece.data() + end - kEntrySize));
-    } else if (kind != kData) {
-      return file_->Fail(kIOError);
     } else if (data) {
+      if (kind != kData) return file_->Fail(kIOError);
       *data += piece;
     }
     if (!data && !stream->rows.Delete(at)) return false;

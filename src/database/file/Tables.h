@@ -108,7 +108,7 @@ class Tables {
   bool WritePieces(std::string_view data, uint32_t& id);
   bool WritePiece(uint32_t kind, std::string_view content, uint32_t& id);
   bool VisitBlob(uint32_t id, std::string* data);  // without a place for its data it is deleted
-  bool DropBlobs(const Table& table, std::string_view before, std::string_view row);
+  void DropBlobs(const Table& table, std::string_view before, std::string_view row);
 
   std::unique_ptr<BlockFile> file_;
   std::vector<std::shared_ptr<const Table>> tables_;  // newest first

@@ -260,11 +260,100 @@ TEST_F(DatabaseTables, ForgetsLongValuesWithTheirRows) {
   {
     Limit room(RLIMIT_FSIZE, 2'000'000);
     EXPECT_FALSE(tables->Insert("files", {{"id", "1"}, {"a", string(std::string(5'000'000, 'x'), kASCII)}}));
-    EXPECT_EQ(Error(), "2004 Error writing BLOB");
+    EXPECT_EQ(Error(), "-34 The disk or the database file is full");
   }
   ASSERT_TRUE(tables->Insert("files", {{"id", "1"}, {"a", string(std::string(1'000'000, 'x'), kASCII)}})) << Error();
   ASSERT_TRUE(tables->Commit());
   EXPECT_LT(std::filesystem::file_size(path), 2'000'000u) << "the one without room has left none of it";
+}
+
+TEST_F(DatabaseTables, LeavesNoLongValueWhereItsRowFindsNoRoom) {
+  ASSERT_TRUE(
+      tables->CreateTable("Files", {{0, kLong, false, "id"}, {0, kText, true, "s"}, {0, kLongText, true, "a"}}, {0}));
+  const string some(std::string(700, 's'), kASCII), more(std::string(5000, 's'), kASCII);
+  for (int id = 100; id < 200; ++id)
+    ASSERT_TRUE(tables->Insert("files", {{"id", string(std::to_string(id), kASCII)}, {"s", some}, {"a", "old"}}));
+  ASSERT_TRUE(tables->Commit());
+  const uintmax_t size = std::filesystem::file_size(path);
+  auto countPieces = [&] {
+    Table blobs{.name = "", .id = 0, .stream = "sys$blob"};
+    TableCursor cursor(*tables, std::make_shared<const Table>(blobs), {});
+    int count = 0;
+    while (cursor.Next()) ++count;
+    return count;
+  };
+  {
+    Limit room(RLIMIT_FSIZE, size);
+    for (int i = 0; i < 20; ++i) {
+      TableCursor cursor(*tables, tables->Find("files"), {});
+      ASSERT_TRUE(cursor.Next());
+      EXPECT_FALSE(cursor.Update({{1, more}, {2, "new"}}));
+      EXPECT_EQ(Error(), "-34 The disk or the database file is full");
+      EXPECT_FALSE(cursor.Update({{0, "99"}, {1, more}, {2, "new"}}));
+      EXPECT_FALSE(tables->Insert("files", {{"id", "98"}, {"s", more}, {"a", "new"}}));
+    }
+  }
+  EXPECT_EQ(countPieces(), 100);
+  EXPECT_EQ(Show("Files").substr(0, 8), "old 100 ");
+}
+
+TEST_F(DatabaseTables, FreesLongValuesOfColumnsThatCameLater) {
+  ASSERT_TRUE(tables->CreateTable("Files", {{0, kLong, false, "id"}}, {0}));
+  for (const char* id : {"1", "2", "3"}) ASSERT_TRUE(tables->Insert("files", {{"id", id}}));
+  TableCursor older(*tables, tables->Find("files"), {});
+  ASSERT_TRUE(tables->AddColumn("files", {0, kLongText, true, "note"}));
+  TableCursor newer(*tables, tables->Find("files"), {});
+  while (newer.Next()) ASSERT_TRUE(newer.Update({{1, string(std::string(1'000'000, 'x'), kASCII)}}));
+  while (older.Next()) ASSERT_TRUE(older.Delete());
+  ASSERT_TRUE(tables->Insert("files", {{"id", "4"}, {"note", string(std::string(2'900'000, 'x'), kASCII)}}));
+  ASSERT_TRUE(tables->Commit());
+  EXPECT_LT(std::filesystem::file_size(path), 4'000'000u);
+}
+
+TEST_F(DatabaseTables, ChangesRowsWhoseLongValuesAreDamaged) {
+  ASSERT_TRUE(tables->CreateTable("Files", {{0, kLong, false, "id"}, {0, kLongText, true, "note"}}, {0}));
+  for (int id = 10; id < 30; ++id)
+    ASSERT_TRUE(tables->Insert(
+        "files", {{"id", string(std::to_string(id), kASCII)}, {"note", string(std::string(3500, 'n'), kASCII)}}));
+  ASSERT_TRUE(tables->Commit());
+  tables.reset();
+  std::string bytes = folder.Read("base");
+  int found = 0;
+  for (size_t at = kHeaderSize; at < bytes.size(); at += kBlockSize)
+    if (bytes.find("nnnnnnnn", at) < at + kBlockSize && ++found == 4) bytes.replace(at, kBlockSize, kBlockSize, '\0');
+  ASSERT_GT(found, 4);
+  folder.Write("base", bytes);
+  Reopen();
+  TableCursor cursor(*tables, tables->Find("files"), {});
+  for (int count = 0; count < 20; ++count) {
+    ASSERT_TRUE(cursor.Next());
+    EXPECT_TRUE(cursor.Update({{1, "", true}})) << Error();
+    EXPECT_TRUE(cursor.Update({{0, string(std::to_string(count), kASCII)}})) << Error();
+    EXPECT_TRUE(count % 2 == 0 || cursor.Delete()) << Error();
+  }
+  EXPECT_EQ(Show("Files"), "0 -|2 -|4 -|6 -|8 -|10 -|12 -|14 -|16 -|18 -|");
+  EXPECT_TRUE(tables->Commit());
+}
+
+// What follows the row in the table can't be read.
+TEST_F(DatabaseTables, MovesARowBesideADamagedBlock) {
+  MakePeople();
+  const string text(std::string(3500, 'n'), kASCII);
+  for (int id = 100; id < 110; ++id)
+    ASSERT_TRUE(tables->Insert("people", {{"id", string(std::to_string(id), kASCII)}, {"name", text}}));
+  ASSERT_TRUE(tables->Commit());
+  tables.reset();
+  std::string bytes = folder.Read("base");
+  const size_t row = bytes.find(std::string("\0\3\0\0\0\x69", 6));  // the id 105
+  ASSERT_NE(row, bytes.npos);
+  bytes[(row - kHeaderSize) / kBlockSize * kBlockSize + kHeaderSize] = 0;
+  folder.Write("base", bytes);
+  Reopen();
+  TableCursor cursor(*tables, tables->Find("people"), {});
+  int moved = 0;
+  for (; cursor.Next(); ++moved) EXPECT_TRUE(cursor.Update({{0, string(std::to_string(moved), kASCII)}})) << Error();
+  EXPECT_GT(moved, 5);
+  EXPECT_EQ(Error(), "-36 Unable to read or write the database file");
 }
 
 TEST_F(DatabaseTables, HoldsBlobsOfAnyLength) {

@@ -15,15 +15,53 @@
 namespace qz::database {
 namespace {
 constexpr size_t kHeadSize = kHeaderSize + 4, kSavedSize = 4 + kBlockSize, kWrittenAtOnce = 1 << 20;
+constexpr size_t kInodeAt = 36;
+constexpr int kReading = O_RDONLY | O_NOFOLLOW | O_CLOEXEC | O_NONBLOCK;
 
 std::string OpenPathOf(int descriptor) { return "/proc/self/fd/" + std::to_string(descriptor); }
+
+std::string PathBeside(std::string database) { return database.insert(database.rfind('/') + 1, ".") + "-undo"; }
 
 // Beside the file itself, whatever links or former names led to it.
 std::string PathFor(int database) {
   char actual[PATH_MAX];
   ssize_t length = readlink(OpenPathOf(database).c_str(), actual, sizeof actual);
   std::string path(actual, static_cast<size_t>(std::max<ssize_t>(length, 0)));
-  return path.insert(path.rfind('/') + 1, ".") + "-undo";
+  constexpr std::string_view kGone = " (deleted)";  // as the system marks a file that another has replaced
+  struct stat info;
+  if (path.ends_with(kGone) && fstat(database, &info) == 0 && !info.st_nlink) path.resize(path.size() - kGone.size());
+  return PathBeside(path);
+}
+
+// Under another name, a marked database wouldn't find its undo file. Most files have none beside them, and aren't read.
+[[maybe_unused]] const bool keepsTheirNames = [] {
+  isMarkedDatabase = [](const std::string& path) {
+    if (access(PathBeside(path).c_str(), F_OK) != 0) return false;
+    char header[kHeaderSize];
+    int file = open(path.c_str(), kReading);
+    bool isRead = file >= 0 && ReadAt(file, header, sizeof header, 0) == 0;
+    if (file >= 0) close(file);
+    return isRead && LoadBig<uint32_t>(header) == kMagic && IsMarked({header, sizeof header}) &&
+           !LoadBig<uint32_t>(header + kMarkAt);
+  };
+  return true;
+}();
+
+uint64_t InodeOf(int file) {
+  struct stat info;
+  return fstat(file, &info) == 0 ? info.st_ino : 0;
+}
+// Where that name is taken.
+std::string SecondPathFor(int database) { return PathFor(database) + "-" + std::to_string(InodeOf(database)); }
+
+// One that was never completed belongs to nobody. A file may have got the inode, or the contents, of another one: so it
+// must also be about the last transaction.
+bool MayBelongToOthers(int undo, int database) {
+  char head[kHeadSize], header[kHeaderSize];
+  int32_t error = ReadAt(undo, head, sizeof head, 0);
+  if (error || LoadBig<uint32_t>(head) != kMagic) return error && error != kReadAtEnd;
+  return LoadBig<uint64_t>(head + kInodeAt) != InodeOf(database) || ReadAt(database, header, sizeof header, 0) != 0 ||
+         LoadBig<uint32_t>(header + 8) - LoadBig<uint32_t>(head + 8) > 1;
 }
 }  // namespace
 
@@ -32,9 +70,11 @@ std::unique_ptr<UndoFile> UndoFile::Make(int database, const std::string& header
   std::unique_ptr<UndoFile> made(new UndoFile(database));
   made->isSaved_.resize(BlocksIn(header));
   std::string head = header + std::string(4, '\0');
+  StoreBig<uint64_t>(head.data() + kInodeAt, InodeOf(database));
   StoreBig<uint32_t>(head.data() + kHeaderSize, BlocksIn(header));
   error = made->Create(end);
-  if (!error) error = made->Append(std::move(head), blocks);
+  if (error) return nullptr;
+  error = made->Append(std::move(head), blocks);
   if (!error) return made;
   made->Remove();
   return nullptr;
@@ -44,9 +84,13 @@ int32_t UndoFile::Create(uint32_t end) {
   struct stat database;
   if (fstat(database_, &database) != 0) return FileErrorFrom(errno);
   ++currentFileGeneration;
-  path_ = PathFor(database_);
-  unlink(path_.c_str());
-  file_ = open(path_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600);
+  RemoveAbandoned(database_);
+  auto create = [&](std::string path) {
+    path_ = std::move(path);
+    file_ = open(path_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600);
+    return file_ >= 0;
+  };
+  if (!create(PathFor(database_)) && errno == EEXIST) create(SecondPathFor(database_));
   if (file_ < 0 && !end) return FileErrorFrom(errno);
   if (file_ < 0) {
     file_ = database_;
@@ -65,8 +109,12 @@ std::unique_ptr<UndoFile> UndoFile::Find(int database, std::string_view mark, in
   found->block_ = LoadBig<uint32_t>(mark.data());
   found->length_ = LoadBig<uint64_t>(mark.data() + 4);
   found->digest_ = mark.substr(12, 32);
-  found->path_ = PathFor(database);
-  found->file_ = found->block_ ? database : open(found->path_.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC | O_NONBLOCK);
+  found->file_ = found->block_ ? database : -1;
+  for (const std::string& path : {SecondPathFor(database), PathFor(database)}) {
+    if (found->file_ >= 0) break;
+    found->path_ = path;
+    found->file_ = open(path.c_str(), kReading);
+  }
   struct stat info;
   error = found->file_ >= 0 && fstat(found->file_, &info) == 0 ? int32_t{kNoFileError} : FileErrorFrom(errno);
   if (!error && !S_ISREG(info.st_mode)) error = kIOError;
@@ -74,7 +122,15 @@ std::unique_ptr<UndoFile> UndoFile::Find(int database, std::string_view mark, in
 }
 
 void UndoFile::RemoveAbandoned(int database) {
-  if (unlink(PathFor(database).c_str()) == 0) ++currentFileGeneration;
+  auto remove = [](const std::string& path) {
+    if (unlink(path.c_str()) == 0) ++currentFileGeneration;
+  };
+  remove(SecondPathFor(database));
+  const std::string path = PathFor(database);
+  int undo = open(path.c_str(), kReading);
+  if (undo < 0) return;
+  if (!MayBelongToOthers(undo, database)) remove(path);
+  close(undo);
 }
 
 UndoFile::~UndoFile() {
@@ -132,7 +188,7 @@ int32_t UndoFile::PutBack() {
   std::string head(kHeadSize, '\0'), saved(kSavedSize, '\0');
   auto read = [&](std::string& to, uint64_t at) { return ReadAt(file_, to.data(), to.size(), start() + at) == 0; };
   if (!read(head, 0)) return kIOError;
-  std::string header = head.substr(0, kHeaderSize);
+  std::string header = head.substr(0, kHeaderSize).replace(kInodeAt, 8, 8, '\0');
   const uint32_t count = LoadBig<uint32_t>(head.data() + kHeaderSize);
   Sha256 found;
   found.Add(head);

@@ -1,7 +1,8 @@
 // The old bytes of what a transaction overwrites in a database, by which it is put back: in a rollback, or after a
 // crash by whoever opens it next.
 //
-//   0 the old header   64 u32 blocks before   68 for each old block: u32 number, the block
+//   0 the old header, at 36 with the inode of the database   64 u32 blocks before
+//   68 for each old block: u32 number, the block
 //
 // It is complete or absent: one that can't be made leaves no trace, and blocks that can't be added leave it as it was.
 // Before any of them is overwritten, the header of the database gets this mark:
@@ -11,6 +12,9 @@
 // So only who may write to the database can have made them, and what was added since then doesn't count.
 //
 // It is a hidden file beside the database. Where none can be made, it lies behind the database's own blocks.
+//
+// The user may set aside a database that a killed program left marked, and put another in its place. The first one's
+// undo file stays there for it, and the other's own has the inode behind its name.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -31,7 +35,8 @@ class UndoFile {
                                         uint32_t end, int32_t& error);
   // The one that a marked header is about.
   static std::unique_ptr<UndoFile> Find(int database, std::string_view mark, int32_t& error);
-  // A database that isn't marked needs none. A program that was killed may have left one.
+  // A database needs none that isn't marked, or that another file has replaced. A program that was killed may have left
+  // one. What another database may need stays.
   static void RemoveAbandoned(int database);
 
   ~UndoFile();  // it stays on the disk

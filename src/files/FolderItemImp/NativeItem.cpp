@@ -93,6 +93,7 @@ string NativeItem::GetShellPath() {
 bool NativeItem::SetName(const string& name) {
   bool isName = !name.empty() && name.GetUTF8String().Bytes().find(':') == std::string_view::npos;
   auto path = isName ? FindColonPath(name, FolderOf(path_)) : std::nullopt;
+  if (IsHalfChanged(path_)) return Note(kFileIsBusy);
   if (!Note(path ? MoveItem(path_, *path) : int32_t{kBadName})) return false;
   path_ = *path;
   return true;
@@ -333,11 +334,11 @@ bool NativeItem::Transfer(FolderItemImp& destination, int32_t (*work)(const std:
   std::string to = *destination.SystemPath();
   if (destination.IsDirectory()) to = ChildPath(to, NameOf(path_));
   if (!IsFolder(FolderOf(to))) return !(lastErrorCode = kDestDoesNotExistError);
-  return Note(work(path_, to));
+  return Note(IsHalfChanged(path_) ? int32_t{kFileIsBusy} : work(path_, to));
 }
 bool NativeItem::CopyFileTo(FolderItemImp& destination) {
-  if (IsHalfChanged(path_)) return Note(kFileIsBusy);
-  return destination.IsVirtual() ? FolderItemImp::CopyFileTo(destination) : Transfer(destination, CopyItem);
+  if (!destination.IsVirtual()) return Transfer(destination, CopyItem);
+  return IsHalfChanged(path_) ? Note(kFileIsBusy) : FolderItemImp::CopyFileTo(destination);
 }
 bool NativeItem::MoveFileTo(FolderItemImp& destination) {
   if (destination.IsVirtual()) return FolderItemImp::MoveFileTo(destination);
