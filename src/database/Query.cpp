@@ -47,7 +47,8 @@ bool Query::Prepare() {
     for (; !rows.isEOF; MoveNext(rows)) table.columns.push_back(TextOf(ColumnValue(rows, 0)));
   }
   for (SQLTerm& term : condition_)
-    if (!Resolve(term.column) || (term.other && !Resolve(*term.other))) return false;
+    if (!Resolve(term.column) || (term.other && !Resolve(*term.other)) || !IsPlain(term.value, term.operands))
+      return false;
   Divide();
   return true;
 }
@@ -72,6 +73,14 @@ bool Query::Resolve(SQLColumn& column) const {
     if (column.from >= 0 && !column.table.empty()) break;
   }
   return column.from >= 0 || Fail(kDBUnknownColumn, "Unknown column: " + column.name);
+}
+
+bool Query::IsPlain(const string& value, const std::vector<string>& operands) const {
+  for (const string& operand : operands)
+    for (const Table& table : tables_)
+      for (const string& column : table.columns)
+        if (IsSame(column, operand)) return Fail(kDBInvalidToken, "Invalid operator " + value);
+  return true;
 }
 
 // ---- Who decides what ----
@@ -216,9 +225,16 @@ bool Query::OpenCursor(int32_t at) {
   if (!table.rows) return false;
   RecordSet& rows = *Instance<RecordSet>(table.rows.get());
   SetOwner(rows, database_);
-  for (auto i = static_cast<int32_t>(table.fields.size()); i < static_cast<int32_t>(table.columns.size()); ++i) {
-    const string& column = table.columns[static_cast<size_t>(i)];
-    table.fields.push_back(IsSame(NameOf(rows, i), column) ? i : FindColumn(rows, column));
+  // The table can have got columns since it was last open, or lost them by a rollback.
+  table.fields.clear();
+  for (const string& column : table.columns) {
+    auto place = static_cast<int32_t>(table.fields.size());
+    int32_t field = IsSame(NameOf(rows, place), column) ? place : FindColumn(rows, column);
+    if (field < 0 && database.engine == &fileEngine) {
+      table.rows = {};
+      return Fail(kDBUnknownColumn, "Unknown column: " + column);
+    }
+    table.fields.push_back(field);
   }
   return true;
 }

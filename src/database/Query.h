@@ -22,8 +22,10 @@ class Query {
 
   bool Prepare();                         // finds the tables and their columns
   bool Resolve(SQLColumn& column) const;  // false: there is none of that name, or there are several
-  bool Next();                            // false: there is no further row, and stays so until a Restart
-  void Restart();                         // Next begins with the first row again
+  // False: a value without quotes is a calculation with columns, which nobody does here.
+  bool IsPlain(const string& value, const std::vector<string>& operands) const;
+  bool Next();     // false: there is no further row, and stays so until a Restart
+  void Restart();  // Next begins with the first row again
 
   size_t CountTables() const { return tables_.size(); }
   const std::vector<string>& ColumnsOf(size_t table) const { return tables_[table].columns; }
@@ -40,7 +42,7 @@ class Query {
   struct Table {
     string name, alias;
     std::vector<string> columns;
-    std::vector<int32_t> fields;  // of the columns in the engine's cursor, once it was open
+    std::vector<int32_t> fields;  // of the columns in the engine's cursor
     std::vector<Link> links;      // with them one cursor does for all rows of the earlier tables
     Object rows;
   };

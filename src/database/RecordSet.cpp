@@ -65,9 +65,6 @@ void Move(RecordSet& set, void (*KOVAdbCursorDefinition::*move)(dbCursor*)) {
 void Begin(const RecordSet& set) {
   if (set.owner) Begin(*Instance<Database>(set.owner));
 }
-void ReportUnwritten(RecordSet& set) {
-  if (set.owner) SetError(*Instance<Database>(set.owner), kDBMismatch, "Mismatched update fields");
-}
 
 // ---- Changes that go by the key of their row ----
 
@@ -132,6 +129,17 @@ void UpdateBySQL(RuntimeObject* database, const std::vector<KeyedChange>& keyed)
     databaseSQLExecute(database, text.storage());
     if (databaseErrorGetter(database, 0)) return;
   }
+}
+
+void SendChanges(RecordSet& set) {
+  if (auto update = Offered(set, &KOVAdbCursorDefinition::update)) return update(set.cursor, set.changes);
+  std::vector<KeyedChange> keyed = KeysOfChanges(set);
+  if (keyed.empty() || !set.owner) return ReportUnwritten(set);
+  const auto& database = *Instance<Database>(set.owner);
+  if (database.engine->updateFields)
+    UpdateByEngine(database, keyed);
+  else
+    UpdateBySQL(set.owner, keyed);
 }
 
 // ---- Values of fields ----
@@ -300,6 +308,10 @@ void CloseAll(RecordSet*& sets) {
 }
 void CloseUnowned() { CloseAll(unowned); }
 
+void ReportUnwritten(const RecordSet& set) {
+  if (set.owner) SetError(*Instance<Database>(set.owner), kDBMismatch, "Mismatched update fields");
+}
+
 void MoveNext(RecordSet& set) {
   ForgetChanges(set);
   auto moveNext = Offered(set, &KOVAdbCursorDefinition::moveNext);
@@ -367,6 +379,7 @@ QZ_EXPORT RuntimeObject* cursorGetFieldByIndex(RuntimeObject* object, int32_t in
 QZ_EXPORT void cursorEdit(RuntimeObject* object) {
   RecordSet& set = SetOf(object);
   Begin(set);
+  if (std::exchange(set.isRefused, 0)) ForgetChanges(set);
   set.isEditing = set.cursor != nullptr;
   if (auto edit = Offered(set, &KOVAdbCursorDefinition::edit)) edit(set.cursor);
 }
@@ -374,15 +387,9 @@ QZ_EXPORT void cursorUpdate(RuntimeObject* object) {
   RecordSet& set = SetOf(object);
   Begin(set);
   if (!std::exchange(set.isEditing, 0) || !set.changes) return;
-  if (auto update = Offered(set, &KOVAdbCursorDefinition::update)) return update(set.cursor, set.changes);
-  std::vector<KeyedChange> keyed = KeysOfChanges(set);
-  if (keyed.empty() || !set.owner) return ReportUnwritten(set);
-  Object held(set.owner);
-  const auto& database = *Instance<Database>(set.owner);
-  if (database.engine->updateFields)
-    UpdateByEngine(database, keyed);
-  else
-    UpdateBySQL(set.owner, keyed);
+  Object owner(set.owner);
+  SendChanges(set);
+  set.isRefused = owner && databaseErrorGetter(owner.get(), 0);
 }
 QZ_EXPORT void cursorDeleteRecord(RuntimeObject* object) {
   RecordSet& set = SetOf(object);

@@ -16,6 +16,7 @@ struct RecordSet {
   KOVAdbCursorDefinition* definition;
   RuntimeObject* owner;  // the Database; Nil for what the library reads itself
   uint8_t isEOF, isBOF, isEditing;
+  uint8_t isRefused;  // the last Update failed: its changes are still shown, but not sent again
   fieldEdit* changes;
   RecordSet** siblings;      // the list in which it stands while it is open
   RecordSet *newer, *older;  // in it
@@ -33,6 +34,8 @@ void MoveNext(RecordSet& set);
 string NameOf(RecordSet& set, int32_t column);
 int32_t FindColumn(RecordSet& set, const string& name);                                 // -1: there is none
 void Change(RecordSet& set, int32_t column, const string& value, bool isNull = false);  // in edit mode
+
+void ReportUnwritten(const RecordSet& set);  // the error 208 of its Database
 
 // What the engine delivers for a column of the current row. It is released at the end of the scope.
 class ColumnValue : public Value {

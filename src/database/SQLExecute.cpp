@@ -18,13 +18,22 @@ columnDefinition NodeFor(const SQLDefinition& column) {
   return {nullptr, column.name.storage(), column.type, column.mayBeNull};
 }
 
+// Whether the engine has the function that a statement needs.
+template <class Function>
+bool Offers(Function function, SQLParser& parser) {
+  if (function) return true;
+  parser.errorCode = kDBMismatch;
+  parser.errorText = "This database can't do that";
+  return false;
+}
+
 bool CreateTable(const Database& database, SQLParser& parser) {
   string table;
   std::vector<SQLDefinition> columns;
   std::vector<uint8_t> keys;
   if (!parser.Accept("TABLE")) return true;
   if (!parser.ReadCreateTable(table, columns, keys)) return false;
-  if (!database.engine->createTable) return true;
+  if (!Offers(database.engine->createTable, parser)) return false;
   std::vector<columnDefinition> nodes;
   for (const SQLDefinition& each : columns) nodes.push_back(NodeFor(each));
   database.engine->createTable(database.connection, table.storage(), Chain(nodes), keys.data(),
@@ -37,8 +46,9 @@ bool AlterTable(const Database& database, SQLParser& parser) {
   SQLDefinition added;
   if (!parser.Accept("TABLE")) return true;
   if (!parser.ReadAlterTable(table, added)) return false;
+  if (!Offers(database.engine->addColumn, parser)) return false;
   columnDefinition node = NodeFor(added);
-  if (database.engine->addColumn) database.engine->addColumn(database.connection, table.storage(), &node);
+  database.engine->addColumn(database.connection, table.storage(), &node);
   return true;
 }
 
@@ -46,11 +56,12 @@ bool Insert(const Database& database, SQLParser& parser) {
   string table;
   std::vector<SQLValue> values;
   if (!parser.ReadInsert(table, values)) return false;
+  if (!Offers(database.engine->insertRecord, parser)) return false;
   std::vector<recordColumn> nodes;
   nodes.reserve(values.size());
   for (const SQLValue& each : values)
     if (!each.isNull) nodes.push_back({nullptr, each.column.storage(), each.text.storage(), kDBText});
-  if (database.engine->insertRecord) database.engine->insertRecord(database.connection, table.storage(), Chain(nodes));
+  database.engine->insertRecord(database.connection, table.storage(), Chain(nodes));
   return true;
 }
 
@@ -67,13 +78,14 @@ bool Update(RuntimeObject* database, SQLParser& parser) {
   std::vector<SQLValue> changes;
   SQLCondition condition;
   if (!parser.ReadUpdate(table, changes, condition)) return false;
-  if (!Instance<Database>(database)->engine->tableCursor) return true;
+  if (!Offers(Instance<Database>(database)->engine->tableCursor, parser)) return false;
   Query query(database, {{table, table}}, std::move(condition));
   if (!query.Prepare()) return true;
   std::vector<SQLColumn> columns, sources;
   for (const SQLValue& each : changes) {
     SQLColumn& column = columns.emplace_back(SQLColumn{{}, each.column});
     sources.push_back(SourceOf(each, query));
+    if (!query.IsPlain(each.text, each.operands)) return true;
     if (!query.Resolve(column)) {
       SetError(*Instance<Database>(database), kDBMismatch, "Mismatched update fields");
       return true;
@@ -101,7 +113,7 @@ bool Delete(RuntimeObject* database, SQLParser& parser) {
   string table;
   SQLCondition condition;
   if (!parser.ReadDelete(table, condition)) return false;
-  if (!Instance<Database>(database)->engine->tableCursor) return true;
+  if (!Offers(Instance<Database>(database)->engine->tableCursor, parser)) return false;
   Query query(database, {{table, table}}, std::move(condition));
   if (!query.Prepare()) return true;
   while (query.Next()) {

@@ -10,10 +10,16 @@ namespace {
 constexpr char kInvalidReference[] = "Invalid column/table identifier";
 constexpr char kNoCommaOrEnd[] = "Expecting ',' or ')'";
 
+std::vector<string> OperandsOf(const SQLToken& token) {
+  std::vector<string> operands;
+  for (std::string_view each : token.Operands()) operands.push_back(TextFrom(each));
+  return operands;
+}
+
 SQLValue ValueFrom(string column, const SQLToken& token) {
   bool isNull = token.Is("NULL");
   return {std::move(column), TextOf(token), isNull,
-          token.IsName() && !isNull && !token.Is("TRUE") && !token.Is("FALSE")};
+          token.IsName() && !isNull && !token.Is("TRUE") && !token.Is("FALSE"), OperandsOf(token)};
 }
 }  // namespace
 
@@ -158,6 +164,7 @@ bool SQLParser::ReadTerm(SQLTerm& term) {
     return Fail(kDBInvalidToken, "Quotes expected after LIKE operation");
   if (next.IsName()) return ReadColumn(term.other.emplace(), kInvalidReference, kInvalidReference);
   if (next.kind == SQLToken::kEnd) return Fail(kDBInvalidToken, kInvalidReference);
+  term.operands = OperandsOf(next);
   term.value = TextOf(tokens_.Take());
   return true;
 }

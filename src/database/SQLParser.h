@@ -22,14 +22,16 @@ struct SQLTerm {
   SQLColumn column;
   std::optional<SQLColumn> other;  // what it is compared with, in place of the value
   string value;
-  bool orRest = false;  // else: and the rest
+  std::vector<string> operands = {};  // see SQLToken
+  bool orRest = false;                // else: and the rest
 };
 using SQLCondition = std::vector<SQLTerm>;  // empty: every row meets it
 
 struct SQLValue {
   string column, text;
   bool isNull = false;
-  bool mayBeColumn = false;  // a word that can name one
+  bool mayBeColumn = false;           // a word that can name one
+  std::vector<string> operands = {};  // see SQLToken
 };
 
 enum class Aggregate : uint8_t { kNone, kCount, kAverage, kSum, kMinimum, kMaximum };

@@ -70,25 +70,43 @@ uint8_t KeyOfField(dbCursor* cursor, int32_t column, char** reference, int32_t* 
                                     conditionLength, &rows->object);
 }
 
-// The same changes with the columns as the table counts them.
-void UpdateRow(dbCursor* cursor, fieldEdit* changes) {
+bool HasKey(dbCursor* cursor, int32_t column) {
+  char *reference, *condition;
+  int32_t referenceLength, conditionLength;
+  return KeyOfField(cursor, column, &reference, &referenceLength, &condition, &conditionLength, nullptr);
+}
+
+// Each table's row gets its changes, with the columns as the table counts them. Those cursors know whether somebody
+// else has changed the row. A join only writes to rows with a key.
+void UpdateRows(dbCursor* cursor, fieldEdit* changes) {
   const SelectCursor& select = SelectOf(cursor);
-  RecordSet* rows = select.query.rows(0);
-  if (!rows || !rows->cursor) return;
-  std::vector<fieldEdit> edits;
-  for (fieldEdit* each = changes; each; each = each->next) {
-    edits.push_back(*each);
-    edits.back().column = select.FieldOf(each->column);
+  auto tables = static_cast<int32_t>(select.query.CountTables());
+  for (fieldEdit* each = changes; tables > 1 && each; each = each->next)
+    if (!HasKey(cursor, each->column)) return ReportUnwritten(*select.query.rows(0));
+  for (int32_t table = 0; table < tables; ++table) {
+    RecordSet* rows = select.query.rows(table);
+    if (!rows || !rows->cursor) return;
+    std::vector<fieldEdit> edits;
+    for (fieldEdit* each = changes; each; each = each->next) {
+      const SQLColumn& column = select.columns[static_cast<size_t>(each->column)];
+      if (column.from != table) continue;
+      edits.push_back(*each);
+      edits.back().column = select.query.FieldFor(column);
+    }
+    if (edits.empty()) continue;
+    for (size_t i = 0; i < edits.size(); ++i) edits[i].next = i + 1 < edits.size() ? &edits[i + 1] : nullptr;
+    rows->definition->update(rows->cursor, edits.data());
+    if (rows->owner && databaseErrorGetter(rows->owner, 0)) return;
   }
-  for (size_t i = 0; i < edits.size(); ++i) edits[i].next = i + 1 < edits.size() ? &edits[i + 1] : nullptr;
-  rows->definition->update(rows->cursor, edits.data());
 }
 void DeleteRow(dbCursor* cursor) {
   if (RecordSet* rows = SelectOf(cursor).query.rows(0)) cursorDeleteRecord(&rows->object);
 }
-void EditRow(dbCursor* cursor) {
-  if (RecordSet* rows = SelectOf(cursor).query.rows(0); rows && rows->cursor && rows->definition->edit)
-    rows->definition->edit(rows->cursor);
+void EditRows(dbCursor* cursor) {
+  const Query& query = SelectOf(cursor).query;
+  for (int32_t table = 0; table < static_cast<int32_t>(query.CountTables()); ++table)
+    if (RecordSet* rows = query.rows(table); rows && rows->cursor && rows->definition->edit)
+      rows->definition->edit(rows->cursor);
 }
 
 int32_t CountRows(dbCursor* cursor) {  // only an engine that chose all rows itself knows
@@ -114,11 +132,12 @@ void MoveLast(dbCursor* cursor) {
 uint8_t MoveToNext(dbCursor* cursor) {
   SelectCursor& select = SelectOf(cursor);
   if (!Next(select)) return 0;
-  // A row of one table is changed by its engine, others by the keys of their values, if they have any.
-  const KOVAdbCursorDefinition& rows = *select.query.rows(0)->definition;
-  bool isOneTable = select.query.CountTables() == 1;
-  select.definition.update = isOneTable && rows.update ? UpdateRow : nullptr;
-  select.definition.deleteRecord = isOneTable && rows.deleteRecord ? DeleteRow : nullptr;
+  // Where a table's cursor can't update, rows are changed by the keys of their values, if they have any.
+  auto tables = static_cast<int32_t>(select.query.CountTables());
+  select.definition.update = UpdateRows;
+  for (int32_t table = 0; table < tables; ++table)
+    if (!select.query.rows(table)->definition->update) select.definition.update = nullptr;
+  select.definition.deleteRecord = tables == 1 && select.query.rows(0)->definition->deleteRecord ? DeleteRow : nullptr;
   return 1;
 }
 
@@ -136,7 +155,7 @@ constexpr KOVAdbCursorDefinition kSelectDefinition = {
     .reserved = nullptr,
     .fieldKey = KeyOfField,
     .update = nullptr,
-    .edit = EditRow,
+    .edit = EditRows,
     .movePrevious = MovePrevious,
     .moveFirst = [](dbCursor* cursor) { SelectOf(cursor).MoveTo(1); },
     .moveLast = MoveLast,

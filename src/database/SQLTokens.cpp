@@ -25,6 +25,17 @@ bool SQLToken::IsName() const {
          });
 }
 
+std::vector<std::string_view> SQLToken::Operands() const {
+  constexpr std::string_view kOperators = "+-*/%^&|";
+  std::vector<std::string_view> operands;
+  if (kind != kPlain || IsPlainNumber(text) || text.find_first_of(kOperators) == text.npos) return operands;
+  for (size_t start = 0, end; start <= text.size(); start = end + 1) {
+    end = std::min(text.find_first_of(kOperators, start), text.size());
+    if (end > start) operands.push_back(text.substr(start, end - start));
+  }
+  return operands;
+}
+
 SQLTokens::SQLTokens(std::string_view statement) : statement_(statement) {
   while (!statement_.empty() && (statement_.back() == ';' || IsSpace(statement_.back()))) statement_.pop_back();
   Read();

@@ -5,6 +5,7 @@
 #pragma once
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "strings/KOVAstring.h"
 
@@ -21,6 +22,9 @@ struct SQLToken {
 
   bool Is(std::string_view word) const;  // in any case
   bool IsName() const;                   // can be a table or a column
+
+  // "stock" and "1" of stock-1, which is one word. None of a number, a text in quotes, and a word without an operator.
+  std::vector<std::string_view> Operands() const;
 };
 
 class SQLTokens {

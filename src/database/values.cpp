@@ -106,10 +106,13 @@ int CompareNumbers(const Value& a, const Value& b) {
 
 // ---- Numbers in texts ----
 
-string ShortestText(double number) {  // that reads back as the same one
+// That reads back as the same one. It must also equal what people write into a text: 100000, not 1e+05.
+string ShortestText(double number) {
   if (!std::isfinite(number)) return doubleStr(number);
   char text[32];
-  return {{text, std::to_chars(text, std::end(text), number).ptr}, kASCII};
+  double size = std::abs(number);
+  auto form = number == 0 || (size >= 1e-5 && size < 1e17) ? std::chars_format::fixed : std::chars_format::scientific;
+  return {{text, std::to_chars(text, std::end(text), number, form).ptr}, kASCII};
 }
 
 struct TextNumber {

@@ -14,9 +14,10 @@
  *   ALTER TABLE table ADD [COLUMN] column type [NOT NULL]
  *   COMMIT, ROLLBACK
  * A value is a number, a text in quotes, or NULL. Other words are texts too, but in UPDATE the name of one of the
- * table's columns is what that column holds before the statement: SET total = price. A condition compares columns with
- * values or columns: =, <, >, <=, >=, <>, [NOT] LIKE, IS [NOT] NULL. AND and OR group to the right, without
- * parentheses: a AND b OR c is a AND (b OR c). UPPER and LOWER may stand around a column. */
+ * table's columns is what that column holds before the statement: SET total = price. Nothing is calculated: SET stock =
+ * stock-1 is an error. A condition compares columns with values or columns: =, <, >, <=, >=, <>, [NOT] LIKE, IS [NOT]
+ * NULL. AND and OR group to the right, without parentheses: a AND b OR c is a AND (b OR c). UPPER and LOWER may stand
+ * around a column. */
 #pragma once
 #include "qzruntime/abi.h"
 

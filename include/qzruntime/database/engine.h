@@ -3,7 +3,8 @@
  *
  * An engine fills two records of functions. One works on a connection, the other on a cursor, which walks over rows.
  * What the handles point to is the engine's own affair. A null function is an operation that the engine doesn't offer:
- * the classes then do it themselves, by SQL over `fieldSchema` and `tableCursor`, or do nothing.
+ * the classes then do it themselves, by SQL over `fieldSchema` and `tableCursor`. A change that needs a function which
+ * isn't there sets the error 208; without transactions or schemas, what asks for them does nothing.
  *
  *   RuntimeObject* database = KOVAdbDatabaseFromDBDatabase(connection, &engine);     a Database, ready for SQL
  *
@@ -65,7 +66,7 @@ enum {
   kDBInternalError = 203,   /* a schema without names */
   kDBAmbiguousColumn = 205, /* several tables have it */
   kDBUnknownColumn = 206,   /* also a table without columns */
-  kDBMismatch = 208,        /* columns and values, or a change that can't be written */
+  kDBMismatch = 208, /* columns and values, or a change that can't be written, or that the engine doesn't offer */
   kDBCantDropTable = 2007,
   kDBCantDropColumn = 2008
 };

@@ -240,6 +240,13 @@ std::optional<std::string> Tables::ValueFor(const Column& column, const string& 
   return value;
 }
 
+// An equal BLOB isn't written anew: who has read the row can still change it.
+bool Tables::HoldsBlob(std::string_view row, const Column& column, std::string_view data) {
+  Field field = FindField(row, column.number).value_or(Field{});
+  std::string held;
+  return IsBlob(field.type) && VisitBlob(LoadBig<uint32_t>(field.value.data()), &held) && held == data;
+}
+
 // All other fields stay as they are, also those of columns that the table got later.
 bool Tables::Apply(const std::vector<Change>& changes, const Table& table, Draft& draft) {
   for (const Change& change : changes) {
@@ -249,6 +256,7 @@ bool Tables::Apply(const std::vector<Change>& changes, const Table& table, Draft
     Field field;
     std::optional<std::string> value;
     if (!change.isNull) {
+      if (IsBlob(column->type) && HoldsBlob(draft.row, *column, change.text.Bytes())) continue;
       if (!(value = ValueFor(*column, change.text, draft))) return false;
       field = {column->type, *value};
     } else if (!column->mayBeNull) {

@@ -64,6 +64,7 @@ class Tables {
   // What answers false leaves a code and a text here; that of the last success is 0.
   int32_t errorCode = 0;
   string errorText;
+  bool Fail(int32_t code, string text);
 
   std::shared_ptr<const Table> Find(const string& name) const;
   bool CreateTable(const string& name, std::vector<Column> columns, const std::vector<uint8_t>& key);
@@ -91,7 +92,6 @@ class Tables {
 
   explicit Tables(std::unique_ptr<BlockFile> file) : file_(std::move(file)) {}
   static std::unique_ptr<Tables> Load(std::unique_ptr<BlockFile> file);
-  bool Fail(int32_t code, string text);
   bool FailFile();
   bool LoadTables();
   std::shared_ptr<const Table> LoadTable(int32_t id, const string& name);
@@ -99,6 +99,7 @@ class Tables {
   bool FindRow(Stream& stream, const RowPlace& place, RecordTree::Position& at);
   bool StoreColumn(int32_t table, const Column& column, size_t keyPlace);
   std::optional<std::string> ValueFor(const Column& column, const string& text, Draft& draft);
+  bool HoldsBlob(std::string_view row, const Column& column, std::string_view data);
   bool Apply(const std::vector<Change>& changes, const Table& table, Draft& draft);
   bool HasFreeKey(const Table& table, Stream& stream, std::string_view row);
   bool Finish(Draft& draft);  // with BLOBs and a head, but for the id

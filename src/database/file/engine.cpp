@@ -162,7 +162,18 @@ KOVAdbCursorDefinition tableCursor = {
     .columnType = ColumnType,
 };
 
-// ---- The schema of one table ----
+// ---- Schemas, which only statements change ----
+
+KOVAdbCursorDefinition schemaCursor = [] {
+  KOVAdbCursorDefinition made = tableCursor;
+  made.deleteRecord = nullptr;
+  made.fieldKey = nullptr;
+  made.update = nullptr;
+  made.edit = [](dbCursor* cursor) {
+    if (Tables* tables = Of(cursor).rows.tables()) tables->Fail(kDBMismatch, "Mismatched update fields");
+  };
+  return made;
+}();
 
 enum FieldSchemaColumn { kName, kType, kIsPrimary, kIsNotNull, kLength };
 
@@ -198,11 +209,8 @@ void FieldSchemaValue(dbCursor* cursor, int32_t column, void** data, uint8_t* ty
 }
 
 KOVAdbCursorDefinition fieldSchemaCursor = [] {
-  KOVAdbCursorDefinition made = tableCursor;
+  KOVAdbCursorDefinition made = schemaCursor;
   made.columnValue = FieldSchemaValue;
-  made.deleteRecord = nullptr;
-  made.fieldKey = nullptr;
-  made.update = nullptr;
   made.columnType = nullptr;
   return made;
 }();
@@ -252,7 +260,7 @@ RuntimeObject* Show(View* view, KOVAdbCursorDefinition& definition) {
 View* MakeView(dbDatabase* database, stringStorage* name, selectColumn* columns, KOVAcolumnConstraints* constraints) {
   Tables& tables = Of(database);
   auto table = tables.Find(string(name));
-  if (!table) return nullptr;
+  if (!table) return tables.Fail(kDBInvalidTable, "Invalid table " + string(name)), nullptr;
   std::vector<ShownColumn> shown;
   for (; columns; columns = columns->next) {
     string wanted(columns->name);
@@ -265,7 +273,7 @@ View* MakeView(dbDatabase* database, stringStorage* name, selectColumn* columns,
     shown.push_back({wanted, column->number});
   }
   auto condition = ConditionFrom(constraints, *table);
-  if (!condition) return nullptr;
+  if (!condition) return tables.Fail(kDBUnknownColumn, "Unknown column in a condition"), nullptr;
   return new View(tables, std::move(table), std::move(*condition), std::move(shown));
 }
 RuntimeObject* TableCursorOf(dbDatabase* database, stringStorage* name, selectColumn* columns,
@@ -275,7 +283,7 @@ RuntimeObject* TableCursorOf(dbDatabase* database, stringStorage* name, selectCo
 
 RuntimeObject* TableSchema(dbDatabase* database) {
   Tables& tables = Of(database);
-  return Show(new View(tables, SystemTables(), {}, {{"TableName", 1}}), tableCursor);
+  return Show(new View(tables, SystemTables(), {}, {{"TableName", 1}}), schemaCursor);
 }
 
 RuntimeObject* FieldSchema(dbDatabase* database, stringStorage* name) {
