@@ -87,6 +87,7 @@ class LoggedFile : public qz::RandomAccessMechanism {
     return true;
   }
   uint64_t GetPosition() override { return position_; }
+  uint64_t ChangeMark() override { return log_.changes.size(); }
   bool FlushToDisk() override {
     log_.flushes.push_back(log_.changes.size());
     return true;

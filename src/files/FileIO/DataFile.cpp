@@ -355,4 +355,17 @@ int32_t DataFile::GetFileHandle(int32_t type) {
   if (type == kMacFileRefNum) return fork_;
   return type == kMacFileSpecPointer && !path_.empty() ? HandleOf(path_) : -1;
 }
+
+// Two changes within a step of the system's clock leave the same date. It takes some milliseconds, and two seconds on
+// disks that keep no fractions.
+uint64_t DataFile::ChangeMark() {
+  auto nanoseconds = [](const timespec& time) {
+    return static_cast<uint64_t>(time.tv_sec) * 1'000'000'000 + static_cast<uint64_t>(time.tv_nsec);
+  };
+  struct stat file;
+  timespec now;
+  if (fstat(descriptor(), &file) != 0 || clock_gettime(CLOCK_REALTIME, &now) != 0) return 0;
+  uint64_t step = file.st_mtim.tv_nsec ? 20'000'000 : 2'000'000'000;
+  return nanoseconds(now) - nanoseconds(file.st_mtim) < step ? nanoseconds(now) : nanoseconds(file.st_mtim);
+}
 }  // namespace qz

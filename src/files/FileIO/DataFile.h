@@ -37,6 +37,7 @@ class DataFile : public RandomAccessMechanism {
   uint64_t GetPosition() override { return position_; }
   bool FlushToDisk() override;
   int32_t GetFileHandle(int32_t type) override;  // kMacFileRefNum, kMacFileSpecPointer; else -1
+  uint64_t ChangeMark() override;                // its date
 
  protected:
   void Adopt(int16_t fork, const std::string& path);

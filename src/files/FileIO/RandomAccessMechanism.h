@@ -38,6 +38,8 @@ class RandomAccessMechanism {
   // False: something that was written since the last time isn't on the disk. It has to be written again.
   virtual bool FlushToDisk() { return true; }
   virtual int32_t GetFileHandle(int32_t) { return -1; }
+  // Another number than the last time where somebody else may have changed the bytes since then.
+  virtual uint64_t ChangeMark() { return 0; }
 
   // The first failure, which nothing clears: a File Manager code, or one of the stream's own. Only kReadAtEnd, which
   // callers accept, gives way to another.

@@ -341,7 +341,10 @@ bool NativeItem::CopyFileTo(FolderItemImp& destination) {
   return IsHalfChanged(path_) ? Note(kFileIsBusy) : FolderItemImp::CopyFileTo(destination);
 }
 bool NativeItem::MoveFileTo(FolderItemImp& destination) {
-  if (destination.IsVirtual()) return FolderItemImp::MoveFileTo(destination);
+  if (destination.IsVirtual()) {
+    if (GetResourceForkLength()) return !(lastErrorCode = kAccessDeniedError);  // a volume has no place for them
+    return FolderItemImp::MoveFileTo(destination);
+  }
   bool isNew = *destination.SystemPath() != FolderOf(path_);
   return isNew && destination.IsTrashFolder() ? MoveToTrash() : Transfer(destination, MoveItem);
 }

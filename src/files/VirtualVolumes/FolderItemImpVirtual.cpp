@@ -96,10 +96,9 @@ FolderItemRef FolderItemImpVirtual::GetParent() {
 int32_t FolderItemImpVirtual::GetChildCount() { return static_cast<int32_t>(volume_.ChildrenOf(Number()).size()); }
 FolderItemRef FolderItemImpVirtual::GetChildByIndex(int32_t index, int32_t) {
   uint32_t number = Number();
-  const std::vector<uint32_t>& children = volume_.ChildrenOf(number);
+  const VHFSVolume::Children& children = volume_.ChildrenOf(number);
   if (index < 0 || static_cast<size_t>(index) >= children.size()) return nullptr;
-  string name = NameFrom(volume_.Look(children[static_cast<size_t>(index)]).name);
-  return FolderItemRef(new FolderItemImpVirtual(*this, number, name));
+  return FolderItemRef(new FolderItemImpVirtual(*this, number, NameFrom(children[static_cast<size_t>(index)]->name)));
 }
 FolderItemRef FolderItemImpVirtual::GetChildByName(const string& name, int32_t) {
   if (!Note(IsDirectory() ? kNoFileError : kFileNotFound)) return nullptr;
@@ -108,22 +107,23 @@ FolderItemRef FolderItemImpVirtual::GetChildByName(const string& name, int32_t) 
 
 // ---- Work ----
 
-std::unique_ptr<RandomAccessMechanism> FolderItemImpVirtual::Stream() {
-  std::unique_ptr<VFile> stream = volume_.OpenFile(Number());
+std::unique_ptr<RandomAccessMechanism> FolderItemImpVirtual::Stream(uint32_t number) {
+  std::unique_ptr<VFile> stream = volume_.OpenFile(number);
   if (stream) stream->KeepOpen(owner_);
   return stream;
 }
 std::unique_ptr<RandomAccessMechanism> FolderItemImpVirtual::OpenFile(bool forRead, bool forWrite) {
   bool isReadOnly = (forWrite || !forRead) && !volume_.canWrite();
-  if (!Note(!Exists() ? kFileNotFound : isReadOnly ? kVolumeIsReadOnly : kNoFileError)) return nullptr;
-  auto stream = Stream();
+  uint32_t number = Number();
+  if (!Note(!number ? kFileNotFound : isReadOnly ? kVolumeIsReadOnly : kNoFileError)) return nullptr;
+  auto stream = Stream(number);
   if (!Note(stream ? kNoFileError : kIsAFolder)) return nullptr;
   stream->SetDoublesFollowByteOrder();
   return stream;
 }
 std::unique_ptr<RandomAccessMechanism> FolderItemImpVirtual::CreateFile(const string&) {
   if (!Note(volume_.Create(folder_, name_.Bytes(), "????"_type))) return nullptr;
-  auto stream = Stream();
+  auto stream = Stream(Number());
   if (stream) stream->SetLength(0);  // a change, so that the file is there for good when it is closed
   return stream;
 }

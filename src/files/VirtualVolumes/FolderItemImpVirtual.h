@@ -51,7 +51,7 @@ class FolderItemImpVirtual final : public FolderItemImp {
   bool Note(int32_t fileError) { return !(lastErrorCode = FolderItemErrorFrom(fileError)); }
   template <class Change>
   bool ChangeRecord(Change change);
-  std::unique_ptr<RandomAccessMechanism> Stream();
+  std::unique_ptr<RandomAccessMechanism> Stream(uint32_t number);
 
   Object owner_;  // keeps the volume open
   VHFSVolume& volume_;

@@ -11,8 +11,9 @@ namespace {
 constexpr uint32_t kVolumeMark = "VFSv"_type, kBlockMark = "BlkS"_type, kEndMark = "BlkE"_type, kMapMark = "BMap"_type;
 constexpr uint32_t kVersion = 3;
 constexpr uint32_t kHeaderSize = 28, kFrameSize = kHeaderSize + 4;  // of a block, without and with the end mark
-constexpr uint32_t kNewBlock = 1024, kSmallestReused = 256, kLargestReused = 16384;
+constexpr uint32_t kFirstBlock = 40, kNewBlock = 1024, kSmallestReused = 256, kLargestReused = 16384;
 constexpr uint32_t kLongestVolume = INT32_MAX;
+constexpr uint32_t kNowhere = UINT32_MAX;  // where a damaged header leads to
 constexpr uint32_t kMapEntrySize = 12;
 constexpr size_t kBlocksAtOnce = 256;        // that are written together
 constexpr uint32_t kAhead = kLargestReused;  // what a crash leaves of it can be used again
@@ -29,7 +30,7 @@ void AddLong(std::string& bytes, uint32_t value) {
   StoreBig<uint32_t>(number, value);
   bytes.append(number, sizeof number);
 }
-bool IsPlace(double value, uint32_t end) { return value >= 0 && value <= end && value == std::floor(value); }
+bool IsPlace(double value) { return value >= 0 && value <= kLongestVolume && value == std::floor(value); }
 }  // namespace
 
 // ---- Files ----
@@ -51,14 +52,14 @@ bool VFSFile::LoadNext() {
   bool isOurs = volume_.ReadHeader(next_, header) && header.file == number_ && header.sequence == blocks_.size() &&
                 volume_.map_.Fits(next_, header.length);
   if (!isOurs) return !(isBroken_ = true);
-  Add(next_, header.length);
+  Add(next_, std::min(header.length, volume_.end_ - next_ + 4));  // the end of the volume may be missing
   next_ = header.next;
   return true;
 }
 bool VFSFile::Reaches(uint64_t position) {
   while (Length() < position && LoadNext()) {
   }
-  return !isBroken_ && Length() >= position;
+  return Length() >= position;
 }
 
 size_t VFSFile::BlockAt(uint64_t position) {
@@ -78,7 +79,8 @@ uint32_t VFSFile::Read(uint64_t position, void* buffer, uint32_t count) {
   uint32_t got = 0;
   while (got < count) {
     size_t at = BlockAt(position);
-    if (isBroken_ || at == blocks_.size()) break;
+    if (at == blocks_.size()) break;
+    if (volume_.isShared_ && !volume_.HasBlock(blocks_[at].start, blocks_[at].length, number_, at)) break;
     uint32_t piece = std::min(count - got, blocks_[at].end - static_cast<uint32_t>(position));
     if (!volume_.ReadAt(blocks_[at].PlaceOf(position), static_cast<char*>(buffer) + got, piece)) break;
     got += piece;
@@ -91,7 +93,7 @@ bool VFSFile::Write(uint64_t position, const void* bytes, uint32_t count) {
   if (!volume_.canWrite_) return false;
   for (auto* from = static_cast<const char*>(bytes); count;) {
     size_t at = BlockAt(position);
-    if (isBroken_ || (at == blocks_.size() && position != Length())) return false;
+    if (at == blocks_.size() && (isBroken_ || position != Length())) return false;
     uint32_t done;
     if (at == blocks_.size()) {
       done = Append(from, count);
@@ -199,10 +201,10 @@ uint32_t BlockMap::FirstBlockOf(uint32_t file) const {
   return found == first_.end() ? 0 : found->second;
 }
 
-bool BlockMap::Has(const Entry& entry) const {
+size_t BlockMap::IndexOf(const Entry& entry) const {
   auto isBefore = [](const Entry& a, const Entry& b) { return a.start < b.start; };
   auto at = std::lower_bound(entries_.begin(), entries_.end(), entry, isBefore);
-  return at != entries_.end() && *at == entry;
+  return at != entries_.end() && *at == entry ? static_cast<size_t>(at - entries_.begin()) : entries_.size();
 }
 bool BlockMap::Fits(uint32_t start, uint32_t length) const {
   auto isBefore = [](uint32_t place, const Entry& entry) { return place < entry.start; };
@@ -239,7 +241,7 @@ std::unique_ptr<VFSVolume> VFSVolume::Create(std::unique_ptr<RandomAccessMechani
   AddLong(bytes, kVolumeMark);
   AddLong(bytes, kVersion);
   bytes.resize(8 + kHeaderSize);
-  StoreHeader(bytes.data() + 8, {1, 0, kFrameSize + 8, 0});
+  StoreHeader(bytes.data() + 8, {1, 0, kFirstBlock, 0});
   for (uint32_t number : {2u, 0u, kEndMark}) AddLong(bytes, number);
   bool isWritten = file->SetLength(0) && file->SeekFromStart(0) &&
                    file->WriteData(bytes.data(), static_cast<uint32_t>(bytes.size()));
@@ -256,107 +258,6 @@ std::unique_ptr<VFSVolume> VFSVolume::Open(std::unique_ptr<RandomAccessMechanism
   return nullptr;
 }
 
-bool VFSVolume::Load() {
-  uint64_t length = file_->GetLength();
-  if (length < 8 + kFrameSize || length > kLongestVolume) return false;  // a pipe has none, and could wait for ever
-  end_ = fileEnd_ = static_cast<uint32_t>(length);
-  char start[8], numbers[8];
-  if (!ReadAt(0, start, sizeof start)) return false;
-  if (LoadBig<uint32_t>(start) != kVolumeMark || LoadBig<uint32_t>(start + 4) > kVersion) return false;
-  if (metadata_.Read(0, numbers, sizeof numbers) != sizeof numbers) return false;
-  nextNumber_ = LoadBig<uint32_t>(numbers);
-  isMapStored_ = LoadBig<uint32_t>(numbers + 4) != 0;
-  if (!LoadMap() && !ReadAllBlocks()) return false;
-  uint32_t highest = 1;
-  for (const BlockMap::Entry& entry : map_.entries()) highest = std::max(highest, entry.file);
-  if (nextNumber_ <= highest) nextNumber_ = highest + 1;  // 0, if there are no more
-  return true;
-}
-
-bool VFSVolume::LoadMap() {
-  char number[4];
-  if (!isMapStored_ || metadata_.Read(4, number, sizeof number) != sizeof number) return false;
-  uint32_t length = LoadBig<uint32_t>(number);
-  if (!metadata_.Reaches(uint64_t{length} + 8)) return false;
-  std::string bytes(length, '\0');
-  BlockMap map;
-  if (metadata_.Read(8, bytes.data(), length) != length || !BlockMap::FromBytes(bytes, map)) return false;
-
-  // Storing the map can make file 1 longer, which the map doesn't know.
-  metadata_.Reaches(UINT64_MAX);
-  for (size_t i = 0; i < metadata_.blocks_.size(); ++i)
-    map.Set({metadata_.blocks_[i].start, 1, static_cast<uint32_t>(i)});
-  uint32_t last = map.entries().back().start;
-  BlockHeader header;
-  if (metadata_.isBroken_ || !ReadHeader(last, header) || last + header.length != end_) return false;
-  for (const VFSFile::Block& block : metadata_.blocks_)
-    if (!map.Fits(block.start, block.length)) return false;
-  map_ = std::move(map);
-  return isMapTrusted_ = true;
-}
-bool VFSVolume::ReadMapAgain() {
-  if (!std::exchange(isMapTrusted_, false)) return false;
-  BlockMap stored = map_;
-  if (ReadAllBlocks()) return true;
-  map_ = std::move(stored);
-  return false;
-}
-
-bool VFSVolume::ReadAllBlocks() {
-  map_ = {};
-  std::vector<BlockMap::Entry> links;  // where the next block of a chain must be, and which that is
-  for (uint32_t start = 8; start < end_;) {
-    BlockHeader header;
-    if (!ReadHeader(start, header)) {
-      if (!FreeTheRest(start)) return false;
-      break;
-    }
-    map_.Set({start, header.file, header.file ? header.sequence : 0});
-    if (header.file && header.next) links.push_back({header.next, header.file, header.sequence + 1});
-    start += header.length;
-  }
-  if (canWrite_ && BeginChange()) MendChains(links);
-  metadata_.StartOver(8);
-  return true;
-}
-
-// What a crash left of the last blocks: nothing but zero, where the file had become longer; or less than a block.
-bool VFSVolume::FreeTheRest(uint32_t start) {
-  uint32_t rest = end_ - start;
-  char found[kHeaderSize] = {};
-  if (!ReadAt(start, found, std::min(rest, kHeaderSize))) return false;
-  bool isUnwritten = std::all_of(found, found + sizeof found, [](char each) { return !each; });
-  bool isUnfinished = rest < kNewBlock && (rest < 4 || LoadBig<uint32_t>(found) == kBlockMark);
-  if (!isUnwritten && !isUnfinished) return false;
-  uint32_t length = std::max(rest, kFrameSize);
-  if (!canWrite_ || length > kLongestVolume - start) return true;
-  char header[kHeaderSize];
-  StoreHeader(header, {0, 0, length, 0});
-  if (!BeginChange() || !WriteAt(start, header, kHeaderSize) || !WriteLongAt(start + length - 4, kEndMark))
-    return false;
-  end_ = start + length;
-  map_.Set({start, 0, 0});
-  return true;
-}
-
-// A crash can leave a block that leads to one that was never written, or one that none leads to.
-void VFSVolume::MendChains(const std::vector<BlockMap::Entry>& links) {
-  std::set<uint32_t> linked;
-  for (const BlockMap::Entry& link : links)
-    if (map_.Has(link)) linked.insert(link.start);
-  std::vector<uint32_t> lost;
-  for (const BlockMap::Entry& entry : map_.entries()) {
-    BlockHeader header;
-    bool isLost = !map_.FirstBlockOf(entry.file) || (entry.sequence && !linked.contains(entry.start));
-    if (entry.file > 1 && isLost)
-      lost.push_back(entry.start);
-    else if (entry.file && ReadHeader(entry.start, header) && header.next &&
-             !map_.Has({header.next, entry.file, entry.sequence + 1}))
-      WriteNextAt(entry.start, 0);
-  }
-  for (uint32_t start : lost) Free(start);
-}
-
 bool VFSVolume::Close() {
   if (!file_) return true;
   bool isStored = !canWrite_ || StoreMap();
@@ -364,6 +265,225 @@ bool VFSVolume::Close() {
   file_.reset();
   return isStored && isClosed;
 }
+
+bool VFSVolume::Load() {
+  if (isShared_) changeMark_ = file_->ChangeMark();
+  uint64_t length = file_->GetLength();
+  if (length < 8 + kFrameSize || length > kLongestVolume) return false;  // a pipe has none, and could wait for ever
+  end_ = fileEnd_ = static_cast<uint32_t>(length);
+  if (!IsVolume()) return false;
+  char numbers[8] = {};
+  bool isNumbered = metadata_.Read(0, numbers, sizeof numbers) == sizeof numbers;
+  nextNumber_ = LoadBig<uint32_t>(numbers);
+  isMapStored_ = !isNumbered || LoadBig<uint32_t>(numbers + 4);
+  uint32_t knownEnd = LoadMap();
+  if (knownEnd != end_) {
+    map_ = {};
+    Blocks found = ReadAllBlocks();
+    bool wasClosed = isMapStored_ && (!knownEnd || knownEnd > end_);
+    bool isSound = found.gaps.empty() && found.end == end_ && !found.hasWrongHeader;
+    if (canWrite_) canWrite_ = wasClosed ? isSound : Mend(found);
+  }
+  isMapTrusted_ = knownEnd == end_;
+  uint32_t highest = 1;
+  for (const BlockMap::Entry& entry : map_.entries()) highest = std::max(highest, entry.file);
+  if (nextNumber_ <= highest) nextNumber_ = highest + 1;  // 0, if there are no more
+  return true;
+}
+
+bool VFSVolume::IsVolume() {
+  constexpr uint32_t kFirstOfSecondPage = 8 + kFirstBlock + 4 * kNewBlock;
+  char start[8];
+  if (!ReadAt(0, start, sizeof start)) return false;
+  if (LoadBig<uint32_t>(start) == kVolumeMark) return LoadBig<uint32_t>(start + 4) <= kVersion;
+  return IsBlock(kFirstOfSecondPage);  // the first page of the disk was damaged
+}
+
+// Answers where its last block ends; 0: there is no whole map.
+uint32_t VFSVolume::LoadMap() {
+  char number[4];
+  if (!isMapStored_ || metadata_.Read(4, number, sizeof number) != sizeof number) return 0;
+  uint32_t length = LoadBig<uint32_t>(number);
+  if (!metadata_.Reaches(uint64_t{length} + 8)) return 0;
+  std::string bytes(length, '\0');
+  BlockMap map;
+  if (metadata_.Read(8, bytes.data(), length) != length || !BlockMap::FromBytes(bytes, map)) return 0;
+
+  // Storing the map can make file 1 longer, which the map doesn't know.
+  metadata_.Reaches(UINT64_MAX);
+  for (size_t i = 0; i < metadata_.blocks_.size(); ++i)
+    map.Set({metadata_.blocks_[i].start, 1, static_cast<uint32_t>(i)});
+  uint32_t last = map.entries().back().start;
+  BlockHeader header;
+  if (metadata_.isBroken_ || !ReadHeader(last, header)) return 0;
+  for (const VFSFile::Block& block : metadata_.blocks_)
+    if (!map.Fits(block.start, block.length)) return 0;
+  map_ = std::move(map);
+  return last + header.length;
+}
+
+std::vector<uint32_t> VFSVolume::FindAllFiles() {
+  if (std::exchange(isMapTrusted_, false)) ReadAllBlocks();
+  std::vector<uint32_t> found;
+  for (const BlockMap::Entry& entry : map_.entries())
+    if (entry.file > 1 && !entry.sequence) found.push_back(entry.file);
+  return found;
+}
+
+// ---- Blocks that no map tells of ----
+
+// Enters them into the map. Behind whatever is none, it goes on with the next one.
+VFSVolume::Blocks VFSVolume::ReadAllBlocks() {
+  Blocks found;
+  uint32_t start = 8;
+  while (start < end_) {
+    BlockHeader header{};
+    uint32_t length = ReadHeader(start, header) ? LengthOf(start, header) : 0;
+    if (!length) header = {};
+    // A free one that is longer can have been made of several.
+    found.hasWrongHeader |= header.file && length != header.length;
+    uint32_t first = header.file && !header.sequence ? map_.FirstBlockOf(header.file) : 0;
+    if (first && first != start) {  // two say that they begin the same file
+      found.hasWrongHeader = true;
+      header.file = 0;
+    }
+    uint32_t next = length ? start + length : FindBlock(start + 1);
+    if (!length) found.gaps.push_back({start, next - start});
+    if (length || next < end_) {
+      map_.Set({start, header.file, header.file ? header.sequence : 0});
+      found.next.push_back(header.next);
+    }
+    start = next;
+  }
+  found.end = start;
+  metadata_.StartOver(8);
+  return found;
+}
+
+// Nearly all are equally long: where another begins after that length, a different one is wrong. The last one of a
+// volume can lead beyond the end, when it was to have the usual length or only lacks its end mark. 0: there is none.
+uint32_t VFSVolume::LengthOf(uint32_t start, const BlockHeader& header) {
+  uint32_t usual = start == 8 ? kFirstBlock : kNewBlock;
+  BlockHeader next;
+  if (header.length == usual || start + usual == end_ || ReadHeader(start + usual, next)) return usual;
+  return start + header.length <= end_ + 4 ? header.length : 0;
+}
+// Whether there is one where none needs to be: what a file holds can look like a header.
+bool VFSVolume::IsBlock(uint32_t start) {
+  BlockHeader header;
+  uint32_t length = ReadHeader(start, header) ? LengthOf(start, header) : 0, end = start + length;
+  char mark[4];
+  return length >= kSmallestReused &&
+         (end > end_ || (ReadAt(end - 4, mark, sizeof mark) && LoadBig<uint32_t>(mark) == kEndMark));
+}
+uint32_t VFSVolume::FindBlock(uint32_t from) {  // or the end
+  constexpr uint32_t kPiece = 4096;
+  char mark[4], bytes[kPiece + sizeof mark - 1];
+  StoreBig<uint32_t>(mark, kBlockMark);
+  for (; from < end_; from += kPiece) {
+    auto size = std::min<uint32_t>(sizeof bytes, end_ - from);
+    if (!ReadAt(from, bytes, size)) continue;  // the disk can't read it
+    std::string_view piece(bytes, size);
+    for (size_t at = 0; (at = piece.find({mark, sizeof mark}, at)) != std::string_view::npos; ++at)
+      if (IsBlock(from + static_cast<uint32_t>(at))) return from + static_cast<uint32_t>(at);
+  }
+  return end_;
+}
+
+// ---- What a crash leaves ----
+
+// The file became longer before a block was written there, or not all of its header arrived.
+bool VFSVolume::IsUnwritten(Space gap) {
+  if (gap.length >= kFrameSize) return IsZero({gap.start, kHeaderSize});
+  char found[4], mark[4];
+  StoreBig<uint32_t>(mark, kBlockMark);
+  uint32_t size = std::min<uint32_t>(gap.length, sizeof mark);
+  bool isBegun = ReadAt(gap.start, found, size) && !memcmp(found, mark, size);
+  return gap.start + gap.length == end_ && (isBegun || IsZero(gap));
+}
+
+// False: there is something else, and all stays as it is.
+bool VFSVolume::Mend(const Blocks& found) {
+  for (Space gap : found.gaps)
+    if (!IsUnwritten(gap)) return false;
+  if (found.hasWrongHeader || !BeginChange() || (found.end > end_ && !EndLastBlock())) return false;
+  MendChains(found.next);
+  for (Space gap : found.gaps) FreeGap(gap);
+  return wasMended_ = CutOff();
+}
+
+bool VFSVolume::EndLastBlock() {  // it has as much as is there
+  uint32_t start = map_.entries().back().start;
+  BlockHeader header;
+  if (!ReadHeader(start, header)) return false;
+  header.length = std::min(header.length, end_ - start + 4);
+  char bytes[kHeaderSize];
+  StoreHeader(bytes, header);
+  end_ = fileEnd_ = start + header.length;
+  return WriteAt(start, bytes, sizeof bytes) && WriteLongAt(end_ - 4, kEndMark);
+}
+
+// A chain can lead to a block that was never written, and blocks can have been written that none leads to.
+void VFSVolume::MendChains(const std::vector<uint32_t>& next) {
+  const std::vector<BlockMap::Entry>& entries = map_.entries();
+  std::vector<bool> isReached(entries.size());
+  for (size_t first = 0; first < entries.size(); ++first) {
+    if (!entries[first].file || entries[first].sequence) continue;
+    for (size_t at = first; at < entries.size();) {
+      isReached[at] = true;
+      size_t to = map_.IndexOf({next[at], entries[at].file, entries[at].sequence + 1});
+      if (next[at] && to == entries.size()) WriteNextAt(entries[at].start, 0);
+      at = to;
+    }
+  }
+  for (size_t i = 0; i < entries.size(); ++i)
+    if (entries[i].file && !isReached[i]) Free(entries[i].start);
+}
+
+bool VFSVolume::IsZero(Space space) {
+  char bytes[4096];
+  for (uint32_t done = 0, size; done < space.length; done += size) {
+    size = std::min<uint32_t>(sizeof bytes, space.length - done);
+    if (!ReadAt(space.start + done, bytes, size)) return false;
+    if (std::any_of(bytes, bytes + size, [](char each) { return each; })) return false;
+  }
+  return true;
+}
+void VFSVolume::FreeGap(Space gap) {
+  uint32_t end = gap.start + gap.length;
+  if (end == end_ && (gap.length < kFrameSize || IsZero(gap))) {
+    end_ = gap.start;
+    return;
+  }
+  for (uint32_t start = gap.start, length; start < end; start += length) {
+    length = end - start < 2 * kNewBlock ? end - start : kNewBlock;
+    char header[kHeaderSize];
+    StoreHeader(header, {0, 0, length, 0});
+    WriteAt(start, header, sizeof header);
+    WriteLongAt(start + length - 4, kEndMark);
+    map_.Set({start, 0, 0});
+  }
+}
+
+// ---- Beside another program ----
+
+bool VFSVolume::HasChanged() {
+  uint64_t last = changeMark_;
+  if (isShared_) changeMark_ = file_->ChangeMark();
+  if (changeMark_ == last) return false;
+  windows_ = {};
+  return true;
+}
+void VFSVolume::ReadAnew() {
+  windows_ = {};
+  metadata_.StartOver(8);
+  map_ = {};
+  Load();
+  for (auto& [number, open] : open_)
+    if (auto file = open.lock()) file->StartOver(map_.FirstBlockOf(number));
+}
+
+// ---- Storing ----
 
 bool VFSVolume::Flush() {
   if (canWrite_ && !file_->FlushToDisk()) canWrite_ = false;
@@ -424,9 +544,9 @@ std::shared_ptr<VFSFile> VFSVolume::OpenFile(uint32_t number) {
 }
 
 bool VFSVolume::DeleteFile(uint32_t number) {
-  if (IsOpen(number)) return false;
+  if (IsOpen(number) || !BeginChange()) return false;
   auto file = OpenFile(number);
-  if (!file || !BeginChange()) return false;
+  if (!file) return true;
   file->Reaches(UINT64_MAX);
   return std::all_of(file->blocks_.begin(), file->blocks_.end(), [&](auto& block) { return Free(block.start); });
 }
@@ -451,11 +571,8 @@ std::vector<VFSVolume::Space> VFSVolume::FindSpace(uint32_t bytes) {
     uint32_t start = *free.begin();
     free.erase(free.begin());  // nobody needs to look at one again that doesn't do
     BlockHeader header;
-    if (!ReadHeader(start, header) || !map_.Fits(start, header.length)) continue;
-    if (header.file)
-      map_.Set({start, header.file, header.sequence});
-    else if (header.length >= kSmallestReused && header.length <= kLargestReused)
-      add(start, header.length);
+    bool isFree = ReadHeader(start, header) && !header.file && map_.Fits(start, header.length);
+    if (isFree && header.length >= kSmallestReused && header.length <= kLargestReused) add(start, header.length);
   }
   for (uint32_t start = end_; !isEnough() && start <= kLongestVolume - kNewBlock; start += kNewBlock)
     add(start, kNewBlock);
@@ -466,45 +583,64 @@ std::vector<VFSVolume::Space> VFSVolume::FindSpace(uint32_t bytes) {
 
 bool VFSVolume::ReadHeader(uint32_t start, BlockHeader& header) {
   char bytes[kHeaderSize];
-  if (end_ < kFrameSize || start > end_ - kFrameSize || !ReadAt(start, bytes, sizeof bytes)) return false;
+  if (end_ < kFrameSize || start > end_ - kHeaderSize || !ReadAt(start, bytes, sizeof bytes)) return false;
   auto length = LoadBig<double>(bytes + 12), next = LoadBig<double>(bytes + 20);
-  if (LoadBig<uint32_t>(bytes) != kBlockMark || length < kFrameSize) return false;
-  if (!IsPlace(length, end_ - start) || !IsPlace(next, end_)) return false;
+  if (LoadBig<uint32_t>(bytes) != kBlockMark || !IsPlace(length) || length < kFrameSize) return false;
+  if (length > kLongestVolume - start) return false;
   header = {LoadBig<uint32_t>(bytes + 4), LoadBig<uint32_t>(bytes + 8), static_cast<uint32_t>(length),
-            static_cast<uint32_t>(next)};
+            IsPlace(next) ? static_cast<uint32_t>(next) : kNowhere};
   return true;
+}
+// Another program can have given the block to another file. Its header is read together with its data.
+bool VFSVolume::HasBlock(uint32_t start, uint32_t length, uint32_t file, size_t sequence) {
+  BlockHeader header;
+  return WindowAt(start, length) && ReadHeader(start, header) && header.file == file && header.sequence == sequence;
 }
 
 bool VFSVolume::ReadAt(uint32_t start, void* buffer, uint32_t count) {
   for (auto* to = static_cast<char*>(buffer); count;) {
-    uint32_t skipped = start - windowStart_;  // wraps before the window
-    if (skipped >= windowHeld_) {
-      if (!FillWindow(start)) return false;
-      continue;
-    }
-    uint32_t piece = std::min(count, windowHeld_ - skipped);
-    memcpy(to, window_.get() + skipped, piece);
+    const Window* window = WindowAt(start, 1);
+    if (!window) return false;
+    uint32_t skipped = start - window->start, piece = std::min(count, window->held - skipped);
+    memcpy(to, window->bytes.get() + skipped, piece);
     to += piece;
     start += piece;
     count -= piece;
   }
   return true;
 }
-bool VFSVolume::FillWindow(uint32_t start) {
+
+// One that holds so many bytes, if there are as many; null: they can't be read. It becomes the first.
+const VFSVolume::Window* VFSVolume::WindowAt(uint32_t start, uint32_t count) {
   constexpr uint32_t kSmallest = 4096, kLargest = 256 * 1024;
-  bool goesOn = windowHeld_ && start - (windowStart_ + windowHeld_) < kFrameSize;
-  windowSize_ = goesOn ? std::min(windowSize_ * 2, kLargest) : kSmallest;
-  windowHeld_ = 0;
-  if (!window_) window_ = std::make_unique_for_overwrite<char[]>(kLargest);
-  int32_t got = 0;
-  if (!file_->SeekFromStart(start) || !file_->ReadData(window_.get(), windowSize_, &got) || got <= 0) return false;
-  windowStart_ = start;
-  windowHeld_ = static_cast<uint32_t>(got);
-  return true;
+  auto has = [&](const Window& each) {
+    return start - each.start < each.held && each.held - (start - each.start) >= count;
+  };
+  if (has(windows_[0])) return &windows_[0];
+  auto found = std::find_if(windows_.begin(), windows_.end(), has);
+  bool isHeld = found != windows_.end();
+  if (!isHeld) {
+    found = std::find_if(windows_.begin(), windows_.end(), [&](const Window& each) {
+      return each.held && start > each.start && start <= each.start + each.held + kFrameSize;
+    });
+    bool goesOn = found != windows_.end();
+    if (!goesOn) --found;
+    found->size = goesOn ? std::min(found->size * 2, kLargest) : kSmallest;
+    found->held = 0;
+    if (found->size > found->room) found->bytes = std::make_unique_for_overwrite<char[]>(found->room = found->size);
+    int32_t got = 0;
+    if (!file_->SeekFromStart(start) || !file_->ReadData(found->bytes.get(), found->size, &got) || got <= 0)
+      return nullptr;
+    found->start = start;
+    found->held = static_cast<uint32_t>(got);
+  }
+  std::rotate(windows_.begin(), found, found + 1);
+  return &windows_[0];
 }
 
 bool VFSVolume::WriteAt(uint32_t start, const void* bytes, uint32_t count) {
-  if (start < windowStart_ + windowHeld_ && windowStart_ < start + count) windowHeld_ = 0;
+  for (Window& each : windows_)
+    if (start < each.start + each.held && each.start < start + count) each.held = 0;
   return canWrite_ && file_->SeekFromStart(start) && file_->WriteData(bytes, count);
 }
 bool VFSVolume::WriteNextAt(uint32_t start, uint32_t next) {

@@ -23,6 +23,18 @@
 // place in the chain. It only makes opening faster. While it could be wrong its length is 0, and opening reads the
 // blocks themselves.
 //
+// How a volume is found when it is opened, and what happens to it:
+//
+//   closed      The map is whole, and its last block ends the file. Nothing else is looked at, and nothing written
+//               until somebody changes something. Damage shows when a file is read, and is that file's alone.
+//   not closed  The map's length is 0, or the file goes on behind its last block: older versions kept it while they
+//               worked. All blocks are read, and what a crash leaves is mended: a last block without its end, zeros
+//               where none was written, chains that lead to those, blocks that no file reaches.
+//   damaged     There is something that no crash leaves, or the end of a closed volume is missing. Whatever is whole
+//   can
+//               be read, and nothing is written.
+//   in use      Another program writes to it. It is for reading only, and read anew when it has changed.
+//
 // A new volume:
 //
 //    0  56465376 00000003                              "VFSv", version 3
@@ -32,6 +44,7 @@
 //
 // After a crash, all that was written before the last Flush is there, whatever came later.
 #pragma once
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <set>
@@ -70,7 +83,7 @@ class VFSFile {
     uint32_t PlaceOf(uint64_t position) const { return start + length - 4 - (end - static_cast<uint32_t>(position)); }
   };
   uint32_t Length() const { return blocks_.empty() ? 0 : blocks_.back().end; }  // of the blocks that are known
-  void StartOver(uint32_t start);
+  void StartOver(uint32_t start);                                               // 0: the file is gone
   bool LoadNext();
   size_t BlockAt(uint64_t position);  // one behind the last: there is none
   uint32_t Append(const char* bytes, uint32_t count);
@@ -92,9 +105,9 @@ class BlockMap {
     uint32_t start, file, sequence;
     bool operator==(const Entry&) const = default;
   };
-  void Set(Entry entry);                       // in place of what was known of that block
-  uint32_t FirstBlockOf(uint32_t file) const;  // 0: there is no such file
-  bool Has(const Entry& entry) const;
+  void Set(Entry entry);                             // in place of what was known of that block
+  uint32_t FirstBlockOf(uint32_t file) const;        // 0: there is no such file
+  size_t IndexOf(const Entry& entry) const;          // among the entries; their number: it has none like that
   bool Fits(uint32_t start, uint32_t length) const;  // whether the next block begins where this one ends
   const std::vector<Entry>& entries() const { return entries_; }
   std::set<uint32_t>& free() { return free_; }  // where blocks begin that may be used again
@@ -112,37 +125,63 @@ class VFSVolume {
  public:
   // In place of all that the file had. Null: it couldn't be written.
   static std::unique_ptr<VFSVolume> Create(std::unique_ptr<RandomAccessMechanism> file);
-  // Null: it is no volume, or damaged.
+  // Null: it is no volume. `canWrite`: and nobody else can.
   static std::unique_ptr<VFSVolume> Open(std::unique_ptr<RandomAccessMechanism> file, bool canWrite);
   ~VFSVolume() { Close(); }
 
-  bool Close();                                // whether all has arrived
-  bool Flush();                                // brings what was written to the disk
-  bool FlushToDisk();                          // the same with the block map
-  bool canWrite() const { return canWrite_; }  // never again after a failed flush: nobody knows what has arrived
+  bool Close();                                  // whether all has arrived
+  bool Flush();                                  // brings what was written to the disk
+  bool FlushToDisk();                            // the same with the block map
+  bool canWrite() const { return canWrite_; }    // never again after a failed flush: nobody knows what has arrived
+  bool wasMended() const { return wasMended_; }  // after a crash, when it was opened
 
   std::shared_ptr<VFSFile> CreateFile(std::string_view contents);  // null: there is no room
   std::shared_ptr<VFSFile> OpenFile(uint32_t number);              // null: there is no such file
   bool IsOpen(uint32_t number) const { return open_.contains(number); }
   bool DeleteFile(uint32_t number);  // unless it is open
 
-  // Older versions kept the stored map while they worked: after a crash it lacks files. Reads the blocks themselves
-  // where it was trusted until now, and answers whether it did.
-  bool ReadMapAgain();
+  // Every file that there is. Older versions kept the stored map while they worked, so that it can lack some: this
+  // reads the blocks themselves.
+  std::vector<uint32_t> FindAllFiles();
+
+  // Of a volume that others may write to: whether the file has changed since this was last asked. Until ReadAnew is
+  // called, new files aren't found; what is read is always the file's own.
+  bool HasChanged();
+  void ReadAnew();
 
  private:
   friend VFSFile;
   struct Space {
     uint32_t start, length;
   };
+  // What was read, with what lies behind it: neighbours are wanted next. In the order of their names, files lead on at
+  // several places in turn.
+  struct Window {
+    std::unique_ptr<char[]> bytes;
+    uint32_t start = 0, held = 0, size = 0, room = 0;
+  };
+  struct Blocks {                // as they are found in the file
+    std::vector<uint32_t> next;  // where each leads to, in the order of the map
+    std::vector<Space> gaps;     // which hold none
+    uint32_t end = 0;            // of the last one, which may be cut
+    bool hasWrongHeader = false;
+  };
   VFSVolume(std::unique_ptr<RandomAccessMechanism> file, bool canWrite)
-      : file_(std::move(file)), canWrite_(canWrite), metadata_(*this, 1, 8) {}
+      : file_(std::move(file)), canWrite_(canWrite), isShared_(!canWrite), metadata_(*this, 1, 8) {}
 
   bool Load();
-  bool LoadMap();
-  bool ReadAllBlocks();
-  bool FreeTheRest(uint32_t start);
-  void MendChains(const std::vector<BlockMap::Entry>& links);
+  bool IsVolume();
+  uint32_t LoadMap();
+  Blocks ReadAllBlocks();
+  uint32_t LengthOf(uint32_t start, const BlockHeader& header);
+  bool IsBlock(uint32_t start);
+  uint32_t FindBlock(uint32_t from);
+  bool Mend(const Blocks& found);
+  bool IsUnwritten(Space gap);
+  bool IsZero(Space space);
+  bool EndLastBlock();
+  void MendChains(const std::vector<uint32_t>& next);
+  void FreeGap(Space gap);
   bool StoreMap();
   bool MakeRoom(uint32_t end);
   bool CutOff();
@@ -152,13 +191,17 @@ class VFSVolume {
 
   bool ReadHeader(uint32_t start, BlockHeader& header);  // false: none that makes sense
   bool ReadAt(uint32_t start, void* buffer, uint32_t count);
-  bool FillWindow(uint32_t start);
+  const Window* WindowAt(uint32_t start, uint32_t count);
+  bool HasBlock(uint32_t start, uint32_t length, uint32_t file, size_t sequence);
   bool WriteAt(uint32_t start, const void* bytes, uint32_t count);
   bool WriteNextAt(uint32_t start, uint32_t next);  // of the block there
   bool WriteLongAt(uint32_t start, uint32_t value);
 
   std::unique_ptr<RandomAccessMechanism> file_;
   bool canWrite_;
+  const bool isShared_;  // others may write to the file
+  uint64_t changeMark_ = 0;
+  bool wasMended_ = false;
   bool isMapStored_ = false;
   bool isMapTrusted_ = false;
   uint32_t end_ = 0;      // of the last block
@@ -168,8 +211,6 @@ class VFSVolume {
   std::unordered_map<uint32_t, std::weak_ptr<VFSFile>> open_;
   VFSFile metadata_;
 
-  // What was read last, with what lies behind it: neighbours are wanted next.
-  std::unique_ptr<char[]> window_;
-  uint32_t windowStart_ = 0, windowHeld_ = 0, windowSize_ = 0;
+  std::array<Window, 4> windows_;  // the one that was used last is the first
 };
 }  // namespace qz

@@ -1,7 +1,9 @@
 #include "files/VirtualVolumes/VHFS.h"
 
 #include <algorithm>
+#include <tuple>
 #include <unordered_set>
+#include <utility>
 
 #include "files/VirtualVolumes/VFile.h"
 #include "platform/ByteOrder.h"
@@ -52,9 +54,17 @@ std::string ContentsOf(const VHFSVolume::Record& record) {  // of a new file
   return BytesOf(record) + std::string(record.IsFolder() ? 4 : 0, '\0');
 }
 
-void RemoveAt(std::vector<uint32_t>& children, size_t index) {  // the last one takes its place
-  children[index] = children.back();
-  children.pop_back();
+void RemoveAt(std::vector<uint32_t>& list, size_t index) {  // the last one takes its place
+  list[index] = list.back();
+  list.pop_back();
+}
+void Remove(std::vector<uint32_t>& list, uint32_t number) {
+  auto at = std::find(list.begin(), list.end(), number);
+  if (at != list.end()) RemoveAt(list, static_cast<size_t>(at - list.begin()));
+}
+
+bool IsBefore(const std::shared_ptr<const VHFSVolume::Child>& a, const std::shared_ptr<const VHFSVolume::Child>& b) {
+  return std::tie(a->name, a->number) < std::tie(b->name, b->number);
 }
 
 bool IsName(std::string_view name) { return !name.empty() && name.find('\0') == std::string_view::npos; }
@@ -105,7 +115,22 @@ std::unique_ptr<VHFSVolume> VHFSVolume::Open(std::unique_ptr<RandomAccessMechani
   auto blocks = VFSVolume::Open(std::move(file), canWrite);
   if (!blocks) return nullptr;
   std::unique_ptr<VHFSVolume> volume(new VHFSVolume(std::move(blocks)));
-  return volume->Look(kRoot).IsFolder() ? std::move(volume) : nullptr;
+  if (!volume->Look(kRoot).type) volume->Search();
+  if (!volume->Look(kRoot).IsFolder()) return nullptr;
+  if (volume->volume_->wasMended()) volume->Mend();
+  return volume;
+}
+
+void VHFSVolume::Mend() {
+  for (std::vector<uint32_t> left{kRoot}; !left.empty();) {
+    Folder* folder = OpenToChange(left.back());
+    left.pop_back();
+    if (!folder) continue;
+    for (const auto& child : folder->children)
+      if (child->isFolder) left.push_back(child->number);
+  }
+  StoreFolders();
+  folders_.clear();
 }
 
 int32_t VHFSVolume::WriteFailed() {
@@ -117,81 +142,146 @@ int32_t VHFSVolume::WriteFailed() {
 
 VHFSVolume::Record VHFSVolume::Look(uint32_t number) {
   auto file = volume_->OpenFile(number);
-  return file ? ReadRecord(*file) : Record();
+  Record record = file ? ReadRecord(*file) : Record();
+  auto lost = record.type ? lost_.end() : lost_.find(number);
+  if (lost == lost_.end()) return record;
+  return {
+      .type = "fold"_type, .folder = lost->second, .name = number == kRoot ? "/" : "Folder " + std::to_string(number)};
 }
 
 VHFSVolume::Folder* VHFSVolume::Open(uint32_t number) {
   if (auto known = folders_.find(number); known != folders_.end()) return &known->second;
-  auto file = volume_->OpenFile(number);
-  if (!file || !ReadRecord(*file).IsFolder()) return nullptr;
+  if (!Look(number).IsFolder()) return nullptr;
   Folder& folder = folders_[number];
-  folder.file = std::move(file);
-  ReadChildren(number, folder);
+  if (!ReadChildren(number, folder) && !hasSearched_) {
+    Search();
+    folder = Folder();
+    ReadChildren(number, folder);
+  }
   return &folder;
 }
 
-void VHFSVolume::ReadChildren(uint32_t number, Folder& folder) {
+bool VHFSVolume::ReadList(Folder& folder) {
+  if (!folder.file) return false;
   char bytes[4] = {};
   folder.file->Read(kCountPlace, bytes, sizeof bytes);
   auto count = LoadBig<uint32_t>(bytes);
   bool fits = count <= ReadRecord(*folder.file).length / 4 && folder.file->Reaches(kListPlace + uint64_t{count} * 4);
-  if (!fits) {
-    FailedAssertion("VHFS", 0, "0");
-    count = 0;
-  }
+  if (!fits) return FailedAssertion("VHFS", 0, "0"), false;
   std::string list(size_t{count} * 4, '\0');
   folder.file->Read(kListPlace, list.data(), count * 4);
-  std::vector<uint32_t>& children = folder.children;
-  for (uint32_t i = 0; i < count; ++i) children.push_back(LoadBig<uint32_t>(&list[size_t{i} * 4]));
-  std::unordered_set<uint32_t> seen;
+  for (uint32_t i = 0; i < count; ++i) folder.list.push_back(LoadBig<uint32_t>(&list[size_t{i} * 4]));
+  return true;
+}
+
+// False: the folder lists something that isn't there.
+bool VHFSVolume::ReadChildren(uint32_t number, Folder& folder) {
+  if (!lost_.contains(number)) folder.file = volume_->OpenFile(number);
+  bool hasList = ReadList(folder), isWhole = hasList;
+  std::vector<uint32_t>& list = folder.list;
+  std::vector<uint32_t> stored = list;
+  if (hasSearched_) list.insert(list.end(), members_[number].begin(), members_[number].end());
+  for (auto& [child, place] : lost_) {  // one that nobody lists was in a folder whose list is gone, too
+    bool isHere = place ? place == number : !hasList || std::find(list.begin(), list.end(), child) != list.end();
+    if (isHere && child != number) list.push_back(child), place = number;
+  }
+  std::unordered_set<uint32_t> seen{kRoot};
+  seen.reserve(list.size());
+  folder.names.reserve(list.size());
+  folder.children.reserve(list.size());
   std::vector<uint32_t> replacing;
-  for (size_t i = 0; i < children.size();) {
-    bool isNew = children[i] != kRoot && seen.insert(children[i]).second;
-    Record record = isNew ? Look(children[i]) : Record();
-    if (isNew && !record.type && volume_->ReadMapAgain()) record = Look(children[i]);
+  for (size_t i = 0; i < list.size();) {
+    bool isNew = seen.insert(list[i]).second;
+    Record record = isNew ? Look(list[i]) : Record();
+    isWhole &= !isNew || record.type;
     if (record.type && record.folder == number) {
-      if (record.replaced) replacing.push_back(children[i]);
-      AddName(folder, record.name, children[i++]);
+      if (record.replaced) replacing.push_back(list[i]);
+      if (!folder.names.emplace(KeyOf(record.name), list[i]).second) folder.hasDoubles = true;
+      folder.children.push_back(std::make_shared<Child>(std::move(record.name), list[i++], record.IsFolder()));
     } else {
-      RemoveAt(children, i);
+      RemoveAt(list, i);
     }
   }
-  for (uint32_t child : replacing) EndMove(number, folder, child);
-  folder.isStoredSo = children.size() == count;
+  if (!std::is_sorted(folder.children.begin(), folder.children.end(), IsBefore))
+    std::sort(folder.children.begin(), folder.children.end(), IsBefore);
+  for (uint32_t child : replacing) HideReplaced(number, folder, child);
+  folder.hasLeftovers = list != stored;
+  return isWhole;
 }
 
 // A crash came before the file that it replaced was deleted.
-void VHFSVolume::EndMove(uint32_t number, Folder& folder, uint32_t child) {
+void VHFSVolume::HideReplaced(uint32_t number, Folder& folder, uint32_t child) {
   Record record = Look(child), old = Look(record.replaced);
   std::string key = KeyOf(record.name);
   bool isLeft =
       record.replaced != child && old.type && !old.IsFolder() && old.folder == number && KeyOf(old.name) == key;
   if (!isLeft) return;
-  volume_->DeleteFile(record.replaced);
-  Unlink(folder, record.replaced);
+  folder.replaced.push_back(record.replaced);
+  RemoveName(folder, old.name, record.replaced);
+  Remove(folder.list, record.replaced);
   folder.names[key] = child;
 }
 
-uint32_t VHFSVolume::Find(uint32_t number, std::string_view name) {
+void VHFSVolume::Search() {
+  hasSearched_ = true;
+  for (uint32_t number : volume_->FindAllFiles())
+    if (uint32_t folder = number == kRoot ? 0 : Look(number).folder) members_[folder].push_back(number);
+  if (!members_.empty()) members_[kRoot];
+  for (const auto& [folder, members] : members_)
+    if (!Look(folder).type) lost_[folder] = 0;
+}
+
+uint32_t VHFSVolume::FindKnown(uint32_t number, const std::string& key) {
   Folder* folder = Open(number);
   if (!folder) return 0;
-  auto found = folder->names.find(KeyOf(name));
+  auto found = folder->names.find(key);
   return found == folder->names.end() ? 0 : found->second;
 }
-const std::vector<uint32_t>& VHFSVolume::ChildrenOf(uint32_t number) {
-  static const auto& none = *new std::vector<uint32_t>;
+uint32_t VHFSVolume::Find(uint32_t number, std::string_view name) {
+  std::string key = KeyOf(name);
+  isOutdated_ |= volume_->HasChanged();
+  uint32_t found = FindKnown(number, key);
+  if (!isOutdated_) return found;
+  Record record = Look(found);
+  if (record.type && record.folder == number && KeyOf(record.name) == key) return found;
+  ReadAnew();
+  return FindKnown(number, key);
+}
+
+const VHFSVolume::Children& VHFSVolume::ChildrenOf(uint32_t number) {
+  static const auto& none = *new Children;
+  isOutdated_ |= volume_->HasChanged();
+  if (isOutdated_ && Clock::Now() >= restsUntil_) {
+    Clock::Span start = Clock::Now();
+    ReadAnew();
+    Open(number);
+    restsUntil_ = 2 * Clock::Now() - start;  // at most half of the time goes into this
+  }
   Folder* folder = Open(number);
   return folder ? folder->children : none;
 }
-
-void VHFSVolume::AddName(Folder& folder, std::string_view name, uint32_t child) {
-  if (!folder.names.emplace(KeyOf(name), child).second) folder.hasDoubles = true;
+void VHFSVolume::ReadAnew() {
+  folders_.clear();
+  members_.clear();
+  lost_.clear();
+  hasSearched_ = isOutdated_ = false;
+  volume_->ReadAnew();
 }
-void VHFSVolume::RemoveName(uint32_t number, std::string_view name, uint32_t child) {
-  Folder& folder = folders_.at(number);
+
+void VHFSVolume::AddName(Folder& folder, const std::string& name, uint32_t number, bool isFolder) {
+  if (!folder.names.emplace(KeyOf(name), number).second) folder.hasDoubles = true;
+  auto child = std::make_shared<Child>(name, number, isFolder);
+  folder.children.insert(std::lower_bound(folder.children.begin(), folder.children.end(), child, IsBefore), child);
+}
+void VHFSVolume::RemoveName(Folder& folder, const std::string& name, uint32_t number) {
+  Children& children = folder.children;
+  auto place = std::lower_bound(children.begin(), children.end(), std::make_shared<Child>(name, number), IsBefore);
+  if (place != children.end() && (*place)->number == number) children.erase(place);
   auto found = folder.names.find(KeyOf(name));
-  if (found != folder.names.end() && found->second == child) folder.names.erase(found);
-  if (folder.hasDoubles) folders_.erase(number);  // another one may be the first now
+  if (found == folder.names.end() || found->second != number) return;
+  folder.names.erase(found);
+  if (!folder.hasDoubles) return;
+  for (const auto& child : children) folder.names.emplace(KeyOf(child->name), child->number);
 }
 
 // ---- Lists of children ----
@@ -200,35 +290,42 @@ void VHFSVolume::RemoveName(uint32_t number, std::string_view name, uint32_t chi
 // or behind the new end, and whatever a crash leaves of a list that is stored, they are all there.
 
 bool VHFSVolume::StoreChildren(Folder& folder) {
-  if (folder.isStoredSo) return true;
-  std::string list(folder.children.size() * 4, '\0');
-  for (size_t i = 0; i < folder.children.size(); ++i) StoreBig<uint32_t>(&list[i * 4], folder.children[i]);
-  return folder.isStoredSo = folder.file->Write(kListPlace, list.data(), static_cast<uint32_t>(list.size())) &&
-                             volume_->Flush() &&
-                             folder.file->WriteLong(kCountPlace, static_cast<uint32_t>(folder.children.size()));
+  if (folder.isStored) return true;
+  if (!folder.file) return false;
+  std::string list(folder.list.size() * 4, '\0');
+  for (size_t i = 0; i < folder.list.size(); ++i) StoreBig<uint32_t>(&list[i * 4], folder.list[i]);
+  return folder.isStored = folder.file->Write(kListPlace, list.data(), static_cast<uint32_t>(list.size())) &&
+                           volume_->Flush() &&
+                           folder.file->WriteLong(kCountPlace, static_cast<uint32_t>(folder.list.size()));
 }
 
 bool VHFSVolume::Link(Folder& folder, uint32_t child) {
-  auto count = static_cast<uint32_t>(folder.children.size());
+  auto count = static_cast<uint32_t>(folder.list.size());
   char length[8];
   StoreBig<double>(length, 4.0 * (count + 2.0));
-  if (!StoreChildren(folder) || !folder.file->WriteLong(kListPlace + uint64_t{count} * 4, child) ||
+  if (!folder.file || !StoreChildren(folder) || !folder.file->WriteLong(kListPlace + uint64_t{count} * 4, child) ||
       !folder.file->Write(0, length, sizeof length) || !folder.file->WriteLong(kCountPlace, count + 1))
     return false;
-  folder.children.push_back(child);
+  folder.list.push_back(child);
   return true;
 }
-
 void VHFSVolume::Unlink(Folder& folder, uint32_t child) {
-  auto at = std::find(folder.children.begin(), folder.children.end(), child);
-  if (at != folder.children.end()) RemoveAt(folder.children, static_cast<size_t>(at - folder.children.begin()));
-  folder.isStoredSo = false;
+  Remove(folder.list, child);
+  folder.isStored = false;
 }
 
 // ---- Work ----
 
-int32_t VHFSVolume::Create(uint32_t number, std::string_view name, OSType type) {
+VHFSVolume::Folder* VHFSVolume::OpenToChange(uint32_t number) {
   Folder* folder = Open(number);
+  if (!folder || !canWrite() || !std::exchange(folder->hasLeftovers, false)) return folder;
+  for (uint32_t old : std::exchange(folder->replaced, {})) volume_->DeleteFile(old);
+  folder->isStored = false;
+  return folder;
+}
+
+int32_t VHFSVolume::Create(uint32_t number, std::string_view name, OSType type) {
+  Folder* folder = OpenToChange(number);
   if (!folder) return kFolderNotFound;
   if (!IsName(name) || !type) return kBadName;
   if (Find(number, name)) return kNameIsTaken;
@@ -241,7 +338,7 @@ int32_t VHFSVolume::Create(uint32_t number, std::string_view name, OSType type) 
     volume_->DeleteFile(made);
     return WriteFailed();
   }
-  AddName(*folder, record.name, made);
+  AddName(*folder, record.name, made, record.IsFolder());
   return kNoFileError;
 }
 
@@ -251,11 +348,12 @@ int32_t VHFSVolume::Delete(uint32_t number) {
   if (!canWrite()) return kVolumeIsReadOnly;
   if (number == kRoot || !ChildrenOf(number).empty()) return kFileIsBusy;
   folders_.erase(number);
-  Folder* folder = Open(record.folder);
+  Folder* folder = OpenToChange(record.folder);
   if (volume_->IsOpen(number)) return kFileIsBusy;
   if (!folder || !volume_->DeleteFile(number)) return WriteFailed();
+  lost_.erase(number);
   Unlink(*folder, number);
-  RemoveName(record.folder, record.name, number);
+  RemoveName(*folder, record.name, number);
   return kNoFileError;
 }
 
@@ -290,7 +388,7 @@ int32_t VHFSVolume::Move(uint32_t number, uint32_t target, std::string_view name
   moved.name = name.substr(0, kLongestName);
   if (number == kRoot && !target) return StorePlace(number, moved) ? kNoFileError : WriteFailed();
   if (IsInside(target, number)) return kBadName;
-  Folder *to = Open(target), *from = Open(record.folder);
+  Folder *to = OpenToChange(target), *from = OpenToChange(record.folder);
   if (!to || !from) return kFolderNotFound;
   uint32_t old = Find(target, name);
   if (old == number) old = 0;
@@ -302,9 +400,10 @@ int32_t VHFSVolume::Move(uint32_t number, uint32_t target, std::string_view name
   if (isMoving && !(Link(*to, number) && volume_->Flush())) return WriteFailed();
   if (!StorePlace(number, moved) || !volume_->Flush()) return WriteFailed();
   if (isMoving) Unlink(*from, number);
-  RemoveName(record.folder, record.name, number);
+  RemoveName(*from, record.name, number);
   int32_t error = old ? Delete(old) : int32_t{kNoFileError};
-  if (auto known = folders_.find(target); known != folders_.end()) AddName(known->second, moved.name, number);
+  if (auto known = folders_.find(target); known != folders_.end())
+    AddName(known->second, moved.name, number, record.IsFolder());
   return error;
 }
 

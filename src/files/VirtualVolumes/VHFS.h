@@ -9,9 +9,15 @@
 //   252  number of the file that this one replaced when it got its name; 0, or a part of a long name
 //   256  contents. Of a folder: how many numbers follow, and the numbers of the files in it
 //
-// A crash can leave a number in the list of a folder that its file has left, or never was in: the folder that a file's
-// own record names is the one. It can also leave a file that was replaced: the other one's record tells that it's gone.
+// The folder that a file's own record names is the one that it is in; the lists are there to find it quickly. A crash
+// can leave a number in the list of a folder that its file has left, or never was in. It can also leave a file that was
+// replaced: the other one's record tells that it's gone. Both end when the volume is opened again, or else with the
+// next change to the folder.
+//
+// Where damage hides something from a list, all records are read. A folder whose own record is gone is called "Folder
+// 17" then, by its number, and has all files that name it; new ones find no place in it.
 #pragma once
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -19,6 +25,7 @@
 #include <vector>
 
 #include "files/VirtualVolumes/VFSCore.h"
+#include "platform/clock.h"
 #include "platform/toolbox/OSType.h"
 #include "runtime/shutdown.h"
 
@@ -31,7 +38,7 @@ class VHFSVolume {
 
   // Makes a volume in place of all that the file had, and closes it. Whether all has arrived.
   static bool Create(std::unique_ptr<RandomAccessMechanism> file);
-  // Null: it is no volume, or damaged.
+  // Null: it is no volume.
   static std::unique_ptr<VHFSVolume> Open(std::unique_ptr<RandomAccessMechanism> file, bool canWrite);
   ~VHFSVolume();
 
@@ -45,7 +52,15 @@ class VHFSVolume {
   };
   Record Look(uint32_t number);
   uint32_t Find(uint32_t folder, std::string_view name);  // without regard to case; 0: there is none
-  const std::vector<uint32_t>& ChildrenOf(uint32_t folder);
+  struct Child {
+    Child(std::string itsName, uint32_t itsNumber, bool itIsFolder = false)
+        : name(std::move(itsName)), number(itsNumber), isFolder(itIsFolder) {}
+    std::string name;
+    uint32_t number;
+    bool isFolder;
+  };
+  using Children = std::vector<std::shared_ptr<const Child>>;
+  const Children& ChildrenOf(uint32_t folder);  // by name; until the next question
 
   bool canWrite() const { return volume_->canWrite(); }
 
@@ -61,30 +76,47 @@ class VHFSVolume {
  private:
   friend VFile;
   struct Folder {
-    std::shared_ptr<VFSFile> file;
-    std::vector<uint32_t> children;
+    std::shared_ptr<VFSFile> file;  // null: its record is gone
+    std::vector<uint32_t> list;     // the children as the file has them, or will have them
+    Children children;
     std::unordered_map<std::string, uint32_t> names;  // in small letters; of several that are equal the first
+    std::vector<uint32_t> replaced;                   // files whose place others have taken
     bool hasDoubles = false;
-    bool isStoredSo = true;  // the file may list others, which a crash left
+    bool hasLeftovers = false;  // the file lists others, too
+    bool isStored = true;       // nothing has changed since
   };
   class Closer;
 
   explicit VHFSVolume(std::unique_ptr<VFSVolume> volume);
+  void Mend();
   Folder* Open(uint32_t folder);  // null: there is none
-  void ReadChildren(uint32_t number, Folder& folder);
-  void EndMove(uint32_t number, Folder& folder, uint32_t child);
+  Folder* OpenToChange(uint32_t folder);
+  bool ReadList(Folder& folder);
+  bool ReadChildren(uint32_t number, Folder& folder);
+  void HideReplaced(uint32_t number, Folder& folder, uint32_t child);
+  void Search();
+  uint32_t FindKnown(uint32_t folder, const std::string& key);
+  void ReadAnew();
   bool StoreChildren(Folder& folder);
   bool Link(Folder& folder, uint32_t child);
   void Unlink(Folder& folder, uint32_t child);
   void StoreFolders();
-  void AddName(Folder& folder, std::string_view name, uint32_t child);
-  void RemoveName(uint32_t number, std::string_view name, uint32_t child);
+  void AddName(Folder& folder, const std::string& name, uint32_t number, bool isFolder);
+  void RemoveName(Folder& folder, const std::string& name, uint32_t child);
   bool IsInside(uint32_t folder, uint32_t outer);
   bool StorePlace(uint32_t number, const Record& record);
   int32_t WriteFailed();  // answers the error code
 
   std::unique_ptr<VFSVolume> volume_;
   std::unordered_map<uint32_t, Folder> folders_;  // that have been looked into
+
+  // Once damage was met: the files that name each folder, and where those without a record are shown.
+  bool hasSearched_ = false;
+  std::map<uint32_t, std::vector<uint32_t>> members_;
+  std::map<uint32_t, uint32_t> lost_;
+
+  bool isOutdated_ = false;    // by another program
+  Clock::Span restsUntil_{0};  // from reading anew
   std::vector<VFile*> streams_;
   std::unique_ptr<Closer> closer_;
 };

@@ -4,6 +4,7 @@
 
 #include <map>
 #include <random>
+#include <set>
 
 #include "files/VirtualVolumes/VFile.h"
 #include "support/LoggedFile.h"
@@ -28,26 +29,25 @@ std::string Read(VHFSVolume& volume, uint32_t number) {
 // All files by their paths, "folder/name", with their contents.
 using Tree = std::map<std::string, std::string>;
 void ReadTree(VHFSVolume& volume, uint32_t folder, const std::string& path, Tree& tree) {
-  for (uint32_t child : volume.ChildrenOf(folder)) {
-    VHFSVolume::Record record = volume.Look(child);
-    if (record.IsFolder())
-      ReadTree(volume, child, path + record.name + "/", tree);
+  for (const auto& child : volume.ChildrenOf(folder)) {
+    if (child->isFolder)
+      ReadTree(volume, child->number, path + child->name + "/", tree);
     else
-      EXPECT_TRUE(tree.emplace(path + record.name, Read(volume, child)).second) << "two have the name " << record.name;
+      EXPECT_TRUE(tree.emplace(path + child->name, Read(volume, child->number)).second) << "two are " << child->name;
   }
 }
 void ExtendAllIn(VHFSVolume& volume, uint32_t folder) {
-  for (uint32_t child : volume.ChildrenOf(folder)) {
-    ExtendAllIn(volume, child);
-    auto file = volume.OpenFile(child);
+  for (const auto& child : volume.ChildrenOf(folder)) {
+    ExtendAllIn(volume, child->number);
+    auto file = volume.OpenFile(child->number);
     if (!file || !file->SeekFromStart(file->GetLength())) continue;  // not all of it was there when it was cut
     std::string more(2500, 'm');
     EXPECT_TRUE(file->WriteData(more.data(), 2500) && file->FlushToDisk());
   }
 }
 bool DeleteAllIn(VHFSVolume& volume, uint32_t folder) {
-  for (uint32_t child : std::vector(volume.ChildrenOf(folder)))
-    if (!DeleteAllIn(volume, child) || volume.Delete(child) != kNoFileError) return false;
+  for (const auto& child : VHFSVolume::Children(volume.ChildrenOf(folder)))
+    if (!DeleteAllIn(volume, child->number) || volume.Delete(child->number) != kNoFileError) return false;
   return true;
 }
 
@@ -185,7 +185,8 @@ TEST(VHFSVolume, RefusesWhatWouldLoseFiles) {
   EXPECT_EQ(volume->Move(one, inner, "One", true), kNoFileError);  // onto itself
   EXPECT_EQ(Read(*volume, volume->Find(inner, "one")), "1");
   EXPECT_EQ(volume->Move(two, inner, "one", true), kNoFileError);
-  EXPECT_EQ(volume->ChildrenOf(inner), std::vector{two});
+  ASSERT_EQ(volume->ChildrenOf(inner).size(), 1u);
+  EXPECT_EQ(volume->ChildrenOf(inner)[0]->number, two);
   EXPECT_TRUE(DeleteAllIn(*volume, kRoot));
 }
 
@@ -209,6 +210,149 @@ TEST(VHFSVolume, AMapThatLacksFilesHidesNone) {
   volume = Open(log);
   EXPECT_EQ(Read(*volume, volume->Find(kRoot, "c")), "new");
   EXPECT_EQ(volume->ChildrenOf(kRoot).size(), 2u);
+}
+
+namespace {
+// A volume with files in folders, of which any part can be damaged.
+class DamagedVolume {
+ public:
+  explicit DamagedVolume(bool isClosed) {
+    FileLog log;
+    VHFSVolume::Create(std::make_unique<LoggedFile>(log));
+    auto volume = Open(log);
+    std::mt19937 random(1);
+    uint32_t folder = kRoot;
+    for (int i = 0; i < 30; ++i) {
+      std::string name = std::to_string(i);
+      if (i % 8 == 5) {
+        volume->Create(folder, "folder " + name, "fold"_type);
+        folder = volume->Find(folder, "folder " + name);
+      }
+      volume->Create(folder, name, "TEXT"_type);
+      uint32_t number = volume->Find(folder, name);
+      files_[number] = name + std::string(random() % 5000, 'x');
+      EXPECT_TRUE(Write(*volume, number, files_[number]));
+      if (i % 7 == 3 && volume->Delete(number) == kNoFileError) files_.erase(number);
+    }
+    if (isClosed) volume.reset();
+    sound = log.contents;
+  }
+
+  std::string sound;
+  static constexpr size_t kFirst = 48, kBlock = 1024;  // the root's, and all others
+
+  // Files without a block between these places must be there, also after somebody has worked on.
+  void Check(const std::string& damaged, size_t from, size_t to, bool isClosed) const {
+    std::map<uint32_t, std::string> wanted = files_;
+    for (size_t at = kFirst; at < sound.size(); at += kBlock)
+      if (at < to && at + kBlock > from) wanted.erase(LoadBig<uint32_t>(&sound[at + 4]));
+    FileLog log{.contents = damaged};
+    auto volume = Open(log);
+    for (bool hasWorked : {false, true}) {
+      ASSERT_TRUE(volume);
+      Tree tree;
+      ReadTree(*volume, kRoot, "", tree);
+      std::set<std::string> found;
+      for (const auto& [path, contents] : tree) found.insert(contents);
+      for (const auto& [number, contents] : wanted)
+        EXPECT_TRUE(found.contains(contents)) << number << " is lost; somebody has worked: " << hasWorked;
+      volume.reset();
+      EXPECT_TRUE(!isClosed || hasWorked || log.changes.empty()) << "looking has changed something";
+      volume = Open(log);
+      volume->Create(kRoot, "new", "TEXT"_type);
+      Write(*volume, volume->Find(kRoot, "new"), std::string(20'000, 'n'));
+      volume->Delete(volume->Find(kRoot, "new"));
+      volume.reset();
+      volume = Open(log);
+    }
+  }
+
+ private:
+  std::map<uint32_t, std::string> files_;
+};
+}  // namespace
+
+TEST(VHFSVolume, DamageTakesNoNeighbours) {
+  for (bool isClosed : {true, false}) {
+    DamagedVolume volume(isClosed);
+    const std::string& sound = volume.sound;
+    auto check = [&](const char* what, size_t at, const std::string& bytes) {
+      SCOPED_TRACE(testing::Message() << what << " at " << at << ", closed: " << isClosed);
+      volume.Check(std::string(sound).replace(at, bytes.size(), bytes), at, at + bytes.size(), isClosed);
+    };
+    std::string garbage(4096, '\0');
+    for (std::mt19937 random(2); char& each : garbage) each = static_cast<char>(random());
+    for (size_t at = 0; at < sound.size() && !HasFailure(); at += 4096) {
+      size_t size = std::min<size_t>(4096, sound.size() - at);
+      check("zeros", at, std::string(size, '\0'));
+      check("garbage", at, garbage.substr(0, size));
+    }
+    for (size_t missing = 1; missing < sound.size() / 2 && !HasFailure(); missing += 1 + missing / 3) {
+      SCOPED_TRACE(testing::Message() << "without the last " << missing << ", closed: " << isClosed);
+      size_t end = sound.size() - missing;
+      volume.Check(sound.substr(0, end), end, sound.size(), false);
+    }
+    for (size_t start = volume.kFirst; start < sound.size() && !HasFailure(); start += 5 * volume.kBlock) {
+      for (size_t field : {0, 4, 8}) check("a number", start + field, std::string("\0\0\7\7", 4));
+      for (size_t field : {12, 20}) {
+        for (double value : {0.0, 40.0, 2048.0, 5000.5, 1e300}) {
+          char bytes[8];
+          StoreBig<double>(bytes, value);
+          check("a length or place", start + field, std::string(bytes, 8));
+        }
+      }
+    }
+  }
+}
+
+// Whoever is killed while he mends a volume leaves one that can be mended.
+TEST(VHFSVolume, MendingCanBreakOff) {
+  DamagedVolume volume(false);
+  std::string left = volume.sound.substr(0, volume.sound.size() - 700);
+  left.replace(8192, 4096, std::string(4096, '\0'));
+  FileLog log{.contents = left};
+  ASSERT_TRUE(Open(log));
+  EXPECT_GT(log.changes.size(), 5u);
+  for (size_t cut = 0; cut <= log.changes.size(); ++cut) {
+    SCOPED_TRACE(cut);
+    std::string half = left;
+    for (size_t i = 0; i < cut; ++i) FileLog::Apply(log.changes[i], half);
+    FileLog again{.contents = half};
+    EXPECT_TRUE(Open(again)->canWrite());
+    volume.Check(half, 8192, 12288 + 1024, false);
+  }
+}
+
+TEST(VHFSVolume, IsReadWhileAnotherProgramWrites) {
+  Clock::Test clock;
+  FileLog log;
+  VHFSVolume::Create(std::make_unique<LoggedFile>(log));
+  auto writer = Open(log);
+  auto write = [&](const char* name, const std::string& contents) {
+    writer->Create(kRoot, name, "TEXT"_type);
+    EXPECT_TRUE(Write(*writer, writer->Find(kRoot, name), contents));
+  };
+  std::string old(300'000, 'o'), other(300'000, 'x');
+  write("a", old);
+  write("b", old);
+  auto reader = VHFSVolume::Open(std::make_unique<LoggedFile>(log), false);
+  auto stream = reader->OpenFile(reader->Find(kRoot, "a"));
+  std::string got(1000, '\0');
+  EXPECT_TRUE(stream->ReadData(got.data(), 1000, nullptr));
+  writer->Delete(writer->Find(kRoot, "a"));
+  write("c", other);  // where "a" was
+  got.assign(299'000, '\0');
+  EXPECT_FALSE(stream->ReadData(got.data(), 299'000, nullptr));
+  EXPECT_EQ(got.find('x'), std::string::npos);
+
+  Tree tree;
+  ReadTree(*reader, kRoot, "", tree);
+  EXPECT_EQ(tree, (Tree{{"b", old}, {"c", other}}));
+  write("a", "again");
+  EXPECT_EQ(Read(*reader, reader->Find(kRoot, "A")), "again");
+  writer->Move(writer->Find(kRoot, "c"), kRoot, "b", true);
+  EXPECT_EQ(Read(*reader, reader->Find(kRoot, "b")), other);
+  EXPECT_EQ(reader->ChildrenOf(kRoot).size(), 2u);
 }
 
 TEST(VHFSVolume, ACrashLosesNothingThatWasClosed) {

@@ -6,8 +6,10 @@
 #include <sys/resource.h>
 
 #include "application/RuntimeMain.h"
+#include "files/FileIO/ResourceForks.h"
 #include "files/FolderItem.h"
 #include "qzruntime/files/FileIO/BinaryStream.h"
+#include "qzruntime/files/FileIO/ResourceForks.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "qzruntime/values/DateImp/DateCommon.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
@@ -159,13 +161,17 @@ TEST_F(VirtualVolume, StaysOpenForItsStreams) {
 }
 
 TEST_F(VirtualVolume, IsReadWhileAnotherProgramWrites) {
-  Write(Child(root, "a"), "abc");
   root = volume = {};
+  std::string early = folder.Read("volume");
+  Write(Child(Root(Open(file)), "a"), "abc");
+  std::string late = folder.Read("volume");
+  folder.Write("volume", early);
   int other = open((folder / "volume").c_str(), O_RDWR);
   ASSERT_EQ(flock(other, LOCK_EX), 0);
-  std::string before = folder.Read("volume");
   root = Root(Open(file));
   Object a = Child(root, "a"), b = Child(root, "b");
+  EXPECT_FALSE(Exists(a));
+  folder.Write("volume", late);
   EXPECT_EQ(Read(a), "abc");
   EXPECT_FALSE(FolderItemOpenBinaryFile(a.get(), true));
   EXPECT_EQ(ErrorOf(a), kAccessDeniedError);
@@ -175,7 +181,7 @@ TEST_F(VirtualVolume, IsReadWhileAnotherProgramWrites) {
   EXPECT_EQ(ErrorOf(b), kAccessDeniedError);
   for (const Object& each : {root, a, b}) EXPECT_FALSE(FolderItemIsCurrentlyWriteable(each.get(), 0));
   root = a = b = {};
-  EXPECT_EQ(folder.Read("volume"), before);
+  EXPECT_EQ(folder.Read("volume"), late);
   close(other);
 }
 
@@ -198,7 +204,7 @@ TEST_F(VirtualVolume, MovesAndCopies) {
   FolderItemCopyFileTo(one.get(), two.get());
   EXPECT_EQ(ErrorOf(one), kInvalidNameError);
   FolderItemMoveFileTo(one.get(), Child(root, "ONE").get());  // takes the new name
-  EXPECT_EQ(Take(fileNameGetter(Object::Adopt(FolderItemItem(root.get(), 2)).get(), 0)), "ONE");
+  EXPECT_EQ(Take(fileNameGetter(Object::Adopt(FolderItemItem(root.get(), 1)).get(), 0)), "ONE");
   FolderItemMoveFileTo(one.get(), two.get());
   EXPECT_EQ(ErrorOf(one), 0);
   EXPECT_FALSE(Exists(one));
@@ -218,6 +224,42 @@ TEST_F(VirtualVolume, MovesAndCopies) {
   FolderItemMoveFileTo(inSub.get(), disk.get());
   EXPECT_EQ(folder.Read("two"), "1");
   EXPECT_FALSE(Exists(inSub));
+}
+
+TEST_F(VirtualVolume, HasItsItemsInTheOrderOfAFolder) {
+  Object disk = At(folder.path() + "/disk"), inVolume = NewFolder(root, "disk");
+  FolderItemCreateAsFolder(disk.get());
+  for (const Object& each : {disk, inVolume}) {
+    for (const char* name : {"backup 3", "Backup", "backup 1", "backup 4", "a", "backup 2", "é", "z"})
+      Write(Child(each, name), name);
+    FolderItemDelete(Child(each, "a").get());
+  }
+  auto nameOfFirst = [](const Object& item) {
+    return Take(fileNameGetter(Object::Adopt(FolderItemItem(item.get(), 1)).get(), 0));
+  };
+  for (int count = 7; count > 0; --count) {
+    EXPECT_EQ(fileCountGetter(inVolume.get(), 0), count);
+    EXPECT_EQ(nameOfFirst(inVolume), nameOfFirst(disk));
+    for (const Object& each : {disk, inVolume}) FolderItemDelete(Object::Adopt(FolderItemItem(each.get(), 1)).get());
+  }
+}
+
+TEST_F(VirtualVolume, TakesNeitherFoldersNorResources) {
+  std::filesystem::create_directory(folder / "sub");
+  folder.Write("file", "text");
+  Object file = At(folder / "file"), sub = At(folder / "sub");
+  auto resources = Object::Adopt(CreateResourceFork(folder / "file"));
+  resourceForkAddResource(resources.get(), string("data").storage(), string("TEXT").storage(), 1, nullptr);
+  resourceForkClose(resources.get());
+  for (const Object& each : {file, sub}) {
+    FolderItemMoveFileTo(each.get(), root.get());
+    EXPECT_EQ(ErrorOf(each), kAccessDeniedError);
+    EXPECT_TRUE(Exists(each));
+  }
+  EXPECT_EQ(fileCountGetter(root.get(), 0), 0);
+  EXPECT_GT(fileRFSizeGetter(file.get(), 0), 0);
+  FolderItemCopyFileTo(file.get(), root.get());
+  EXPECT_EQ(Read(Child(root, "file")), "text");
 }
 
 TEST_F(VirtualVolume, NamesDontLeadOutOfAFolder) {
