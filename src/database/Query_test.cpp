@@ -243,6 +243,92 @@ TEST_F(Walks, WriteThroughAJoinByTheKey) {
   EXPECT_EQ(Show("select w from u"), "a b ");
 }
 
+TEST_F(Walks, WriteThroughAJoinOnlyWhatTheyHaveRead) {
+  Make("t", "id integer, v varchar, primary key (id)", {"1, 'a'", "2, 'a'"});
+  Make("u", "id integer, w varchar, primary key (id)", {"1, 'b'", "2, 'b'", "3, 'b'"});
+  auto update = [&](const Object& rows, int32_t column, const char* value) {
+    cursorEdit(rows.get());
+    Set(rows, column, value);
+    cursorUpdate(rows.get());
+    return Problem();
+  };
+  const std::string mismatch = "208 Mismatched update fields";
+  for (const char* condition : {"u.id = t.id", "u.id <= t.id"}) {  // by one cursor for all rows of t, and by many
+    EXPECT_EQ(Do("update t set v = 'a'"), "");
+    EXPECT_EQ(Do("update u set w = 'b'"), "");
+    Object rows = Select(std::string("select t.id, v, w from t, u where ") + condition);
+    EXPECT_EQ(update(rows, 2, "one"), "") << condition;
+    EXPECT_EQ(update(rows, 3, "two"), "") << condition;
+    EXPECT_EQ(Do("update u set w = 'other' where id = 1"), "");
+    EXPECT_EQ(update(rows, 3, "three"), mismatch) << condition;
+    EXPECT_EQ(update(rows, 2, "four"), "") << "that table's row is what it was";
+    EXPECT_EQ(Do("delete from t where id = 1"), "");
+    EXPECT_EQ(update(rows, 2, "five"), mismatch) << condition;
+    EXPECT_EQ(Show("select w from u"), "other b b ") << condition;
+    EXPECT_EQ(Do("insert into t (id, v) values (1, 'a')"), "");
+  }
+}
+
+TEST_F(Walks, KnowColumnsByTheirNames) {
+  Make("c", "id integer", {"0", "1"});
+  Make("o", "m integer, z integer", {"0, 10", "1, 20"});
+  databaseCommit(database.get());
+  struct {
+    const char *statement, *first;
+  } const cases[] = {{"select z, m from o", "10 0"},
+                     {"select o.z, c.id from c, o where c.id = o.m", "10 0"},
+                     {"select o.z, c.id from c, o where o.m < c.id", "10 1"}};
+  for (auto& each : cases) {
+    Object rows = Select(each.statement);
+    EXPECT_EQ(Do("alter table o add a integer"), "");
+    EXPECT_EQ(Do("update o set a = 777"), "");
+    CursorMoveFirst(rows.get());
+    EXPECT_EQ(TextAt(rows, 1) + " " + TextAt(rows, 2), each.first) << each.statement;
+    databaseRollback(database.get());
+  }
+  // One that has gone.
+  for (const char* statement : {"select a from o", "select c.id from c, o where c.id = o.a",
+                                "select c.id from c, o where o.a > c.id", "select m from o where a = 1"}) {
+    EXPECT_EQ(Do("alter table o add a integer"), "");
+    EXPECT_EQ(Do("update o set a = 1"), "");
+    Object rows = Select(statement);
+    EXPECT_FALSE(cursorEOFGetter(rows.get(), 0)) << statement;
+    databaseRollback(database.get());
+    CursorMoveFirst(rows.get());
+    EXPECT_EQ(Problem().substr(0, 18), "206 Unknown column") << statement;
+    cursorMoveNext(rows.get());
+    EXPECT_TRUE(cursorEOFGetter(rows.get(), 0)) << statement;
+  }
+}
+
+TEST_F(Walks, MeetNumbersInTexts) {
+  Make("p", "no double, label varchar",
+       {"100000, ''", "1000000, ''", "0.0001, ''", "0.00001, ''", "1500000, ''", "19.9, ''"});
+  Make("q", "code varchar", {"'100000'", "'1000000'", "'0.0001'", "'0.00001'", "'1500000'", "'19.9'"});
+  EXPECT_EQ(Do("update p set label = no"), "");
+  const std::string all = Show("select code from q order by code");
+  EXPECT_EQ(Show("select label from p order by label"), all);
+  EXPECT_EQ(Show("select code from p, q where q.code = p.no order by code"), all);
+  EXPECT_EQ(Show("select code from q, p where q.code = p.no order by code"), all);
+}
+
+TEST_F(Walks, BeginAnewAfterARefusedUpdate) {
+  Make("t", "id integer, v varchar, note long varchar, primary key (id)", {"1, 'a', 'long'", "2, 'a', 'long'"});
+  Object rows = Select("select id, v from t");
+  cursorEdit(rows.get());
+  Set(rows, 1, "2");
+  cursorUpdate(rows.get());
+  EXPECT_EQ(Problem(), "2005 Insert failed: primary key violation");
+  EXPECT_EQ(TextAt(rows, 1), "2");
+  cursorEdit(rows.get());
+  EXPECT_EQ(TextAt(rows, 1), "1");
+  EXPECT_EQ(Do("update t set note = note"), "") << "which changes nothing";
+  Set(rows, 2, "b");
+  cursorUpdate(rows.get());
+  EXPECT_EQ(Problem(), "");
+  EXPECT_EQ(Show("select id, v, note from t"), "1,b,long 2,a,long ");
+}
+
 TEST_F(Walks, SortNullsAndCountRows) {
   Make("t", "id integer, day date, note long varchar", {"1, '2004-1-1', 'x'", "2, NULL, 'y'", "3, '2003-1-1', NULL"});
   EXPECT_EQ(Show("select id from t order by day"), "2 3 1 ");

@@ -146,6 +146,11 @@ TEST_F(SQL, Changes) {
       {"CREATE TABLE v (a int)", "200 Expecting field type", "1,x 5, 3,two"},
       {"CREATE TABLE v (n char(x))", "201 Invalid field constraint", "1,x 5, 3,two"},
       {"CREATE TABLE v (a integer, PRIMARY KEY (b))", "201 Invalid column", "1,x 5, 3,two"},
+      {"UPDATE t SET a = a - 1", "200 Expecting 'WHERE'", "1,x 5, 3,two"},
+      {"UPDATE t SET a = a-1", "201 Invalid operator a-1", "1,x 5, 3,two"},
+      {"UPDATE t SET a = +C/2", "201 Invalid operator +C/2", "1,x 5, 3,two"},
+      {"DELETE FROM t WHERE a = a*1", "201 Invalid operator a*1", "1,x 5, 3,two"},
+      {"UPDATE t SET a = +7, b = Jean-Paul WHERE a = 5", "", "1,x 7,Jean-Paul 3,two"},
       {"DELETE FROM t", "", ""},
   };
   for (auto& c : cases) {
@@ -155,6 +160,21 @@ TEST_F(SQL, Changes) {
   EXPECT_EQ(Do("CREATE TABLE v ([First Name] varchar, \xC3\x80 integer)"), "");
   EXPECT_EQ(Do("INSERT INTO v ([First Name], \xC3\x80) VALUES (\"a 'b'\", 7)"), "");
   EXPECT_EQ(Show("SELECT * FROM v WHERE \xC3\x80 = 7"), "a 'b',7");
+}
+
+TEST_F(SQL, WhatAnEngineLacksIsAnError) {
+  static KOVAdbEngineDefinition nothing{};
+  database = Object::Adopt(KOVAdbDatabaseFromDBDatabase(reinterpret_cast<dbDatabase*>(&nothing), &nothing));
+  db = database.get();
+  for (const char* each : {"INSERT INTO t (a) VALUES (1)", "UPDATE t SET a = 5", "DELETE FROM t",
+                           "CREATE TABLE q (a INTEGER)", "ALTER TABLE t ADD c INTEGER"})
+    EXPECT_EQ(Do(each), "208 This database can't do that") << each;
+  auto record = Object::Adopt(CreateInstance(DatabaseRecordClass()));
+  string name = "a";
+  setDatabaseRecordColumn(record.get(), name.storage(), name.storage());
+  databaseInsertRecord(db, name.storage(), record.get());
+  EXPECT_EQ(Problem(), "208 This database can't do that");
+  EXPECT_EQ(Do("COMMIT"), "") << "without transactions all is written already";
 }
 
 TEST_F(SQL, UpdatesTakeValuesFromColumns) {

@@ -122,6 +122,9 @@ TEST(Values, AsText) {
     EXPECT_EQ(DoubleIn(TextOf(Make(kDBDouble, number), kAllDigits)), number);
   }
   EXPECT_TRUE(std::isnan(DoubleIn(TextOf(std::nan("")))));
+  std::pair<double, const char*> const written[] = {{100'000, "100000"}, {1e6, "1000000"}, {0.0001, "0.0001"},
+                                                    {1e-5, "0.00001"},   {19.9, "19.9"},   {0, "0"}};
+  for (auto& [number, text] : written) EXPECT_EQ(TextOf(Make(kDBDouble, number), kAllDigits).Bytes(), text);
 }
 
 TEST(Values, AreNumbersInTexts) {

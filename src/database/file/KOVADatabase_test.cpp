@@ -264,6 +264,45 @@ TEST_F(FileDatabases, TellThatAJoinFoundADamagedBlock) {
   EXPECT_EQ(Problem(), "");
 }
 
+TEST_F(FileDatabases, CopyNoTextsThatCanNotBeRead) {
+  EXPECT_EQ(Do("create table t (id integer, note long varchar, old long varchar, primary key (id))"), "");
+  for (char id = 'A'; id < 'K'; ++id)
+    EXPECT_EQ(
+        Do(("insert into t (id, note, old) values (" + std::to_string(id) + ", '" + std::string(3000, id) + "', 'old')")
+               .c_str()),
+        "");
+  database = {};
+  std::string bytes = folder.Read("base");
+  const size_t damaged = bytes.find("FFFFFFFF") / 8192 * 8192;
+  bytes.replace(damaged, 8192, 8192, '\0');
+  folder.Write("base", bytes);
+  database = Open();
+  ASSERT_TRUE(database);
+  const std::string problem = "-36 Unable to read or write the database file";
+  EXPECT_EQ(Do("update t set old = note"), problem);
+  EXPECT_EQ(Show(Select("select note from t where id = 70")), " ");
+  EXPECT_EQ(Problem(), problem);
+}
+
+TEST_F(FileDatabases, KeepTheirSchemas) {
+  Fill();
+  const std::string mismatch = "208 Mismatched update fields";
+  for (bool ofTables : {true, false}) {
+    auto rows = Object::Adopt(ofTables ? databaseTableSchema(database.get())
+                                       : databaseFieldSchema(database.get(), string("t").storage()));
+    auto field = Object::Adopt(cursorGetFieldByIndex(rows.get(), 1));
+    cursorDeleteRecord(rows.get());
+    EXPECT_EQ(Problem(), mismatch);
+    cursorEdit(rows.get());
+    EXPECT_EQ(Problem(), mismatch);
+    databaseCursorFieldSetString(field.get(), string("x").storage());
+    cursorUpdate(rows.get());
+    EXPECT_EQ(Problem(), mismatch);
+  }
+  EXPECT_EQ(Show(Object::Adopt(databaseTableSchema(database.get()))), "t ");
+  EXPECT_EQ(Show(Select("select id from t")), "1 2 3 ");
+}
+
 TEST_F(FileDatabases, TellWhatCanNotBeWritten) {
   Fill();
   database = {};
