@@ -196,7 +196,8 @@ void SocketCore::Reset(bool full) {
 
 bool SocketCore::Take(SocketEvent event) {
   if (!(pending_ & event) || !CanTell()) return false;
-  if (flushes_ && (event == kSocketDataReceived || event == kSocketError)) return false;
+  const uint32_t later = kSocketDataReceived | kSocketError | (tellsProgress_ ? kSocketSendProgress : 0u);
+  if (flushes_ && event & later) return false;
   pending_ &= ~event;
   told_ |= event;
   if (event == kSocketError) connected_ = false;

@@ -33,7 +33,8 @@ class SocketCore {
 
   void Poll();  // a turn that also tries what no wait has told of
   // Turns until all is sent, the socket closes, or ten seconds pass in which nothing leaves. What arrives meanwhile,
-  // and what ends the connection, is told afterwards: a handler that flushes would begin again inside itself.
+  // what ends the connection, and in SendProgress any more of that, is told afterwards: a handler that flushes would
+  // begin again inside itself.
   void Flush();
   virtual void Purge() = 0;  // forgets what was received
   void Close();              // as new; can be used again. What the system takes at once is still sent
@@ -124,6 +125,7 @@ class SocketCore {
   bool flushes_ = false;
   // Its handler runs. What fails there, such as another Connect, is told in the next pass: it would nest without end.
   bool tellsError_ = false;
+  bool tellsProgress_ = false;  // this one's, too
 
  private:
   friend bool NetIdle(bool);

@@ -384,10 +384,12 @@ void TCPSocket::TellProgress() {
   uint32_t closings = closings_;
   uint32_t sent = std::exchange(sent_, 0);
   uint32_t left = static_cast<uint32_t>(std::min<size_t>(toSend_.Count(), UINT32_MAX));
+  const bool isNested = std::exchange(tellsProgress_, true);
   if (delegate_)
     delegate_->SocketSendProgress(this, sent, left);
   else
     sendWasAborted_ = socketFireSendProgressEvent(control_, static_cast<int32_t>(sent), static_cast<int32_t>(left));
+  tellsProgress_ = isNested;
   if (closings != closings_) return;
   if (sendWasAborted_) toSend_.Clear();
   if (!toSend_.Count()) Note(kSocketSendComplete);

@@ -488,6 +488,33 @@ TEST_F(LocalSockets, SayTheirLastWordsWhenTheyClose) {
     }
 }
 
+TEST_F(Sockets, FlushInSendProgressWithoutNesting) {
+  Object socket = Make(TCPSocketClass());
+  Listen(socket);
+  Peer peer(ConnectTo(SocketPortGetter(socket.get(), 0)));
+  ASSERT_TRUE(Until([&] { return SocketIsConnected(socket.get(), 0); }));
+  int depth = 0, deepest = 0;
+  always = [&] {
+    deepest = std::max(deepest, ++depth);
+    TCPSocketFlush(socket.get());
+    --depth;
+  };
+  const std::string much(30 << 20, 'x');
+  std::string taken;
+  std::thread reader([&] {
+    char bytes[1 << 16];
+    for (ssize_t count; taken.size() < much.size() && (count = recv(peer.descriptor, bytes, sizeof bytes, 0)) > 0;)
+      taken.append(bytes, static_cast<size_t>(count));
+  });
+  Write(socket, much);
+  EXPECT_TRUE(Until([&] { return logs[socket.get()].ends_with("complete "); }));
+  reader.join();
+  always = nullptr;
+  EXPECT_TRUE(taken == much);
+  EXPECT_LE(deepest, 2);  // the last Flush tells SendComplete
+  socketClose(socket.get());
+}
+
 TEST_F(Sockets, TakeAnAnswerThatCameWhileTheySent) {
   Object socket = Make(TCPSocketClass());
   Listen(socket);

@@ -481,7 +481,7 @@ bool UnsettledFile::IsSeen(LookAt look, const Sought& sought) {
     case LookAt::kOthers:
       return false;
     case LookAt::kLogs:
-      return IsWrittenInSteps() || BecomesLog() <= Clock::Now();
+      return BecomesLog() <= Clock::Now();
     case LookAt::kFile:
       return IsAt(sought, false);
     case LookAt::kTree:
@@ -498,12 +498,6 @@ bool UnsettledFile::IsAt(const Sought& sought, bool orInside) const {
   return (stat(path_.c_str(), &here) == 0 && IsSameFile(sought.file, here)) ||
          (fstat(descriptor_, &here) == 0 && IsSameFile(sought.file, here)) ||
          (orInside && IsInside(FolderOf(path_), sought.file));
-}
-
-bool UnsettledFile::IsWrittenInSteps() {
-  const uint64_t writes = CountWrites();
-  if (writes && std::exchange(sleptWrites_, writes) != writes) ++steps_;
-  return writes && steps_ >= 3;
 }
 
 Clock::Span UnsettledFile::BecomesLog() {

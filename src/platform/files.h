@@ -144,11 +144,11 @@ bool IsUnfinished(std::string_view name);
 // takes its place each time. One that is written over an old text does so
 enum class LookAt : uint8_t {
   kOthers,  // never, while other threads run, or other files are found or made;
-  kLogs,  // while the process sleeps, when nothing was written for a second, when three sleeps each came after a write,
-          // or when the file is a minute old: then it is a log, which must be seen while its program runs;
-  kFile,  // when somebody asks for what `path` leads to, and it is this very file;
-  kTree,  // when that is copied, moved or deleted, or the path leaves the library, for a plug-in, another program or
-          // the debugger, and the file is there or in a folder there. The empty path stands for any.
+  kLogs,    // while the process sleeps, when nothing was written for a second, or when the file is a minute old: then
+            // it is a log, which must be seen while its program runs;
+  kFile,    // when somebody asks for what `path` leads to, and it is this very file;
+  kTree,    // when that is copied, moved or deleted, or the path leaves the library, for a plug-in, another program or
+            // the debugger, and the file is there or in a folder there. The empty path stands for any.
 };
 // Answers when the next log has to be seen: until then, who sleeps needn't ask again.
 Clock::Span SettleFiles(LookAt look, const std::string& path = {});
@@ -170,15 +170,12 @@ class UnsettledFile {
   struct Sought;
   bool IsSeen(LookAt look, const Sought& sought);
   bool IsAt(const Sought& sought, bool orInside) const;
-  bool IsWrittenInSteps();   // to be asked when the process has slept
   Clock::Span BecomesLog();  // unless more is written
 
   std::string path_;
   int descriptor_ = -1;
   bool hasOldText_ = false;
-  uint64_t writes_ = 0;       // when somebody last looked
-  uint64_t sleptWrites_ = 0;  // when the process last slept
-  int steps_ = 0;             // between its sleeps
+  uint64_t writes_ = 0;  // when somebody last looked
   Clock::Span begun_{}, quietSince_{};
 };
 

@@ -11,6 +11,7 @@
 #include <climits>
 #include <cstdlib>
 #include <utility>
+#include <vector>
 
 #include "files/FileIO/ResourceForks.h"
 #include "files/FolderItemImp/colonpaths.h"
@@ -44,9 +45,15 @@ std::string BehindLinks(std::string path) {
   }
   return path;
 }
+
+std::vector<CreatedFile*>& Saves() {  // over an old text
+  static auto& files = *new std::vector<CreatedFile*>;
+  return files;
+}
 }  // namespace
 
 CreatedFile::~CreatedFile() {
+  std::erase(Saves(), this);
   if (IsCutShort(false))
     KeepOldText();
   else
@@ -88,6 +95,11 @@ bool CreatedFile::Create(const std::string& named, OSType type, OSType creator) 
   SetAttributes(attributes, type, creator);
   ArriveAtTheEnd();
   SettleLater(path, descriptor(), !beginsNew_);
+  if (!beginsNew_) {
+    Saves().push_back(this);
+    running.saves = true;
+    codeEnds = RememberHowCodeEnds;
+  }
   return true;
 }
 
@@ -126,9 +138,8 @@ bool CreatedFile::HasCompany(bool goesOn, bool isOpen) const {
 
 void CreatedFile::GiveUpPlace(const std::string& path) {
   struct stat file;
-  int lock = place_ >= 0 ? LockToReplace(path) : -1;
-  if (lock >= 0 && Names(path, place_) && fstat(place_, &file) == 0 && !file.st_size) unlink(path.c_str());
-  close(lock);
+  const bool isFree = place_ >= 0 && flock(place_, LOCK_EX | LOCK_NB) == 0;  // nobody has begun a log in it
+  if (isFree && Names(path, place_) && fstat(place_, &file) == 0 && !file.st_size) unlink(path.c_str());
   close(std::exchange(place_, -1));
 }
 
@@ -148,12 +159,25 @@ void CreatedFile::Arrive() {
 }
 
 bool CreatedFile::IsCutShort(bool processEnds) const {
-  const RunningCode* code = beginsNew_ || !made_ ? nullptr : FindRunningCode(code_);
-  if (!code || code->endsItself) return false;
+  if (beginsNew_ || !made_ || isLog_) return false;
+  const RunningCode* code = FindRunningCode(code_);
+  if (!code) return codeWasCutShort_;
+  if (code->endsItself) return false;
   if (processEnds) return code == &running ? code->isAbandoned : code->outer != nullptr;  // the main level just waits
   const void* exception = code->Leaving();
   return exception && exception != leaving_;
 }
+
+void CreatedFile::RememberHowCodeEnds() {
+  for (CreatedFile* file : Saves())
+    if (file->code_ == running.number) file->codeWasCutShort_ = running.isAbandoned || file->IsCutShort(false);
+}
+
+bool CreatedFile::WriteData(const void* buffer, uint32_t count) {
+  if (made_ && running.number != code_ && IsCutShort(false)) isLog_ = true;
+  return DataFile::WriteData(buffer, count);
+}
+
 uint64_t CreatedFile::CountWrites() const {
   // While the user reads of an exception that nobody caught, what it cut short must not pass for a log.
   return IsCutShort(false) ? 0 : DataFile::CountWrites();

@@ -25,6 +25,7 @@ class CreatedFile final : public DataFile, private UnsettledFile {
   // Once, on a new object. Links are followed. Refused with kFileIsBusy while the old file is open here, or written.
   bool Create(const std::string& path, OSType type, OSType creator);
 
+  bool WriteData(const void* buffer, uint32_t count) override;
   bool FlushToDisk() override { return Note(TakePlace(true)) && DataFile::FlushToDisk(); }
   bool Close() override;
 
@@ -44,14 +45,18 @@ class CreatedFile final : public DataFile, private UnsettledFile {
   // Half a new text must not replace the old one. It belongs to the code that made the file: the event handler that ran
   // then, a thread's Run or the main level. That can't finish where an exception takes it away that wasn't there
   // before, or where the process ends around it, other than by its own exit(). But code that ends itself, by Quit, has
-  // written what it wanted; and what is still open after its code has ended is a log, whatever happens to other code.
+  // written what it wanted. What is still open after its code has come to its end is a log, whatever happens to other
+  // code; and so is what other code writes to afterwards, such as UnhandledException.
   bool IsCutShort(bool processEnds) const;
+  static void RememberHowCodeEnds();
   void KeepOldText();
 
-  std::unique_ptr<NewFile> made_;                  // until it is in its place
-  int place_ = -1;                                 // an empty file, which keeps a free name until then
-  bool beginsNew_ = false;                         // there was no old text
-  const uint64_t code_ = running.number;           // which makes it
+  std::unique_ptr<NewFile> made_;         // until it is in its place
+  int place_ = -1;                        // an empty file, which keeps a free name until then
+  bool beginsNew_ = false;                // there was no old text
+  const uint64_t code_ = running.number;  // which makes it
+  bool codeWasCutShort_ = false;          // and has ended
+  bool isLog_ = false;
   const void* const leaving_ = running.Leaving();  // what took that away already: a destructor may save
 };
 }  // namespace qz

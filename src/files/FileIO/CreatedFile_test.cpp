@@ -191,7 +191,7 @@ TEST(CreatedFile, GoesWithTheFolderAroundIt) {
 }
 
 // A log over an old one must be seen while its program runs.
-TEST(CreatedFile, IsALogOnceItIsQuietOrOldOrWrittenInSteps) {
+TEST(CreatedFile, IsALogOnceItIsQuietOrOld) {
   TestFolder folder;
   Clock::Test clock(1h);
   void (*const waits[])(Clock::Span) = {[](Clock::Span time) { WaitUntil(time); }, SleepUntil};
@@ -204,14 +204,6 @@ TEST(CreatedFile, IsALogOnceItIsQuietOrOldOrWrittenInSteps) {
     EXPECT_EQ(folder.Read("inner/log"), "the old text");
     wait(Clock::Now() + 1h);
     EXPECT_EQ(folder.Read("inner/log"), "lines");
-  }
-  {
-    Writing steps(folder);
-    for (int sleeps = 1; sleeps <= 3; ++sleeps) {
-      steps.Write("s");
-      SleepUntil(Clock::Now() + 500ms);
-      EXPECT_EQ(folder.Read("inner/log") == "the old text", sleeps < 3);
-    }
   }
   Writing busy(folder);
   for (int i = 0; i < 120; ++i) {  // there is always something to do
@@ -474,11 +466,12 @@ void SaveReport(
 }
 
 // And as it keeps a log: open for good.
+RuntimeObject* openLog;
+void WriteLog(const char* text) { TextOutputStreamWrite(openLog, string(text).storage()); }
 void BeginLog(const std::string& path) {
   auto item = Object::Adopt(NewFolderItem(path));
-  static RuntimeObject* log;
-  log = FolderItemCreateTextFile(item.get());
-  TextOutputStreamWrite(log, string("new").storage());
+  openLog = FolderItemCreateTextFile(item.get());
+  WriteLog("new");
 }
 
 // What code that was taken away has written is perhaps half a text. But what happens to other code is no reason.
@@ -542,7 +535,25 @@ TEST(CreatedFile, KeepsTheOldTextOnlyWhenTheSaveIsCutShort) {
        },
        "old"},
       {"it was written between sleeps",
-       [](auto& path) { handle([&] { SaveReport(path, raise, [] { SleepUntil(Clock::Now() + 50ms); }); }); }, "new"},
+       [](auto& path) { handle([&] { SaveReport(path, raise, [] { SleepUntil(Clock::Now() + 50ms); }); }); }, "old"},
+      {"the stream outlives code that an exception takes away",
+       [](auto& path) { ignore(), handle([&] { BeginLog(path), raise(); }); }, "old"},
+      {"and other code goes on writing",
+       [](auto& path) { ignore(), handle([&] { BeginLog(path), raise(); }), handle([] { WriteLog("er"); }); }, "newer"},
+      {"the unhandled exception is written to it",
+       [](auto& path) {
+         answerExceptions([](RuntimeObject*, RuntimeObject*) -> uint8_t { return WriteLog("er"), 0; });
+         handle([&] { BeginLog(path), raise(); });
+       },
+       "newer"},
+      {"the stream outlives a thread that is killed",
+       [](auto& path) {
+         auto thread = NewThread([&] { BeginLog(path), giveWay(); });
+         threadRun(thread.get());
+         LetThreadsRun(2);
+         ThreadKill(thread.get());
+       },
+       "old"},
       {"a destructor saves while an exception passes",
        [](auto& path) {
          Caught([&] {

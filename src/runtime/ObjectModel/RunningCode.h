@@ -21,6 +21,7 @@ struct RunningCode {
   bool raised = false;                 // an exception has left the handler
   bool endsItself = false;             // by Quit, or by Kill for its own thread: it left nothing half done
   bool isAbandoned = false;            // the process ends around it
+  bool saves = false;                  // wants codeEnds to be called
 
   // The exception that takes it away; null: none does. Only good for comparing.
   const void* Leaving() const {
@@ -31,6 +32,7 @@ struct RunningCode {
   }
 };
 inline RunningCode running;
+inline void (*codeEnds)();  // for who has to know how `running` ends, which is forgotten then
 
 // Lives while an event handler of the application runs: what that raises doesn't count as a second raise of the code
 // that waits for it, and what it releases doesn't wait for that code.
@@ -42,9 +44,12 @@ class RunningEvent {
     running.finalizing = nullptr;
     running.around = running.innermost;
     running.wasOccupied = running.around && running.around->caught;
-    running.raised = running.endsItself = running.isAbandoned = false;
+    running.raised = running.endsItself = running.isAbandoned = running.saves = false;
   }
-  ~RunningEvent() { running = outer_; }
+  ~RunningEvent() {
+    if (running.saves) codeEnds();
+    running = outer_;
+  }
   RunningEvent(const RunningEvent&) = delete;
   RunningEvent& operator=(const RunningEvent&) = delete;
 
