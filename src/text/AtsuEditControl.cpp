@@ -34,6 +34,7 @@ AtsuEditControl::AtsuEditControl(EditControlDelegate* delegate, SubPane* contain
     if (bar) bar->SetLineStep(kLineStep);
   edit_.SetBordered(false);  // the border's room is outside its bounds
   edit_.SetShowInactiveSelection(false);
+  edit_.SetOneLine(true);
   OnSize();
   setFont(font);
   edit_.ForgetHistory();
@@ -65,6 +66,7 @@ void AtsuEditControl::setLimitText(int32_t characters) {
 
 void AtsuEditControl::setMultiline(bool on) {
   isMultiline_ = on;
+  edit_.SetOneLine(!on);
   edit_.SetWrapWidth(on && !kind_.hasHorizontalBar ? AtsuEdit::kWrapToBounds : AtsuEdit::kNoWrap);
   edit_.SetShowInactiveSelection(on);
   ContentChanged();
@@ -72,21 +74,25 @@ void AtsuEditControl::setMultiline(bool on) {
 
 void AtsuEditControl::setFont(const FontStructure& font) {
   CopyFont(font_, font);
-  const string name(font.name);
   {
     const UserEdit::Step step(edit_);
-    edit_.SetFont(name, 0, kAll);
-    edit_.SetIntAttribute(AtsuEdit::kSize, LookupFontSize(name, font.size), 0, kAll);
-    auto set = [&](AtsuEdit::BoolAttribute attribute, bool on) {
-      edit_.SetBoolAttribute(attribute, on ? AtsuEdit::kOn : AtsuEdit::kOff, 0, kAll);
-    };
-    set(AtsuEdit::kBold, font.bold);
-    set(AtsuEdit::kItalic, font.italic);
-    set(AtsuEdit::kUnderline, font.underline);
-    set(AtsuEdit::kCondensed, false);
-    set(AtsuEdit::kExtended, false);
+    GiveFont(edit_);
   }
   ContentChanged();
+}
+
+void AtsuEditControl::GiveFont(AtsuEdit& edit) const {
+  const string name(font_.name);
+  edit.SetFont(name, 0, kAll);
+  edit.SetIntAttribute(AtsuEdit::kSize, LookupFontSize(name, font_.size), 0, kAll);
+  auto set = [&](AtsuEdit::BoolAttribute attribute, bool on) {
+    edit.SetBoolAttribute(attribute, on ? AtsuEdit::kOn : AtsuEdit::kOff, 0, kAll);
+  };
+  set(AtsuEdit::kBold, font_.bold);
+  set(AtsuEdit::kItalic, font_.italic);
+  set(AtsuEdit::kUnderline, font_.underline);
+  set(AtsuEdit::kCondensed, false);
+  set(AtsuEdit::kExtended, false);
 }
 
 void AtsuEditControl::setTextColor(const RGBColor& color) {

@@ -6,6 +6,7 @@
 #pragma once
 #include <functional>
 #include <optional>
+#include <utility>
 
 #include "controls/Scroller.h"
 #include "text/UserEdit.h"
@@ -31,6 +32,8 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
   int32_t GetTextLength() override { return static_cast<int32_t>(edit_.GetTextLength()); }
   void SetText(const string& text) override;
   void ReplaceAsEdit(const string& text, int32_t selStart, int32_t selLength) override;
+  void ShowForm(const string& text, bool isFormatted, int32_t selStart, int32_t selEnd) override;
+  bool ShowsFormatted() override { return formattedAt_ == edit_.TextChangeCount(); }
   void SetSelection(int32_t start, int32_t end) override;
   int32_t GetSelStart() override { return static_cast<int32_t>(edit_.SelStart()); }
   int32_t GetSelEnd() override { return static_cast<int32_t>(edit_.SelEnd()); }
@@ -192,7 +195,11 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
     UserEdit& edit_;
   };
 
+  void PutText(const string& text);
   void ShowTextColor();
+  void GiveFont(AtsuEdit& edit) const;     // the field's, to all of the text
+  void GiveOwnLook(AtsuEdit& edit) const;  // of a styled field: with the colour
+  bool HasStyles() const;                  // a part of the text looks other than the field itself
 
   // ---- After a change. The delegate may close the pane in each of these ----
 
@@ -205,6 +212,28 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
   void TellAll();         // the program has set the text: that counts as a change of both, also where it is the same
   void ContentChanged();  // the program may change much in a row: all is drawn later, at once
   void ShowChanges();
+
+  struct Told {
+    uint32_t count = 0;      // the engine's, when the delegate heard of a change last
+    bool isTelling = false;  // it still answers
+    bool isDue = false;      // and will hear of another one
+  };
+  void Tell(Told& told, uint32_t (AtsuEdit::*count)() const, void (EditControlDelegate::*tell)(EditControl*));
+
+  // Lives while the user does something here. A program that runs meanwhile acts for itself.
+  class UserActs {
+   public:
+    explicit UserActs(AtsuEditControl& pane)
+        : hold_(&pane), pane_(pane), before_(std::exchange(pane.userActs_, true)) {}
+    ~UserActs() { pane_.userActs_ = before_; }
+    UserActs(const UserActs&) = delete;
+    UserActs& operator=(const UserActs&) = delete;
+
+   private:
+    const Hold hold_;
+    AtsuEditControl& pane_;
+    const bool before_;
+  };
 
   // ---- Where things are ----
 
@@ -250,7 +279,15 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
   bool areBarsDue_ = true, isAdjusting_ = false;
   std::optional<uint32_t> reveal_;  // what comes into sight when somebody looks
 
-  uint32_t toldText_ = 0, toldSelection_ = 0;  // the engine's counts when the delegate heard of them last
+  Told toldText_, toldSelection_;
+  bool userActs_ = false;
+  std::optional<uint32_t> formattedAt_;  // the engine's count of texts, when the formatted one came
+  struct FileForm {
+    uint32_t encoding;
+    bool hasMark;              // of UTF-8
+    std::string_view lineEnd;  // the first one there
+  };
+  std::optional<FileForm> fileForm_;  // of the file that the text comes from; nothing: it is a new one
   struct {
     string text{};
     uint32_t encoding = 0, change = ~0u;

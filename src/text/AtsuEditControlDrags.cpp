@@ -46,6 +46,7 @@ void AtsuEditControl::HandleDragLeave() {
 
 bool AtsuEditControl::HandleDrop(int x, int y, const Drag& drag) {
   Hold hold(this);
+  const UserActs acts(*this);
   HandleDragLeave();
   SetFocus();  // first: the delegate may show another text then
   if (hold.IsClosing()) return false;

@@ -1,8 +1,12 @@
 // The text of an editor with its styles, for files and printers.
 //
-// A styled text file has the text, in the 8-bit encoding of the field's font, and beside it a resource "styl" 128
-// (StyleData.h), whose places count bytes of that text. What the encoding lacks is saved as UTF-8, behind a mark that
-// no style counts.
+// A file without styles holds the text alone, in UTF-8 with LF. One that was opened keeps its encoding, as long as that
+// has all letters, and its line ends. Without UTF-8's mark it is in UTF-8 when its bytes can be, else in the 8-bit
+// encoding of the field's font.
+//
+// A file with styles holds the text in that encoding of the font, and beside it a resource "styl" 128 (StyleData.h),
+// whose places count bytes of the text. What comes from a UTF-8 file, and what the encoding lacks, is saved as UTF-8
+// behind the mark, which no style counts.
 #include <algorithm>
 
 #include "files/FileIO/ResourceForks.h"
@@ -106,6 +110,55 @@ void AtsuEditControl::SetTextAndStyle(const string& text, const string& style) {
 
 // ---- Files ----
 
+namespace {
+// How a file is read that holds these bytes.
+bool IsReadAsUTF8(const string& bytes, bool hasStyles) {
+  if (bytes.Bytes().starts_with(kMark)) return true;
+  return !hasStyles && (ContainsOnlyLowBytes(bytes.CString(), bytes.Length()) ||
+                        ConvertText(ConvertText(bytes, kUTF8, kUTF16), kUTF16, kUTF8).Bytes() == bytes.Bytes());
+}
+
+std::string_view FirstLineEnd(std::string_view text) {
+  const size_t end = text.find_first_of("\r\n");
+  if (end == text.npos || text[end] == '\n') return "\n";
+  return text.substr(end, 2) == "\r\n" ? "\r\n" : "\r";
+}
+
+// In UTF-8. What has a zero is no text, and keeps its bytes.
+string WithLineEnds(const string& text, std::string_view lineEnd) {
+  if (text.Bytes().find('\0') != std::string_view::npos) return text;
+  std::string changed;
+  changed.reserve(text.Length() + text.Length() / 16);
+  for (const char c : text.Bytes()) {
+    if (c == '\r' || c == '\n')
+      changed += lineEnd;
+    else
+      changed += c;
+  }
+  return {changed, kUTF8};
+}
+}  // namespace
+
+void AtsuEditControl::GiveOwnLook(AtsuEdit& edit) const {
+  GiveFont(edit);
+  edit.SetTextColor(textColor_, 0, -1);
+}
+
+bool AtsuEditControl::HasStyles() const {
+  TextStyle own = edit_.GetRunStyle(0, false).style;  // whoever changes a plain text changes all of it
+  if (kind_.isStyled) {
+    AtsuEdit empty;
+    GiveOwnLook(empty);
+    own = empty.GetRunStyle(0, true).style;
+  }
+  const AtsuEdit::Part looks = edit_.GetLooks(0, edit_.GetTextLength());
+  return std::any_of(looks.styles.begin(), looks.styles.end(), [&](const FlatStyleRun& run) {
+    TextStyle style = run.style;
+    if (!kind_.isStyled) style.color = own.color;
+    return run.length && !HaveSameStyle(style, own);
+  });
+}
+
 bool AtsuEditControl::loadFromFile(FolderItemImp& item) {
   if (!item.SystemPath()) return item.lastErrorCode = kAccessDeniedError, false;  // other volumes have no resources
   const std::unique_ptr<RandomAccessMechanism> file = item.OpenFile(true, false);
@@ -118,14 +171,21 @@ bool AtsuEditControl::loadFromFile(FolderItemImp& item) {
   if (length && !file->ReadData(buffer, static_cast<uint32_t>(length), &got))
     return item.lastErrorCode = FolderItemErrorFrom(file->lastError()), false;
   text.Shorten(static_cast<size_t>(got));
-  const bool isUTF8 = text.Bytes().starts_with(kMark);
-  if (isUTF8) text = mid(text, kMark.size());
-  text.Label(isUTF8 ? kUTF8 : EncodingOf(font_));
 
   const Object fork = Object::Adopt(OpenResourceFork(*item.SystemPath()));
   const string type = "styl";
   string style;
   if (fork) style = string::Adopt(resourceForkGetResource(fork.get(), type.storage(), kStyleID));
+
+  const bool isUTF8 = IsReadAsUTF8(text, !style.empty());
+  const bool hasMark = text.Bytes().starts_with(kMark);
+  if (hasMark) text = mid(text, kMark.size());
+  text.Label(isUTF8 ? kUTF8 : EncodingOf(font_));
+  fileForm_ = {text.Encoding(), hasMark, FirstLineEnd(text.Bytes())};
+  if (style.empty() && kind_.isStyled) {  // else the new text would look like the one before
+    edit_.DeleteText(0, edit_.GetTextLength());
+    GiveOwnLook(edit_);
+  }
   Fill(edit_, text, style, text.Encoding());
   TellAll();
   return true;
@@ -133,16 +193,21 @@ bool AtsuEditControl::loadFromFile(FolderItemImp& item) {
 
 bool AtsuEditControl::saveToFile(FolderItemImp& item) {
   if (!item.SystemPath()) return item.lastErrorCode = kAccessDeniedError, false;
-  const string unicode = GetText(kUTF8);
+  const bool hasStyles = HasStyles();
+  FileForm form = fileForm_.value_or(FileForm{kUTF8, false, "\n"});
+  if (hasStyles && !(fileForm_ && form.encoding == kUTF8)) form.encoding = EncodingOf(font_);
+  string unicode = GetText(kUTF8);
+  // Places of styles count bytes, so there a line end only becomes another one of the same length.
+  if (!hasStyles || (fileForm_ && form.lineEnd == "\n")) unicode = WithLineEnds(unicode, form.lineEnd);
   string text = unicode;
-  uint32_t encoding = EncodingOf(font_);
-  std::string_view mark;
-  if (!ConvertWhole(text, encoding) || text.Bytes().starts_with(kMark)) {
+  if (form.encoding == kUTF8 || !ConvertWhole(text, form.encoding) || IsReadAsUTF8(text, hasStyles)) {
     text = unicode;
-    encoding = kUTF8;
-    mark = kMark;
+    form.encoding = kUTF8;
+    form.hasMark |= hasStyles;
   }
-  const string style(StylesIn(encoding, edit_, kind_.isStyled ? nullptr : &textColor_), kUnknownEncoding);
+  const std::string_view mark = form.hasMark ? kMark : std::string_view();
+  string style;
+  if (hasStyles) style = {StylesIn(form.encoding, edit_, kind_.isStyled ? nullptr : &textColor_), kUnknownEncoding};
 
   const char* type = FindFileType("styledText") || !FindFileType("text") ? "styledText" : "text";
   const std::unique_ptr<RandomAccessMechanism> file = item.CreateFile(type);
@@ -153,7 +218,10 @@ bool AtsuEditControl::saveToFile(FolderItemImp& item) {
                        file->WriteData(mark.data(), static_cast<uint32_t>(mark.size())) &&
                        file->WriteData(text.CString(), text.Length()) && file->Close();
   if (!isSaved) return item.lastErrorCode = FolderItemErrorFrom(file->lastError()), false;
-  if (style.empty()) return true;
+  if (!hasStyles) {
+    if (fileForm_) fileForm_ = form;
+    return true;
+  }
 
   const Object errors = Object::Adopt(NewFolderItem(*item.SystemPath()));
   const Object fork = Object::Adopt(CreateResourceFork(*item.SystemPath(), errors.get()));

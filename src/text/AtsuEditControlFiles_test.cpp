@@ -106,6 +106,87 @@ TEST_F(StyledFiles, ComeBackAsTheyWere) {
   EXPECT_EQ(other->GetTextLength(), 0);
 }
 
+// What somebody types behind a text is saved as the file has it, and everything else stays as it is.
+TEST_F(StyledFiles, PlainOnesStayWhatTheyAre) {
+  std::string all;
+  for (int byte = 1; byte < 256; ++byte)
+    if (byte != '\r' && byte != '\n') all += static_cast<char>(byte);
+  struct {
+    std::string file;
+    const char* typed;
+    std::string saved;
+  } cases[] = {{"Café\n", "Thé\r", "Café\nThé\n"},
+               {"", "Thé\r", "Thé\n"},
+               {"plain", "Thé\r", "plainThé\n"},
+               {"one\r\ntwo", "\rthree", "one\r\ntwo\r\nthree"},
+               {"one\rtwo", "\rthree", "one\rtwo\rthree"},
+               {"one\r\ntwo\nthree\r", "", "one\r\ntwo\r\nthree\r\n"},
+               {"one\n\r\ntwo", "", "one\n\ntwo"},
+               {kMark + "日本\n"s, "語", kMark + "日本\n語"s},
+               {"Caf\x8E\r", "Thé", "Caf\x8E\rTh\x8E"},
+               {"Caf\x8E\r", "語", "Café\r語"},
+               {"Caf\xE9\n", "", "Caf\xE9\n"},  // Latin 1, which nobody can tell from Mac Roman
+               {all, "", all},
+               {"\xFF\xFE"
+                "a\0\r\0\n\0"s,
+                "",
+                "\xFF\xFE"
+                "a\0\r\0\n\0"s}};
+  const FolderItemRef item = Item("notes");
+  for (const auto& c : cases)
+    for (const bool isStyled : {true, false}) {
+      EditControl* field =
+          isStyled ? pane : newMultiLineEditControl(this, Owner(), 0, {10, 10, 100, 200}, true, kFont, true, false);
+      folder.Write("notes", c.file);
+      ASSERT_TRUE(field->loadFromFile(*item));
+      field->SetSelection(INT32_MAX, INT32_MAX);
+      if (*c.typed) field->SetSelText(Str(c.typed));
+      ASSERT_TRUE(field->saveToFile(*item));
+      EXPECT_EQ(folder.Read("notes"), c.saved);
+      EXPECT_EQ(folder.Count(), 1) << "no styles";
+    }
+  pane->SetText({});
+  pane->SetSelText(Str("é\r"));
+  ASSERT_TRUE(pane->saveToFile(*item));
+  EXPECT_EQ(folder.Read("notes"), "é\n") << "a new text";
+}
+
+TEST_F(StyledFiles, StylesAreWhatDiffersFromTheField) {
+  const FolderItemRef item = Item("letter");
+  auto save = [&](auto&& change) {
+    change();
+    EXPECT_TRUE(pane->saveToFile(*item));
+    return folder.Read("letter") + (folder.Count() > 1 ? " with styles" : "");
+  };
+  pane->SetText(Str("é one\rtwo"));
+  EXPECT_EQ(save([&] { pane->setTextColor({0xFFFF, 0, 0}); }), "é one\ntwo");
+  EXPECT_EQ(
+      save([&] { pane->setFont({.name = fontName.storage(), .bold = 1, .italic = 0, .underline = 0, .size = 20}); }),
+      "é one\ntwo");
+  EXPECT_EQ(save([&] { pane->Styles().SetBoldRange(0, 3, false); }), "\x8E one\rtwo with styles");
+  EXPECT_EQ(save([&] { pane->Styles().SetBoldRange(0, 3, true); }), "é one\ntwo");
+
+  folder.Write("letter", "é one\ntwo");
+  ASSERT_TRUE(pane->loadFromFile(*item));
+  EXPECT_EQ(save([&] { pane->Styles().SetItalicRange(0, 9, true); }), kMark + "é one\ntwo with styles"s);
+  ASSERT_TRUE(other->loadFromFile(*item));
+  EXPECT_EQ(other->GetText(kUTF8).Bytes(), "é one\ntwo");
+  other->SetSelection(5, 5);
+  other->SetSelText("\r");
+  ASSERT_TRUE(other->saveToFile(*item));
+  EXPECT_EQ(folder.Read("letter"), kMark + "é one\n\ntwo"s);
+
+  EditControl* plain = newEditControl(this, Owner(), 0, {10, 10, 32, 200}, true, kFont);
+  plain->SetText(Str("é"));
+  plain->SetSelectionFace(EditControl::kFaceBold, true);
+  ASSERT_TRUE(plain->saveToFile(*item));
+  EXPECT_EQ(folder.Read("letter"), "é");
+
+  folder.Write("plain", "new");
+  ASSERT_TRUE(pane->loadFromFile(*Item("plain")));
+  EXPECT_FALSE(pane->Styles().GetItalicRange(0, 3, nullptr)) << "it doesn't look like the text before";
+}
+
 TEST_F(StyledFiles, StylesAreStringsToo) {
   pane = NewPane("Osaka");
   other = NewPane("Osaka");
@@ -190,7 +271,7 @@ TEST_F(StyledFiles, TellWhatFails) {
     signal(SIGXFSZ, SIG_IGN);
     std::string text;
     for (int i = 0; i < 3000; ++i) text += "word\r";
-    pane->SetText(Str(text));
+    Fill(text, "word");
     for (const rlim_t room :
          {10'000, 30'000, 60'000}) {  // for a part of the text, for the text, for part of the styles
       const rlimit full{room, RLIM_INFINITY};

@@ -36,21 +36,32 @@ void AtsuEditControl::Act(const std::function<void()>& act) {
 
 void AtsuEditControl::TellChanges() {
   Hold hold(this);
-  if (toldText_ != edit_.TextChangeCount()) TellText();
-  if (toldSelection_ != edit_.SelChangeCount() && !hold.IsClosing()) TellSelection();
+  if (toldText_.count != edit_.TextChangeCount()) TellText();
+  if (toldSelection_.count != edit_.SelChangeCount() && !hold.IsClosing()) TellSelection();
 }
 
-// What a handler changes by the program's own functions is known to it: it isn't told again.
 void AtsuEditControl::TellText() {
   areBarsDue_ = true;
-  toldText_ = edit_.TextChangeCount();
-  if (delegate_ && !IsClosing()) delegate_->EditControlTextChange(this);
-  toldText_ = edit_.TextChangeCount();
+  Tell(toldText_, &AtsuEdit::TextChangeCount, &EditControlDelegate::EditControlTextChange);
 }
 void AtsuEditControl::TellSelection() {
-  toldSelection_ = edit_.SelChangeCount();
-  if (delegate_ && !IsClosing()) delegate_->EditControlSelChange(this);
-  toldSelection_ = edit_.SelChangeCount();
+  Tell(toldSelection_, &AtsuEdit::SelChangeCount, &EditControlDelegate::EditControlSelChange);
+}
+
+void AtsuEditControl::Tell(Told& told, uint32_t (AtsuEdit::*count)() const,
+                           void (EditControlDelegate::*tell)(EditControl*)) {
+  told.count = (edit_.*count)();
+  if (told.isTelling) return void(told.isDue |= userActs_);
+  Hold hold(this);
+  const bool before = std::exchange(userActs_, false);  // what comes now is the program's
+  told.isTelling = true;
+  do {
+    told.isDue = false;
+    if (delegate_ && !IsClosing()) (delegate_->*tell)(this);
+    told.count = (edit_.*count)();
+  } while (told.isDue && !IsClosing());
+  told.isTelling = false;
+  userActs_ = before;
 }
 
 // ---- The focus ----
@@ -74,6 +85,7 @@ void AtsuEditControl::LostFocus() {
 
 void AtsuEditControl::TabbedInto() {
   Hold hold(this);
+  const UserActs acts(*this);
   if (isMultiline_ || (delegate_ && delegate_->EditControlTabbedInto(this)) || hold.IsClosing()) return;
   EditSelectAll();
 }
@@ -104,6 +116,7 @@ bool AtsuEditControl::TakeKey(char32_t character, int key, int modifiers) {
   if (!IsEnabled()) return false;
   if (!FinishComposing()) return true;
   Hold hold(this);
+  const UserActs acts(*this);
   const UserEdit::Step step(edit_);
   if (delegate_ && delegate_->EditControlHandleKeyPress(this, character, key, modifiers)) return Act(), true;
   if (hold.IsClosing()) return true;
@@ -156,6 +169,7 @@ void AtsuEditControl::EnableMenuOptions() {
 
 bool AtsuEditControl::HandleRuntimeMenuCommand(RuntimeObject* item) {
   Hold hold(this);
+  const UserActs acts(*this);
   const bool isHandled = (delegate_ && delegate_->EditControlHandleRuntimeMenuCommand(this, item)) ||
                          hold.IsClosing() || EditControl::HandleRuntimeMenuCommand(item);
   if (!hold.IsClosing()) Act();
@@ -171,6 +185,7 @@ bool AtsuEditControl::IsInText(int x, int y) const {
 bool AtsuEditControl::HandleClick(int x, int y, int modifiers) {
   if (!IsEnabled()) return false;
   Hold hold(this);
+  const UserActs acts(*this);
   for (Scroller* bar : {verticalBar_, horizontalBar_})
     if (bar && bar->IsHit(x, y)) return bar->HandleClick(x, y, modifiers), true;
   press_ = Press::kNone;
@@ -214,12 +229,14 @@ void AtsuEditControl::HandleMouseDrag(int x, int y) {
   pressedAt_ = mouse;
   scrolledAt_ = Clock::Now();
   const Point at = InText(x, y);
+  const UserActs acts(*this);
   Act([&] { edit_.HandleDrag(at.h, at.v); });
 }
 
 void AtsuEditControl::HandleMouseUp(int x, int y) {
   const Press press = std::exchange(press_, Press::kNone);
   if (IsClosing()) return;
+  const UserActs acts(*this);
   const Point at = InText(x, y);
   if (press == Press::kOnSelection) return Act([&] { edit_.EndClick(at.h, at.v); });
   OfferSelection();

@@ -29,7 +29,8 @@ int32_t FromAlignment(AtsuEdit::Alignment alignment) {  // -1: several
 // ---- The selection ----
 
 bool AtsuEditControl::GetSelectionFace(Face face) {
-  return kAttributes[face] && runs_.GetFace(*kAttributes[face], GetSelStart(), GetSelLength(), nullptr);
+  bool isMixed = false;
+  return kAttributes[face] && runs_.GetFace(*kAttributes[face], GetSelStart(), GetSelLength(), &isMixed) && !isMixed;
 }
 void AtsuEditControl::SetSelectionFace(Face face, bool on) {
   if (kAttributes[face]) runs_.SetFace(*kAttributes[face], GetSelStart(), GetSelLength(), on);
@@ -93,7 +94,7 @@ bool AtsuEditControl::Runs::GetFace(AtsuEdit::BoolAttribute face, int32_t start,
   const AtsuEdit::BoolValue value = ReadRange(
       start, length, AtsuEdit::kOff, [&](int32_t from, int32_t to) { return edit_.GetBoolAttribute(face, from, to); });
   if (mixed) *mixed = value == AtsuEdit::kMixed;
-  return value == AtsuEdit::kOn;
+  return value != AtsuEdit::kOff;
 }
 
 void AtsuEditControl::Runs::SetBoldRange(int32_t start, int32_t length, bool value) {

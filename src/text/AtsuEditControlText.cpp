@@ -32,13 +32,27 @@ string AtsuEditControl::GetText(uint32_t encoding) {
   return converted_.text;
 }
 
-void AtsuEditControl::SetText(const string& text) {
+void AtsuEditControl::PutText(const string& text) {
   edit_.DeleteText(0, edit_.GetTextLength());
   edit_.InsertString(text);
   edit_.SetSelection(0, 0);
   edit_.ForgetHistory();
   if (!isMultiline_) reveal_ = 0;
+}
+
+void AtsuEditControl::SetText(const string& text) {
+  if (text.empty()) fileForm_.reset();  // what comes now is a new one
+  PutText(text);
   TellAll();
+}
+
+void AtsuEditControl::ShowForm(const string& text, bool isFormatted, int32_t selStart, int32_t selEnd) {
+  PutText(text);
+  SetSelection(selStart, selEnd);
+  formattedAt_.reset();
+  if (isFormatted) formattedAt_ = edit_.TextChangeCount();
+  toldText_.count = edit_.TextChangeCount();
+  TellSelection();
 }
 
 void AtsuEditControl::ReplaceAsEdit(const string& text, int32_t selStart, int32_t selLength) {
@@ -61,6 +75,7 @@ void AtsuEditControl::ReplaceAsEdit(const string& text, int32_t selStart, int32_
 
 void AtsuEditControl::TellAll() {
   Hold hold(this);
+  formattedAt_.reset();  // also where the new text is the same
   ContentChanged();
   TellText();
   if (!hold.IsClosing()) TellSelection();
@@ -80,8 +95,9 @@ void AtsuEditControl::SetSelStart(int32_t start) {
 }
 
 void AtsuEditControl::SetSelLength(int32_t length) {
-  edit_.SetSelection(edit_.SelStart(), edit_.SelStart() + Offset(length));
-  ContentChanged();
+  const auto start = static_cast<int32_t>(edit_.SelStart());
+  const int64_t end = int64_t{start} + length;
+  SetSelection(start, static_cast<int32_t>(std::min<int64_t>(end, INT32_MAX)));
 }
 
 string AtsuEditControl::GetSelText(uint32_t encoding) {

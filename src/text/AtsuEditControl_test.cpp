@@ -100,6 +100,8 @@ TEST_F(Editors, TellWhatTheUserDoes) {
   EXPECT_EQ(Shown(line), "[]abcd");
   EXPECT_EQ(After([&] { line->SetText("abcd"); }), "Text Sel ") << "also when it is the same";
   EXPECT_EQ(After([&] { line->SetSelection(1, 3); }), "");
+  line->SetSelStart(3), line->SetSelLength(-2);
+  EXPECT_EQ(Shown(line), "a[bc]d") << "in front of the start";
   EXPECT_EQ(After([&] { line->SetSelText("x"); }), "Text Sel ");
   EXPECT_EQ(Shown(line), "ax[]d");
 
@@ -461,7 +463,7 @@ TEST_F(Editors, ShowTheirRuns) {
   runs.SetColorRange(0, 3, 0xFF8000);
   EXPECT_EQ(runs.GetColorRange(0, 3, nullptr), 0xFF8000u);
   bool mixed = false;
-  EXPECT_FALSE(runs.GetBoldRange(0, 6, &mixed));
+  EXPECT_TRUE(runs.GetBoldRange(0, 6, &mixed)) << "half of it is";
   EXPECT_TRUE(mixed);
   EXPECT_FALSE(runs.GetBoldRange(-1, 2, &mixed));
   EXPECT_EQ(runs.StyleRunCount(), 2);

@@ -1,9 +1,6 @@
 #include "text/RuntimeEditRouter.h"
 
-#include <utility>
-
 #include "platform/toolbox/Dialogs.h"
-#include "qzruntime/strings/numbertexts.h"
 #include "qzruntime/ui/menubar.h"
 #include "strings/comparison.h"
 #include "text/editmask.h"
@@ -13,8 +10,6 @@
 
 namespace qz {
 namespace {
-string Replace(stringStorage*& text, string with) { return string::Adopt(std::exchange(text, with.Detach())); }
-
 // ---- The Edit menu ----
 
 constexpr struct {
@@ -64,58 +59,25 @@ bool RuntimeEditRouter::EditControlTextChanging(EditControl* pane, int32_t start
 void RuntimeEditRouter::EditControlTextChange(EditControl* pane) {
   if (!field_) return;
   const Object held(field_);
-  EditControlObject& edit = *EditField(field_);
-  edit.showsFormatted = std::exchange(edit.getsFormatted, 0);
-  if (edit.inTextChange) return;
   const Hold hold(pane);
-  edit.inTextChange = 1;
-  EditHooks.TextChange.Fire(field_);
-  if (!hold.IsClosing() && edit.liveUpdate) editCommit(field_);
+  FieldText& text = EditField(field_)->text;
+  text.BeginChange(*pane);  // the handler reads what was typed, also when its user leaves the field meanwhile
+  if (!hold.IsClosing()) EditHooks.TextChange.Fire(field_);
+  if (!hold.IsClosing() && EditField(field_)->liveUpdate) editCommit(field_);
+  text.EndChange();
   if (!hold.IsClosing()) FormatTextForDisplay(pane);
-  edit.inTextChange = 0;
 }
 
 void RuntimeEditRouter::EditControlSelChange(EditControl* pane) {
-  if (!field_ || EditField(field_)->inSelChange) return;
+  if (!field_) return;
   const Object held(field_);
   const Hold hold(pane);
-  EditControlObject& edit = *EditField(field_);
-  const bool showedFormatted = edit.showsFormatted;
-  edit.inSelChange = 1;
   EditHooks.SelChange.Fire(field_);
-  // Formatted text that has just come moves the selection, too: what is set then is still to be formatted.
-  if (showedFormatted && !edit.showsFormatted && !hold.IsClosing()) FormatTextForDisplay(pane);
-  edit.inSelChange = 0;
-}
-
-// ---- The display format ----
-
-void RuntimeEditRouter::Show(EditControl* pane, const string& text, bool isFormatted) {
-  EditControlObject& edit = *EditField(field_);
-  const uint8_t before = std::exchange(edit.inTextChange, 1);
-  edit.getsFormatted = isFormatted;
-  pane->SetText(text);
-  edit.inTextChange = before;
+  if (!hold.IsClosing()) FormatTextForDisplay(pane);  // the handler may have set another text
 }
 
 void RuntimeEditRouter::FormatTextForDisplay(EditControl* pane) {
-  if (!field_ || !EditField(field_)->format || GetFocusPane() == pane) return;
-  EditControlObject& edit = *EditField(field_);
-  if (!edit.showsFormatted) {
-    edit.savedStart = pane->GetSelStart();
-    edit.savedEnd = pane->GetSelEnd();
-    Replace(edit.text, pane->GetText(kUTF8));
-  }
-  const string formatted = string::Adopt(StringFormat(StringVal(edit.text), edit.format));
-  const bool isNew = Replace(edit.formattedText, formatted).CompareWithCase(formatted) != 0;
-  if (isNew || !edit.showsFormatted) Show(pane, formatted, true);
-}
-
-void RuntimeEditRouter::ShowTypedText(EditControl* pane) {
-  if (!field_ || !EditField(field_)->showsFormatted) return;
-  const Hold hold(pane);
-  Show(pane, string(EditField(field_)->text), false);
-  if (!hold.IsClosing()) pane->SetSelection(EditField(field_)->savedStart, EditField(field_)->savedEnd);
+  if (field_) EditField(field_)->text.Show(*pane, string(EditField(field_)->format));
 }
 
 // ---- The keyboard ----
@@ -123,12 +85,8 @@ void RuntimeEditRouter::ShowTypedText(EditControl* pane) {
 bool RuntimeEditRouter::EditControlTabbedInto(EditControl* pane) {
   if (!field_) return false;
   EditControlObject& edit = *EditField(field_);
-  if (edit.showsFormatted) {
-    edit.savedStart = 0;
-    edit.savedEnd = INT32_MAX;
-    return true;
-  }
-  // What the mask begins with stays, or the first key wouldn't fit.
+  if (pane->ShowsFormatted()) return edit.text.SelectAll(), true;
+  // What the mask begins with stays.
   const string literals = edit.mask ? ApplyEditMask({}, string(edit.mask))->literals : string();
   const bool isUntouched = !literals.empty() && pane->GetText(kUTF8).Bytes() == literals.Bytes();
   if (isUntouched) pane->SetSelection(INT32_MAX, INT32_MAX);
@@ -139,7 +97,7 @@ void RuntimeEditRouter::EditControlGainedFocus(EditControl* pane) {
   if (!field_) return;
   const Object held(field_);
   const Hold hold(pane);
-  ShowTypedText(pane);
+  FormatTextForDisplay(pane);
   if (!hold.IsClosing()) EditHooks.GotFocus.Fire(held.get());
 }
 

@@ -1,8 +1,5 @@
 // Makes events of an EditField of what its editor tells. Masks and the Edit menu are served here, too.
 //
-// A field with a Format shows its value in that form while it doesn't have the keys, and as it was typed while it has
-// them. What is formatted is always the text as it was typed.
-//
 // Who else has an editor (a list for its cells, a combo box) derives from this, and gives it an EditField of its own,
 // which nobody sees. Without one no event comes.
 #pragma once
@@ -29,12 +26,9 @@ class RuntimeEditRouter : public EditControlDelegate {
   bool EditControlHandleMouseDown(EditControl* pane, int x, int y) override;
   void EditControlHandleMouseUp(EditControl* pane, int x, int y) override;
 
-  void FormatTextForDisplay(EditControl* pane);  // unless it has the keys
-  void ShowTypedText(EditControl* pane);         // as before that, with its selection
+  void FormatTextForDisplay(EditControl* pane);  // or as it was typed: whichever has to show now (FieldText.h)
 
  private:
-  void Show(EditControl* pane, const string& text, bool isFormatted);
-
   RuntimeObject* field_;  // null: none
 };
 }  // namespace qz

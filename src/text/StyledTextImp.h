@@ -36,7 +36,7 @@ class StyledTextImp {
   virtual void SetColorRange(int32_t start, int32_t length, uint32_t color) = 0;
 
   // Where the runs disagree, `mixed` (which may be null) becomes true, and the answer is true, the empty text, -1 or
-  // 0xFFFFFFFF; in an edit field false, the empty text, -1 or black.
+  // 0xFFFFFFFF; in an edit field black.
   virtual bool GetBoldRange(int32_t start, int32_t length, bool* mixed) = 0;
   virtual bool GetItalicRange(int32_t start, int32_t length, bool* mixed) = 0;
   virtual bool GetUnderlineRange(int32_t start, int32_t length, bool* mixed) = 0;

@@ -39,6 +39,8 @@ class UserEdit : public AtsuEdit {
   void ForgetHistory() { history_.Forget(); }  // the text begins anew
 
   void SetMaxLength(int32_t length);
+  // Of a single line: what is pasted or dropped loses the line ends at its end, and its others become spaces.
+  void SetOneLine(bool isOneLine) { isOneLine_ = isOneLine; }
   void DeleteSelection() { DeleteText(SelStart(), SelEnd() - SelStart()); }
 
   // What changes while one lives is one step. Typing goes on with the step before, up to the next word: whoever holds
@@ -105,7 +107,7 @@ class UserEdit : public AtsuEdit {
   void SelectTo(const Hit& hit);
 
   EditHistory history_;
-  bool isReverting_ = false;
+  bool isReverting_ = false, isOneLine_ = false;
   struct {  // that Up and Down keep, as long as nothing else has happened
     int32_t x = 0;
     uint32_t textChanges = ~0u, selChanges = ~0u;

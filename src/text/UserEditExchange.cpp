@@ -40,10 +40,26 @@ std::string UserEdit::Number() const {
 
 // ---- In ----
 
+namespace {
+string OnOneLine(const string& text) {
+  std::u16string units(ConvertStringToUnicode(text.Bytes(), text.Encoding()).view);
+  units.erase(units.find_last_not_of(u"\r\n") + 1);
+  size_t length = 0;
+  for (size_t i = 0; i < units.size(); ++i) {
+    const bool isEnd = units[i] == '\r' || units[i] == '\n';
+    if (units.compare(i, 2, u"\r\n") == 0) ++i;
+    units[length++] = isEnd ? u' ' : units[i];
+  }
+  units.resize(length);
+  return ConvertUnicodeToString(units, kUTF16);
+}
+}  // namespace
+
 string UserEdit::TextOf(const Scrap& scrap) {
-  if (const std::string text = scrap.Get(kWideText); !text.empty()) return string(text, kUTF16);
-  UpdateSelTextEncoding();
-  return RawInputDataToString(scrap.Get(kPlainText));
+  const std::string wide = scrap.Get(kWideText);
+  if (wide.empty()) UpdateSelTextEncoding();
+  const string text = wide.empty() ? RawInputDataToString(scrap.Get(kPlainText)) : string(wide, kUTF16);
+  return isOneLine_ ? OnOneLine(text) : text;
 }
 
 void UserEdit::ApplyStyles(const Scrap& scrap, uint32_t start, uint32_t end) {

@@ -84,6 +84,27 @@ TEST_F(Exchanges, PastesWhatIsAllowed) {
   }
 }
 
+TEST_F(Exchanges, ALineHasNoLineEnds) {
+  struct {
+    const char *text, *pasted, *dropped;
+  } cases[] = {{"secret\n", "secret[]", "[secret]"},
+               {"one\r\n\r\n", "one[]", "[one]"},
+               {"a\nb\r\nc\r\rd\n", "a b c  d[]", "[a b c  d]"},
+               {"\n a \n", "  a []", "[  a ]"},
+               {"\r\n", "[old]", "[]"}};
+  e.SetOneLine(true);
+  for (auto& c : cases)
+    for (const OSType flavor : {"utxt"_type, "TEXT"_type}) {
+      Scrap scrap;
+      scrap.Put(flavor, flavor == "TEXT"_type ? c.text : Utf16(c.text));
+      Put(e, "[old]");
+      e.Paste(false, scrap);
+      EXPECT_EQ(Shown(e), c.pasted);
+      Put(e, "[]");
+      EXPECT_EQ(Drop(e, 0, scrap, true), c.dropped);
+    }
+}
+
 TEST_F(Exchanges, StylesComeAlong) {
   Put(e, "a[bc]d");
   e.SetBoolAttribute(AtsuEdit::kBold, AtsuEdit::kOn, 2, 4);

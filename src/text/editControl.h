@@ -20,6 +20,9 @@ class FolderItemImp;
 
 // Hears of what happens in an editor, which any of these may close. Places are counted from the pane's corner. Not
 // owned; it outlives the pane.
+//
+// While it answers TextChange, it hears of no other one: what it changes itself, it knows. But when the user has
+// changed the text meanwhile, it hears of that afterwards. The same holds for SelChange.
 class EditControlDelegate {
  public:
   // The user is about to remove `count` units at `start`, and to put the text at `place` (of the text as it is now).
@@ -64,6 +67,11 @@ class EditControl : public SubPane {
   // A change as the user makes it, but already allowed: one step that can be undone.
   virtual void ReplaceAsEdit(const string& text, int32_t selStart, int32_t selLength) = 0;
 
+  // The same value in another form, or a text that isn't complete yet: only the new selection is told. What is
+  // formatted counts as that until the text changes in any other way.
+  virtual void ShowForm(const string& text, bool isFormatted, int32_t selStart, int32_t selEnd) = 0;
+  virtual bool ShowsFormatted() = 0;
+
   // The style of all the text as the data of a TextEdit scrap ("styl"), whose places count bytes of the text as the
   // field's font encodes it.
   virtual string GetTextStyle() = 0;
@@ -76,8 +84,8 @@ class EditControl : public SubPane {
   virtual int32_t GetSelEnd() = 0;
   int32_t GetSelLength() { return GetSelEnd() - GetSelStart(); }
   bool HasSelection() { return GetSelLength() != 0; }
-  virtual void SetSelStart(int32_t start) = 0;  // keeps the length
-  virtual void SetSelLength(int32_t length) = 0;
+  virtual void SetSelStart(int32_t start) = 0;    // keeps the length
+  virtual void SetSelLength(int32_t length) = 0;  // below 0: that many units in front of the start
   virtual string GetSelText(uint32_t encoding) = 0;
   virtual void SetSelText(const string& text) = 0;  // replaces it; the caret behind it comes into sight
 

@@ -176,6 +176,11 @@ std::optional<Misfit> MakeMaskedEdit(EditControl& pane, const string& itsMask, i
   at = at >= to ? at - (to - from) : std::min(at, from);
   std::string before(shown.Bytes());
   before.erase(from, to - from);
+  if (before.empty() && !Fit(newText.Bytes(), mask.Bytes()).length) {  // nobody types what the mask begins with
+    const std::string begin = Fit({}, mask.Bytes()).literals, begun = begin + std::string(newText.Bytes());
+    const bool hasRoom = limit <= 0 || UnitsIn(begun) <= limit;
+    if (hasRoom && Fit(begun, mask.Bytes()).length > begin.size()) before = begin, at = begin.size();
+  }
   std::string text = before;
   text.insert(at, newText.Bytes());
   const size_t end = at + newText.Length();

@@ -23,7 +23,8 @@ std::optional<MaskedText> ApplyEditMask(const string& text, const string& mask);
 // What the user adds to a field with a mask, as EditControlTextChanging tells it. (What they only delete isn't
 // examined: the editor makes that itself.) As much as fits is added, with the literals that follow, as one step that
 // can be undone. No text goes that the edit doesn't touch: an insertion that would push some out of the mask is
-// refused. So is one of which nothing fits, which leaves the selection as it was.
+// refused. So is one of which nothing fits, which leaves the selection as it was. In an empty field the literals that
+// the mask begins with come before what fits only behind them.
 //
 // Without any change the mask is a new one: the text is cut to what fits.
 //

@@ -109,6 +109,12 @@ TEST_F(MaskedEdits, TakeNoTextThatTheyDontTouch) {
                {kPhone, "(0[]) 123-4567", "3x", "(0[]) 123-4567", "(03x) 123-4567", 4},
                {kPhone, "(00) 123-456[]", "7", "(00) 123-456[]", "(00) 123-4567", 4},
                {kPhone, "[(030) 123-4567]", "x", "[(030) 123-4567]", "x", 1},
+               {kPhone, "[]", "0", "(0[]", nullptr, 0},
+               {kPhone, "[(030) 123-4567]", "040", "(040) []", nullptr, 0},
+               {kPhone, "[]", "(", "([]", nullptr, 0},
+               {kPhone, "[]", "x", "[]", "x", 1},
+               {kPhone, "[]", "04x", "(04[]", "(04x", 4},
+               {kPhone, "[]", "0", "[]", "0", 1, 1},
                {"###", "1[23]", "a", "1[23]", "1a", 2},
                {"###", "1[23]", "2a", "12[]", "12a", 3},
                {"###", "12[3]", "3a", "123[]", "123a", 4},
@@ -154,6 +160,9 @@ TEST_F(MaskedEdits, Drop) {
   EXPECT_EQ(Shown(pane), "[45]12");
   EXPECT_FALSE(drop("####", 0, 1, 3, "4"));
   EXPECT_EQ(Shown(pane), "51[4]2");
+  Put(pane, "[]");
+  EXPECT_FALSE(drop("(###)", 0, 0, 0, "12"));
+  EXPECT_EQ(Shown(pane), "([12]");
   Put(pane, "[ab]12");
   EXPECT_TRUE(drop("aa##", 0, 1, 4, "a")) << "moved text isn't cut";
   EXPECT_EQ(Shown(pane), "[ab]12");

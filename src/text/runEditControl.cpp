@@ -32,13 +32,11 @@ void ChangeTypedText(RuntimeObject* field, Change change) {
   if (!pane) return;
   const Object held(field);
   const Hold hold(pane);
-  RuntimeEditRouter& router = *EditField(field)->router;
-  const bool replacesAll =
-      EditField(field)->showsFormatted && pane->HasSelection() && pane->GetSelLength() == pane->GetTextLength();
-  router.ShowTypedText(pane);
-  if (replacesAll && !hold.IsClosing()) pane->SetSelection(0, INT32_MAX);
+  FieldText& text = EditField(field)->text;
+  text.BeginChange(*pane);
   if (!hold.IsClosing()) change(*pane);
-  if (!hold.IsClosing()) router.FormatTextForDisplay(pane);
+  text.EndChange();
+  if (!hold.IsClosing()) EditField(field)->router->FormatTextForDisplay(pane);
 }
 
 // The one before may live on.
@@ -48,6 +46,10 @@ void RenewStyledText(RuntimeObject* field) {
   Object made = edit.styled ? Object::Adopt(CreateInstance(StyledTextClass())) : Object();
   if (made) ShowStyledText(made.get(), edit.control.pane ? &EditorOf(field)->Styles() : nullptr);
   const Object before = Object::Adopt(std::exchange(edit.styledText, made.Detach()));
+}
+
+stringStorage* FormattedText(RuntimeObject* field, intptr_t) {
+  return string(EditField(field)->text.Formatted()).Detach();
 }
 
 void BindToSource(RuntimeObject* destination, RuntimeObject* source) {
@@ -99,7 +101,7 @@ ObjectDefinition* EditClass() {
                              Field<EditAlignmentSetter>("Alignment As Integer", QZ_FIELD(EditControlObject, alignment)),
                              Property<EditSelAlignmentGetter, EditSelAlignmentSetter>("SelAlignment As Integer"),
                              Field("Format As String", QZ_FIELD(EditControlObject, format)),
-                             ReadOnlyField("FormattedText As String", QZ_FIELD(EditControlObject, formattedText)),
+                             Property<FormattedText>("FormattedText As String"),
                              Field<EditMaskSetter>("Mask As String", QZ_FIELD(EditControlObject, mask)),
                              Property<StyledTextObjectGetter, StyledTextObjectSetter>("StyledText As StyledText")},
               .methods = {Method<editToggleSelectionBold>("ToggleSelectionBold()"),
@@ -144,8 +146,7 @@ QZ_EXPORT void EditCreatePane(RuntimeObject* object) {
                                                                  control.bounds, edit.border, font);
   edit.control.pane = pane;
   const Hold hold(pane);
-  edit.showsFormatted = 0;
-  edit.inTextChange = edit.inSelChange = 1;  // nothing has changed yet
+  edit.router->SetEditField(nullptr);  // no event comes: nothing has changed yet
 
   RenewStyledText(object);
   pane->SetOwner(object);
@@ -154,8 +155,8 @@ QZ_EXPORT void EditCreatePane(RuntimeObject* object) {
   pane->setBackgroundColor(ToRGBColor(edit.backColor));
   pane->setTextColor(ToRGBColor(edit.textColor));
   pane->SetUsesFocusRing(edit.useFocusRing);
-  if (Length(edit.text)) {
-    pane->SetText(string(edit.text));
+  if (const string text = edit.text.Typed(nullptr); !text.empty()) {
+    pane->SetText(text);
   } else {  // whoever types goes on behind what the mask begins with
     pane->SetText(ApplyEditMask({}, string(edit.mask))->literals);
     pane->SetSelection(INT32_MAX, INT32_MAX);
@@ -164,17 +165,17 @@ QZ_EXPORT void EditCreatePane(RuntimeObject* object) {
   pane->setPasswordMode(edit.password);
   pane->setAcceptTabs(edit.acceptTabs);
   BindToDataControl<EditControlObject, EditControl>(object);
-  if (!hold.IsClosing()) edit.router->FormatTextForDisplay(pane);
-  edit.inTextChange = edit.inSelChange = 0;
+  if (!hold.IsClosing()) edit.text.Show(*pane, string(edit.format));
+  edit.router->SetEditField(object);
 }
 
 QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field) {
   EditControlObject& edit = *EditField(field);
   edit.boundSource = {};
+  edit.text = {};
   UnlinkStyledText(field);
   RuntimeUnlockObject(std::exchange(edit.styledText, nullptr));
-  for (stringStorage** text : {&edit.text, &edit.format, &edit.formattedText, &edit.mask, &edit.dataSource,
-                               &edit.dataField, &edit.font.TextFont})
+  for (stringStorage** text : {&edit.format, &edit.mask, &edit.dataSource, &edit.dataField, &edit.font.TextFont})
     RemoveReference(std::exchange(*text, nullptr));
   delete std::exchange(edit.router, nullptr);
 }
@@ -183,21 +184,18 @@ QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field) {
 
 QZ_EXPORT stringStorage* editTextGetter(RuntimeObject* field, intptr_t) {
   EditControl* pane = EditorOf(field);
-  return (pane ? pane->GetText(kUTF8) : string(EditField(field)->text)).Detach();
+  return (pane ? pane->GetText(kUTF8) : TypedText(field)).Detach();
 }
 QZ_EXPORT void editTextSetter(RuntimeObject* field, intptr_t, stringStorage* text) {
-  stringSetter(field, offsetof(EditControlObject, text), text);
-  if (EditControl* pane = EditorOf(field)) pane->SetText(string(text));
+  EditField(field)->text.Assign(string(text), EditorOf(field));
 }
 
-string TypedText(RuntimeObject* field) {
-  return EditField(field)->showsFormatted ? string(EditField(field)->text) : string::Adopt(editTextGetter(field, 0));
-}
+string TypedText(RuntimeObject* field) { return EditField(field)->text.Typed(EditorOf(field)); }
 
 QZ_EXPORT void editSetString(RuntimeObject* field, stringStorage* text) {
   // A source that gets the text may tell its binder, which brings it back: the caret and the way back stay.
   if (EditField(field)->isCommitting && TypedText(field).CompareWithCase(string(text)) == 0) return;
-  editTextSetter(field, 0, text);
+  EditField(field)->text.Set(string(text), EditorOf(field));
 }
 
 void editCommit(RuntimeObject* field) {
@@ -273,10 +271,9 @@ QZ_EXPORT void StyledTextObjectSetter(RuntimeObject* field, intptr_t, RuntimeObj
   if (value == edit.styledText || !edit.styled || (value && !ShowsRuns(value))) return;
   const Object held(field);
   RenewStyledText(field);
-  const uint8_t before = edit.inTextChange;
-  if (value) edit.inTextChange = 1;  // the new text is told, and not that the old one went
-  editTextSetter(field, 0, nullptr);
-  edit.inTextChange = before;
+  EditControl* pane = EditorOf(field);
+  edit.text.Set({}, value ? nullptr : pane);
+  if (value && pane) pane->ShowForm({}, false, 0, 0);  // the new text is told, and not that the old one went
   if (value && edit.styledText) CopyStyledText(value, edit.styledText);
   RuntimeControlRefresh(field, 1);
 }

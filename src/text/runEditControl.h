@@ -1,7 +1,8 @@
 // The language's EditField, in which somebody types a text. Its editor is an EditControl; RuntimeEditRouter makes
-// events of what that tells, and knows the display format.
+// events of what that tells.
 #pragma once
 #include "controls/RuntimeControl.h"
+#include "text/FieldText.h"
 
 namespace qz {
 class RuntimeEditRouter;
@@ -27,18 +28,15 @@ struct EditControlObject {
   RuntimeControl control;
   ObjFontStructure font;
   RuntimeEditRouter* router;  // owned; null before the first pane
-  stringStorage* text;        // as it was set last; while formatted text is showing, what that was made of
-  stringStorage *format, *formattedText, *mask;
+  FieldText text;
+  stringStorage *format, *mask;
   stringStorage *dataSource, *dataField;  // the name of a DataControl, and the column that the field shows
   WeakReference boundSource;              // of a stringBinder, which gets the text back
   RuntimeObject* styledText;              // counted; null in a field that isn't styled
   uint32_t backColor, textColor;
   int32_t limitText, alignment;
-  int32_t savedStart, savedEnd;  // the selection, while formatted text is showing
   uint8_t border, multiLine, scrollBarHorizontal, scrollBarVertical, readOnly, password, styled, acceptTabs;
   uint8_t liveUpdate, useFocusRing;
-  uint8_t showsFormatted, getsFormatted;  // formatted text: now; with the next change
-  uint8_t inTextChange, inSelChange;      // such a change tells no event meanwhile
   uint8_t isCommitting;
 };
 inline EditControlObject* EditField(RuntimeObject* field) { return Instance<EditControlObject>(field); }

@@ -128,6 +128,53 @@ TEST_F(EditFields, TellEachChangeOnce) {
   EXPECT_EQ(Text(field), "xBye");
 }
 
+// What their user does while a handler waits.
+TEST_F(EditFields, TellTheLastText) {
+  Open();
+  Focus(field);
+  std::string seen;
+  auto typeOnce = [this](const char* keys, std::function<void(RuntimeObject*)> then) {
+    return [=, this, typed = false](RuntimeObject* self) mutable {
+      if (!std::exchange(typed, true)) Type(keys);
+      then(self);
+    };
+  };
+  acts["T"] = typeOnce("bc", [&](RuntimeObject* self) { seen += Take(editTextGetter(self, 0)) + " "; });
+  Type("a");
+  EXPECT_EQ(seen, "abc abc ");
+  EXPECT_EQ(std::ranges::count(Events(), 'T'), 2);
+
+  acts.clear();
+  acts["S"] = typeOnce("d", [](RuntimeObject*) {});
+  editSelStartSetter(field.get(), 0, 3);
+  Type("x");
+  EXPECT_EQ(Text(field), "abcxd");
+  EXPECT_EQ(std::ranges::count(Events(), 'S'), 2);
+
+  acts.clear();
+  acts["T"] = [&, moved = false](RuntimeObject*) mutable {
+    if (!std::exchange(moved, true)) PostKey(0xFF51), Yield();
+  };
+  Type("y");
+  EXPECT_EQ(Events(), "<y>T<\x1C>S") << "the text is still the same";
+
+  // What the handler sets stays untold, also by the clipboard or by way of another field.
+  string pasted = "!";
+  PutStringOnClipboard(pasted, false);
+  acts.clear();
+  acts["T"] = [&](RuntimeObject* self) {
+    editPasteFromClipboard(self);
+    EditMaskSetter(self, 0, string(Text(field).size() % 2 ? "&&&&" : "&&&&&").storage());
+    SetText(self == field.get() ? other : field, "x");
+  };
+  Type("y");
+  EXPECT_EQ(std::ranges::count(Events(), 'T'), 2) << "one of each field";
+
+  acts["T"] = typeOnce("z", [&](RuntimeObject*) { ControlClose(field.get()); });
+  Type("y");
+  EXPECT_EQ(std::ranges::count(Events(), 'T'), 1) << "it has closed";
+}
+
 // ---- The display format ----
 
 class Amounts : public EditFields {
@@ -162,6 +209,44 @@ TEST_F(Amounts, AreFormattedWhileTheKeysAreElsewhere) {
   Focus(other);
   SetText(field, "abc");
   EXPECT_EQ(Text(field), "0.00");
+}
+
+TEST_F(Amounts, KeepTheirValueWhenTheyGetBackWhatTheyShow) {
+  SetText(field, "1234.567");
+  Open();
+  SetText(field, Text(field).c_str());
+  EXPECT_EQ(Text(field), "1,234.57");
+  EXPECT_EQ(Typed(), "1234.567");
+  editSetString(field.get(), string("8").storage());
+  editSetString(field.get(), string("8.00").storage());
+  EXPECT_EQ(Typed(), "8.00") << "a source means what it says";
+  acts["L"] = [](RuntimeObject* self) { editAppendText(self, string("5").storage()); };
+  Focus(field);
+  Focus(other);
+  EXPECT_EQ(Text(field), "8.01");
+}
+
+TEST_F(Amounts, TellWhatWasTypedAlsoAfterTheirUserHasLeft) {
+  Open();
+  Focus(field);
+  std::string seen;
+  acts["T"] = [&, typed = false](RuntimeObject* self) mutable {
+    if (!std::exchange(typed, true)) Type("234.5\t");
+    seen += Take(editTextGetter(self, 0)) + " ";
+  };
+  Type("1");
+  EXPECT_EQ(seen, "1234.5 1234.5 ");
+  EXPECT_EQ(Text(field), "1,234.50");
+}
+
+TEST_F(Amounts, ShowWhatWasSetBesideTheirText) {
+  EditField(field.get())->styled = 1;
+  SetText(field, "1234");
+  Open();
+  const Object shown = Object::Adopt(StyledTextObjectGetter(field.get(), 0));
+  StyledTextSetter(shown.get(), 0, string("5").storage());
+  Focus(field);
+  EXPECT_EQ(Text(field), "5") << "no older text comes back";
 }
 
 TEST_F(Amounts, TakeWhatTheMiddleButtonPastes) {

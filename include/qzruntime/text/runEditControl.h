@@ -12,10 +12,15 @@ QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field);
 /* ---- The text ---- */
 
 /* What is shown, in UTF-8. Setting it puts the caret at its start and raises TextChange and SelChange, also when it is
- * the same text. Neither a mask nor a limit is asked. */
+ * the same text; only a text that shows in the field's Format changes nothing when it is set again. Neither a mask nor
+ * a limit is asked.
+ *
+ * What a TextChange handler sets raises no other one. When the user has changed the text while the handler waited, for
+ * DoEvents or a message, the event comes once more afterwards; and so does SelChange. */
 QZ_EXPORT stringStorage* editTextGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void editTextSetter(RuntimeObject* field, intptr_t parameter, stringStorage* text);
-QZ_EXPORT void editSetString(RuntimeObject* field, stringStorage* text); /* the same, for what it is bound to */
+/* For what it is bound to: always a new value, whatever shows. */
+QZ_EXPORT void editSetString(RuntimeObject* field, stringStorage* text);
 
 /* At the end, which comes into sight if it was before. Beyond LimitText, which counts characters here, the beginning of
  * the text goes. */
@@ -76,6 +81,7 @@ QZ_EXPORT void EditAlignmentSetter(RuntimeObject* field, intptr_t parameter, int
 QZ_EXPORT int32_t editSelStartGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void editSelStartSetter(RuntimeObject* field, intptr_t parameter, int32_t start); /* keeps the length */
 QZ_EXPORT int32_t editSelLengthGetter(RuntimeObject* field, intptr_t parameter);
+/* Below 0 it selects what stands in front of the start. */
 QZ_EXPORT void editSelLengthSetter(RuntimeObject* field, intptr_t parameter, int32_t length);
 QZ_EXPORT stringStorage* editSelTextGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void editSelTextSetter(RuntimeObject* field, intptr_t parameter, stringStorage* text);

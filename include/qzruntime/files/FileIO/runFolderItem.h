@@ -117,6 +117,10 @@ QZ_EXPORT RuntimeObject* FolderItemOpenVectorImage(RuntimeObject* item);
 QZ_EXPORT RuntimeObject* FolderItemOpenSound(RuntimeObject* item);
 QZ_EXPORT RuntimeObject* FolderItemOpenMovie(RuntimeObject* item);
 QZ_EXPORT RuntimeObject* FolderItemOpenResourceMovie(RuntimeObject* item, int32_t index);
+
+/* The text of an EditField. Where a part of it looks other than the field itself, its styles are saved beside it.
+ * Otherwise the file holds the text alone, in UTF-8 with LF; one that was opened keeps its encoding, as long as that
+ * has all letters, and the kind of its first line end. */
 QZ_EXPORT void FolderItemOpenStyledEditField(RuntimeObject* item, RuntimeObject* field);
 QZ_EXPORT void FolderItemSaveStyledEditField(RuntimeObject* item, RuntimeObject* field);
 QZ_EXPORT void FolderItemSaveAsPicture(RuntimeObject* item, RuntimeObject* image, int32_t format);
