@@ -1,5 +1,6 @@
 #include "debugger/DebuggerConnection.h"
 
+#include "platform/ownership.h"
 #include "platform/process.h"
 #include "platform/wait.h"
 
@@ -82,6 +83,10 @@ void DebuggerConnection::Receive(std::string_view bytes) {
 
 void TCPSocketConnection::WaitForNews(Clock::Span until) {
   WaitFor(mWire->GetHandle(), true, mWire->BytesLeftToSend() > 0, until);
+}
+void TCPSocketConnection::SocketConnected(TCPSocket*) {
+  if (IsTrustedConnection(mWire->GetHandle())) return DelegateOpened();
+  mWire->Close();
 }
 void TCPSocketConnection::SocketError(TCPSocket*, int32_t code) {
   if (code == kLostConnection) DelegateClosed();

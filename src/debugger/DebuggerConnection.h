@@ -200,6 +200,7 @@ class DebuggerConnection {
   size_t lineBegin_ = 0, searched_ = 0;  // in it: of the next line, and up to where it has no end
 };
 
+// To another machine, or to a process of the same user or of root on this one.
 class TCPSocketConnection : public DebuggerConnection, private TCPSocketDelegate {
  public:
   explicit TCPSocketConnection(std::string address) : address_(std::move(address)) {}
@@ -217,7 +218,7 @@ class TCPSocketConnection : public DebuggerConnection, private TCPSocketDelegate
 
  private:
   void SendLine(std::string_view line) override { mWire->SendData(line); }
-  void SocketConnected(TCPSocket*) override { DelegateOpened(); }
+  void SocketConnected(TCPSocket*) override;
   void SocketDataReceived(TCPSocket*) override { Receive(mWire->ReadData(-1).Bytes()); }
   void SocketError(TCPSocket*, int32_t code) override;
 

@@ -32,6 +32,7 @@
 #include "runtime/shutdown.h"
 #include "support/Caught.h"
 #include "support/InChild.h"
+#include "support/OtherUser.h"
 #include "support/TestFolder.h"
 #include "support/Threads.h"
 #include "values/Dictionary.h"
@@ -301,6 +302,23 @@ TEST(Debugger, EndsTheApplicationWithIt) {
   EXPECT_EQ(alone.status, 1);
   EXPECT_EQ(alone.output, "");
   EXPECT_NE(alone.errors.find("Could not locate the target IDE for debugging."), std::string::npos);
+}
+
+TEST(Debugger, IsNobodyElses) {
+  if (!CanPlayUsers()) GTEST_SKIP() << kNoUsers;
+  const Ended ended = InChild([] {
+    ASSERT_EQ(seteuid(kOther), 0);
+    Debugger debugger;  // whose port is the other user's from now on
+    ASSERT_EQ(seteuid(0), 0);
+    Become(kUser);
+    RemoteDebuggerStartup(string(debugger.address, kASCII).storage());
+    DebugRuntimeInit();
+    TwoRounds();
+    puts("came to its end");
+  });
+  EXPECT_EQ(ended.status, 1);
+  EXPECT_EQ(ended.output, "");
+  EXPECT_NE(ended.errors.find("Port 13897 belongs to 54322, so it isn't used."), std::string::npos) << ended.errors;
 }
 
 // Their stacks have nothing to do with each other.

@@ -169,7 +169,7 @@ TEST(PicturePacker, GivesNothingForWhatIsTooLarge) {
   EXPECT_EQ(Packed(wide), "");
   EXPECT_EQ(TakeAlerts().size(), 1u) << "no picture is as wide";
 
-  const Object picture = New(1000, 1000);
+  const Object picture = New(4100, 4100);  // larger than any block that the heap keeps
   FailingMemory memory(1);
   EXPECT_EQ(Caught([&] { EXPECT_EQ(PicturePacker(picture.get()), nullptr); }), "") << "there is no memory";
   EXPECT_TRUE(memory.failed());

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "platform/locking.h"
+#include "platform/ownership.h"
 
 namespace qz {
 bool LockFile::IsName(std::string_view name) {
@@ -17,7 +18,7 @@ bool LockFile::IsName(std::string_view name) {
 // The folder has other programs' files too, and may have other users'. No variable of the environment chooses it: those
 // of a program that cron or ssh started are other ones.
 LockFile::LockFile(std::string_view name) {
-  if (!name.empty()) path_ = "/tmp/qzruntime-" + std::to_string(getuid()) + "-mutex-" + std::string(name);
+  if (!name.empty()) path_ = "/tmp/qzruntime-" + std::to_string(geteuid()) + "-mutex-" + std::string(name);
 }
 
 LockFile::~LockFile() {
@@ -29,7 +30,14 @@ LockFile::~LockFile() {
 LockFile::Answer LockFile::TryLock() {
   if (path_.empty()) return kLocked;
   int descriptor = OpenLocked(path_, O_RDWR | O_CREAT | O_NOFOLLOW, LOCK_EX);
-  if (descriptor < 0) return errno == EWOULDBLOCK ? kHeldByAnother : kFailed;
+  const bool isHeld = descriptor < 0 && errno == EWOULDBLOCK;
+  struct stat file;
+  if (lstat(path_.c_str(), &file) == 0 && !IsOwn(file)) {
+    TellRefused(path_, file.st_uid);
+    if (descriptor >= 0) close(descriptor);
+    return kFailed;
+  }
+  if (descriptor < 0) return isHeld ? kHeldByAnother : kFailed;
   descriptor_ = descriptor;
   return kLocked;
 }

@@ -14,7 +14,7 @@ class LockFile {
 
   static bool IsName(std::string_view name);  // of a file in that folder, and of nothing elsewhere
 
-  enum Answer { kLocked, kHeldByAnother, kFailed };
+  enum Answer { kLocked, kHeldByAnother, kFailed };  // the last one also for another user's file
   Answer TryLock();
   void Unlock();
 

@@ -174,8 +174,8 @@ constexpr Clock::Span kPatience = std::chrono::milliseconds(200);
 constexpr int kOpening = O_CLOEXEC | O_NOCTTY | O_NONBLOCK;
 }  // namespace
 
-int LockToReplace(const std::string& path) {
-  return OpenLocked(path, O_RDONLY | O_NOFOLLOW | kOpening, LOCK_EX, kPatience);
+int LockToReplace(const std::string& path, Readers readers) {
+  return OpenLocked(path, O_RDONLY | O_NOFOLLOW | kOpening, LOCK_EX, kPatience, readers);
 }
 
 bool IsOpen(const struct stat& file) {
@@ -200,15 +200,16 @@ int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_
   int flags = kFlags[static_cast<int>(access)] | kOpening;
   bool isAlone = sharing == Sharing::kAlone;
   bool isLocked = isAlone || access != Access::kRead;  // who only reads keeps nobody out
-  int descriptor =
-      isLocked ? OpenLocked(path, flags, isAlone ? LOCK_EX : LOCK_SH, kPatience) : open(path.c_str(), flags);
+  int descriptor = isLocked ? OpenLocked(path, flags, isAlone ? LOCK_EX : LOCK_SH, kPatience,
+                                         isAlone ? Readers::kCount : Readers::kPass)
+                            : open(path.c_str(), flags);
   return Enter(descriptor, error, access, sharing);
 }
 int16_t OpenLogFork(const std::string& path, int32_t& error) {
   SettleFiles(LookAt::kFile, path);
   ++currentFileGeneration;
   constexpr int kFlags = O_RDWR | O_CREAT | O_APPEND | kOpening;
-  return Enter(OpenLocked(path, kFlags, LOCK_SH, kPatience, 0666), error);
+  return Enter(OpenLocked(path, kFlags, LOCK_SH, kPatience, Readers::kPass, 0666), error);
 }
 
 int32_t CloseFork(int16_t fork) {
@@ -433,7 +434,7 @@ int32_t NewFile::JoinLog() {
   int from = DescriptorOf(fork_);
   struct stat file;
   if (fstat(from, &file) != 0) return kFileNotOpen;
-  int to = OpenLocked(target_, O_RDWR | O_APPEND | O_NOFOLLOW | kOpening, LOCK_SH, kPatience);
+  int to = OpenLocked(target_, O_RDWR | O_APPEND | O_NOFOLLOW | kOpening, LOCK_SH, kPatience, Readers::kPass);
   if (to < 0) return FileErrorFrom(errno);
   bool isWritten = !file.st_size;
   if (auto size = static_cast<size_t>(file.st_size)) {  // in one call: others write there, too

@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "platform/clock.h"
+#include "platform/locking.h"
 #include "platform/toolbox/OSType.h"
 
 struct stat;
@@ -77,7 +78,7 @@ inline bool (*isMarkedDatabase)(const std::string& path);  // the database engin
 
 // Keeps other programs of this library from opening a file until the descriptor is closed. -1 and EWOULDBLOCK: one has
 // it open to write, or alone, and would go on with a file that nobody finds any more.
-int LockToReplace(const std::string& path);
+int LockToReplace(const std::string& path, Readers readers = Readers::kPass);
 
 void WriteAtEnd(int16_t fork);  // wherever the end is by then: others may write there, too
 

@@ -6,6 +6,7 @@
 #include <sys/file.h>
 #include <sys/types.h>
 
+#include <cstdint>
 #include <string>
 
 #include "platform/clock.h"
@@ -17,8 +18,13 @@ namespace qz {
 // it until now may have put another file in its place or deleted it: what is answered had the lock while `path` named
 // it. -1 and errno: it failed; EWOULDBLOCK when others kept it locked for longer than `patience`.
 //
+// Who may only read a file can lock it all the same, and keep it locked. Saves and logs pass over that when their
+// patience ends, and go on without a lock. For a database all count: two programs could write to it.
+//
 // A disk without locks has no other owner that could be asked for: there the file is opened all the same.
-int OpenLocked(const std::string& path, int flags, int lock, Clock::Span patience = Clock::Span(0), mode_t mode = 0600);
+enum class Readers : uint8_t { kCount, kPass };
+int OpenLocked(const std::string& path, int flags, int lock, Clock::Span patience = Clock::Span(0),
+               Readers readers = Readers::kCount, mode_t mode = 0600);
 
 bool IsSameFile(const struct stat& a, const struct stat& b);
 bool IsInside(const std::string& folder, const struct stat& outer);  // or it is that folder; by whatever path

@@ -38,11 +38,19 @@ void IgnoreFailedWrites() {
 char*** ArgumentValues() { return &argumentValues; }
 int32_t* ArgumentCount() { return &argumentCount; }
 
+// A set-uid program has its owner's rights, but its caller's environment, which chooses what runs from now on. What
+// root has started stays as it is: it may work for another user.
+static bool GiveRightsBack() {
+  const uid_t user = getuid();
+  const gid_t group = getgid();
+  return !user || (setresgid(group, group, group) == 0 && setresuid(user, user, user) == 0);
+}
+
 void OpenWithDesktop(const char* url) {
   SettleFiles(LookAt::kTree);  // it may name one of them, or lead there
   pid_t starter = fork();
   if (starter == 0) {  // its child belongs to nobody here, and leaves nothing behind when it ends
-    if (fork() == 0) {
+    if (fork() == 0 && GiveRightsBack()) {
       setsid();
       for (int number : kFailedWrites) Replace(number, SIG_IGN, SIG_DFL);
       int nothing = open("/dev/null", O_RDWR);  // who waits for the end of our output mustn't wait for its end

@@ -12,6 +12,7 @@
 #include "platform/wait.h"
 #include "qzruntime/application/RuntimeMain.h"
 #include "support/InChild.h"
+#include "support/OtherUser.h"
 #include "support/TestFolder.h"
 
 namespace qz {
@@ -52,6 +53,24 @@ TEST(FailedWrites, AreErrorsAndEndNobody) {
     EXPECT_EQ(ignored & (1ull << (SIGPIPE - 1) | 1ull << (SIGXFSZ - 1)), 0u);
   });
   EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
+// A set-uid program of root's, as another user runs it.
+TEST(Process, OpensAddressesAsItsCaller) {
+  if (!CanPlayUsers()) GTEST_SKIP() << kNoUsers;
+  TestFolder folder;
+  const std::string desktop = folder.Write("xdg-open", "#!/bin/sh -p\n/bin/grep -h id: /proc/self/status >\"$1\"\n");
+  ASSERT_EQ(chmod(folder.path().c_str(), 0777) | chmod(desktop.c_str(), 0755), 0);
+  const Ended ended = InChild([&] {
+    ASSERT_EQ(setgroups(0, nullptr) | setresgid(kUser, 0, 0) | setresuid(kUser, 0, 0), 0);
+    setenv("PATH", folder.path().c_str(), 1);
+    OpenWithDesktop((folder / "rights").c_str());
+    for (Clock::Span end = Clock::Now() + 10s; !folder.Read("rights").ends_with("\n") && Clock::Now() < end;)
+      SleepUntil(Clock::Now() + 1ms);
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+  const std::string all = "\t54321\t54321\t54321\t54321\n";
+  EXPECT_NE(folder.Read("rights").find("Uid:" + all + "Gid:" + all), std::string::npos) << folder.Read("rights");
 }
 
 TEST(FailedWrites, AreLeftToTheApplicationsHandler) {

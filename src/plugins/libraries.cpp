@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "platform/libraries.h"
+#include "platform/ownership.h"
 #include "platform/process.h"
 #include "strings/KOVAstring.h"
 #include "strings/bytetext.h"
@@ -32,7 +33,9 @@ Library Find(const std::string& name) {
   bool isBeside = ustrcmpi(std::string_view(name).substr(0, kBesideExecutable.size()), kBesideExecutable) == 0;
   // Strings are joined, not paths: "/lib" must not leave the folder.
   const std::string path = folder.string() + "/" + name.substr(isBeside ? kBesideExecutable.size() : 0);
-  for (const std::string& place : {path, "/usr/lib/" + name, "/usr/local/lib/" + name})
+  if (IsTrusted(path))
+    if (Library found = OpenLibrary(path)) return found;
+  for (const std::string& place : {"/usr/lib/" + name, "/usr/local/lib/" + name})
     if (Library found = OpenLibrary(place)) return found;
   return name.find('/') == name.npos ? FindLibrary(name) : nullptr;
 }

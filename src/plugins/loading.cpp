@@ -5,6 +5,7 @@
 #include <string>
 
 #include "platform/libraries.h"
+#include "platform/ownership.h"
 #include "platform/process.h"
 #include "platform/toolbox/DebugStr.h"
 #include "platform/toolbox/Resources.h"
@@ -36,6 +37,12 @@ void LoadPluginFile(FolderItemImp& file) {
   currentPlugin = nullptr;
 }
 
+FolderItemRef FindTrusted(FolderItemImp& folder, const char* name) {  // or null
+  auto found = folder.GetChildByName(name, 0);
+  const std::string* path = found ? found->SystemPath() : nullptr;
+  return path && IsTrusted(*path) ? Resolved(std::move(found), kDeepAlias) : nullptr;
+}
+
 FolderItemRef FindPluginFolder() {  // null: there is none
   auto application = FolderItemImp::NewFromSystemPath(ExecutablePath());
   auto folder = application ? application->GetParent() : nullptr;
@@ -43,10 +50,10 @@ FolderItemRef FindPluginFolder() {  // null: there is none
     FailedAssertion(kFile, 0, application ? "f" : "fio");
     return nullptr;
   }
-  auto found = folder->GetChildByName("Lib", kDeepAlias);
+  auto found = FindTrusted(*folder, "Lib");
   if (found && found->IsDirectory()) return found;
   auto contents = folder->GetParent();  // the application may lie in the topmost folder
-  found = contents ? contents->GetChildByName("Frameworks", kDeepAlias) : nullptr;
+  found = contents ? FindTrusted(*contents, "Frameworks") : nullptr;
   if (!found || !found->Exists()) return nullptr;
   if (found->IsDirectory()) return found;
   FailedAssertion(kFile, 0, "plugins->IsDirectory()");
@@ -64,7 +71,10 @@ void RefuseResourcePlugins() {
 
 void LoadPluginFiles(FolderItemImp& folder) {
   for (int32_t i = 0; i < folder.GetChildCount(); ++i) {
-    auto file = folder.GetChildByIndex(i, kDeepAlias);
+    auto file = folder.GetChildByIndex(i, 0);
+    const std::string* path = file ? file->SystemPath() : nullptr;
+    if (path && !IsTrusted(*path)) continue;
+    file = Resolved(std::move(file), kDeepAlias);
     if (!file)
       FailedAssertion(kFile, 0, "pluginFile");
     else if (!IsRuntimeItself(file->GetName()))

@@ -28,6 +28,7 @@
 #include "runtime/relocentry.h"
 #include "strings/KOVAstring.h"
 #include "support/InChild.h"
+#include "support/OtherUser.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
 #include "ui/eventLayer.h"
@@ -560,6 +561,33 @@ TEST(Plugins, DeclaredFunctionsComeFromAnyLibrary) {
     EXPECT_TRUE(find("KOVAPluginMain", std::string(QZ_EXAMPLE_PLUGINS) + "/shapes.so"));
   }
   EXPECT_TRUE(IsFunctionAvailable(nullptr, string("cos").storage(), string("libm.so.6").storage()));
+}
+
+TEST(Plugins, AndLibrariesBesideTheExecutableComeFromNoOtherUser) {
+  if (!CanPlayUsers()) GTEST_SKIP() << kNoUsers;
+  TestFolder folder;
+  chmod(folder.path().c_str(), 01777);
+  for (auto [name, owner] : {std::pair("own.so", kUser), {"root.so", 0u}, {"theirs.so", kOther}}) {
+    std::filesystem::copy_file(std::string(QZ_EXAMPLE_PLUGINS) + "/shapes.so", folder / name);
+    ASSERT_EQ(chown((folder / name).c_str(), owner, owner), 0);
+  }
+  const auto here = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+  const Ended ended = InChild([&] {
+    Become(kUser);
+    RuntimeInit();
+    RuntimeInitExternalClasses();
+    LoadPluginFiles(*FolderItemImp::NewFromSystemPath(folder.path()));
+    EXPECT_EQ(Registered().plugins.size(), 2u);
+    for (const char* name : {"own.so", "root.so", "theirs.so"}) {
+      const std::string library = "@executable_path/" + std::filesystem::relative(folder / name, here).string();
+      const string function("KOVAPluginMain");
+      EXPECT_EQ(LoadFunctionPointerFromLibrary(function.storage(), string(library, kUTF8).storage()) != nullptr,
+                name != std::string("theirs.so"))
+          << name;
+    }
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+  EXPECT_EQ(ended.errors, folder / "theirs.so" + " belongs to 54322, so it isn't used.\n");
 }
 
 TEST(Plugins, ConnectDatabases) {

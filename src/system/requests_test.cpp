@@ -4,6 +4,7 @@
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/un.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -20,6 +21,8 @@
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "support/Alerts.h"
 #include "support/Environment.h"
+#include "support/InChild.h"
+#include "support/OtherUser.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
 #include "system/AppleEventObject.h"
@@ -159,6 +162,20 @@ TEST_F(Requests, FindTheOldestThatLives) {
   second.End(SIGTERM);
   EXPECT_EQ(Places().size(), 1u);
   EXPECT_EQ(name(), 3);
+}
+
+TEST_F(Requests, AreNotSentByWayOfAnotherUser) {
+  if (!CanPlayUsers()) GTEST_SKIP() << kNoUsers;
+  const std::string place = folder / "qzruntime-" + std::to_string(kUser);
+  const Environment temporary("TMPDIR", folder.path().c_str());
+  std::filesystem::create_directory(place);
+  ASSERT_EQ(chmod(folder.path().c_str(), 01777) | chown(place.c_str(), kOther, kOther) | chmod(place.c_str(), 0777), 0);
+  const Ended ended = InChild([&] {
+    Become(kUser);
+    EXPECT_FALSE(Ask("echo") || Ask("again"));
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+  EXPECT_EQ(ended.errors, place + " belongs to 54322, so it isn't used.\n");
 }
 
 TEST_F(Requests, EndInTime) {

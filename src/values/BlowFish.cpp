@@ -61,8 +61,13 @@ struct Schedule {
 struct Blowfish {
   RuntimeObject object;
   Schedule schedule;
+  bool hasKey;
 };
-const Schedule& ScheduleOf(RuntimeObject* cipher) { return Instance<Blowfish>(cipher)->schedule; }
+const Schedule* ScheduleOf(RuntimeObject* cipher) {  // null: it has no key, which was raised
+  auto* blowfish = Instance<Blowfish>(cipher);
+  if (blowfish->hasKey) return &blowfish->schedule;
+  return RaiseExceptionClassWMessage(UnsupportedFormatExceptionClass(), "The cipher has no key", 0);
+}
 
 Schedule processWide;
 
@@ -105,23 +110,29 @@ ObjectDefinition* BlowfishClass() {
 }
 
 QZ_EXPORT void BlowfishInitialize(RuntimeObject* cipher, stringStorage* key) {
-  if (!*CString(key))
+  auto* blowfish = Instance<Blowfish>(cipher);
+  blowfish->hasKey = *CString(key);
+  if (!blowfish->hasKey)
     return FailedAssertion("BlowFish", 0, "initStr", "Cannot initialize blowfish with an empty string");
-  Instance<Blowfish>(cipher)->schedule.SetKey(Bytes(key));
+  blowfish->schedule.SetKey(Bytes(key));
 }
 QZ_EXPORT void BlowfishEncipher(RuntimeObject* cipher, int32_t* high, int32_t* low) {
-  ChangeHalves(high, low, [&](uint32_t& l, uint32_t& r) { ScheduleOf(cipher).Encipher(l, r); });
+  if (const Schedule* schedule = ScheduleOf(cipher))
+    ChangeHalves(high, low, [&](uint32_t& l, uint32_t& r) { schedule->Encipher(l, r); });
 }
 QZ_EXPORT void BlowfishDecipher(RuntimeObject* cipher, int32_t* high, int32_t* low) {
-  ChangeHalves(high, low, [&](uint32_t& l, uint32_t& r) { ScheduleOf(cipher).Decipher(l, r); });
+  if (const Schedule* schedule = ScheduleOf(cipher))
+    ChangeHalves(high, low, [&](uint32_t& l, uint32_t& r) { schedule->Decipher(l, r); });
 }
 QZ_EXPORT void BlowfishEncipherByBlock(RuntimeObject* cipher, RuntimeObject* block) {
-  ChangeBlock(block, "The data being encrypted must be in multiples of 8 bytes",
-              [&](uint32_t& l, uint32_t& r) { ScheduleOf(cipher).Encipher(l, r); });
+  if (const Schedule* schedule = ScheduleOf(cipher))
+    ChangeBlock(block, "The data being encrypted must be in multiples of 8 bytes",
+                [&](uint32_t& l, uint32_t& r) { schedule->Encipher(l, r); });
 }
 QZ_EXPORT void BlowfishDecipherByBlock(RuntimeObject* cipher, RuntimeObject* block) {
-  ChangeBlock(block, "The data being decrypted must be in multiples of 8 bytes",
-              [&](uint32_t& l, uint32_t& r) { ScheduleOf(cipher).Decipher(l, r); });
+  if (const Schedule* schedule = ScheduleOf(cipher))
+    ChangeBlock(block, "The data being decrypted must be in multiples of 8 bytes",
+                [&](uint32_t& l, uint32_t& r) { schedule->Decipher(l, r); });
 }
 
 QZ_EXPORT void InitializeBlowfish(const char* key) { processWide.SetKey(key); }

@@ -174,9 +174,17 @@ TEST(Blowfish, EnciphersBlocks) {
   EXPECT_EQ(TakeAlerts().size(), 1u);
   BlowfishInitialize(cipher.get(), string({"\0x", 2}, kASCII).storage());  // all such keys would be the same one
   EXPECT_EQ(TakeAlerts().size(), 1u);
-  BlowfishInitialize(cipher.get(), string("abcdefghijklmnopqrstuvwxyz").storage());
   auto block = Object::Adopt(newMemoryBlock(16));
   memorySetString(block.get(), 0, 16, string("BLOWFISHBLOWFISH").storage());
+  int32_t high = 1, low = 2;
+  for (auto change : {BlowfishEncipher, BlowfishDecipher})
+    EXPECT_EQ(Caught([&] { change(cipher.get(), &high, &low); }), "UnsupportedFormatException") << "without a key";
+  for (auto change : {BlowfishEncipherByBlock, BlowfishDecipherByBlock})
+    EXPECT_EQ(Caught([&] { change(cipher.get(), block.get()); }), "UnsupportedFormatException") << "without a key";
+  EXPECT_TRUE(high == 1 && low == 2);
+  EXPECT_EQ(string::Adopt(memoryGetString(block.get(), 0, 16, nullptr)).Bytes(), "BLOWFISHBLOWFISH");
+
+  BlowfishInitialize(cipher.get(), string("abcdefghijklmnopqrstuvwxyz").storage());
   BlowfishEncipherByBlock(cipher.get(), block.get());
   EXPECT_EQ(memoryGetUInt32(block.get(), 8), 0x324ED0FEu);
   BlowfishDecipherByBlock(cipher.get(), block.get());

@@ -10,7 +10,11 @@
  *
  * Texts that an engine receives are borrowed; those that it returns carry a reference for the caller. Statements are
  * passed on as they are, all other texts in UTF-8, except for bytes without an encoding and those of a BlobColumn.
- * Columns count from 0. Lists belong to the caller and are gone after the call. */
+ * Columns count from 0. Lists belong to the caller and are gone after the call.
+ *
+ * In the statements that the classes write, a value stands between "'", and each "'" in it is doubled: 'O''Brien'. A
+ * backslash stands for itself. An engine that reads it otherwise must offer `insertRecord` and `updateFields`, or a
+ * value could end its quotes and go on as SQL; for the parameter of a DatabaseQuery there is no such way. */
 #pragma once
 #include "qzruntime/abi.h"
 

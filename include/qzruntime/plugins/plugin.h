@@ -31,6 +31,9 @@
  * of its own is loaded, in the order of the names, and registers records there. After the last one the classes are
  * built, so a class may name a superclass or an interface that a later plug-in registers.
  *
+ * A plug-in must belong to the user who runs the application, to root or to the executable's owner, and so must the
+ * folder. Others are left out, and standard error tells whose they are.
+ *
  * Registrations at any other time are left out, and so is what can't be used: a class whose name is taken, a property
  * of an unknown type, a method whose declaration is wrong, a library that can't be loaded. Run the application with
  * QZ_PLUGINS=verbose in its environment, and standard error tells what and why.

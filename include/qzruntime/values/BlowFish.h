@@ -2,8 +2,12 @@
 #pragma once
 #include "qzruntime/abi.h"
 
-/* Behind the class _Blowfish, whose objects have a key each. A key ends at its first zero byte. Of a MemoryBlock every
- * eight bytes are changed in place; its size must be a multiple of 8, otherwise UnsupportedFormatException. */
+/* Behind the class _Blowfish, whose objects have a key each. A key ends at its first zero byte, so that data of earlier
+ * versions can be read: random bytes are a short key at times, and once in 256 times none. Write them as text, in
+ * hexadecimal digits. Without a key the others raise UnsupportedFormatException and leave the data alone.
+ *
+ * Of a MemoryBlock every eight bytes are changed in place; its size must be a multiple of 8, otherwise
+ * UnsupportedFormatException. */
 QZ_EXPORT void BlowfishInitialize(RuntimeObject* cipher, stringStorage* key);
 QZ_EXPORT void BlowfishEncipher(RuntimeObject* cipher, int32_t* high, int32_t* low);
 QZ_EXPORT void BlowfishDecipher(RuntimeObject* cipher, int32_t* high, int32_t* low);

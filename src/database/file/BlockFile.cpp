@@ -57,7 +57,7 @@ std::unique_ptr<BlockFile> BlockFile::Open(const std::string& path, int32_t& err
 
 std::unique_ptr<BlockFile> BlockFile::Create(const std::string& path, const std::function<bool(BlockFile&)>& fill,
                                              int32_t& error) {
-  int held = LockToReplace(path);
+  int held = LockToReplace(path, Readers::kCount);
   if (held < 0 && errno == EWOULDBLOCK) {
     error = kFileIsBusy;
     return nullptr;
@@ -251,6 +251,20 @@ bool BlockFile::Mark() {
   return true;
 }
 
+// What was deleted can't be read in the file: neither rows between others, nor what lies behind the records.
+static void ClearDeleted(Block& block) {
+  const std::string_view records = block.records();
+  char* const begin = block.bytes + kBlockHeaderSize;
+  std::fill(begin + records.size(), std::end(block.bytes), '\0');
+  if (block.type() != BlockType::kTable) return;
+  for (size_t at = 0; at < records.size();) {
+    const auto row = FirstRecord(records.substr(at), BlockType::kTable);
+    if (!row) return;
+    if (!IsLive(*row)) std::fill(begin + at + kRowHeaderSize, begin + at + row->size(), '\0');
+    at += row->size();
+  }
+}
+
 // All, or those that nobody uses: who does may go on to change them.
 bool BlockFile::WriteChanged(bool all) {
   std::vector<Block*> changed;
@@ -258,8 +272,10 @@ bool BlockFile::WriteChanged(bool all) {
     if (block->isChanged && (all || !block->users)) changed.push_back(block.get());
   std::sort(changed.begin(), changed.end(), [](Block* a, Block* b) { return a->number < b->number; });
   if (!isNew_ && !(SaveOld(changed, all) && Mark())) return false;
-  for (Block* block : changed)
+  for (Block* block : changed) {
+    ClearDeleted(*block);
     if (!Write(OffsetOf(block->number), {block->bytes, kBlockSize})) return false;
+  }
   if (!Flush()) return false;
   for (Block* block : changed) {
     block->isChanged = false;

@@ -267,6 +267,29 @@ TEST_F(DatabaseTables, ForgetsLongValuesWithTheirRows) {
   EXPECT_LT(std::filesystem::file_size(path), 2'000'000u) << "the one without room has left none of it";
 }
 
+TEST_F(DatabaseTables, LeavesNothingInTheFileOfWhatWasDeleted) {
+  ASSERT_TRUE(
+      tables->CreateTable("people", {{0, kLong, false, "id"}, {0, kText, true, "a"}, {0, kLongText, true, "b"}}, {0}));
+  const std::string word = "secret ";
+  std::string text;
+  for (int i = 0; i < 5000; ++i) text += word;
+  for (int i = 0; i < 300; ++i) {
+    const string number(std::to_string(i), kASCII), name((i % 3 ? word : "kept ") + std::to_string(i), kASCII);
+    ASSERT_TRUE(tables->Insert("people", {{"id", number}, {"a", name}, {"b", string(i % 10 ? "" : text, kASCII)}}));
+  }
+  ASSERT_TRUE(tables->Commit());
+  ASSERT_NE(folder.Read("base").find(word), std::string::npos);
+  {
+    TableCursor cursor(*tables, tables->Find("people"), {});
+    for (int i = 0; cursor.Next(); ++i) ASSERT_TRUE(i % 3 == 1 ? cursor.Delete() : cursor.Update({{1, "-"}, {2, ""}}));
+  }
+  ASSERT_TRUE(tables->Commit());
+  EXPECT_EQ(folder.Read("base").find(word), std::string::npos);
+  const std::string shown = Show("people");
+  Reopen();
+  EXPECT_EQ(Show("people"), shown);
+}
+
 TEST_F(DatabaseTables, LeavesNoLongValueWhereItsRowFindsNoRoom) {
   ASSERT_TRUE(
       tables->CreateTable("Files", {{0, kLong, false, "id"}, {0, kText, true, "s"}, {0, kLongText, true, "a"}}, {0}));

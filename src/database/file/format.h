@@ -9,12 +9,13 @@
 //   block     0 u32 BlockType      4 u32 stream; of a free block the next one, or 0
 //             8 u32 last transaction that changed it
 //            12 u32 the block that the same transaction changed before, or kNoBlock
-//            16 u16 bytes of records                     18 the records, without gaps
+//            16 u16 bytes of records                     18 the records, without gaps; zeros behind them
 //   record    0 u16 length, with these 6 bytes           2 u8 'A' live, 'D' deleted
 //             3 u24 transaction that did it               6 by the type of its block:
 //   contents  6 u32 unique key    10 u32 root block      14 u32 length of the name      18 the name
 //   index     6 u16 records below  8 u32 child block     12 key of the child's first record
-//   row       6 u32 row id        10 fields: u8 column, u8 FieldType, value
+//   row       6 u32 row id        10 fields: u8 column, u8 FieldType, value; of a deleted one zeros
+// Older versions leave there what was deleted.
 //
 // A row with the id 7, whose column 0 is the text "Emma" and whose column 2 is the number 1815:
 //   001A 41 000001 00000007  00 05 00000004 456D6D61  02 03 00000717

@@ -149,8 +149,8 @@ OpenResources* OpenResources::Open(const std::string& companion, int32_t& error)
 int32_t OpenResources::Lock() {
   std::error_code error;
   std::string now = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(descriptor_), error);
-  if (!error && Names(now, descriptor_)) companion_ = now;    // it may have been renamed
-  int locked = OpenLocked(companion_, kToRead, LOCK_EX, 1s);  // saving takes moments
+  if (!error && Names(now, descriptor_)) companion_ = now;                    // it may have been renamed
+  int locked = OpenLocked(companion_, kToRead, LOCK_EX, 1s, Readers::kPass);  // saving takes moments
   if (locked < 0) return FileErrorFrom(errno);
   close(std::exchange(descriptor_, locked));
   return kNoFileError;

@@ -1,5 +1,7 @@
 #include <fcntl.h>
+#include <grp.h>
 #include <gtest/gtest.h>
+#include <pwd.h>
 #include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -19,6 +21,7 @@
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "support/Environment.h"
 #include "support/InChild.h"
+#include "support/OtherUser.h"
 #include "support/TestFolder.h"
 
 namespace qz {
@@ -365,6 +368,37 @@ TEST(NativeItem, KeepsAttributes) {
   EXPECT_NE(item->lastErrorCode, 0);
   EXPECT_TRUE(item->SetOwner(item->GetOwner()));
   EXPECT_EQ(Text(At(folder / "none")->GetOwner()), "");
+}
+
+TEST(NativeItem, SharesItsRightsWithItsResources) {
+  TestFolder folder;
+  FolderItemRef item = At(folder.Write("file", "")), lonely = At(folder.Write("lonely", ""));
+  WriteCompanion(folder, "._file");
+  folder.Write("._lonely", "another file");
+  for (auto [permissions, resources] : {std::pair(0600, 0600u), {0644, 0644u}, {0755, 0644u}, {0, 0400u}}) {
+    EXPECT_TRUE(item->SetPermissions(permissions) && lonely->SetPermissions(permissions));
+    EXPECT_EQ(item->GetPermissions(), permissions);
+    EXPECT_EQ(Status(folder / "._file").st_mode & 07777, resources);
+    EXPECT_EQ(Status(folder / "._lonely").st_mode & 07777, 0644u);
+  }
+  if (!CanPlayUsers()) return;
+  EXPECT_TRUE(item->SetOwner("nobody") && item->SetGroup("daemon"));
+  for (const char* name : {"file", "._file"}) {
+    EXPECT_EQ(Status(folder / name).st_uid, getpwnam("nobody")->pw_uid) << name;
+    EXPECT_EQ(Status(folder / name).st_gid, getgrnam("daemon")->gr_gid) << name;
+  }
+
+  // Neither changes where one of them belongs to somebody else.
+  chmod(folder.path().c_str(), 0755);
+  ASSERT_EQ(chown((folder / "file").c_str(), kUser, 0) | chmod((folder / "._file").c_str(), 0644), 0);
+  item->SetPermissions(0644);
+  EXPECT_EQ(InChild([&] {
+              Become(kUser);
+              EXPECT_FALSE(item->SetPermissions(0600));
+              EXPECT_EQ(item->lastErrorCode, EPERM);
+              EXPECT_EQ(item->GetPermissions(), 0644);
+            }).status,
+            0);
 }
 
 TEST(NativeItem, HidesExtensions) {

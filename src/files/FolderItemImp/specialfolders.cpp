@@ -14,6 +14,7 @@
 #include "files/FolderItemImp/colonpaths.h"
 #include "files/FolderItemImp/filework.h"
 #include "platform/files.h"
+#include "platform/ownership.h"
 #include "platform/toolbox/OSType.h"
 #include "strings/escapes.h"
 
@@ -76,12 +77,12 @@ Trash TrashOnDisk(const std::string& item) {
   if (!Look(top, disk) || (Look(OwnTrash(), file) && file.st_dev == disk.st_dev)) return {};
   while (top != "/" && Look(FolderOf(top), file) && file.st_dev == disk.st_dev) top = FolderOf(top);
 
-  std::string user = std::to_string(getuid()), common = top + "/.Trash";
+  std::string user = std::to_string(geteuid()), common = top + "/.Trash";
   bool isCommonSafe = Look(common, file) && S_ISDIR(file.st_mode) && (file.st_mode & S_ISVTX);
   for (const std::string& path : {common + "/" + user, common + "-" + user}) {
     if (path.starts_with(common + "/") && !isCommonSafe) continue;
     mkdir(path.c_str(), 0700);
-    if (Look(path, file) && S_ISDIR(file.st_mode) && file.st_uid == getuid()) return {path, top};
+    if (Look(path, file) && S_ISDIR(file.st_mode) && IsOwn(file)) return {path, top};
   }
   return {};
 }

@@ -6,8 +6,9 @@
 namespace qz {
 namespace {
 constexpr char kText[] = "text/plain", kTextTarget[] = "UTF8_STRING", kTargets[] = "TARGETS";
-constexpr size_t kPiece = 200'000;  // each server takes that many bytes at once
-constexpr int kPatience = 5;        // seconds, with a program that has told what it has
+constexpr size_t kPiece = 200'000;   // each server takes that many bytes at once
+constexpr size_t kMostTypes = 1000;  // of one content
+constexpr int kPatience = 5;         // seconds, with a program that has told what it has
 
 const char* TargetOf(const std::string& type) { return type == kText ? kTextTarget : type.c_str(); }
 }  // namespace
@@ -107,6 +108,7 @@ bool X11Clipboard::GoOn(const XPropertyEvent& event) {
 // ---- Another program's ----
 
 bool X11Clipboard::WaitForOwner(Exchange which, int type, XEvent& event, int seconds) {
+  if (std::chrono::steady_clock::now() >= end_) return ++unanswered_, false;
   while (!connection_.WaitFor(type, connection_.helper, event))
     if (--seconds <= 0 || !XGetSelectionOwner(connection_.server, Named(which))) return ++unanswered_, false;
   return true;
@@ -115,6 +117,7 @@ bool X11Clipboard::WaitForOwner(Exchange which, int type, XEvent& event, int sec
 std::optional<std::string> X11Clipboard::Fetch(Exchange which, const std::string& target) {
   ::Display* server = connection_.server;
   const Time asked = connection_.Now();
+  end_ = std::chrono::steady_clock::now() + pasteLimits.time;
   // An answer that comes too late must not get into the next one.
   const std::string place = "QZ_CLIPBOARD_" + std::to_string(unanswered_);
   XConvertSelection(server, Named(which), connection_.Named(target), connection_.Named(place), connection_.helper,
@@ -147,6 +150,7 @@ std::optional<std::string> X11Clipboard::FetchPieces(Exchange which, const std::
     std::string piece = connection_.Property(connection_.helper, place, true);
     if (piece.empty()) return all;
     all += piece;
+    if (all.size() > pasteLimits.bytes) return ++unanswered_, std::nullopt;
   }
   return std::nullopt;
 }
@@ -156,7 +160,7 @@ std::vector<std::string> X11Clipboard::Types(Exchange which) {
   for (auto& [type, offered] : data_[which]) types.push_back(type);
   if (!types.empty()) return types;
   std::string targets = Fetch(which, kTargets).value_or("");
-  for (size_t at = 0; at + sizeof(long) <= targets.size(); at += sizeof(long)) {
+  for (size_t at = 0; at + sizeof(long) <= std::min(targets.size(), kMostTypes * sizeof(long)); at += sizeof(long)) {
     long target;
     memcpy(&target, targets.data() + at, sizeof target);
     char* name = target ? XGetAtomName(connection_.server, static_cast<Atom>(target)) : nullptr;

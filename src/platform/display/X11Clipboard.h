@@ -1,6 +1,7 @@
 // The clipboard that the programs on an X server share, and their primary selection. The data stays with the program
 // that has it; the others ask that one, and long data travels in pieces.
 #pragma once
+#include <chrono>
 #include <list>
 #include <map>
 #include <optional>
@@ -11,6 +12,13 @@
 #include "platform/display/X11Connection.h"
 
 namespace qz {
+// What another program still sends by then, or beyond that size, is given up: it may never end.
+struct PasteLimits {
+  std::chrono::steady_clock::duration time = std::chrono::seconds(30);
+  size_t bytes = 1 << 30;
+};
+inline PasteLimits pasteLimits;
+
 class X11Clipboard {
  public:
   explicit X11Clipboard(X11Connection& connection) : connection_(connection) {}
@@ -42,6 +50,7 @@ class X11Clipboard {
   X11Connection& connection_;
   std::map<Exchange, ClipboardData> data_;  // of those that are ours
   std::list<Transfer> transfers_;
-  int unanswered_ = 0;  // questions, whose answers may still come
+  int unanswered_ = 0;                         // questions, whose answers may still come
+  std::chrono::steady_clock::time_point end_;  // of the latest one
 };
 }  // namespace qz

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <filesystem>
 #include <map>
 #include <thread>
@@ -10,6 +11,7 @@
 #include "support/XServer.h"
 
 // After all others.
+#include "platform/display/X11Clipboard.h"
 #include "platform/display/X11Connection.h"
 
 namespace qz {
@@ -86,6 +88,50 @@ TEST(X11Clipboard, WaitsForSlowPrograms) {
   EXPECT_EQ(display->ClipboardTypes(), std::vector<std::string>{"text/plain"});
   EXPECT_EQ(display->Clipboard("text/plain"), "late");
   answering.join();
+}
+
+// A program that goes on and on.
+TEST(X11Clipboard, GivesUpWhatNeverEnds) {
+  XServer server;
+  auto display = NewX11Display();
+  X11Connection owner{XOpenDisplay(nullptr)};
+  const Atom clipboard = owner.Named("CLIPBOARD"), text = owner.Named("UTF8_STRING");
+  const PasteLimits usual = pasteLimits;
+  for (const PasteLimits& limits : {PasteLimits{.time = 500ms}, PasteLimits{.bytes = 1'000'000}}) {
+    pasteLimits = limits;
+    XSetSelectionOwner(owner.server, clipboard, owner.helper, CurrentTime);
+    XSync(owner.server, False);
+    std::atomic<bool> isOver = false;
+    std::thread sending([&] {
+      while (!isOver) {
+        XEvent event;
+        if (!XPending(owner.server)) {
+          std::this_thread::sleep_for(1ms);
+          continue;
+        }
+        XNextEvent(owner.server, &event);
+        if (event.type == PropertyNotify && event.xproperty.window != owner.helper &&
+            event.xproperty.state == PropertyDelete)
+          owner.SetBytes(event.xproperty.window, event.xproperty.atom, text, std::string(1000, 'x'));
+        if (event.type == SelectionRequest) {
+          const XSelectionRequestEvent& request = event.xselectionrequest;
+          XSelectInput(owner.server, request.requestor, PropertyChangeMask);
+          owner.SetNumbers(request.requestor, request.property, owner.Named("INCR"), {1000});
+          XEvent answer{};
+          answer.xselection = {SelectionNotify,  0,           0, nullptr, request.requestor, clipboard, request.target,
+                               request.property, request.time};
+          XSendEvent(owner.server, request.requestor, False, 0, &answer);
+        }
+        XFlush(owner.server);
+      }
+    });
+    EXPECT_FALSE(display->Clipboard("text/plain"));
+    isOver = true;
+    sending.join();
+  }
+  pasteLimits = usual;
+  server.Run("printf more | xclip -selection clipboard -i 2>/dev/null");
+  EXPECT_EQ(display->Clipboard("text/plain"), "more");
 }
 
 TEST(X11Clipboard, KeepsWhatIsSelectedBesideWhatIsCopied) {

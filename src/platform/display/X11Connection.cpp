@@ -57,7 +57,7 @@ Atom X11Connection::Named(const std::string& name) {
 }
 
 std::string X11Connection::Property(Window window, const std::string& name, bool remove) {
-  constexpr long kAll = 0x1FFFFFFF;
+  constexpr long kAll = 1 << 28;  // 1 GB, in units of four bytes
   Atom type;
   int format = 0;
   unsigned long count = 0, more;

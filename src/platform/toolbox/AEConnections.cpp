@@ -18,6 +18,7 @@
 #include <utility>
 
 #include "platform/files.h"
+#include "platform/ownership.h"
 #include "platform/process.h"
 #include "platform/toolbox/Resources.h"
 #include "platform/wait.h"
@@ -39,7 +40,7 @@ std::string FolderOfSession() {
   const std::string usual = "/run/user/" + std::to_string(geteuid());
   for (const char* each : {static_cast<const char*>(getenv("XDG_RUNTIME_DIR")), usual.c_str()}) {
     struct stat found;
-    if (IsUsable(each) && stat(each, &found) == 0 && found.st_uid == geteuid()) return each;
+    if (IsUsable(each) && stat(each, &found) == 0 && IsOwn(found)) return each;
   }
   const char* temporary = getenv("TMPDIR");
   return IsUsable(temporary) ? temporary : "/tmp";
@@ -50,7 +51,8 @@ Descriptor OpenMeetingFolder() {
   mkdir(path.c_str(), 0700);
   Descriptor folder(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
   struct stat found;
-  bool isOurs = folder && fstat(folder.get(), &found) == 0 && found.st_uid == geteuid() &&
+  if (lstat(path.c_str(), &found) == 0 && !IsOwn(found)) TellRefused(path, found.st_uid);
+  bool isOurs = folder && fstat(folder.get(), &found) == 0 && IsOwn(found) &&
                 (!(found.st_mode & 077) || fchmod(folder.get(), 0700) == 0);
   return isOurs ? std::move(folder) : Descriptor();
 }

@@ -32,6 +32,7 @@
 #include <tuple>
 
 #include "platform/ByteOrder.h"
+#include "platform/ownership.h"
 #include "platform/process.h"
 
 namespace qz {
@@ -243,7 +244,8 @@ bool ResourceFile::RepeatChangesIn(ResourceFile& other) const {
 
 ResourceFile& ApplicationResources() {
   static auto& file = *[] {
-    std::ifstream stream(ExecutablePath() + ".rsrc", std::ios::binary);
+    const std::string path = ExecutablePath() + ".rsrc";
+    std::ifstream stream(IsTrusted(path) ? path : std::string(), std::ios::binary);
     return new ResourceFile(stream);
   }();
   return file;

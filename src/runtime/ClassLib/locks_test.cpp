@@ -1,6 +1,9 @@
 #include "runtime/ClassLib/locks.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -19,6 +22,7 @@
 #include "support/Caught.h"
 #include "support/Environment.h"
 #include "support/InChild.h"
+#include "support/OtherUser.h"
 #include "support/Threads.h"
 
 namespace qz {
@@ -206,6 +210,29 @@ TEST(Mutex, ExcludesOtherProcesses) {
   EXPECT_EQ(ErrorNumber([&] { MutexUnlock(mutex.get()); }), 3);
   MutexUnlock(second.get());
   waitpid(child, nullptr, 0);
+}
+
+TEST(Mutex, TakesNoFileOfAnotherUser) {
+  if (!CanPlayUsers()) GTEST_SKIP() << kNoUsers;
+  const std::string name = "qzruntime-test-" + std::to_string(getpid());
+  const std::string path = "/tmp/qzruntime-" + std::to_string(kUser) + "-mutex-" + name;
+  for (mode_t mode : {0666, 0600}) {
+    UserProcess other(kOther, [&] {
+      const int file = open(path.c_str(), O_RDWR | O_CREAT, 0600);
+      fchmod(file, mode);
+      flock(file, LOCK_EX);
+    });
+    const Ended ended = InChild([&] {
+      Become(kUser);
+      Object mutex = New(MutexClass());
+      MutexContructor(mutex.get(), string(name.c_str()).storage());
+      EXPECT_FALSE(MutexTryLock(mutex.get()));
+      EXPECT_EQ(ErrorNumber([&] { MutexLock(mutex.get()); }), 5);
+    });
+    EXPECT_EQ(ended.status, 0) << ended.errors;
+    EXPECT_EQ(ended.errors, path + " belongs to 54322, so it isn't used.\n");
+    std::filesystem::remove(path);
+  }
 }
 }  // namespace
 }  // namespace qz

@@ -30,8 +30,10 @@ QZ_EXPORT void fileNameSetter(RuntimeObject* item, intptr_t parameter, stringSto
 /* Without the extension where that isn't visible. */
 QZ_EXPORT stringStorage* FileDisplayNameGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT stringStorage* fileAbsolutePathGetter(RuntimeObject* item, intptr_t parameter); /* path type 0 */
-QZ_EXPORT stringStorage* FileShellPathGetter(RuntimeObject* item, intptr_t parameter);    /* 1 */
-QZ_EXPORT stringStorage* FileURLGetter(RuntimeObject* item, intptr_t parameter);          /* 2 */
+/* 1: with "\" before odd letters. A shell skips a line end that has one: for a name with a line end it finds another
+ * file. */
+QZ_EXPORT stringStorage* FileShellPathGetter(RuntimeObject* item, intptr_t parameter);
+QZ_EXPORT stringStorage* FileURLGetter(RuntimeObject* item, intptr_t parameter); /* 2 */
 QZ_EXPORT uint8_t fileExistsGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT uint8_t fileAliasGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT uint8_t fileDirectoryGetter(RuntimeObject* item, intptr_t parameter);
@@ -58,7 +60,7 @@ QZ_EXPORT void fileMacTypeSetter(RuntimeObject* item, intptr_t parameter, string
 QZ_EXPORT stringStorage* fileMacCreatorGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT void fileMacCreatorSetter(RuntimeObject* item, intptr_t parameter, stringStorage* creator);
 
-/* Here LastErrorCode is the system's own error number. */
+/* Here LastErrorCode is the system's own error number. The file's resources change with it. */
 QZ_EXPORT stringStorage* FolderItemOwnerGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT void FolderItemOwnerSetter(RuntimeObject* item, intptr_t parameter, stringStorage* owner);
 QZ_EXPORT stringStorage* FolderItemGroupGetter(RuntimeObject* item, intptr_t parameter);

@@ -1,5 +1,6 @@
 /* A file system inside one file. FolderItem.CreateVirtualVolume and OpenAsVirtualVolume make these objects; their files
- * are used through FolderItems, as any others.
+ * are used through FolderItems, as any others. The bytes of a deleted file stay in there until their room is used
+ * again, as on a disk.
  */
 #pragma once
 #include "qzruntime/abi.h"

@@ -18,7 +18,8 @@ QZ_EXPORT void criticalsection_leave(RuntimeObject* section);
 QZ_EXPORT void CriticalSectionInitializer(RuntimeObject* section);
 QZ_EXPORT void CriticalSectionFinalizer(RuntimeObject* section);
 
-/* The same among all programs of the user that give the same name. The name is one of a file: it has no "/". */
+/* The same among all programs of the user that give the same name. The name is one of a file: it has no "/". Where the
+ * file can't be opened, because another user has one there, Enter raises and TryEnter answers False. */
 QZ_EXPORT void MutexContructor(RuntimeObject* mutex, stringStorage* name);
 QZ_EXPORT void MutexLock(RuntimeObject* mutex);
 QZ_EXPORT uint8_t MutexTryLock(RuntimeObject* mutex);

@@ -1,0 +1,57 @@
+#include "platform/locking.h"
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <list>
+#include <vector>
+
+#include "platform/files.h"
+#include "support/InChild.h"
+#include "support/OtherUser.h"
+#include "support/TestFolder.h"
+
+namespace qz {
+namespace {
+// Each holder has a lock on the file, which belongs to the user who saves it.
+TEST(Locking, PassesOverThoseWhoMayOnlyRead) {
+  if (!CanPlayUsers()) GTEST_SKIP() << kNoUsers;
+  struct {
+    const char* name;
+    std::vector<uid_t> holders;
+    int lock;
+    mode_t mode;
+    bool isSaved;
+  } cases[] = {{"another's", {kOther}, LOCK_EX, 0644, true},
+               {"another's, shared", {kOther}, LOCK_SH, 0644, true},
+               {"one's own", {kUser}, LOCK_EX, 0644, false},
+               {"root's", {0}, LOCK_EX, 0644, false},
+               {"one's own among others", {kOther, kUser}, LOCK_SH, 0644, false},
+               {"of one who may write", {kOther + 1}, LOCK_EX, 0646, false},
+               {"of a group that may", {kOther}, LOCK_EX, 0664, false}};
+  for (auto& each : cases) {
+    TestFolder folder;
+    const std::string path = folder.Write("file", "old");
+    ASSERT_EQ(chmod(folder.path().c_str(), 0755) | chmod(path.c_str(), each.mode), 0);
+    ASSERT_EQ(chown(path.c_str(), kUser, kOther), 0);
+    std::list<UserProcess> holders;
+    for (uid_t user : each.holders) holders.emplace_back(user, [&] { flock(open(path.c_str(), O_RDONLY), each.lock); });
+    const Ended ended = InChild([&] {
+      Become(kUser);
+      int32_t error;
+      const int replacing = LockToReplace(path);
+      EXPECT_EQ(replacing >= 0, each.isSaved) << each.name;
+      if (each.lock == LOCK_EX) {
+        EXPECT_EQ(OpenLogFork(path, error) != 0, each.isSaved) << each.name;
+        EXPECT_EQ(OpenFork(path, Access::kWrite, Sharing::kShared, error) != 0, each.isSaved) << each.name;
+      }
+      close(replacing);
+      EXPECT_FALSE(OpenFork(path, Access::kReadWrite, Sharing::kAlone, error)) << "two could write to a database";
+      EXPECT_EQ(error, kFileIsBusy);
+    });
+    EXPECT_EQ(ended.status, 0) << ended.errors;
+  }
+}
+}  // namespace
+}  // namespace qz

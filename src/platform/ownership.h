@@ -1,0 +1,23 @@
+// Whose files, folders and connections are. Another user of the machine must neither run code in an application nor
+// hold it up: what may be his isn't used.
+#pragma once
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <string>
+
+namespace qz {
+// This user's, as the things by which his programs find each other must be.
+inline bool IsOwn(const struct stat& file) { return file.st_uid == geteuid(); }
+
+// Whether the file or folder belongs to this user, to root or to the executable's owner, and so does every folder and
+// link on the way there. The folders around the executable are not in question: their owners could replace it, too.
+// What leads to nothing isn't anybody else's. The path is absolute. Standard error tells of what isn't trusted.
+bool IsTrusted(const std::string& path);
+
+// Whether a TCP connection leads to a process of this user or of root, or to another machine. Who has it in hand there
+// counts, or until then who listens. Standard error tells of others.
+bool IsTrustedConnection(int descriptor);
+
+void TellRefused(const std::string& what, uid_t owner);  // once for each
+}  // namespace qz
