@@ -43,7 +43,8 @@ bool Query::Prepare() {
     auto schema = Object::Adopt(databaseFieldSchema(database_, table.name.storage()));
     if (!schema) return Fail(kDBInvalidTable, "Invalid table " + table.name);
     RecordSet& rows = *Instance<RecordSet>(schema.get());
-    if (!cursorFieldCount(schema.get(), 0)) return Fail(kDBInternalError, "Internal validation error");
+    if (!cursorFieldCount(schema.get(), 0) || !rows.definition->columnValue)
+      return Fail(kDBInternalError, "Internal validation error");
     for (; !rows.isEOF; MoveNext(rows)) table.columns.push_back(TextOf(ColumnValue(rows, 0)));
   }
   for (SQLTerm& term : condition_)
@@ -225,12 +226,15 @@ bool Query::OpenCursor(int32_t at) {
   if (!table.rows) return false;
   RecordSet& rows = *Instance<RecordSet>(table.rows.get());
   SetOwner(rows, database_);
-  // The table can have got columns since it was last open, or lost them by a rollback.
+  // The table can have got columns since it was last open, or lost them by a rollback. A cursor without names has them
+  // in the order of the schema.
   table.fields.clear();
   for (const string& column : table.columns) {
     auto place = static_cast<int32_t>(table.fields.size());
-    int32_t field = IsSame(NameOf(rows, place), column) ? place : FindColumn(rows, column);
-    if (field < 0 && database.engine == &fileEngine) {
+    bool isThere =
+        rows.definition->fieldName ? IsSame(NameOf(rows, place), column) : place < cursorFieldCount(&rows.object, 0);
+    int32_t field = isThere ? place : FindColumn(rows, column);
+    if (field < 0) {
       table.rows = {};
       return Fail(kDBUnknownColumn, "Unknown column: " + column);
     }

@@ -24,8 +24,11 @@ class Query {
   bool Resolve(SQLColumn& column) const;  // false: there is none of that name, or there are several
   // False: a value without quotes is a calculation with columns, which nobody does here.
   bool IsPlain(const string& value, const std::vector<string>& operands) const;
+  bool Fail(int32_t code, const string& text) const;  // sets the error of the Database, and answers false
+
   bool Next();     // false: there is no further row, and stays so until a Restart
   void Restart();  // Next begins with the first row again
+  bool IsOnRow() const { return isOnRow_; }
 
   size_t CountTables() const { return tables_.size(); }
   const std::vector<string>& ColumnsOf(size_t table) const { return tables_[table].columns; }
@@ -65,7 +68,6 @@ class Query {
     std::vector<string> texts;
   };
 
-  bool Fail(int32_t code, const string& text) const;
   void Divide();
   void FindLinks();
   int32_t PushedTo(const SQLTerm& term) const;  // -1: to none

@@ -269,6 +269,62 @@ TEST_F(Walks, WriteThroughAJoinOnlyWhatTheyHaveRead) {
   }
 }
 
+TEST_F(Walks, WriteThroughAJoinAllOrNothing) {
+  Make("t", "id integer, v varchar, day date, x float, note long varchar, primary key (id)",
+       {"1, 'a', '2004-1-31', 0.1, 'long'", "2, NULL, NULL, NULL, NULL", "3, 'c', '2004-2-1', -2.5, ''"});
+  Make("u", "id integer, w varchar, primary key (id)", {"1, 'a'", "2, 'b'"});
+  EXPECT_EQ(Do("commit"), "");
+  EXPECT_EQ(Do("update t set v = 'changed' where id = 3"), "") << "which isn't committed yet";
+  const std::string t = Show("select * from t"), u = Show("select * from u");
+  const char* const rows = "select t.id, v, day, x, note, u.id, w from t, u where t.id = ";
+  struct {
+    std::string statement;
+    int32_t column;
+    const char *value, *problem;
+  } const cases[] = {
+      {std::string(rows) + "1", 6, "2", "2005 Insert failed: primary key violation"},
+      {std::string(rows) + "2", 6, "2", "2005 Insert failed: primary key violation"},
+      {std::string(rows) + "3", 6, "2", "2005 Insert failed: primary key violation"},
+      {"select y.id, y.v, y.day, y.x, y.note, z.id from t y, t z where y.id = 3 and z.id = 2", 6, "9",
+       "2005 Insert failed: primary key violation"},  // the same one for both rows
+      {"select y.id, y.v, y.day, y.x, y.note, z.v from t y, t z where y.id = 1 and z.id = 1", 6, "other",
+       "208 Mismatched update fields"},  // the same row
+  };
+  for (auto& each : cases) {
+    Object joined = Select(each.statement);
+    cursorEdit(joined.get());
+    const char* const values[] = {"9", "new", "2005-1-1", "7", "another long text"};
+    for (int32_t i = 0; i < 5; ++i) Set(joined, i + 1, values[i]);
+    Set(joined, each.column, each.value);
+    cursorUpdate(joined.get());
+    EXPECT_EQ(Problem(), each.problem) << each.statement;
+    EXPECT_EQ(Show("select * from t"), t) << each.statement;
+    EXPECT_EQ(Show("select * from u"), u) << each.statement;
+    cursorEdit(joined.get());
+    Set(joined, 2, TextAt(joined, 2));
+    cursorUpdate(joined.get());
+    EXPECT_EQ(Problem(), "") << each.statement;
+  }
+  Object joined = Select(std::string(rows) + "3");
+  cursorEdit(joined.get());
+  Set(joined, 2, "both");
+  Set(joined, 6, "7");
+  cursorUpdate(joined.get());
+  EXPECT_EQ(Problem(), "");
+  EXPECT_EQ(Show("select v, u.id from t, u where t.id = 3"), "both,2 both,7 ");
+
+  // Behind the last row there is none.
+  for (const char* statement :
+       {"select v from t", "select v, w from t, u", "select v, w from t, u where t.id = u.id"}) {
+    joined = Select(statement);
+    while (!cursorEOFGetter(joined.get(), 0)) cursorMoveNext(joined.get());
+    cursorEdit(joined.get());
+    Set(joined, 1, "nowhere");
+    cursorUpdate(joined.get());
+    EXPECT_EQ(Problem(), "208 Mismatched update fields") << statement;
+  }
+}
+
 TEST_F(Walks, KnowColumnsByTheirNames) {
   Make("c", "id integer", {"0", "1"});
   Make("o", "m integer, z integer", {"0, 10", "1, 20"});

@@ -93,6 +93,8 @@ bool Update(RuntimeObject* database, SQLParser& parser) {
   }
   while (query.Next()) {
     RecordSet& rows = *query.rows(0);
+    // Without either, the changes would come back as another UPDATE.
+    if (!Offers(rows.definition->update || Instance<Database>(database)->engine->updateFields, parser)) return false;
     cursorEdit(&rows.object);
     for (size_t i = changes.size(); i-- > 0;) {  // of two values for one column the first one counts
       if (sources[i].place < 0) {

@@ -4,6 +4,7 @@
 #include "database/Groups.h"
 #include "database/Query.h"
 #include "database/RowStore.h"
+#include "database/file/engine.h"
 #include "strings/comparison.h"
 
 namespace qz::database {
@@ -76,28 +77,73 @@ bool HasKey(dbCursor* cursor, int32_t column) {
   return KeyOfField(cursor, column, &reference, &referenceLength, &condition, &conditionLength, nullptr);
 }
 
-// Each table's row gets its changes, with the columns as the table counts them. Those cursors know whether somebody
-// else has changed the row. A join only writes to rows with a key.
+// What a table's row gets, with the columns as the table counts them.
+class RowChange {
+ public:
+  explicit RowChange(RecordSet& rows) : rows_(rows) {}
+
+  void Add(const fieldEdit& edit, int32_t column) {
+    edits_.push_back(edit);
+    edits_.back().column = column;
+  }
+  bool IsEmpty() const { return edits_.empty(); }
+  bool Make() { return Send(edits_); }
+  bool TakeBack() { return Send(old_); }  // after a NoteOld and a Make
+
+  bool NoteOld() {  // false: one of the values can't be read
+    int32_t error = databaseErrorCodeGetter(rows_.owner, 0);
+    old_ = edits_;
+    for (fieldEdit& each : old_) {
+      ColumnValue value(rows_, each.column);
+      each.value = texts_.emplace_back(TextOf(value, kAllDigits)).storage();
+      each.isNull = value.type == kDBNull;
+    }
+    return databaseErrorCodeGetter(rows_.owner, 0) == error;
+  }
+
+ private:
+  bool Send(std::vector<fieldEdit>& edits) {
+    for (size_t i = 0; i < edits.size(); ++i) edits[i].next = i + 1 < edits.size() ? &edits[i + 1] : nullptr;
+    rows_.definition->update(rows_.cursor, edits.data());
+    return !databaseErrorGetter(rows_.owner, 0);
+  }
+
+  RecordSet& rows_;
+  std::vector<fieldEdit> edits_, old_;
+  std::vector<string> texts_;  // of the old values
+};
+
+// Each table's row gets its changes from its own cursor, which knows whether somebody else has changed it; all of them
+// or none. A join only writes to rows with a key.
 void UpdateRows(dbCursor* cursor, fieldEdit* changes) {
   const SelectCursor& select = SelectOf(cursor);
-  auto tables = static_cast<int32_t>(select.query.CountTables());
-  for (fieldEdit* each = changes; tables > 1 && each; each = each->next)
-    if (!HasKey(cursor, each->column)) return ReportUnwritten(*select.query.rows(0));
+  const Query& query = select.query;
+  auto tables = static_cast<int32_t>(query.CountTables());
+  bool canWrite = query.IsOnRow();
+  for (int32_t table = 0; canWrite && table < tables; ++table) canWrite = query.rows(table)->cursor;
+  for (fieldEdit* each = changes; canWrite && tables > 1 && each; each = each->next)
+    canWrite = HasKey(cursor, each->column);
+  if (!canWrite) return void(query.Fail(kDBMismatch, "Mismatched update fields"));
+
+  std::vector<RowChange> all;
   for (int32_t table = 0; table < tables; ++table) {
-    RecordSet* rows = select.query.rows(table);
-    if (!rows || !rows->cursor) return;
-    std::vector<fieldEdit> edits;
+    RowChange change(*query.rows(table));
     for (fieldEdit* each = changes; each; each = each->next) {
       const SQLColumn& column = select.columns[static_cast<size_t>(each->column)];
-      if (column.from != table) continue;
-      edits.push_back(*each);
-      edits.back().column = select.query.FieldFor(column);
+      if (column.from == table) change.Add(*each, query.FieldFor(column));
     }
-    if (edits.empty()) continue;
-    for (size_t i = 0; i < edits.size(); ++i) edits[i].next = i + 1 < edits.size() ? &edits[i + 1] : nullptr;
-    rows->definition->update(rows->cursor, edits.data());
-    if (rows->owner && databaseErrorGetter(rows->owner, 0)) return;
+    if (!change.IsEmpty()) all.push_back(std::move(change));
   }
+  size_t done = 0;
+  while (done < all.size() && (done + 1 == all.size() || all[done].NoteOld()) && all[done].Make()) ++done;
+  if (done == all.size() || !done) return;
+
+  RuntimeObject* database = query.rows(0)->owner;
+  int32_t code = databaseErrorCodeGetter(database, 0);
+  string text = string::Adopt(databaseErrorStringGetter(database, 0));
+  while (done-- > 0)
+    if (!all[done].TakeBack()) RequireRollback(*Instance<Database>(database));
+  query.Fail(code, text);
 }
 void DeleteRow(dbCursor* cursor) {
   if (RecordSet* rows = SelectOf(cursor).query.rows(0)) cursorDeleteRecord(&rows->object);

@@ -177,6 +177,45 @@ TEST_F(SQL, WhatAnEngineLacksIsAnError) {
   EXPECT_EQ(Do("COMMIT"), "") << "without transactions all is written already";
 }
 
+TEST_F(SQL, ChangesGoByWhatAnEngineOffers) {
+  const Database& connected = *Instance<Database>(db);
+  string table("t"), all("*");
+  selectColumn columns{nullptr, all.storage()};
+  auto rows = Object::Adopt(connected.engine->tableCursor(connected.connection, table.storage(), &columns, nullptr));
+  auto schema = Object::Adopt(connected.engine->fieldSchema(connected.connection, table.storage()));
+  KOVAdbCursorDefinition &ofRows = *Instance<RecordSet>(rows.get())->definition,
+                         &ofSchema = *Instance<RecordSet>(schema.get())->definition;
+  const KOVAdbCursorDefinition allOfRows = ofRows, allOfSchema = ofSchema;
+
+  ofRows.fieldName = nullptr;  // then they stand in the order of the schema
+  EXPECT_EQ(Do("UPDATE t SET b = 'new' WHERE a = 3"), "");
+  EXPECT_EQ(Show("SELECT b, a FROM t WHERE a = 3"), "new,3");
+  ofRows = allOfRows;
+
+  ofSchema.columnValue = nullptr;
+  EXPECT_EQ(Do("UPDATE t SET b = 'newer' WHERE a = 3"), "203 Internal validation error");
+  ofSchema = allOfSchema;
+
+  // A key alone doesn't help.
+  ofRows.update = nullptr;
+  ofRows.fieldKey = [](dbCursor*, int32_t, char** reference, int32_t* referenceLength, char** condition,
+                       int32_t* conditionLength, RuntimeObject*) -> uint8_t {
+    static char name[] = "t!b", row[] = "a=3";
+    *reference = name, *condition = row;
+    *referenceLength = *conditionLength = 3;
+    return 1;
+  };
+  EXPECT_EQ(Do("UPDATE t SET b = 'newer'"), "208 This database can't do that");
+  Object selected = Select("SELECT b FROM t WHERE a = 3");
+  cursorEdit(selected.get());
+  auto field = Object::Adopt(cursorGetFieldByIndex(selected.get(), 1));
+  databaseCursorFieldSetString(field.get(), string("newer").storage());
+  cursorUpdate(selected.get());
+  EXPECT_EQ(Problem(), "208 This database can't do that");
+  ofRows = allOfRows;
+  EXPECT_EQ(Show("SELECT b FROM t WHERE a = 3"), "new");
+}
+
 TEST_F(SQL, UpdatesTakeValuesFromColumns) {
   struct {
     const char *assignments, *then;  // what `SELECT a, b, c FROM t` shows afterwards

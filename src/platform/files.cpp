@@ -189,9 +189,7 @@ static bool IsOneThat(bool Fork::*is, const std::string& path) {
   });
 }
 bool IsHeldAlone(const std::string& path) { return IsOneThat(&Fork::isAlone, path); }
-bool IsHalfChanged(const std::string& path) {
-  return IsOneThat(&Fork::isHalfChanged, path) || (isMarkedDatabase && isMarkedDatabase(path));
-}
+bool IsHalfChanged(const std::string& path) { return IsOneThat(&Fork::isHalfChanged, path); }
 void SetHalfChanged(int16_t fork, bool isHalfChanged) { Forks().at(fork).isHalfChanged = isHalfChanged; }
 
 int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_t& error) {

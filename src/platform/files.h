@@ -73,8 +73,16 @@ bool IsHeldAlone(const std::string& path);  // the same. To ask all others would
 
 // While it is half changed, a copy would be worth nothing.
 void SetHalfChanged(int16_t fork, bool isHalfChanged);
-bool IsHalfChanged(const std::string& path);               // by this process, or a marked database
-inline bool (*isMarkedDatabase)(const std::string& path);  // the database engine tells; null: there is none
+bool IsHalfChanged(const std::string& path);  // by this process
+
+// What a killed program left beside a database: a hidden file, which goes where the database goes.
+struct UndoFileLeft {
+  std::string path;       // empty: there is none, or it may be another database's
+  bool isNeeded = false;  // without it the database can't be opened
+  bool isShared = false;  // another one beside it needs it, too
+};
+inline UndoFileLeft (*findUndoFile)(const std::string& database);  // the engine tells; null: there is none
+inline std::string UndoPathOf(std::string database) { return database.insert(database.rfind('/') + 1, ".") + "-undo"; }
 
 // Keeps other programs of this library from opening a file until the descriptor is closed. -1 and EWOULDBLOCK: one has
 // it open to write, or alone, and would go on with a file that nobody finds any more.

@@ -25,8 +25,9 @@ QZ_EXPORT RuntimeObject* cursorGetFieldByName(RuntimeObject* recordSet, stringSt
 QZ_EXPORT RuntimeObject* cursorGetFieldByIndex(RuntimeObject* recordSet, int32_t index);      /* from 1, or Nil */
 QZ_EXPORT void cursorEdit(RuntimeObject* recordSet);
 
-/* What can't be written, because the rows are sorted, grouped or joined, or because somebody else has changed the row
- * since it was read, sets the error 208 of the Database. */
+/* What can't be written sets the error 208 of the Database: rows that are sorted or grouped, joined ones of a table
+ * without a primary key, one that somebody else has changed since it was read, or none, behind the last one. An Update
+ * of joined rows changes all tables or, with an error, none. DeleteRecord deletes no joined rows. */
 QZ_EXPORT void cursorUpdate(RuntimeObject* recordSet);
 QZ_EXPORT void cursorDeleteRecord(RuntimeObject* recordSet);
 

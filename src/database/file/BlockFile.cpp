@@ -49,7 +49,6 @@ std::unique_ptr<BlockFile> BlockFile::Open(const std::string& path, int32_t& err
       error = file->error_;
       return nullptr;
     }
-    if (access != Access::kRead) UndoFile::RemoveAbandoned(file->file_);
     return file;
   }
   return nullptr;
@@ -102,6 +101,7 @@ bool BlockFile::Load() {
     undo_.reset();
     return Load();
   }
+  if (canWrite_) UndoFile::RemoveAbandoned(file_);  // before anything touches the file
   transaction_ = LoadBig<uint32_t>(header + 8);
   nextKey_ = std::max(nextKey_, LoadBig<uint32_t>(header + 16));  // who read a row knows the numbers in it
   root_ = LoadBig<uint32_t>(header + 20);
@@ -293,6 +293,7 @@ bool BlockFile::Commit() {
   if (!changedCount_ && !undo_ && !isHeaderChanged_) return true;
   if (!WriteChanged(true)) return false;
   std::string header = Header();
+  if (undo_) undo_->NoteDone(header);
   mark_.clear();  // whatever becomes of the next step
   if (!Write(0, header) || !Flush()) {
     int32_t error = error_;

@@ -318,33 +318,52 @@ TEST_F(FileDatabases, TellWhatCanNotBeWritten) {
   });
 }
 
-// Under another name it would never open.
-TEST_F(FileDatabases, KeepTheirNameWhileAKilledProgramLeftThemHalfChanged) {
+TEST_F(FileDatabases, TakeAlongWhatTheyNeedAfterAKill) {
   const std::string insert = "insert into t (name) values ('" + std::string(7000, 'x') + "')";
   EXPECT_EQ(Do("create table t (name varchar)"), "");
   for (int i = 0; i < 10; ++i) EXPECT_EQ(Do(insert.c_str()), "");
   database = {};
-  auto dies = [&] {
+  auto kill = [&] {
+    auto work = [&] {
+      database = Open();
+      for (int i = 0; i < 10; ++i) Do(insert.c_str());
+      Limit room(RLIMIT_FSIZE, 80'000);
+      _exit(Do("commit").empty());
+    };
+    EXPECT_EQ(InChild(work).status, 0);
+    ASSERT_TRUE(folder.Read("base")[15]);
+  };
+  auto expectOldRows = [&](const std::string& at) {
+    path = at;
     database = Open();
-    for (int i = 0; i < 10; ++i) Do(insert.c_str());
-    Limit room(RLIMIT_FSIZE, 80'000);
-    _exit(Do("commit").empty());
+    ASSERT_TRUE(database) << at;
+    EXPECT_EQ(Show(Select("select name from t")).size(), 70'010u) << at;
+    database = {};
+    path = folder / "base";
   };
-  EXPECT_EQ(InChild(dies).status, 0);
-  ASSERT_TRUE(folder.Read("base")[15]);
-  auto transfer = [&](const char* name) {
-    Object from = Item(path), to = Item(folder / name);
-    FolderItemCopyFileTo(from.get(), to.get());
-    int32_t copied = FolderItemGetLastError(from.get(), 0);
-    FolderItemMoveFileTo(from.get(), to.get());
-    return std::pair(copied, FolderItemGetLastError(from.get(), 0));
-  };
-  EXPECT_EQ(transfer("other"), std::pair(104, 104));
-  EXPECT_TRUE(Open());
-  EXPECT_EQ(transfer("copy").first, 0);
-  path = folder / "copy";
-  database = Open();
-  EXPECT_EQ(Show(Select("select name from t")).size(), 70'010u);
+  kill();
+  const std::string foreign = "\xFE\xED\xDB\xDB" + std::string(100, 'x');  // of another database
+  folder.Write(".copy-undo", foreign);
+  std::filesystem::create_directory(folder / "shelf");
+  Object item = Item(path);
+  FolderItemCopyFileTo(item.get(), Item(folder / "copy").get());
+  EXPECT_EQ(FolderItemGetLastError(item.get(), 0), 0);
+  fileNameSetter(item.get(), 0, string("renamed").storage());
+  EXPECT_EQ(FolderItemGetLastError(item.get(), 0), 0);
+  FolderItemMoveFileTo(item.get(), Item(folder / "shelf").get());
+  EXPECT_EQ(FolderItemGetLastError(item.get(), 0), 0);
+  EXPECT_EQ(folder.Count(), 4) << "the copy and its undo file, the foreign one, and the folder";
+  expectOldRows(folder / "copy");
+  EXPECT_EQ(folder.Read(".copy-undo"), foreign);
+  expectOldRows(folder / "shelf/renamed");
+
+  std::filesystem::rename(folder / "copy", path);
+  kill();
+  FolderItemDelete(Item(path).get());
+  std::filesystem::remove(folder / ".copy-undo");
+  FolderItemDelete(Item(folder / "shelf/renamed").get());
+  FolderItemDelete(Item(folder / "shelf").get());
+  EXPECT_EQ(folder.Count(), 0);
 }
 
 TEST_F(FileDatabases, ConnectAsObjects) {

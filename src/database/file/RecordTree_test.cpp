@@ -422,11 +422,18 @@ TEST(BlockFile, RefusesChangesUntilARequiredRollback) {
   EXPECT_TRUE(insert(4) && file->Commit());
 }
 
-// The user sets aside a database that a killed program left marked, and works with another one in its place.
-TEST(BlockFile, KeepsTheUndoFileOfOneThatWasSetAside) {
+struct KilledDatabase : testing::Test {
   TestFolder folder;
   int32_t error = 0;
-  auto change = [&](const char* name, bool isKilled) {
+
+  void SetUp() override {
+    ASSERT_TRUE(Make(folder / "shop"));
+    Change("shop", false);
+    std::filesystem::copy_file(folder / "shop", folder / "backup");
+    Change("shop", true);
+    ASSERT_TRUE(folder.Read("shop")[15]);
+  }
+  void Change(const std::string& name, bool isKilled) {  // adds ten rows, or is killed in the middle of the commit
     auto work = [&] {
       auto file = BlockFile::Open(folder / name, error);
       if (!file) _exit(1);
@@ -434,42 +441,72 @@ TEST(BlockFile, KeepsTheUndoFileOfOneThatWasSetAside) {
       for (uint32_t i = 0; i < 10; ++i)
         if (!tree.Insert(Row("row", i, 8000))) _exit(2);
       file->SetRoot(tree.root());
-      if (isKilled) {  // in the middle of the commit
+      if (isKilled) {
         Limit room(RLIMIT_FSIZE, OffsetOf(8));
         _exit(file->Commit() ? 3 : 0);
       }
       if (!file->Commit()) _exit(4);
     };
     EXPECT_EQ(InChild(work).status, 0) << name;
-  };
-  auto rename = [&](const char* from, const char* to) { std::filesystem::rename(folder / from, folder / to); };
-  ASSERT_TRUE(Make(folder / "shop"));
-  change("shop", false);
-  std::filesystem::copy_file(folder / "shop", folder / "backup");
-  change("shop", true);
-  ASSERT_TRUE(folder.Read("shop")[15]);
-  EXPECT_TRUE(IsHalfChanged(folder / "shop"));
-  EXPECT_FALSE(IsHalfChanged(folder / "backup"));
-  rename("shop", "damaged");
-  rename("backup", "shop");
-  change("shop", false);
-  change("shop", true);  // has an undo file of its own
-  EXPECT_EQ(folder.Count(), 4);
-  change("shop", false);
-  EXPECT_EQ(folder.Count(), 3);
-  rename("shop", "backup");
-  rename("damaged", "shop");
-  auto file = BlockFile::Open(folder / "shop", error);
-  ASSERT_TRUE(file) << error;
-  EXPECT_EQ(Read(*file).size(), 10u);
-  EXPECT_EQ(folder.Count(), 2);
-  file = BlockFile::Open(folder / "backup", error);
-  ASSERT_TRUE(file) << error;
-  EXPECT_EQ(Read(*file).size(), 30u);
+  }
+  size_t CountRows(const std::string& name) {
+    auto file = BlockFile::Open(folder / name, error);
+    EXPECT_TRUE(file) << name << " " << error;
+    return file ? Read(*file).size() : 0;
+  }
+  void Rename(const char* from, const char* to) { std::filesystem::rename(folder / from, folder / to); }
+};
 
-  change("shop", true);
+// The user sets it aside and works with another one in its place.
+TEST_F(KilledDatabase, KeepsItsUndoFileWhenSetAside) {
+  EXPECT_TRUE(findUndoFile(folder / "shop").isNeeded);
+  EXPECT_EQ(findUndoFile(folder / "backup").path, "");
+  Rename("shop", "damaged");
+  Rename("backup", "shop");
+  Change("shop", false);
+  Change("shop", true);  // has an undo file of its own
+  EXPECT_EQ(folder.Count(), 4);
+  Change("shop", false);
+  EXPECT_EQ(folder.Count(), 3);
+  Rename("shop", "backup");
+  Rename("damaged", "shop");
+  EXPECT_EQ(CountRows("shop"), 10u);
+  EXPECT_EQ(folder.Count(), 2);
+  EXPECT_EQ(CountRows("backup"), 30u);
+
+  Change("shop", true);
   ASSERT_TRUE(Make(folder / "shop"));  // in its place: nobody needs the old blocks any more
   EXPECT_EQ(folder.Count(), 2);
+}
+
+// The system may give a file in its place the same inode, and that can hold what it held before.
+TEST_F(KilledDatabase, KeepsItsUndoFileWhenCopied) {
+  using std::filesystem::copy_options;
+  std::filesystem::create_directory(folder / "safe");
+  for (const char* aside : {"damaged", "safe/damaged"}) {
+    for (bool isSameFile : {false, true}) {
+      std::filesystem::copy_file(folder / "shop", folder / aside);
+      if (!isSameFile) std::filesystem::remove(folder / "shop");
+      std::filesystem::copy_file(folder / "backup", folder / "shop", copy_options::overwrite_existing);
+      for (int i = 0; i < 3; ++i) Change("shop", false);
+      Change("shop", true);
+      // Its folder is restored from a copy, where files have other inodes.
+      std::filesystem::copy(folder.path(), folder.path() + "-copy", copy_options::recursive);
+      auto copy = BlockFile::Open(folder.path() + "-copy/shop", error);
+      EXPECT_TRUE(copy && Read(*copy).size() == 40) << aside << isSameFile;
+      copy.reset();
+      std::filesystem::remove_all(folder.path() + "-copy");
+      EXPECT_EQ(CountRows("shop"), 40u) << aside << isSameFile;
+      Rename(aside, "shop");
+      std::filesystem::copy_file(folder / "shop", folder / "again");
+      std::filesystem::copy_file(folder / ".shop-undo", folder / ".renamed-undo-7");
+      EXPECT_EQ(CountRows("shop"), 10u) << aside << isSameFile;
+      EXPECT_EQ(CountRows("again"), 10u) << "by a file of any name";
+      EXPECT_EQ(folder.Count(), 4) << "both, the backup and the folder";
+      std::filesystem::remove(folder / "again");
+      Change("shop", true);
+    }
+  }
 }
 
 TEST(BlockFile, RefusesAMarkedFileWithoutItsOldBlocks) {

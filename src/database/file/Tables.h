@@ -75,6 +75,7 @@ class Tables {
 
   bool Commit();
   bool Rollback();
+  void RequireRollback() { file_->RequireRollback(); }  // a change was left half done: until then there are no others
 
  private:
   friend class TableCursor;

@@ -34,7 +34,9 @@ struct UndoFiles : testing::Test {
     for (uint32_t block : blocks) EXPECT_EQ(WriteAt(file, std::string(kBlockSize, 'x'), OffsetOf(block)), 0);
   }
   void ExpectOldDatabase(const char* where) {
-    EXPECT_TRUE(folder.Read("base") == old) << where;
+    std::string now = folder.Read("base");
+    now.replace(kDoneAt, kDoneSize, old, kDoneAt, kDoneSize);
+    EXPECT_TRUE(now == old) << where;
     EXPECT_EQ(folder.Count(), 1) << where;
   }
 };

@@ -327,6 +327,9 @@ void CloseFile(dbDatabase* connection, Database& closed) {
 }
 
 void ForgetError(dbDatabase* database) { Of(database).errorCode = 0; }
+void RequireRollback(const Database& database) {
+  if (database.engine == &fileEngine && database.connection) Of(database.connection).RequireRollback();
+}
 
 RuntimeObject* JoinedCursor(dbDatabase* database, stringStorage* table, selectColumn* columns,
                             KOVAcolumnConstraints* condition) {

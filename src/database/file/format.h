@@ -5,7 +5,7 @@
 //            12 u32 1 while a transaction changes blocks 16 u32 next unique key
 //            20 u32 root block of the contents           24 u32 first free block, or 0
 //            28 u32 blocks               32 u32 the same as 8, or the blocks weren't counted, as in older files
-//            36 28 bytes: 0              in a marked file 20 to 63 are the mark, see UndoFile.h
+//            36 28 bytes: the last undo data, or 0        in a marked file 20 to 63 are the mark; see UndoFile.h
 //   block     0 u32 BlockType      4 u32 stream; of a free block the next one, or 0
 //             8 u32 last transaction that changed it
 //            12 u32 the block that the same transaction changed before, or kNoBlock

@@ -359,7 +359,9 @@ bool NativeItem::Transfer(FolderItemImp& destination, int32_t (*work)(const std:
 }
 bool NativeItem::CopyFileTo(FolderItemImp& destination) {
   if (!destination.IsVirtual()) return Transfer(destination, CopyItem);
-  return IsHalfChanged(path_) ? Note(kFileIsBusy) : FolderItemImp::CopyFileTo(destination);
+  // A volume has no place for what a database must be put right with: that has to be opened first.
+  bool isWhole = !IsHalfChanged(path_) && !(findUndoFile && findUndoFile(path_).isNeeded);
+  return isWhole ? FolderItemImp::CopyFileTo(destination) : Note(kFileIsBusy);
 }
 bool NativeItem::MoveFileTo(FolderItemImp& destination) {
   if (destination.IsVirtual()) {

@@ -13,6 +13,7 @@
 #include <climits>
 #include <cstring>
 #include <memory>
+#include <optional>
 #include <random>
 #include <set>
 #include <utility>
@@ -303,12 +304,60 @@ int32_t RenameWithCompanion(const std::string& from, const std::string& to) {
   return error;
 }
 
+UndoFileLeft UndoFileOf(const std::string& path) { return findUndoFile ? findUndoFile(path) : UndoFileLeft(); }
+void DeleteUndoFile(const std::string& undo) {
+  if (!undo.empty() && unlink(undo.c_str()) == 0) FolderNames::Forget(undo);
+}
+
+// What a database that a killed program left half changed needs to be opened is copied beside its new place before it
+// arrives there: so it can always be opened, whenever this program is killed.
+class UndoFileOnItsWay {
+ public:
+  explicit UndoFileOnItsWay(const std::string& database)
+      : undo_(UndoFileOf(database)), lock_(undo_.path.empty() ? -1 : LockToReplace(database)) {
+    if (lock_ >= 0) undo_ = UndoFileOf(database);  // nobody is at work there any more
+  }
+
+  int32_t GoTo(const std::string& database) {
+    if (!undo_.isNeeded) return kNoFileError;
+    if (lock_ < 0) return kFileIsBusy;
+    int32_t error = kNameIsTaken;
+    for (int number = 0; error == kNameIsTaken && number < 10000; ++number) {
+      copy_ = UndoPathOf(database) + (number ? "-" + std::to_string(number) : "");
+      error = CopyTree(undo_.path, copy_);
+    }
+    if (error) copy_.clear();
+    return error;
+  }
+  void TurnBack() { DeleteUndoFile(copy_); }
+  void Leave() {  // the old place, where the database isn't any more
+    if (lock_ >= 0 && !undo_.isShared) DeleteUndoFile(undo_.path);
+  }
+
+ private:
+  UndoFileLeft undo_;
+  const Descriptor lock_;
+  std::string copy_;
+};
+
+int32_t RenameWithUndoFile(const std::string& from, const std::string& to) {
+  UndoFileOnItsWay undo(from);
+  int32_t error = undo.GoTo(to);
+  if (!error) error = RenameWithCompanion(from, to);
+  error ? undo.TurnBack() : undo.Leave();
+  return error;
+}
+
 template <class Delete>
 int32_t DeleteWithCompanion(const std::string& path, Delete deleteIt) {
   if (IsHeldAlone(path)) return kFileIsBusy;
   int32_t error = kNoFileError;
   bool hasCompanion = HasCompanion(path, error);
+  const std::string undoPath = UndoPathOf(path);
+  std::optional<UndoFileOnItsWay> undo;
+  if (!error && FolderNames::MayHold(undoPath) && IsThere(undoPath)) undo.emplace(path);
   if (!error) error = deleteIt();
+  if (!error && undo) undo->Leave();
   if (!error && hasCompanion && unlink(CompanionOf(path).c_str()) == 0) FolderNames::Forget(CompanionOf(path));
   if (!error) FolderNames::Forget(path);
   return error;
@@ -342,11 +391,15 @@ int32_t CopyItem(const std::string& from, const std::string& to) {
 
   DeleteUnfinished(FolderOf(to));
   Descriptor lock = LockForCopying(FolderOf(to));
+  UndoFileOnItsWay undo(from);
   std::string copy = ChildPath(FolderOf(to), std::string(kUnfinished) + std::to_string(std::random_device()()));
-  int32_t error = CopyTree(from, copy);
+  int32_t error = undo.GoTo(to);
+  if (!error) error = CopyTree(from, copy);
   if (!error && HasCompanion(from, error)) error = CopyTree(CompanionOf(from), CompanionOf(copy));
   if (!error) error = RenameWithCompanion(copy, to);
-  if (error) DeleteCopy(copy);
+  if (!error) return error;
+  DeleteCopy(copy);
+  undo.TurnBack();
   return error;
 }
 
@@ -360,7 +413,7 @@ int32_t MoveItem(const std::string& from, const std::string& to) {
     ++currentFileGeneration;
     return rename(from.c_str(), to.c_str()) == 0 ? int32_t{kNoFileError} : LastError();
   }
-  int32_t error = RenameWithCompanion(from, to);
+  int32_t error = RenameWithUndoFile(from, to);
   if (error != kOtherVolume) return error;
   if (IsMounted(AT_FDCWD, from.c_str())) return kFileIsBusy;
   Descriptor disk(open(FolderOf(to).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));  // tells what fails from now on

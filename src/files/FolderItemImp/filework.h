@@ -1,9 +1,9 @@
 // Copying, moving and deleting: files, links, and folders with all that is in them.
 //
-// What belongs to an item goes along: its resources, type and creator, dates, whether it is visible, its mode. Links
-// are never followed, also not when another process puts one in the place of a folder meanwhile. No work leaves half a
-// copy or takes the place of another file, and none begins while it can't be told whether the item has resources. All
-// answer an error code of platform/files.h.
+// What belongs to an item goes along: its resources, type and creator, dates, whether it is visible, its mode, and what
+// a database needs to be opened after its program was killed. Links are never followed, also not when another process
+// puts one in the place of a folder meanwhile. No work leaves half a copy or takes the place of another file, and none
+// begins while it can't be told whether the item has resources. All answer an error code of platform/files.h.
 #pragma once
 #include <cstdint>
 #include <string>
