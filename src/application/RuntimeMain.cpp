@@ -13,6 +13,7 @@
 #include "platform/toolbox/AEConnections.h"
 #include "platform/toolbox/Gestalt.h"
 #include "platform/toolbox/Resources.h"
+#include "platform/toolbox/SessionManager.h"
 #include "plugins/plugins.h"
 #include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
@@ -114,6 +115,10 @@ QZ_EXPORT void RuntimeInitExternalClasses() {
 }
 
 namespace {
+struct SessionsEnd : runShutdownTask {  // waits for what the application has opened later, such as databases
+  ~SessionsEnd() override { LeaveSession(); }
+};
+
 void FinishRegistration() {
   AEInstallEventHandler("****"_type, "****"_type, HandleAppleEventDefault);
   TakeTerminationSignals();  // before Open, which may open files and show dialogs
@@ -125,6 +130,8 @@ QZ_EXPORT void RuntimeRegisterAppObject(RuntimeObject* application) {
   application = application ? RuntimeLockObject(application) : CreateInstance(ApplicationClass());
   RuntimeUnlockObject(std::exchange(gApplicationObject, application));
   RebuildMacMenuBar();
+  JoinSession(IsAppShuttingDown);
+  new SessionsEnd;
   FinishRegistration();
 }
 

@@ -48,12 +48,8 @@ class RuntimeCanvas final : public ClickablePane {
     if (!Control()) return;
     const Object canvas(Control());
     const bool isOnWindow = graphics.OwnerPane() == this;
-    {
-      const GraphicsClipSaver clip(graphics);
-      graphics.ClipRect(Bounds());
-      DrawBackdrop(graphics, *Canvas(canvas.get()));
-      isOnWindow ? Paint(canvas.get()) : PaintInto(graphics, canvas.get());
-    }
+    DrawBackdrop(graphics, *Canvas(canvas.get()));
+    FirePaint(CanvasHooks.Paint, canvas.get(), graphics, Bounds());
     if (isOnWindow && Control() && Canvas(canvas.get())->useFocusRing && GetFocusPane() == this &&
         graphics.BeginDrawing())
       DrawThemeFocusRing(Bounds());
@@ -122,30 +118,6 @@ class RuntimeCanvas final : public ClickablePane {
     const Rect part = ToRect(0, 0, std::min(picture.width, Width()), std::min(picture.height, Height()));
     graphics.StretchFromOffscreen(OffsetRect(part, Bounds().left, Bounds().top), *picture.pixels, part,
                                   picture.whiteIsTransparent);
-  }
-
-  void Paint(RuntimeObject* canvas) {
-    if (!CanvasHooks.Paint.HandlerOf(canvas)) return;
-    std::unique_ptr<Graphics> context = getGraphics();
-    context->setVisibleRgn(Region(Seen()));
-    const auto paints = Object::Adopt(NewGraphics(std::move(context)));
-    if (!paints) return;
-    CanvasHooks.Paint.Fire(canvas, paints.get());
-    ExchangeContext(paints.get(), nullptr);  // the application may keep the object
-  }
-
-  // On a picture or a page. The application gets its own Graphics for it, with (0, 0) at this pane's corner.
-  void PaintInto(Graphics& graphics, RuntimeObject* canvas) {
-    if (!CanvasHooks.Paint.HandlerOf(canvas)) return;
-    const auto paints = Object::Adopt(NewGraphics(nullptr));
-    if (!paints) return;
-    const DrawingState before = graphics.State();
-    ExchangeContext(paints.get(), std::unique_ptr<Graphics>(&graphics)).reset();  // only lent
-    const Place corner = OffsetOf(paints.get());
-    graphics.SetOrigin(before.origin.h + corner.h - Bounds().left, before.origin.v + corner.v - Bounds().top);
-    CanvasHooks.Paint.Fire(canvas, paints.get());
-    ExchangeContext(paints.get(), nullptr).release();
-    graphics.SetState(before);
   }
 
   // Other panes lie on this one: their pixels move along, although they stay, or are drawn anew where they go.

@@ -17,6 +17,7 @@ namespace {
 std::string log;
 uint32_t paint;  // the colour with which Paint fills all that it can; 0: it draws nothing
 Object kept;     // the last Paint's Graphics
+Place size;      // that it had
 uint8_t takesKeys;
 std::string fatal;  // the event in which end() is called
 std::function<void()> end;
@@ -37,6 +38,7 @@ const std::vector<HandledEvent> kHandlers = {
          graphicsForeColorSetter(g, 0, 0x00FF00);
          RuntimeGraphicsFillRect(g, 0, 0, 2, 2);
          kept = Object(g);
+         size = {graphicsWidthGetter(g, 0), graphicsHeightGetter(g, 0)};
          Happens("Paint");
          RuntimeGraphicsFillRect(g, 0, 0, 1, 1);
        }),
@@ -52,6 +54,9 @@ class Canvases : public ControlWindow {
  protected:
   void SetUp() override {
     ControlWindow::SetUp();
+    MakeCanvas();
+  }
+  void MakeCanvas() {
     static RuntimeClass* const canvases = Subclass("Painted", CanvasClass(), kHandlers);
     paint = 0xFF0000;
     takesKeys = 1;
@@ -112,6 +117,41 @@ TEST_F(Canvases, ArePaintedWithinTheirBounds) {
   EXPECT_EQ(at(10, 5), 0x00FF00u);
   EXPECT_EQ(at(13, 5), 0xFF0000u);
   EXPECT_EQ(at(9, 20), 0xFFFFFFu);
+  EXPECT_EQ(size, (Place{100, 60})) << "its own, also there";
+}
+
+TEST_F(Canvases, ArePaintedWithTheirWindow) {
+  static Place windowSize;
+  static RuntimeClass* const sheets =
+      Subclass("PaintedSheet", WindowBaseClass(), {On(WindowHooks.Paint, [](RuntimeObject*, RuntimeObject* g) {
+                 Fill(g, 0x0000FF);
+                 windowSize = {graphicsWidthGetter(g, 0), graphicsHeightGetter(g, 0)};
+                 graphicsForeColorSetter(g, 0, 0xFFFF00);
+                 RuntimeGraphicsFillRect(g, 0, 0, 2, 2);
+               })});
+  TearDown();
+  Open(NewMemoryDisplay(400, 300), sheets);
+  MakeCanvas();
+  EXPECT_EQ(ColorAt(1, 1), 0xFFFF00u);
+  EXPECT_EQ(ColorAt(1, 3), 0x0000FFu);
+
+  DrawableRef target = NewDrawablePane(250, 200, 32);
+  const auto graphics = Object::Adopt(NewGraphics(target->getGraphics()));
+  const PixMap pixels = GetGWorldPixMap(target->World());
+  auto at = [&](int x, int y) { return pixels.baseAddr[y * pixels.rowBytes / 4 + x] & 0xFFFFFF; };
+  paint = 0xFF00FF;
+  formDrawInto(window, graphics.get(), 7, 5, 0);
+  EXPECT_EQ(at(6, 5), 0xFFFFFFu);
+  EXPECT_EQ(at(8, 6), 0xFFFF00u);
+  EXPECT_EQ(at(7 + 199, 5 + 149), 0x0000FFu);
+  EXPECT_EQ(at(7 + 200, 5 + 149), 0xFFFFFFu);
+  EXPECT_EQ(at(7 + 30, 5 + 20), 0x00FF00u) << "the canvas";
+  EXPECT_EQ(at(7 + 129, 5 + 79), 0xFF00FFu);
+  EXPECT_EQ(at(7 + 130, 5 + 79), 0x0000FFu);
+  EXPECT_EQ(windowSize, (Place{200, 150}));
+  EXPECT_EQ(size, (Place{100, 60}));
+  Yield();
+  EXPECT_EQ(ColorAt(60, 60), 0xFF0000u) << "the window is as it was";
 }
 
 TEST_F(Canvases, AreDrawnOnBetweenPaints) {

@@ -5,6 +5,8 @@
 #include "qzruntime/runtime/accessors.h"
 #include "support/ControlWindow.h"
 #include "support/DataControls.h"
+#include "support/SentPixels.h"
+#include "support/XServer.h"
 
 namespace qz {
 namespace {
@@ -12,6 +14,9 @@ class StaticTexts : public ControlWindow {
  protected:
   void SetUp() override {
     ControlWindow::SetUp();
+    MakeLabel();
+  }
+  void MakeLabel() {
     label = Make(LookupObjectDefinition(StaticTextClass()), kPlace);
     staticTextSizeSetter(label.get(), 0, 12);
     Add(label, "Label");
@@ -102,6 +107,26 @@ TEST_F(StaticTexts, ShowWhatTheyAreBoundTo) {
   EXPECT_EQ(toldDataControls, "+1 ! ");
   ControlClose(label.get());
   EXPECT_EQ(toldDataControls, "+1 ! -1 ") << "it would be held for ever";
+}
+
+class StaticTextsOnADesktop : public StaticTexts {
+  void SetUp() override {}
+  void TearDown() override {}
+};
+
+// Over a network, all of the window would take seconds.
+TEST_F(StaticTextsOnADesktop, SendNoPixelsButTheirOwn) {
+  for (const char* options : {"", "-extension MIT-SHM"}) {
+    const XServer server(24, options);
+    Open(NewX11Display());
+    MakeLabel();
+    for (int64_t before = -1; before != CountSentPixels(); RuntimeDoEvents(nullptr, 100)) before = CountSentPixels();
+    const int64_t before = CountSentPixels();
+    staticCaptionSetter(label.get(), 0, string("Changed").storage());
+    Yield();
+    EXPECT_EQ(CountSentPixels() - before, 40 * 150) << options;
+    StaticTexts::TearDown();
+  }
 }
 }  // namespace
 }  // namespace qz

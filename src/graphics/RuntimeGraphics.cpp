@@ -20,6 +20,13 @@ Pane* PaneOf(RuntimeObject* graphics) {
   return context ? context->OwnerPane() : nullptr;
 }
 
+// All that it can draw on, as its context counts. Empty without a pane.
+Rect ExtentOf(RuntimeObject* graphics) {
+  const Pane* pane = PaneOf(graphics);
+  const Rect* painted = Instance<RuntimeGraphics>(graphics)->painted;
+  return !pane ? Rect{} : painted ? *painted : pane->Bounds();
+}
+
 // Without a context: 0, or the empty text.
 template <class Value>
 Value Setting(RuntimeObject* graphics, Value DrawingState::*setting) {
@@ -134,8 +141,22 @@ std::unique_ptr<Graphics> ExchangeContext(RuntimeObject* graphics, std::unique_p
 Graphics* ContextOf(RuntimeObject* graphics) { return Instance<RuntimeGraphics>(graphics)->context; }
 
 Place OffsetOf(RuntimeObject* graphics) {
-  const Pane* pane = PaneOf(graphics);
-  return pane ? Place{pane->Bounds().left, pane->Bounds().top} : Place{};
+  const Rect extent = ExtentOf(graphics);
+  return {extent.left, extent.top};
+}
+
+void FirePaint(const Event<void(RuntimeObject*)>& paint, RuntimeObject* object, Graphics& context, Rect place) {
+  const auto graphics = paint.HandlerOf(object) ? Object::Adopt(NewGraphics(nullptr)) : Object();
+  if (!graphics) return;
+  const GraphicsClipSaver clip(context);
+  context.ClipRect(place);
+  const DrawingState before = context.State();
+  Instance<RuntimeGraphics>(graphics.get())->painted = &place;
+  ExchangeContext(graphics.get(), std::unique_ptr<Graphics>(&context));  // only lent
+  paint.Fire(object, graphics.get());
+  ExchangeContext(graphics.get(), nullptr).release();  // the application may keep the object
+  Instance<RuntimeGraphics>(graphics.get())->painted = nullptr;
+  context.SetState(before);
 }
 
 void PictureSpan::Keep(int64_t from, int64_t until) {
@@ -166,12 +187,12 @@ QZ_EXPORT void EnableCoreGraphicsTextOnOSX() { gDrawOSXTextCoreGraphics = 1; }
 // ---- Properties ----
 
 QZ_EXPORT int32_t graphicsWidthGetter(RuntimeObject* graphics, intptr_t) {
-  const Pane* pane = PaneOf(graphics);
-  return pane ? pane->Width() : 0;
+  const Rect extent = ExtentOf(graphics);
+  return extent.right - extent.left;
 }
 QZ_EXPORT int32_t graphicsHeightGetter(RuntimeObject* graphics, intptr_t) {
-  const Pane* pane = PaneOf(graphics);
-  return pane ? pane->Height() : 0;
+  const Rect extent = ExtentOf(graphics);
+  return extent.bottom - extent.top;
 }
 
 QZ_EXPORT uint32_t graphicsForeColorGetter(RuntimeObject* graphics, intptr_t) {

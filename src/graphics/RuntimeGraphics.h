@@ -1,12 +1,13 @@
 // The language's Graphics objects, for the library's own code: Paint events, pictures, printers, the plug-in host.
 #pragma once
 #include "graphics/Graphics.h"
-#include "runtime/ObjectModel/ObjectDefinition.h"
+#include "runtime/ObjectModel/Event.h"
 
 namespace qz {
 struct RuntimeGraphics {
   RuntimeObject object;
   Graphics* context;                    // owned; while there is none, the object draws nothing
+  const Rect* painted;                  // what a Paint event draws with it; null: all of the context's pane
   int32_t copies, firstPage, lastPage;  // of a print job
 };
 
@@ -18,8 +19,12 @@ RuntimeObject* NewGraphics(std::unique_ptr<Graphics> context);  // for the calle
 std::unique_ptr<Graphics> ExchangeContext(RuntimeObject* graphics, std::unique_ptr<Graphics> context);
 Graphics* ContextOf(RuntimeObject* graphics);  // null: it has none
 
-// Where the object's (0, 0) lies for its context: at the pane's top left.
+// Where the object's (0, 0) lies for its context: at the top left of the pane, or of what a Paint event draws.
 Place OffsetOf(RuntimeObject* graphics);
+
+// Fires a Paint event of a window or a canvas, which lies there in the context: on the screen, a picture or a page. The
+// application's Graphics has that corner and that size, and draws nowhere else.
+void FirePaint(const Event<void(RuntimeObject*)>& paint, RuntimeObject* object, Graphics& context, Rect place);
 
 // One direction, across or down, in which a part of a picture is drawn.
 struct PictureSpan {

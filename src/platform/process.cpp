@@ -22,6 +22,7 @@ char** argumentValues;
 __attribute__((constructor)) void KeepArguments(int count, char** values) {
   argumentCount = count;
   argumentValues = values;
+  ExecutablePath();  // later an update may have replaced the file
 }
 
 constexpr int kFailedWrites[] = {SIGPIPE, SIGXFSZ};
@@ -76,9 +77,10 @@ int32_t ProcessAtEnd(int descriptor) {
   return peer ? peer->pid : 0;
 }
 
-std::string ExecutablePath() {
+const std::string& ExecutablePath() {
   std::error_code none;
-  return std::filesystem::read_symlink("/proc/self/exe", none).string();
+  static const auto& path = *new std::string(std::filesystem::read_symlink("/proc/self/exe", none).string());
+  return path;
 }
 
 void EndProcess(const std::string& reason) {

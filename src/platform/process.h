@@ -17,7 +17,7 @@ void IgnoreFailedWrites();
 bool IsOfThisUser(int descriptor);     // the process at the other end of a local connection
 int32_t ProcessAtEnd(int descriptor);  // its ID; 0: the system doesn't tell
 
-std::string ExecutablePath();  // empty when the system doesn't tell
+const std::string& ExecutablePath();  // as of the start; empty when the system doesn't tell
 
 // For lack of something that it needs, which is told on standard error. First files and databases are closed, while the
 // data of plug-ins are still there: exit() would take those down before.

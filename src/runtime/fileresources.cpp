@@ -5,7 +5,6 @@
 #include <unistd.h>
 
 #include "platform/ByteOrder.h"
-#include "platform/process.h"
 #include "platform/toolbox/Resources.h"
 
 namespace qz {
@@ -32,7 +31,7 @@ std::optional<FileResource> FindFileResource(int32_t index) {
   auto place = Get1Resource("MTRf"_type, 128);
   if (!place || place->size() < 4) return std::nullopt;
   static int descriptor = -1;
-  if (descriptor < 0) descriptor = open(ExecutablePath().c_str(), O_RDONLY | O_CLOEXEC);
+  if (descriptor < 0) descriptor = open("/proc/self/exe", O_RDONLY | O_CLOEXEC);  // not what has replaced it
   if (descriptor < 0) return std::nullopt;
   auto offset = FindInTable(descriptor, LoadBig<uint32_t>(place->data()), index);
   if (!offset) return std::nullopt;

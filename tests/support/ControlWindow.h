@@ -16,10 +16,11 @@
 namespace qz {
 class ControlWindow : public testing::Test {
  protected:
-  void SetUp() override {
+  void SetUp() override { Open(NewMemoryDisplay(400, 300)); }
+  void Open(std::unique_ptr<Display> display, RuntimeClass* itsClass = LookupObjectDefinition(WindowBaseClass())) {
     InstallEventQueue();
-    SetDisplay(NewMemoryDisplay(400, 300));
-    window = RuntimeNewObject(LookupObjectDefinition(WindowBaseClass()));
+    SetDisplay(std::move(display));
+    window = RuntimeNewObject(itsClass);
     WindowMove(window, kLeft, kTop, 200, 150);
     RuntimeShowWindow(window);
     Yield();

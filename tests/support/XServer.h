@@ -16,11 +16,11 @@
 
 class XServer {
  public:
-  explicit XServer(int bitsPerColor = 24) {
+  explicit XServer(int bitsPerColor = 24, const std::string& options = "") {
     int ends[2];
     if (pipe(ends) != 0) abort();
     process_ = Start("exec Xvfb -displayfd 9 9>/proc/self/fd/" + std::to_string(ends[1]) + " -screen 0 1280x800x" +
-                     std::to_string(bitsPerColor) + " -nolisten tcp -terminate >/dev/null 2>&1");
+                     std::to_string(bitsPerColor) + " -nolisten tcp -terminate " + options + " >/dev/null 2>&1");
     close(ends[1]);
     std::string number;
     for (char digit; read(ends[0], &digit, 1) == 1 && digit != '\n';) number += digit;

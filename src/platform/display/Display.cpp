@@ -10,12 +10,12 @@
 namespace qz {
 namespace {
 Display* opened;  // lives on until the process ends: the last shutdown task may still use it
+}  // namespace
 
-bool IsInMemory() {
+bool IsDisplayInMemory() {
   const char* name = getenv("QZ_DISPLAY");
   return name && strcmp(name, "memory") == 0;
 }
-}  // namespace
 
 void CopyPixels(cairo_surface_t* from, cairo_surface_t* to, const cairo_region_t* part) {
   cairo_t* context = cairo_create(to);
@@ -28,11 +28,11 @@ void CopyPixels(cairo_surface_t* from, cairo_surface_t* to, const cairo_region_t
 }
 
 Display& TheDisplay() {
-  if (!opened) opened = (IsInMemory() ? NewMemoryDisplay(1280, 800) : NewX11Display()).release();
+  if (!opened) opened = (IsDisplayInMemory() ? NewMemoryDisplay(1280, 800) : NewX11Display()).release();
   return *opened;
 }
 Display* OpenedDisplay() { return opened; }
-std::string DisplayFontName() { return opened || IsInMemory() ? TheDisplay().FontName() : ""; }
+std::string DisplayFontName() { return opened || IsDisplayInMemory() ? TheDisplay().FontName() : ""; }
 void SetDisplay(std::unique_ptr<Display> other) {
   delete opened;
   opened = other.release();

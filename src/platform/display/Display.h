@@ -234,6 +234,7 @@ std::unique_ptr<Display> NewX11Display();  // where there is none, the program s
 
 // The process's display. The first call opens it: QZ_DISPLAY names "memory" or "x11", otherwise it is the X server.
 Display& TheDisplay();
+bool IsDisplayInMemory();                         // or will be
 Display* OpenedDisplay();                         // null: nobody has asked for it yet
 std::string DisplayFontName();                    // empty, too, when an X server would have to be looked for
 void SetDisplay(std::unique_ptr<Display> other);  // for tests; null: as at the start

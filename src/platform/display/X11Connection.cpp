@@ -112,6 +112,11 @@ Time X11Connection::Now() {
   return CurrentTime;
 }
 
+void X11Connection::ShowAtOnce() {
+  XFlush(server);
+  KeepAwake();  // it reads while the server takes nothing
+}
+
 void X11Connection::KeepAwake() {
   if (XEventsQueued(server, QueuedAlready)) Wake();
 }

@@ -39,6 +39,8 @@ class X11Connection {
 
   bool WaitFor(int type, Window window, XEvent& event);  // for a second at most
   Time Now();                                            // by the server's clock
+  // Sends what Xlib holds back until somebody asks for input: first a handler may work for long.
+  void ShowAtOnce();
   // After an answer of the server: Xlib may have read events with it, which nothing else would announce.
   void KeepAwake();
 

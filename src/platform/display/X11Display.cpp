@@ -7,13 +7,6 @@
 
 namespace qz {
 namespace {
-// The desktop's letters tell it: 96 dots an inch are those of a plain screen.
-X11Scale ReadScale(Server* server) {
-  const char* dpi = XGetDefault(server, "Xft", "dpi");
-  constexpr double kSteps = 4, kPlain = 96;
-  return {std::clamp(std::floor((dpi ? atof(dpi) : kPlain) * kSteps / kPlain) / kSteps, 1.0, 4.0)};
-}
-
 [[noreturn]] void End(const std::string& obstacle) { EndProcess("This program shows windows, but " + obstacle + "."); }
 }  // namespace
 
@@ -32,7 +25,10 @@ X11Display::X11Display(Server* server, Visual* visual)
                 }),
       visual_(visual),
       colors_(XCreateColormap(server, root_, visual, AllocNone)),
-      scale_(ReadScale(server)) {
+      desktop_(ReadDesktopSettings(connection_)),
+      scale_(desktop_.Scale()) {
+  if (const char* id = getenv("DESKTOP_STARTUP_ID")) launchID_ = id;
+  unsetenv("DESKTOP_STARTUP_ID");  // what we start has another one
   Pixmap sample = XCreatePixmap(server, root_, 1, 1, 24);
   context_ = XCreateGC(server, sample, 0, nullptr);
   XFreePixmap(server, sample);

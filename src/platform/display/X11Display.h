@@ -22,6 +22,14 @@ class X11Frame;
 // From what a desktop tells all programs by the XSETTINGS convention. Empty: it has no such text.
 std::string FindDesktopSetting(std::string_view settings, std::string_view wanted);
 
+// How the desktop wants its programs to look, as of the time when the display was opened.
+struct DesktopSettings {
+  std::string fontName;     // with its size, as in "Cantarell 11"; empty: it doesn't tell
+  double dotsPerInch = 96;  // of letters; 96 are those of a plain screen
+  X11Scale Scale() const;   // larger letters make everything larger
+};
+DesktopSettings ReadDesktopSettings(X11Connection& connection);
+
 struct X11Pen {
   Pen::Type type;
   int pressureAxis;
@@ -37,7 +45,7 @@ class X11Display : public Display {
   std::vector<Screen> Screens() override;
   int Scale() const override { return scale_.Drawn(); }
   Frame* FrameAt(int x, int y) override;
-  std::string FontName() override;
+  std::string FontName() override { return desktop_.fontName; }
   bool IsAttended() const override { return !connection_.IsLost(); }
   Pointer Mouse() override;
   void Pause(bool paused) override;
@@ -70,6 +78,7 @@ class X11Display : public Display {
   X11Frame* FrameOf(Window window) const;
   X11Frame* FrontFrame();  // that can be active; null: none is shown
   void GrabPointer();
+  void AnswerLauncher(Window window);  // which is about to be shown
   Cursor MakeCursor(const PointerLook& look);
   void FindPens();
   void HandlePen(XGenericEventCookie& event);
@@ -85,7 +94,9 @@ class X11Display : public Display {
   GC context_;
   Cursor cursor_ = 0, drawnCursor_ = 0;         // the one that is shown; the same, where we have drawn it
   std::map<std::string, Cursor> themeCursors_;  // by their names; 0: the theme has none
+  const DesktopSettings desktop_;
   const X11Scale scale_;
+  std::string launchID_;  // by which the desktop knows this start until a window is there; empty: it doesn't wait
   std::map<Window, X11Frame*> frames_;
   std::unique_ptr<X11Image> spare_;    // of the last window that closed: new memory takes the longest of a new window
   std::vector<X11Frame*> popups_;      // that are shown, the newest last
@@ -138,6 +149,7 @@ class X11Frame : public Frame {
  private:
   friend class X11Display;
   void SetHints();
+  void UncoverOthers();
   void MoveFollowers(int dx, int dy);
   void Resize();
 

@@ -140,6 +140,7 @@ void X11Frame::SetTitle(const std::string& title) {
   Xutf8SetWMProperties(display_.server_, window_, title.c_str(), title.c_str(), nullptr, 0, nullptr, nullptr, nullptr);
   X11Connection& connection = display_.connection_;
   connection.SetBytes(window_, connection.Named("_NET_WM_NAME"), connection.Named("UTF8_STRING"), title);
+  connection.ShowAtOnce();
 }
 
 void X11Frame::Put(const Box& part) {
@@ -156,6 +157,7 @@ void X11Frame::Present(const cairo_region_t* changed) {
   cairo_surface_flush(Pixels());
   if (!changed) Put({0, 0, bounds_.width, bounds_.height});
   ForEachBox(changed, [&](const auto& box) { Put({box.x, box.y, box.width, box.height}); });
+  if (!image_->IsShared()) return display_.connection_.ShowAtOnce();
   XSync(display_.server_, False);  // the server reads our memory, which the caller may change next
   display_.connection_.KeepAwake();
 }
@@ -251,12 +253,15 @@ void X11Frame::Show(bool shown) {
     XWithdrawWindow(server, window_, DefaultScreen(server));
     if (display_.active_ == this && !display_.HasWindowManager())
       if (X11Frame* next = display_.FrontFrame()) next->Activate();
+    UncoverOthers();
+    display_.connection_.ShowAtOnce();
   } else {
     if (isModal_ || kind_ == FrameKind::kGlobalFloating) {  // a window manager forgets it with the last showing
       const Atom state = display_.connection_.Named(isModal_ ? "_NET_WM_STATE_MODAL" : "_NET_WM_STATE_ABOVE");
       display_.connection_.SetNumbers(window_, display_.connection_.Named("_NET_WM_STATE"), XA_ATOM,
                                       {static_cast<long>(state)});
     }
+    if (kind_ != FrameKind::kPopup && kind_ != FrameKind::kTag) display_.AnswerLauncher(window_);
     XMapRaised(server, window_);
     if (CanBeActive() && !display_.HasWindowManager()) Activate();
   }
@@ -264,6 +269,14 @@ void X11Frame::Show(bool shown) {
   std::erase(display_.popups_, this);
   if (shown) display_.popups_.push_back(this);
   display_.GrabPointer();
+}
+
+// The server asks for what lay below a menu, but a handler may work before anybody hears of it. Other frames go only
+// once a window manager has taken note, and over a network the pixels would be sent twice.
+void X11Frame::UncoverOthers() {
+  if ((kind_ != FrameKind::kPopup && kind_ != FrameKind::kTag) || !image_->IsShared()) return;
+  for (auto& [window, each] : display_.frames_)
+    if (each->shown_) each->Put(Moved(real_, -each->real_.x, -each->real_.y));
 }
 
 void X11Frame::Activate() {

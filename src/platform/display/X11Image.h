@@ -29,7 +29,8 @@ class X11Image {
 
   // Another surface with what fits. False: there is no room for it.
   bool Resize(int width, int height);
-  void Clear();                // as a new one
+  void Clear();  // as a new one
+  bool IsShared() const { return isShared_; }
   bool CanServeAgain() const;  // nobody draws on it any more, and it is small enough to be kept
   cairo_surface_t* Pixels() { return drawn_ ? drawn_.get() : shown_.get(); }
   void Put(Window window, GC context, const Box& part);  // to the same place there; in points

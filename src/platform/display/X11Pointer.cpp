@@ -27,7 +27,7 @@ void X11Display::GrabPointer() {
   hasGrabbed_ = grabber;
   if (!grabber) {
     XUngrabPointer(server_, CurrentTime);
-    return;
+    return connection_.ShowAtOnce();
   }
   XGrabPointer(server_, static_cast<const X11Frame*>(grabber)->window_, True,
                ButtonPressMask | ButtonReleaseMask | PointerMotionMask, GrabModeAsync, GrabModeAsync, None, None,
@@ -66,7 +66,7 @@ void X11Display::ShowPointer() {
   if (!cursor_ && look) cursor_ = drawnCursor_ = MakeCursor(*look);
   for (auto& [window, frame] : frames_) XDefineCursor(server_, window, cursor_);
   if (before) XFreeCursor(server_, before);
-  connection_.KeepAwake();
+  connection_.ShowAtOnce();
 }
 
 Cursor X11Display::MakeCursor(const PointerLook& look) {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <span>
 
@@ -77,11 +78,46 @@ Surface X11Display::Snapshot() {
   return screen;
 }
 
-std::string X11Display::FontName() {
-  const std::string screen = std::to_string(DefaultScreen(server_));
-  const Window keeper = XGetSelectionOwner(server_, connection_.Named("_XSETTINGS_S" + screen));
-  connection_.KeepAwake();
-  return keeper ? FindDesktopSetting(connection_.Property(keeper, "_XSETTINGS_SETTINGS"), "Gtk/FontName") : "";
+// Desktops show a busy pointer until everybody is told that the start is over, in messages of 20 bytes. The window
+// names the start, too: by its time the window manager knows whether the user has gone on to something else.
+void X11Display::AnswerLauncher(Window window) {
+  if (launchID_.empty()) return;
+  connection_.SetBytes(window, connection_.Named("_NET_STARTUP_ID"), connection_.Named("UTF8_STRING"), launchID_);
+  std::string text = "remove: ID=\"";
+  for (char letter : std::exchange(launchID_, {})) {
+    if (letter == '"' || letter == '\\') text += '\\';
+    text += letter;
+  }
+  text += '"';
+  XEvent part{};
+  part.xclient.type = ClientMessage;
+  part.xclient.window = connection_.helper;
+  part.xclient.format = 8;
+  part.xclient.message_type = connection_.Named("_NET_STARTUP_INFO_BEGIN");
+  constexpr size_t kPart = sizeof part.xclient.data.b;
+  for (size_t at = 0; at <= text.size(); at += kPart) {  // up to a zero byte
+    memset(part.xclient.data.b, 0, kPart);
+    text.copy(part.xclient.data.b, kPart, at);
+    XSendEvent(server_, root_, False, PropertyChangeMask, &part);
+    part.xclient.message_type = connection_.Named("_NET_STARTUP_INFO");
+  }
+}
+
+DesktopSettings ReadDesktopSettings(X11Connection& connection) {
+  DesktopSettings read;
+  if (const char* dots = XGetDefault(connection.server, "Xft", "dpi")) read.dotsPerInch = atof(dots);
+  const std::string screen = std::to_string(DefaultScreen(connection.server));
+  const Window keeper = XGetSelectionOwner(connection.server, connection.Named("_XSETTINGS_S" + screen));
+  connection.KeepAwake();
+  if (keeper) read.fontName = FindDesktopSetting(connection.Property(keeper, "_XSETTINGS_SETTINGS"), "Gtk/FontName");
+  return read;
+}
+
+X11Scale DesktopSettings::Scale() const {
+  constexpr double kSteps = 4, kPlainDots = 96, kPlainPoints = 12;
+  const int points = atoi(fontName.c_str() + fontName.rfind(' ') + 1);  // 0: the name stands alone
+  const double scale = dotsPerInch / kPlainDots * std::max(points / kPlainPoints, 1.0);
+  return {std::clamp(std::floor(scale * kSteps) / kSteps, 1.0, 4.0)};
 }
 
 // The numbers are in the byte order that the first byte tells:

@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <span>
+
 #include "platform/display/ThemeDrawing.h"
 #include "platform/toolbox/Fonts.h"
+#include "support/Environment.h"
 #include "support/XServer.h"
 
 // After all others.
@@ -55,6 +58,17 @@ TEST(FindDesktopSetting, ReadsBothByteOrdersAndNoFurther) {
   }
 }
 
+TEST(DesktopSettings, MakeAllAsLargeAsTheLetters) {
+  const struct {
+    const char* font;
+    double dots, scale;
+  } cases[] = {
+      {"", 96, 1},          {"Cantarell 11", 96, 1}, {"Noto Sans,  10", 144, 1.5}, {"Cantarell Bold 18", 96, 1.5},
+      {"Sans 14", 96, 1},   {"Sans 15", 96, 1.25},   {"Sans 18", 192, 3},          {"Sans 72", 96, 4},
+      {"Cantarell", 96, 1}, {"Sans 12", 60, 1}};
+  for (auto& c : cases) EXPECT_EQ((DesktopSettings{c.font, c.dots}).Scale().factor, c.scale) << c.font;
+}
+
 // A desktop of letters that are half as large again.
 struct Desktop {
   X11Connection connection{XOpenDisplay(nullptr)};
@@ -96,6 +110,92 @@ TEST(X11Display, FollowsTheDesktop) {
   while (input.kind != Input::kMove) WaitUntil(Clock::Now() + std::chrono::seconds(5)), display->Next(input);
   EXPECT_EQ(input.x, 112);
   EXPECT_EQ(input.y, 40);
+}
+
+struct Onlooker {  // another program
+  X11Connection connection{XOpenDisplay(nullptr)};
+  ::Display* const server = connection.server;
+  Onlooker() { XSelectInput(server, connection.root, PropertyChangeMask), XSync(server, False); }
+  std::string LaunchNews() {
+    std::string news;
+    XSync(server, False);
+    for (XEvent event; XCheckTypedEvent(server, ClientMessage, &event);) {
+      const bool isFirst = event.xclient.message_type == connection.Named("_NET_STARTUP_INFO_BEGIN");
+      EXPECT_EQ(isFirst, news.empty());
+      news.append(event.xclient.data.b, sizeof event.xclient.data.b);
+    }
+    return news.c_str();
+  }
+  bool CanTakeMouse() {
+    const bool can = XGrabPointer(server, connection.root, False, 0, GrabModeAsync, GrabModeAsync, None, None,
+                                  CurrentTime) == GrabSuccess;
+    XUngrabPointer(server, CurrentTime);
+    XSync(server, False);
+    return can;
+  }
+  std::vector<std::string> ShownTitles() {
+    std::vector<std::string> titles;
+    Window none, *windows = nullptr;
+    unsigned count = 0;
+    XQueryTree(server, connection.root, &none, &none, &windows, &count);
+    for (Window window : std::span(windows, count)) {
+      XWindowAttributes attributes;
+      if (XGetWindowAttributes(server, window, &attributes) && attributes.map_state == IsViewable)
+        titles.push_back(connection.Property(window, "_NET_WM_NAME"));
+    }
+    XFree(windows);
+    return titles;
+  }
+};
+
+TEST(X11Display, AnswersTheLauncherWithTheFirstWindow) {
+  XServer server;
+  Onlooker onlooker;
+  Environment launch("DESKTOP_STARTUP_ID", "\"Letters\" 17-host_TIME1234");
+  auto display = NewX11Display();
+  EXPECT_EQ(getenv("DESKTOP_STARTUP_ID"), nullptr) << "which the programs that we start would answer, too";
+  auto tag = display->MakeFrame({.kind = FrameKind::kTag, .bounds = {0, 0, 10, 10}});
+  auto frame = display->MakeFrame({.bounds = {100, 100, 300, 200}}), other = display->MakeFrame({});
+  tag->Show(true);
+  tag->Present(nullptr);
+  EXPECT_EQ(onlooker.LaunchNews(), "");
+  frame->Show(true);
+  frame->Present(nullptr);
+  EXPECT_EQ(onlooker.LaunchNews(), R"(remove: ID="\"Letters\" 17-host_TIME1234")");
+  other->Show(true);
+  other->Present(nullptr);
+  EXPECT_EQ(onlooker.LaunchNews(), "");
+}
+
+// Nobody asks for input while a handler works.
+TEST(X11Display, ShowsAtOnceWhatCantWait) {
+  XServer server;
+  Onlooker onlooker;
+  auto display = NewX11Display();
+  auto frame = display->MakeFrame({.bounds = {100, 100, 300, 200}, .title = "Letter"});
+  auto menu = display->MakeFrame({.kind = FrameKind::kPopup, .bounds = {150, 150, 100, 200}, .title = "Menu"});
+  frame->Show(true);
+  theme::Fill(frame->Pixels(), 0x0000FF);
+  frame->Present(nullptr);
+  menu->Show(true);
+  menu->Present(nullptr);
+  EXPECT_FALSE(onlooker.CanTakeMouse());
+  auto isSoon = [](auto isSo) {
+    for (int i = 0; i < 200 && !isSo(); ++i) SleepUntil(Clock::Now() + std::chrono::milliseconds(10));
+    return isSo();
+  };
+  using Titles = std::vector<std::string>;
+  menu->Show(false);
+  const Surface screen = display->Snapshot();
+  const unsigned char* row =
+      cairo_image_surface_get_data(screen.get()) + 200 * cairo_image_surface_get_stride(screen.get());
+  EXPECT_EQ(reinterpret_cast<const uint32_t*>(row)[200] & 0xFFFFFF, 0x0000FFu) << "what lay below the menu";
+  EXPECT_TRUE(isSoon([&] { return onlooker.CanTakeMouse(); }));
+  EXPECT_TRUE(isSoon([&] { return onlooker.ShownTitles() == Titles{"Letter"}; }));
+  frame->SetTitle("Counting");
+  EXPECT_TRUE(isSoon([&] { return onlooker.ShownTitles() == Titles{"Counting"}; }));
+  frame->Show(false);
+  EXPECT_TRUE(isSoon([&] { return onlooker.ShownTitles().empty(); }));
 }
 }  // namespace
 }  // namespace qz

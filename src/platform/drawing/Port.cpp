@@ -94,7 +94,7 @@ GrafPort::Pixels GrafPort::Direct() {
 
 void GrafPort::Touch(const Rect& drawn) {
   if (!show) return;
-  touched_ = UnionRgn(touched_, Region(OffsetRect(SectRect(drawn, bounds_), -bounds_.left, -bounds_.top)));
+  touched_ = UnionRgn(touched_, OffsetRgn(SectRgn(Open(), Region(drawn)), -bounds_.left, -bounds_.top));
   constexpr int kMostParts = 32;  // with more, showing what lies between them costs less than keeping them apart
   if (!EmptyRgn(touched_) && cairo_region_num_rectangles(ToCairo(touched_)) > kMostParts)
     touched_ = Region(GetRegionBounds(touched_));

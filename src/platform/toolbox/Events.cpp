@@ -8,6 +8,7 @@
 #include "platform/toolbox/AEConnections.h"
 #include "platform/toolbox/AppleEvents.h"
 #include "platform/toolbox/InputEvents.h"
+#include "platform/toolbox/SessionManager.h"
 #include "platform/wait.h"
 
 namespace qz {
@@ -159,6 +160,7 @@ EventRef ReceiveNextEvent(Clock::Span until) {
   if (Queue().empty()) QueueInput();
   // Without a wait, too, so that many events keep no socket from being seen.
   WaitUntil(Queue().empty() && !wasPosted ? until : Clock::Span(0));
+  FollowSession();
   PostQuitIfTerminated();
   PostReceivedEvents();
   if (Queue().empty()) QueueInput();

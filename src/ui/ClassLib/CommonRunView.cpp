@@ -249,10 +249,7 @@ void RuntimeViewWindow::DrawBackdrop(Graphics& graphics) {
     graphics.StretchFromOffscreen(OffsetRect(all, Bounds().left, Bounds().top), *picture.pixels, all,
                                   picture.whiteIsTransparent);
   }
-  if (!WindowHooks.Paint.HandlerOf(object)) return;
-  auto paints = Object::Adopt(NewGraphics(getGraphics()));
-  WindowHooks.Paint.Fire(object, paints.get());
-  ExchangeContext(paints.get(), nullptr);  // the application may keep the object
+  FirePaint(WindowHooks.Paint, object, graphics, Bounds());
 }
 
 // ---- For the running application ----

@@ -532,8 +532,8 @@ QZ_EXPORT void formDrawInto(RuntimeObject* window, RuntimeObject* graphics, int3
   Window* shown = WindowOf(window);
   Graphics* context = graphics ? ContextOf(graphics) : nullptr;
   if (!shown || !context) return;
-  const Place before = context->State().origin;
-  context->SetOrigin(before.h - x, before.v - y);
+  const Place before = context->State().origin, corner = OffsetOf(graphics);
+  context->SetOrigin(before.h - corner.h - x, before.v - corner.v - y);
   shown->DrawIntoOffscreen(*context);
   context->SetOrigin(before.h, before.v);
 }

@@ -1,0 +1,182 @@
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+
+#include "platform/clock.h"
+#include "qzruntime/application/RuntimeMain.h"
+#include "qzruntime/application/yielding.h"
+#include "qzruntime/ui/MessageDialog.h"
+#include "qzruntime/ui/application.h"
+#include "runtime/shutdown.h"
+#include "support/InChild.h"
+#include "support/Subclass.h"
+#include "support/TestFolder.h"
+#include "support/XServer.h"
+#include "ui/application.h"
+
+namespace qz {
+namespace {
+// The test's own, tests/session/manager.cpp, whose session an application joins in InChild.
+class Manager {
+ public:
+  Manager() {
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "manager";
+    orders_ = popen(("exec " + program + " >" + folder_ / "heard" + " 2>&1").c_str(), "w");
+    while (!News().ends_with("\n")) usleep(1000);
+    const std::string place = News();
+    EXPECT_TRUE(place.starts_with("at ")) << place;
+    setenv("SESSION_MANAGER", place.substr(3, place.size() - 4).c_str(), 1);
+    taken_ = place.size();
+  }
+  ~Manager() {
+    pclose(orders_);  // which ends it
+    unsetenv("SESSION_MANAGER");
+  }
+  void Tell(char order) { fputc(order, orders_), fflush(orders_); }
+  // Goes on with events until the manager has heard that, behind what was awaited before.
+  void Await(const std::string& words) {
+    const Clock::Span end = Clock::Now() + std::chrono::seconds(10);
+    while (News().find(words) == std::string::npos && Clock::Now() < end) RuntimeDoEvents(nullptr, 10);
+    ASSERT_NE(News().find(words), std::string::npos) << words << " isn't in " << News();
+    taken_ += News().find(words) + words.size();
+  }
+  std::string News() const { return folder_.Read("heard").substr(taken_); }
+
+ private:
+  TestFolder folder_;
+  FILE* orders_;
+  size_t taken_ = 0;
+};
+
+struct Session : testing::Test {
+  Manager manager;
+  // An application whose events are functions of the test.
+  static inline std::function<void()> works;
+  static inline std::function<bool()> refuses;
+  static Ended Run(const std::function<void()>& prepare) {
+    works = [] {};
+    refuses = [] { return puts("asked"), false; };
+    return InChild([&] {
+      prepare();
+      RuntimeInit();
+      RuntimeInitExternalClasses();
+      RuntimeClass* itsClass =
+          Subclass("App", ApplicationClass(),
+                   {On(ApplicationHooks.NewDocument, [](RuntimeObject*) { works(); }),
+                    On(ApplicationHooks.CancelClose, [](RuntimeObject*) -> uint8_t { return refuses(); })});
+      RuntimeRegisterAppObject(Object::Adopt(RuntimeNewObject(itsClass)).get());
+      RuntimeRun();
+    });
+  }
+  static void GoOn() {
+    for (int i = 0; i < 20; ++i) RuntimeDoEvents(nullptr, 10);
+  }
+};
+
+TEST_F(Session, WaitsUntilTheApplicationHasClosed) {
+  struct LastWork : runShutdownTask {
+    explicit LastWork(const Manager& manager) : manager(manager) {}
+    ~LastWork() override {
+      for (int i = 0; i < 5000 && manager.News().find("goes on") == std::string::npos; ++i) usleep(1000);
+      EXPECT_TRUE(manager.News().ends_with("goes on\n")) << manager.News();
+    }
+    const Manager& manager;
+  };
+  const Ended ended = Run([&] {
+    works = [&] {
+      manager.Await("joined\nstyle 3\nsaved\n");
+      new LastWork(manager);
+      manager.Tell('e');
+    };
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+  EXPECT_EQ(ended.output, "asked\n");
+  EXPECT_TRUE(manager.News().ends_with("asks\ngoes on\nsaved\nleft\n")) << manager.News();
+}
+
+TEST_F(Session, EndsWithADialogThatNobodyAnswers) {
+  const Ended ended = Run([&] {
+    works = [&] {
+      manager.Await("saved\n");
+      manager.Tell('e');
+      XServer server;
+      RuntimeMsgBox(string("Where shall it be saved?").storage());
+      puts("cancelled");
+    };
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+  EXPECT_EQ(ended.output, "asked\ncancelled\n");
+  EXPECT_TRUE(manager.News().ends_with("\nsaved\nleft\n")) << manager.News();
+}
+
+TEST_F(Session, GoesOnWhenTheApplicationRefuses) {
+  const Ended ended = Run([&] {
+    works = [&] {
+      manager.Await("saved\n");
+      refuses = [] { return puts("refused"), true; };
+      for (int i = 0; i < 2; ++i) {
+        manager.Tell('e');
+        manager.Await("refuses\nsaved\n");
+        manager.Tell('c');
+      }
+      for (char order : {'s', 's', 'f'}) manager.Tell(order), manager.Await("saved\n");
+      refuses = [] { return puts("asked"), false; };
+      manager.Tell('d');
+    };
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+  EXPECT_EQ(ended.output, "refused\nrefused\nasked\n") << "who only saves, or ends without a word, asks nobody";
+  EXPECT_TRUE(manager.News().ends_with("\nleft\n")) << manager.News();
+}
+
+TEST_F(Session, MayBeContinuedByOthers) {
+  const Ended ended = Run([&] {
+    works = [&] {
+      manager.Await("saved\n");
+      manager.Tell('w');
+      manager.Await("asks\n");
+      manager.Tell('c');
+      manager.Await("saved\n");
+      refuses = [&] {
+        puts("asked");
+        manager.Tell('c');
+        manager.Await("saved\n");
+        manager.Tell('e');  // again, while the user thinks about the first question
+        GoOn();
+        return true;
+      };
+      manager.Tell('e');
+      manager.Await("refuses\nsaved\n");
+      refuses = [] { return false; };
+      ApplicationQuit(nullptr, 0);
+    };
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+  EXPECT_EQ(ended.output, "asked\n");
+  EXPECT_TRUE(manager.News().ends_with("\nleft\n")) << manager.News();
+}
+
+TEST_F(Session, MayLoseItsManager) {
+  const Ended ended = Run([&] {
+    works = [&] {
+      manager.Await("saved\n");
+      refuses = [&] {
+        manager.Tell('x');
+        GoOn();
+        return puts("refused"), true;
+      };
+      manager.Tell('e');
+      GoOn();
+      refuses = [] { return puts("asked"), false; };
+      ApplicationQuit(nullptr, 0);
+    };
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+  EXPECT_EQ(ended.output, "refused\nasked\n");
+  EXPECT_EQ(Run([] { works = [] { ApplicationQuit(nullptr, 0); }; }).status, 0) << "nobody is there any more";
+}
+}  // namespace
+}  // namespace qz
