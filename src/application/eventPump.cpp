@@ -45,7 +45,7 @@ Clock::Span ComputeWakeTime() {
 void EventPump(bool mayWait) {
   StaveOffBusyCursor();
   const Clock::Span until = mayWait ? ComputeWakeTime() : Clock::Span(0);
-  if (until > Clock::Now() && !HasQueuedEvent()) UpdateMenuWindow(IsAnyWindowShown());
+  if (until > Clock::Now() && !HasQueuedEvent()) UpdateMenuWindow(IsAnyWindowShown(), WasAnyWindowShown());
   EventRef event = ReceiveNextEvent(until);
   if (event && FollowOpenMenu(*event)) event.reset();
   if (event) HandleWindowEvent(*event);

@@ -87,7 +87,8 @@ ToolbarImp::ToolbarImp(RuntimeObject* toolbar, Window* window) : SubPane(window,
   // The window was placed without it: its title bar stays in reach.
   const int above = theme::kToolbarHeight + (Window::ShowsMenus(window->GetType()) ? MenuStripHeight() : 0);
   const Rect place = window->Place(), held = ConstrainRectToAvoidDockEtc(place, Constraint::kMove, above);
-  if (held.top > place.top) window->PlaceWindow(OffsetRect(place, 0, held.top - place.top));
+  if (held.top > place.top && window->GetExtent().IsNormal())
+    window->PlaceWindow(OffsetRect(place, 0, held.top - place.top));
 }
 
 void ToolbarImp::Close() {

@@ -2,6 +2,7 @@
 // as long as this lives, or until the last program on it has ended.
 //
 //   XServer server;
+//   server.StartWindowManager("openbox");
 //   server.Run("xdotool mousemove 100 100 click 1");
 #pragma once
 #include <gtest/gtest.h>
@@ -9,6 +10,7 @@
 #include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <xcb/xcb.h>
 
 #include <cstdlib>
 #include <string>
@@ -40,12 +42,39 @@ class XServer {
   void RunBeside(const std::string& command) { others_.push_back(Start("exec " + command)); }  // until the server ends
   void Kill() { End(process_), process_ = 0; }
 
+  void StartWindowManager(const std::string& name) {  // until the server ends
+    const char* options = name == "openbox" ? " --sm-disable" : " --sm-disable --compositor=none";
+    RunBeside("env GSETTINGS_BACKEND=memory NO_AT_BRIDGE=1 " + name + options + " >/dev/null 2>&1");
+    // It works once it has taken charge of a window.
+    xcb_connection_t* server = xcb_connect(nullptr, nullptr);
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(server)).data->root;
+    const xcb_window_t window = xcb_generate_id(server);
+    xcb_create_window(server, 0, window, root, 0, 0, 9, 9, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, 0, 0, nullptr);
+    xcb_map_window(server, window);
+    bool works = false;
+    for (int i = 0; i < 1000 && !works; ++i, usleep(20'000)) works = HasProperty(server, window, "WM_STATE");
+    xcb_destroy_window(server, window);
+    xcb_disconnect(server);
+    EXPECT_TRUE(works) << name << " doesn't start. The package of that name has it.";
+  }
+
  private:
   static pid_t Start(const std::string& command) {
     const char* arguments[] = {"sh", "-c", command.c_str(), nullptr};
     pid_t process = 0;
     EXPECT_EQ(posix_spawn(&process, "/bin/sh", nullptr, nullptr, const_cast<char**>(arguments), environ), 0);
     return process;
+  }
+  static bool HasProperty(xcb_connection_t* server, xcb_window_t window, const std::string& name) {
+    const auto size = static_cast<uint16_t>(name.size());
+    auto* atom = xcb_intern_atom_reply(server, xcb_intern_atom(server, 0, size, name.c_str()), nullptr);
+    auto* value = atom ? xcb_get_property_reply(
+                             server, xcb_get_property(server, 0, window, atom->atom, XCB_ATOM_ANY, 0, 1), nullptr)
+                       : nullptr;
+    const bool has = value && value->type;
+    free(value);
+    free(atom);
+    return has;
   }
   static void End(pid_t process) {
     if (process <= 0) return;

@@ -25,6 +25,7 @@
 #include "platform/clock.h"
 #include "platform/display/ClipboardData.h"
 #include "platform/display/ComposedText.h"
+#include "platform/display/FrameState.h"
 #include "platform/display/Pen.h"
 
 namespace qz {
@@ -69,12 +70,14 @@ struct Input {
     kActivated,
     kDeactivated,
     kMoved,  // by the user, or because the desktop doesn't follow a SetBounds; Bounds tells where it is now
-    kSized,  // likewise, and perhaps moved too
+    kSized,  // likewise; while IsBeingSized, more of them follow
     kCollapsed,
     kExpanded,
-    kCloseBox,  // the user asks for it; nothing has happened yet
-    kZoomBox,   // likewise; a desktop zooms by itself, and sends kSized
-    kPen,       // news of it alone: the mouse hasn't moved
+    kMaximised,  // by the user or the desktop
+    kRestored,   // likewise: it no longer is
+    kCloseBox,   // the user asks for it; nothing has happened yet
+    kZoomBox,    // likewise; a desktop zooms by itself, and sends kSized
+    kPen,        // news of it alone: the mouse hasn't moved
     kCall
   };
   enum Held : uint32_t { kShift = 1, kControl = 2, kAlt = 4, kSuper = 8, kCapsLock = 16 };
@@ -88,6 +91,7 @@ struct Input {
   uint32_t key = 0;              // an X keysym, without Shift: 'a', '1', 0xFF0D for Return
   bool repeated = false;         // the key is being held down
   bool activates = false;        // kDown: it has brought its frame to the front
+  bool moves = false;            // kSized: its place has changed, too
   std::optional<Pen> pen{};      // of the mouse's inputs, too; nothing: no news
   std::string text{};            // what the key types, in UTF-8; Control, Alt and Super don't change it
   Clock::Span time{};            // 0 to Post: now
@@ -138,9 +142,15 @@ class Frame : public WeakTarget {
   virtual cairo_surface_t* Pixels() = 0;  // RGB24, borrowed; another one after each change of size, with what fits
   virtual void Present(const cairo_region_t* changed) = 0;  // in points; null: everything
 
-  virtual Box Bounds() const = 0;              // of the content, where it is now
-  virtual Edges Border() const = 0;            // the title bar and what else lies around it
-  virtual void SetBounds(const Box& box) = 0;  // a wish for the place: a desktop may choose another. The size holds
+  const FrameState& State() const { return state_; }
+  virtual Box Bounds() const = 0;                      // of the content, where it is now
+  const Box& NormalBounds() const { return normal_; }  // while it is neither maximised nor full screen
+  virtual Edges Border() const = 0;                    // the title bar and what else lies around it
+  virtual void SetBounds(const Box& box) = 0;  // a wish for the place: a desktop may choose another. The size holds,
+                                               // and a frame that was maximised is normal again
+  // A desktop that knows such frames finds their place, and tells it once it is theirs; the others leave that to us.
+  virtual void SetExtent(const Extent& extent, const Box& place) = 0;
+  virtual bool IsBeingSized() const = 0;  // the user holds its border, as far as can be told
   virtual void SetSizeLimits(int minWidth, int minHeight, int maxWidth, int maxHeight) = 0;  // for the user
   virtual void SetTitle(const std::string& title) = 0;
   virtual void Show(bool shown) = 0;      // a document or dialog becomes active
@@ -156,6 +166,10 @@ class Frame : public WeakTarget {
   // What a dialog, a sheet or a drawer belongs to: it stays in front of that one. Sheets and drawers move along. Null,
   // as at first and once the owner has died: nothing.
   virtual void SetOwner(Frame* owner) = 0;
+
+ protected:
+  FrameState state_;
+  Box normal_;
 };
 
 struct Screen {

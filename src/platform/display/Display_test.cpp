@@ -21,9 +21,9 @@ uint32_t PixelAt(cairo_surface_t* image, int x, int y) {
 
 // What comes next, as "kind frame": "f" is the first frame.
 std::string Inputs(Display& display, const std::vector<Frame*>& frames) {
-  static const char* const kNames[] = {"nothing",   "down",     "up",       "move",    "wheel", "key",
-                                       "keyup",     "text",     "active",   "passive", "moved", "sized",
-                                       "collapsed", "expanded", "closebox", "zoombox"};
+  static const char* const kNames[] = {"nothing",   "down",     "up",        "move",     "wheel",    "key",
+                                       "keyup",     "text",     "active",    "passive",  "moved",    "sized",
+                                       "collapsed", "expanded", "maximised", "restored", "closebox", "zoombox"};
   std::string all;
   for (Input input; display.Next(input);) {
     all += (all.empty() ? "" : ", ") + std::string(kNames[input.kind]);

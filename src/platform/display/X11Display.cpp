@@ -126,6 +126,7 @@ void X11Display::Handle(XEvent& event) {
   if (event.xany.window == root_) {  // another resolution, panel or window manager
     screens_.clear();
     hasWindowManager_.reset();
+    offered_.reset();
   }
   X11Frame* frame = FrameOf(event.xany.window);
   if (clipboard_.Take(event) || !frame) return;
@@ -179,7 +180,9 @@ void X11Display::Handle(XEvent& event) {
                          scale_.ToPoints(part.y + part.height - 1) + 1 - top});
     }
     case PropertyNotify:
-      if (event.xproperty.atom == connection_.Named("WM_STATE")) frame->CheckCollapsed();
+      if (event.xproperty.atom == connection_.Named("WM_STATE") ||
+          event.xproperty.atom == connection_.Named("_NET_WM_STATE"))
+        frame->FollowState();
       return;
     case DestroyNotify:  // from outside
       return Post({.kind = Input::kCloseBox, .frame = frame});
@@ -235,11 +238,21 @@ void X11Display::ReleaseButtons(const X11Frame* frame) {
 
 bool X11Display::Deliver(Input& input) {
   bool isMouse = input.kind >= Input::kDown && input.kind <= Input::kWheel;
-  if (input.kind == Input::kMoved || input.kind == Input::kSized) static_cast<X11Frame*>(input.frame)->Adopt();
+  if (input.kind == Input::kMoved || input.kind == Input::kSized) static_cast<X11Frame*>(input.frame)->Adopt(input);
   if (input.frame) return true;
   if (isMouse) input.frame = FrameAt(input.x, input.y);
   if (input.kind == Input::kKey || input.kind == Input::kKeyUp || input.kind == Input::kText) input.frame = active_;
   return true;
+}
+
+void X11Display::Ask(Window window, const char* what, const std::vector<long>& details) {
+  XEvent wish{};
+  wish.xclient.type = ClientMessage;
+  wish.xclient.window = window;
+  wish.xclient.message_type = connection_.Named(what);
+  wish.xclient.format = 32;
+  std::ranges::copy(details, wish.xclient.data.l);
+  XSendEvent(server_, root_, False, SubstructureNotifyMask | SubstructureRedirectMask, &wish);
 }
 
 X11Frame* X11Display::FrontFrame() {
@@ -248,7 +261,7 @@ X11Frame* X11Display::FrontFrame() {
   XQueryTree(server_, root_, &none, &none, &windows, &count);  // from the lowest
   X11Frame* front = nullptr;
   for (unsigned i = 0; i < count; ++i)
-    if (X11Frame* frame = FrameOf(windows[i]); frame && frame->shown_ && frame->CanBeActive()) front = frame;
+    if (X11Frame* frame = FrameOf(windows[i]); frame && frame->state_.shown && frame->CanBeActive()) front = frame;
   if (windows) XFree(windows);
   return front;
 }

@@ -4,8 +4,8 @@
 // Window managers differ. Frames say what they are and what they wish, and live with what becomes of it. Without a
 // window manager, a click activates a frame and raises it.
 //
-// X11Display.cpp takes the events, X11Frame.cpp has the windows, X11Pointer.cpp the mouse, X11Pen.cpp the pen,
-// X11Screen.cpp what the desktop tells about its screen and its look.
+// X11Display.cpp takes the events, X11Frame.cpp has the windows, X11Placing.cpp their places and sizes, X11Pointer.cpp
+// the mouse, X11Pen.cpp the pen, X11Screen.cpp what the desktop tells about its screen and its look.
 #pragma once
 #include <map>
 
@@ -75,6 +75,8 @@ class X11Display : public Display {
   Clock::Span ToClock(Time time);
 
   bool HasWindowManager();
+  bool Offers(const char* state);  // as "_NET_WM_STATE_FULLSCREEN": the window manager knows such frames
+  void Ask(Window window, const char* what, const std::vector<long>& details);  // the window manager
   X11Frame* FrameOf(Window window) const;
   X11Frame* FrontFrame();  // that can be active; null: none is shown
   void GrabPointer();
@@ -113,6 +115,7 @@ class X11Display : public Display {
   // What the desktop has told, until it tells of a change.
   std::vector<Screen> screens_;
   std::optional<bool> hasWindowManager_;
+  std::optional<std::vector<long>> offered_;
 };
 
 class X11Frame : public Frame {
@@ -125,6 +128,8 @@ class X11Frame : public Frame {
   Box Bounds() const override { return bounds_; }
   Edges Border() const override;
   void SetBounds(const Box& box) override;
+  void SetExtent(const Extent& extent, const Box& place) override;
+  bool IsBeingSized() const override;
   void SetSizeLimits(int minWidth, int minHeight, int maxWidth, int maxHeight) override;
   void SetTitle(const std::string& title) override;
   void Show(bool shown) override;
@@ -139,30 +144,44 @@ class X11Frame : public Frame {
     return kind_ == FrameKind::kDocument || kind_ == FrameKind::kDialog || kind_ == FrameKind::kSheet ||
            kind_ == FrameKind::kPlain;
   }
+  bool Floats() const { return kind_ == FrameKind::kFloating || kind_ == FrameKind::kGlobalFloating; }
   void Activate();            // without a window manager
   void Put(const Box& part);  // in points
   void Placed(const XConfigureEvent& event);
-  void Adopt();             // where the window is by now
-  void DropNewsOfBounds();  // that waits
-  void CheckCollapsed();
+  void Adopt(Input& input);  // where the window is by now
+  void DropNewsOfBounds();   // that waits
+  void FollowState();        // the desktop has told something of it
 
  private:
   friend class X11Display;
   void SetHints();
   void UncoverOthers();
+  void Describe();
   void MoveFollowers(int dx, int dy);
   void Resize();
+  void Place(const Box& box);
+  void Request(const Box& box);
+  void Map();
+  void TellWishes();
+  bool DesktopPlaces(const Extent& extent);  // where a frame like that lies
+  Box WishedBounds();
 
   X11Display& display_;
   const FrameKind kind_;
   const bool sizable_, isModal_;
-  Box bounds_, real_;  // as the application knows them, and as they are
+  const bool offersCollapse_, offersZoom_, offersClose_;  // in the title bar
+  Box bounds_;                                            // as the application knows them
+  std::optional<Box> news_;  // where the desktop has put it, until the application hears of that
+  Clock::Span sizedAt_{};    // by the desktop
+  Clock::Span askedAt_{};    // for another extent; 0: the desktop has come to it
+  Extent told_;              // by the desktop, which may not have come to our last wish
   Edges limits_{1, 1, 32000, 32000};
   Window window_;
   X11Frame* owner_ = nullptr;
   unsigned long asked_ = 0;  // the request that placed it last
   std::unique_ptr<X11Image> image_;
-  bool shown_ = false, collapsed_ = false;
-  bool hasBorder_ = false;  // lies in a window of the window manager's
+  bool isCollapsing_ = false;               // the desktop has been asked
+  bool isManaged_ = false, waits_ = false;  // a window manager has it; and has to let it go before it is shown again
+  bool hasBorder_ = false;                  // lies in a window of the window manager's
 };
 }  // namespace qz

@@ -38,8 +38,11 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
       kind_(spec.kind),
       sizable_(spec.sizable),
       isModal_(spec.isModal),
-      bounds_(spec.bounds),
-      real_(spec.bounds) {
+      offersCollapse_(spec.collapseBox),
+      offersZoom_(spec.zoomBox),
+      offersClose_(spec.closeBox),
+      bounds_(spec.bounds) {
+  normal_ = bounds_;
   Server* server = display_.server_;
   const X11Scale& scale = display_.scale_;
   XSetWindowAttributes attributes{};
@@ -70,24 +73,10 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
   hints.initial_state = NormalState;
   XSetWMHints(server, window_, &hints);
 
-  bool isFloating = kind_ == FrameKind::kFloating || kind_ == FrameKind::kGlobalFloating;
-  const char* type = isFloating                                           ? "_NET_WM_WINDOW_TYPE_UTILITY"
-                     : kind_ == FrameKind::kPopup                         ? "_NET_WM_WINDOW_TYPE_POPUP_MENU"
-                     : kind_ == FrameKind::kTag                           ? "_NET_WM_WINDOW_TYPE_TOOLTIP"
-                     : kind_ == FrameKind::kDialog || FollowsOwner(kind_) ? "_NET_WM_WINDOW_TYPE_DIALOG"
-                                                                          : "_NET_WM_WINDOW_TYPE_NORMAL";
-  display_.connection_.SetNumbers(window_, named("_NET_WM_WINDOW_TYPE"), XA_ATOM, {static_cast<long>(named(type))});
-  if (isFloating || spec.isModal) XSetTransientForHint(server, window_, display_.root_);  // for all our windows
-
-  // What the title bar offers, by the convention that most window managers took from Motif.
-  constexpr long kFunctions = 1, kDecorations = 2, kResize = 2, kMove = 4, kMinimize = 8, kMaximize = 16, kClose = 32;
-  long functions =
-      kMove | sizable_ * kResize | spec.collapseBox * kMinimize | spec.zoomBox * kMaximize | spec.closeBox * kClose;
-  Atom motif = named("_MOTIF_WM_HINTS");
-  display_.connection_.SetNumbers(window_, motif, motif,
-                                  {kFunctions | kDecorations, functions, HasTitleBar(kind_), 0, 0});
+  if (spec.isModal) XSetTransientForHint(server, window_, display_.root_);  // for all our windows
   display_.connection_.SetNumbers(window_, named("_NET_WM_PID"), XA_CARDINAL, {getpid()});
   if (HasTitleBar(kind_)) display_.connection_.SetNumbers(window_, named("_NET_WM_ICON"), XA_CARDINAL, ProgramIcons());
+  Describe();
   SetHints();
   SetTitle(spec.title);
 }
@@ -115,20 +104,6 @@ void X11Frame::Resize() {
                                           display_.scale_);
   if (image_) CopyPixels(Pixels(), image->Pixels(), nullptr);
   image_ = std::move(image);
-}
-
-void X11Frame::SetHints() {
-  auto pixels = [&](int points) { return display_.scale_.ToPixels(points); };
-  XSizeHints hints{};
-  hints.flags = USPosition | PPosition | PSize | PMinSize | PMaxSize | PWinGravity;
-  hints.x = pixels(bounds_.x), hints.y = pixels(bounds_.y);
-  hints.width = pixels(bounds_.width), hints.height = pixels(bounds_.height);
-  hints.min_width = pixels(sizable_ ? limits_.left : bounds_.width);
-  hints.min_height = pixels(sizable_ ? limits_.top : bounds_.height);
-  hints.max_width = pixels(sizable_ ? limits_.right : bounds_.width);
-  hints.max_height = pixels(sizable_ ? limits_.bottom : bounds_.height);
-  hints.win_gravity = StaticGravity;  // the place is the content's, not the title bar's
-  XSetWMNormalHints(display_.server_, window_, &hints);
 }
 
 void X11Frame::SetSizeLimits(int minWidth, int minHeight, int maxWidth, int maxHeight) {
@@ -169,46 +144,6 @@ Edges X11Frame::Border() const {
   return {points(sides[0]), points(sides[2]), points(sides[1]), points(sides[3])};
 }
 
-void X11Frame::SetBounds(const Box& box) {
-  bool isSized = box.width != bounds_.width || box.height != bounds_.height;
-  const int dx = box.x - bounds_.x, dy = box.y - bounds_.y;
-  bounds_ = real_ = box;
-  MoveFollowers(dx, dy);
-  DropNewsOfBounds();
-  SetHints();
-  const X11Scale& scale = display_.scale_;
-  asked_ = NextRequest(display_.server_);
-  XMoveResizeWindow(display_.server_, window_, scale.ToPixels(box.x), scale.ToPixels(box.y),
-                    scale.ToPixels(std::max(box.width, 1)), scale.ToPixels(std::max(box.height, 1)));
-  if (isSized) Resize();
-}
-
-void X11Frame::Placed(const XConfigureEvent& event) {
-  if (event.serial < asked_) return;  // from before the last SetBounds, which brings another one
-  // In the window manager's title bar and border the event tells the place in there, unless the window manager sent it.
-  // Only then is it asked for: before, the answer would already be that of a border which has yet to find its place.
-  int x = event.x, y = event.y;
-  Window none;
-  if (hasBorder_ && !event.send_event &&
-      !XTranslateCoordinates(display_.server_, window_, display_.root_, 0, 0, &x, &y, &none))
-    return;  // it has gone
-  display_.connection_.KeepAwake();
-  const X11Scale& scale = display_.scale_;
-  const Box before = real_;
-  real_ = {scale.ToPoints(x), scale.ToPoints(y), scale.ToPoints(event.width), scale.ToPoints(event.height)};
-  MoveFollowers(real_.x - before.x, real_.y - before.y);
-  DropNewsOfBounds();
-  if (real_ == bounds_) return;
-  bool isSized = real_.width != bounds_.width || real_.height != bounds_.height;
-  display_.Post({.kind = isSized ? Input::kSized : Input::kMoved, .frame = this});
-}
-
-void X11Frame::MoveFollowers(int dx, int dy) {
-  if (!dx && !dy) return;
-  for (auto& [window, each] : display_.frames_)
-    if (each->owner_ == this && FollowsOwner(each->kind_)) each->SetBounds(Moved(each->real_, dx, dy));
-}
-
 void X11Frame::SetOwner(Frame* owner) {
   owner_ = static_cast<X11Frame*>(owner);
   if (owner_)
@@ -233,37 +168,20 @@ std::u16string X11Frame::EndComposing() {
   return kept;
 }
 
-void X11Frame::DropNewsOfBounds() {
-  std::erase_if(display_.queue_, [&](const Input& waiting) {
-    return waiting.frame == this && (waiting.kind == Input::kMoved || waiting.kind == Input::kSized);
-  });
-}
-
-void X11Frame::Adopt() {
-  bool isSized = real_.width != bounds_.width || real_.height != bounds_.height;
-  bounds_ = real_;
-  if (isSized) Resize();
-}
-
 void X11Frame::Show(bool shown) {
-  if (shown == shown_) return;
-  shown_ = shown;
+  if (shown == state_.shown) return;
+  state_.shown = shown;
   Server* server = display_.server_;
   if (!shown) {
     XWithdrawWindow(server, window_, DefaultScreen(server));
     if (display_.active_ == this && !display_.HasWindowManager())
       if (X11Frame* next = display_.FrontFrame()) next->Activate();
+    waits_ = false;
+    DropNewsOfBounds();
     UncoverOthers();
     display_.connection_.ShowAtOnce();
   } else {
-    if (isModal_ || kind_ == FrameKind::kGlobalFloating) {  // a window manager forgets it with the last showing
-      const Atom state = display_.connection_.Named(isModal_ ? "_NET_WM_STATE_MODAL" : "_NET_WM_STATE_ABOVE");
-      display_.connection_.SetNumbers(window_, display_.connection_.Named("_NET_WM_STATE"), XA_ATOM,
-                                      {static_cast<long>(state)});
-    }
-    if (kind_ != FrameKind::kPopup && kind_ != FrameKind::kTag) display_.AnswerLauncher(window_);
-    XMapRaised(server, window_);
-    if (CanBeActive() && !display_.HasWindowManager()) Activate();
+    Map();
   }
   if (kind_ != FrameKind::kPopup) return;
   std::erase(display_.popups_, this);
@@ -275,8 +193,10 @@ void X11Frame::Show(bool shown) {
 // once a window manager has taken note, and over a network the pixels would be sent twice.
 void X11Frame::UncoverOthers() {
   if ((kind_ != FrameKind::kPopup && kind_ != FrameKind::kTag) || !image_->IsShared()) return;
-  for (auto& [window, each] : display_.frames_)
-    if (each->shown_) each->Put(Moved(real_, -each->real_.x, -each->real_.y));
+  for (auto& [window, each] : display_.frames_) {
+    const Box there = each->news_.value_or(each->bounds_);
+    if (each->state_.shown) each->Put(Moved(bounds_, -there.x, -there.y));
+  }
 }
 
 void X11Frame::Activate() {
@@ -288,29 +208,7 @@ void X11Frame::Raise(bool activate) {
   XRaiseWindow(display_.server_, window_);
   if (!activate || !CanBeActive()) return;
   if (!display_.HasWindowManager()) return Activate();
-  XEvent wish{};
-  wish.xclient.type = ClientMessage;
-  wish.xclient.window = window_;
-  wish.xclient.message_type = display_.connection_.Named("_NET_ACTIVE_WINDOW");
-  wish.xclient.format = 32;
-  wish.xclient.data.l[0] = 1;  // from an application
-  wish.xclient.data.l[1] = static_cast<long>(display_.lastTime_);
-  XSendEvent(display_.server_, display_.root_, False, SubstructureNotifyMask | SubstructureRedirectMask, &wish);
-}
-
-void X11Frame::Collapse(bool collapsed) {
-  if (collapsed) {
-    XIconifyWindow(display_.server_, window_, DefaultScreen(display_.server_));
-  } else if (shown_) {
-    XMapWindow(display_.server_, window_);
-    Raise(true);
-  }
-}
-
-void X11Frame::CheckCollapsed() {
-  std::vector<long> state = display_.connection_.Numbers(window_, "WM_STATE");
-  if (state.empty() || (state[0] == IconicState) == collapsed_) return;
-  collapsed_ = !collapsed_;
-  display_.Post({.kind = collapsed_ ? Input::kCollapsed : Input::kExpanded, .frame = this});
+  constexpr long kFromApplication = 1;
+  display_.Ask(window_, "_NET_ACTIVE_WINDOW", {kFromApplication, static_cast<long>(display_.lastTime_)});
 }
 }  // namespace qz

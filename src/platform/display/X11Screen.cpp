@@ -26,6 +26,12 @@ bool X11Display::HasWindowManager() {
   return *hasWindowManager_;
 }
 
+bool X11Display::Offers(const char* state) {
+  if (!HasWindowManager()) return false;
+  if (!offered_) offered_ = connection_.Numbers(root_, "_NET_SUPPORTED");
+  return std::ranges::count(*offered_, static_cast<long>(connection_.Named(state)));
+}
+
 std::vector<Screen> X11Display::Screens() {
   if (!screens_.empty()) return screens_;
   auto points = [&](long x, long y, long width, long height) {

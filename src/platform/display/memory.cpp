@@ -32,6 +32,8 @@ class MemoryFrame : public Frame {
   Box Bounds() const override { return spec_.bounds; }
   Edges Border() const override;
   void SetBounds(const Box& box) override;
+  void SetExtent(const Extent& extent, const Box& place) override;
+  bool IsBeingSized() const override;
   void SetSizeLimits(int, int, int, int) override {}  // nobody sizes it here but the application
   void SetTitle(const std::string& title) override { spec_.title = title; }
   void Show(bool shown) override;
@@ -47,7 +49,7 @@ class MemoryFrame : public Frame {
   const FrameSpec& Spec() const { return spec_; }
   Frame* Owner() const { return owner_; }
   cairo_surface_t* Seen() { return seen_.get(); }
-  bool IsVisible() const { return shown_ && !collapsed_; }
+  bool IsVisible() const { return state_.shown && !state_.minimised; }
   bool CanBeActive() const;
   int Layer() const;
   bool HasTitleBar() const { return qz::HasTitleBar(spec_.kind); }
@@ -60,7 +62,6 @@ class MemoryFrame : public Frame {
   Frame* owner_ = nullptr;
   Surface pixels_, seen_;  // drawn, and presented
   std::u16string composed_;
-  bool shown_ = false, collapsed_ = false;
 };
 
 class MemoryDisplay : public Display {
@@ -173,10 +174,20 @@ Box MemoryFrame::OuterBounds() const {
           inner.height + border.top + border.bottom};
 }
 
+void MemoryFrame::SetExtent(const Extent& extent, const Box& place) {
+  const Box normal = extent.IsNormal() ? place : normal_;
+  SetBounds(place);
+  normal_ = normal;
+  state_.extent = extent;
+}
+
+bool MemoryFrame::IsBeingSized() const { return display_.pointer_.buttons; }
+
 void MemoryFrame::SetBounds(const Box& box) {
+  state_.extent = {};
   bool isSized = !pixels_ || box.width != spec_.bounds.width || box.height != spec_.bounds.height;
   const int dx = box.x - spec_.bounds.x, dy = box.y - spec_.bounds.y;
-  spec_.bounds = box;
+  spec_.bounds = normal_ = box;
   for (MemoryFrame* each : display_.frames_)
     if (each->owner_ == this && FollowsOwner(each->spec_.kind)) each->SetBounds(Moved(each->Bounds(), dx, dy));
   if (!isSized) return;
@@ -188,8 +199,8 @@ void MemoryFrame::SetBounds(const Box& box) {
 }
 
 void MemoryFrame::Show(bool shown) {
-  if (shown == shown_) return;
-  shown_ = shown;
+  if (shown == state_.shown) return;
+  state_.shown = shown;
   if (shown)
     Raise(true);
   else if (display_.active_ == this)
@@ -207,8 +218,8 @@ void MemoryFrame::Lower() {
 }
 
 void MemoryFrame::Collapse(bool collapsed) {
-  if (collapsed == collapsed_) return;
-  collapsed_ = collapsed;
+  if (collapsed == state_.minimised) return;
+  state_.minimised = collapsed;
   display_.Post({.kind = collapsed ? Input::kCollapsed : Input::kExpanded, .frame = this});
   if (!collapsed)
     Raise(true);

@@ -39,12 +39,6 @@ struct X11 : testing::Test {
     frame->Present(nullptr);
     return frame;
   }
-  void StartWindowManager() {
-    TestFolder folder;
-    std::string ready = folder / "ready";
-    server.RunBeside("openbox --sm-disable --startup 'touch " + ready + "' >/dev/null 2>&1");
-    server.Run("until [ -e " + ready + " ]; do sleep 0.02; done");
-  }
   void Settle(Clock::Span time = 100ms) {  // takes what comes meanwhile
     Clock::Span end = Clock::Now() + time;
     for (Input input; Clock::Now() < end; WaitUntil(end))
@@ -171,7 +165,7 @@ TEST_F(X11, GivesPopupsTheClicksElsewhere) {
 // The news of the first click's effect wait unread when the second one is made.
 TEST_F(X11, ActivatesWithOneClickOnly) {
   for (bool hasWindowManager : {false, true}) {
-    if (hasWindowManager) StartWindowManager();
+    if (hasWindowManager) server.StartWindowManager("openbox");
     auto behind = ShowFrame({.bounds = {100, 100, 300, 200}}), front = ShowFrame({.bounds = {500, 100, 300, 200}});
     Settle();
     server.Run("xdotool mousemove 150 150 click 1");
@@ -183,7 +177,7 @@ TEST_F(X11, ActivatesWithOneClickOnly) {
 }
 
 TEST_F(X11, AModalFrameKeepsTheUserFromTheOthers) {
-  StartWindowManager();
+  server.StartWindowManager("openbox");
   auto behind = ShowFrame({.bounds = {100, 100, 300, 200}});
   auto modal = ShowFrame({.kind = FrameKind::kDialog, .bounds = {500, 100, 300, 200}, .isModal = true});
   for (bool isShownAgain : {false, true}) {
@@ -198,7 +192,7 @@ TEST_F(X11, AModalFrameKeepsTheUserFromTheOthers) {
 }
 
 TEST_F(X11, LivesWithAWindowManager) {
-  StartWindowManager();
+  server.StartWindowManager("openbox");
   auto frame = ShowFrame({.bounds = {100, 100, 300, 200}, .title = "Größe"});
   EXPECT_EQ(Await(*display, Input::kActivated).frame, frame.get());
   EXPECT_EQ(frame->Bounds(), (Box{100, 100, 300, 200})) << "the content is where it was asked to be";

@@ -52,7 +52,9 @@ constexpr EventTypeSpec kWindowBoundsChanged{"wind"_type, 27};    // fram attr
 constexpr EventTypeSpec kWindowCollapsed{"wind"_type, 66};        // fram
 constexpr EventTypeSpec kWindowExpanded{"wind"_type, 70};         // fram
 constexpr EventTypeSpec kWindowCloseBox{"wind"_type, 72};         // fram
-constexpr EventTypeSpec kWindowZoomBox{"wind"_type, 75};          // fram
+constexpr EventTypeSpec kWindowZoomBox{"wind"_type, 75};          // fram: the user asks for it, and nobody else does it
+constexpr EventTypeSpec kWindowMaximised{"wind"_type, 78};        // fram: by the desktop
+constexpr EventTypeSpec kWindowRestored{"wind"_type, 79};         // fram: likewise, it no longer is
 constexpr EventTypeSpec kAppleEvent{"eppc"_type, 1};              // one waits for AEProcessAppleEvent: AppleEvents.h
 //
 // fram  Frame*        of a window: platform/display/Display.h. Null: none, or it has died

@@ -203,13 +203,16 @@ void AddChangeOfWindow(const Input& input, Events& events) {
       {Input::kSized, kWindowBoundsChanged, kBoundsChangeUserResize | kBoundsChangeSizeChanged},
       {Input::kCollapsed, kWindowCollapsed, 0},
       {Input::kExpanded, kWindowExpanded, 0},
+      {Input::kMaximised, kWindowMaximised, 0},
+      {Input::kRestored, kWindowRestored, 0},
       {Input::kCloseBox, kWindowCloseBox, 0},
       {Input::kZoomBox, kWindowZoomBox, 0}};
   for (const Change& change : kChanges) {
     if (change.input != input.kind) continue;
     SystemEvent& event = events.Add(change.event);
     event.Set("fram"_type, input.frame);
-    if (change.attributes) event.Set("attr"_type, change.attributes);
+    const uint32_t moved = input.moves * kBoundsChangeOriginChanged;
+    if (change.attributes) event.Set("attr"_type, change.attributes | moved);
   }
 }
 

@@ -135,9 +135,7 @@ bool HandleMenuEvent(const SystemEvent& event) {
   return true;
 }
 
-void UpdateMenuWindow(bool hasWindow) {
-  static bool hadWindow;
-  hadWindow = hadWindow || hasWindow;
+void UpdateMenuWindow(bool hasWindow, bool hadWindow) {
   const bool isWanted = hadWindow && !hasWindow && MenuStripHeight();
   if (isWanted && !menuWindow) ShowMenuWindow();
   if (!isWanted) menuWindow.reset();

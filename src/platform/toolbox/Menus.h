@@ -103,5 +103,5 @@ bool HandleMenuEvent(const SystemEvent& event);
 
 // Before the wait for an event, when none is there: shows the window for menus where the application had a window, has
 // none any more, but has a bar; and hides it otherwise. hasWindow: the user can see one, or will when he comes back.
-void UpdateMenuWindow(bool hasWindow);
+void UpdateMenuWindow(bool hasWindow, bool hadWindow);
 }  // namespace qz

@@ -51,7 +51,7 @@ struct Menus : testing::Test {
   }
   void TearDown() override {
     if (window) DisposeWindow(window);
-    UpdateMenuWindow(true);
+    UpdateMenuWindow(true, true);
     SetMenuBar({});
     GetApplicationEventTarget().RemoveEventHandler(handler);
     SetDisplay(nullptr);
@@ -268,9 +268,9 @@ TEST_F(Menus, GatherWhatANarrowStripHasNoRoomFor) {
 }
 
 TEST_F(Menus, StayReachableWithoutAWindow) {
-  UpdateMenuWindow(true);
+  UpdateMenuWindow(true, true);
   DisposeWindow(std::exchange(window, nullptr));
-  UpdateMenuWindow(false);
+  UpdateMenuWindow(false, true);
   Run();
   Keys({kF10, kReturn});
   EXPECT_EQ(Chosen(), Commands{2});
@@ -279,7 +279,7 @@ TEST_F(Menus, StayReachableWithoutAWindow) {
   OpenedDisplay()->Post({.kind = Input::kDown, .x = 60 + 240 - 12, .y = 60 - 10});
   OpenedDisplay()->Post({.kind = Input::kUp, .x = 60 + 240 - 12, .y = 60 - 10});
   EXPECT_EQ(Chosen(), Commands{kQuitCommand});
-  UpdateMenuWindow(true);
+  UpdateMenuWindow(true, true);
   Keys({kF10, kReturn});
   EXPECT_EQ(Chosen(), Commands{});
 }

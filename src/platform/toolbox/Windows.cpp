@@ -18,9 +18,9 @@ struct WindowRecord {
   int strip = 0;           // the height of the strip for menus; 0: there is none now
   int tools = 0;           // and of the one for the toolbar
   bool isCovered = false;  // the strips lie over the content's top, as the content fills the screen
+  int normalStrip = 0;     // above the content when the frame was neither maximised nor full screen
   HIToolbarRef toolbar{};
   bool showsToolbar = false;
-  bool visible = false, collapsed = false;
   WindowRef parent = nullptr;
   Handle<WindowRecord> number{this};
 };
@@ -57,6 +57,10 @@ Rect ToRect(int64_t left, int64_t top, int64_t width, int64_t height) {
   return {ToCoordinate(top), ToCoordinate(left), ToCoordinate(top + height), ToCoordinate(left + width)};
 }
 
+Rect ContentOf(const Box& frame, int strip) {
+  return ToRect(frame.x, frame.y + strip, frame.width, frame.height - strip);
+}
+
 Rect Content(WindowRef window) {
   const Rect content = GetWindowBounds(window);
   return OffsetRect(content, -content.left, -content.top);
@@ -77,21 +81,31 @@ void FollowFrame(WindowRef window) {
   const Rect place = GetWindowBounds(window), content = Content(window);
   window->port.SetSurface(window->frame->Pixels(), 0, StripAbove(window), content.right, content.bottom);
   window->port.onScreen = {place.top, place.left};
+  if (GetWindowExtent(window).IsNormal()) window->normalStrip = StripAbove(window);
   DrawMenuStrip(GetWindowStrip(window));
   if (window->toolbar) DrawToolbar(window->toolbar);
 }
 
-void PlaceStrip(WindowRef window, const Rect& content) {
+bool FillsScreen(const Rect& content) {
+  return std::ranges::any_of(GetScreens(), [&](const ScreenArea& each) { return each.all == content; });
+}
+
+void PlaceStrips(WindowRef window, bool fillsScreen) {
   window->strip = window->spec.showsMenus ? MenuStripHeight() : 0;
   window->tools = window->toolbar && window->showsToolbar ? theme::kToolbarHeight : 0;
-  const bool isCovered =
-      Strips(window) && std::ranges::any_of(GetScreens(), [&](const ScreenArea& each) { return each.all == content; });
+  const bool isCovered = Strips(window) && fillsScreen;
   if (std::exchange(window->isCovered, isCovered) != isCovered) window->port.SetVisible(Uncovered(window));
 }
 
-// The strips have other heights now.
+// The strips have other heights now. A frame that can't grow with them leaves the content another size.
 void FollowStrips(WindowRef window) {
-  SetWindowBounds(window, GetWindowBounds(window));
+  if (const Extent& extent = GetWindowExtent(window); extent.IsNormal()) {
+    SetWindowBounds(window, GetNormalWindowBounds(window));
+  } else {
+    PlaceStrips(window, extent.fullScreen);
+    FollowFrame(window);
+    TheDisplay().Post({.kind = Input::kSized, .frame = window->frame.get()});
+  }
   SetWindowSizeLimits(window, window->limits);
   InvalWindowRgn(window, Region(Content(window)));
 }
@@ -101,7 +115,7 @@ void FollowStrips(WindowRef window) {
 
 WindowRef CreateNewWindow(const WindowSpec& spec) {
   auto* window = new WindowRecord{.spec = spec, .frame = {}, .port = {}, .invalid = {}};
-  PlaceStrip(window, spec.bounds);
+  PlaceStrips(window, FillsScreen(spec.bounds));
   window->frame = TheDisplay().MakeFrame({.kind = kFrames[int(spec.windowClass)],
                                           .bounds = ToFrame(spec.bounds, StripAbove(window)),
                                           .title = spec.title,
@@ -144,8 +158,12 @@ WindowRef FollowEvent(const SystemEvent& event) {
   if (event.type.eventClass == "mous"_type) underMouse = window;
   if (!window) return nullptr;
   if (event.Is(kWindowActivated)) BringForward(window);
-  if (event.Is(kWindowBoundsChanged)) FollowFrame(window);
-  if (event.Is(kWindowCollapsed, kWindowExpanded)) window->collapsed = event.Is(kWindowCollapsed);
+  if (event.Is(kWindowBoundsChanged)) {
+    const Box frame = window->frame->Bounds();
+    const bool fillsScreen = FillsScreen(ToRect(frame.x, frame.y, frame.width, frame.height));
+    PlaceStrips(window, fillsScreen && (window->isCovered || GetWindowExtent(window).fullScreen));
+    FollowFrame(window);
+  }
   return window;
 }
 
@@ -162,15 +180,15 @@ WindowRef FrontNonFloatingWindow() {
 }
 
 void SelectWindow(WindowRef window) {
-  if (!Floats(window) && window->visible && window != FrontNonFloatingWindow()) CloseOpenMenu();
+  if (!Floats(window) && IsWindowVisible(window) && window != FrontNonFloatingWindow()) CloseOpenMenu();
   BringForward(window);
-  if (window->visible) window->frame->Raise(true);
+  if (IsWindowVisible(window)) window->frame->Raise(true);
 }
 
 // ---- Showing ----
 
 void ShowWindow(WindowRef window) {
-  if (std::exchange(window->visible, true)) return;
+  if (IsWindowVisible(window)) return;
   if (!Floats(window)) CloseOpenMenu();
   BringForward(window);
   window->frame->Show(true);
@@ -178,12 +196,12 @@ void ShowWindow(WindowRef window) {
 
 void HideWindow(WindowRef window) {
   if (window == FrontNonFloatingWindow()) CloseOpenMenu();
-  if (std::exchange(window->visible, false)) window->frame->Show(false);
+  window->frame->Show(false);
 }
 
-bool IsWindowVisible(WindowRef window) { return window->visible; }
+bool IsWindowVisible(WindowRef window) { return window->frame->State().shown; }
 void CollapseWindow(WindowRef window, bool collapse) { window->frame->Collapse(collapse); }
-bool IsWindowCollapsed(WindowRef window) { return window->collapsed; }
+bool IsWindowCollapsed(WindowRef window) { return window->frame->State().minimised; }
 
 void SetWindowParent(WindowRef window, WindowRef parent) {
   window->parent = parent;
@@ -195,18 +213,33 @@ WindowRef GetWindowParent(WindowRef window) { return window->parent; }
 
 Rect GetWindowBounds(WindowRef window, WindowRegion region) {
   const Box box = window->frame->Bounds();
-  const int strip = StripAbove(window);
-  if (region == WindowRegion::kContent) return ToRect(box.x, box.y + strip, box.width, box.height - strip);
+  if (region == WindowRegion::kContent) return ContentOf(box, StripAbove(window));
   const Edges border = window->frame->Border();
   return ToRect(box.x - border.left, box.y - border.top, box.width + border.left + border.right,
                 box.height + border.top + border.bottom);
 }
 
 void SetWindowBounds(WindowRef window, const Rect& content) {
-  PlaceStrip(window, content);
+  PlaceStrips(window, FillsScreen(content));
   window->frame->SetBounds(ToFrame(content, StripAbove(window)));
   FollowFrame(window);
 }
+
+Rect GetNormalWindowBounds(WindowRef window) { return ContentOf(window->frame->NormalBounds(), window->normalStrip); }
+
+const Extent& GetWindowExtent(WindowRef window) { return window->frame->State().extent; }
+
+void SetWindowExtent(WindowRef window, const Extent& extent, const Rect& content) {
+  if (extent == GetWindowExtent(window)) return;
+  if (extent.IsNormal()) window->normalStrip = Strips(window);  // they may have changed while it was larger
+  const Box place = ToFrame(content, extent.fullScreen ? 0 : Strips(window));
+  window->frame->SetExtent(extent, place);
+  if (window->frame->Bounds() != place) return;  // the desktop tells when it is there
+  PlaceStrips(window, extent.fullScreen);
+  FollowFrame(window);
+}
+
+bool IsWindowBeingSized(WindowRef window) { return window->frame->IsBeingSized(); }
 
 void SetWindowSizeLimits(WindowRef window, const SizeLimits& limits) {
   window->limits = limits;
@@ -275,7 +308,9 @@ void InvalWindowRgn(WindowRef window, const Region& region) {
 void ValidWindowRgn(WindowRef window, const Region& region) { window->invalid = DiffRgn(window->invalid, region); }
 const Region& GetInvalidRgn(WindowRef window) { return window->invalid; }
 
-bool NeedsUpdate(WindowRef window) { return window->visible && !window->collapsed && !EmptyRgn(window->invalid); }
+bool NeedsUpdate(WindowRef window) {
+  return IsWindowVisible(window) && !IsWindowCollapsed(window) && !EmptyRgn(window->invalid);
+}
 bool AnyWindowNeedsUpdate() { return std::ranges::any_of(Windows(), NeedsUpdate); }
 
 void BeginUpdate(WindowRef window) {

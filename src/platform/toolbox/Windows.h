@@ -15,6 +15,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/display/FrameState.h"
 #include "platform/toolbox/Events.h"
 #include "platform/toolbox/QuickDraw.h"
 
@@ -85,6 +86,11 @@ enum class WindowRegion : uint8_t {
 };
 Rect GetWindowBounds(WindowRef window, WindowRegion region = WindowRegion::kContent);
 void SetWindowBounds(WindowRef window, const Rect& content);  // a desktop may choose another place, and tells it later
+Rect GetNormalWindowBounds(WindowRef window);                 // while it is larger, those to which it will return
+const Extent& GetWindowExtent(WindowRef window);
+// A desktop that knows such windows places it by itself, and tells it later; otherwise the content lies there.
+void SetWindowExtent(WindowRef window, const Extent& extent, const Rect& content);
+bool IsWindowBeingSized(WindowRef window);  // by the user, who hasn't finished
 struct SizeLimits {
   int minWidth = 64, minHeight = 64, maxWidth = 32000, maxHeight = 32000;
 };

@@ -70,7 +70,6 @@ void CreateStandAloneWindow(RuntimeObject* object) {
     view->bounds =
         WindowPlacement(view->bounds, placement == Placement::kDefault ? kind.placement : placement, kind.type);
   }
-  view->restoreBounds = view->bounds;
   SetClosed(object, false);
   auto* window = new RuntimeViewWindow(object, kind.type);
   Hold hold(window);  // a handler may close it while it is built
@@ -110,7 +109,7 @@ void RuntimeViewWindow::Build() {
     CreateNewControlPane(control);
   }
   isBeingBuilt_ = false;
-  if (!IsClosing() && std::exchange(view->wantsFullScreen, 0)) windowFullScreenSetter(object, 0, 1);
+  if (!IsClosing() && !view->extent.IsNormal()) SetExtent(view->extent);
   if (!IsClosing()) WindowHooks.SetupBindings.Fire(object);
 }
 
@@ -187,8 +186,8 @@ void RuntimeViewWindow::Close() {
   WindowHooks.Close.Fire(object.get());
   for (const Object& member : members) CloseSocketObject(member.get());
   HideWindow();
-  view->bounds = view->fullScreen ? view->restoreBounds : Place();
-  view->wantsFullScreen = std::exchange(view->fullScreen, 0);
+  view->bounds = NormalPlace();
+  view->extent = GetExtent();
   view->window = nullptr;
   RemoveFromImplicitWindowList(object.get());
   Object member;  // the controls stay, for when it is opened again
@@ -235,7 +234,7 @@ SizeLimits RuntimeViewWindow::Limits() const {
   SizeLimits limits;
   int* const wished[] = {&limits.minWidth, &limits.minHeight, &limits.maxWidth, &limits.maxHeight};
   for (size_t i = 0; i < 4 && View(); ++i)
-    if (qz::View(View())->limits[i]) *wished[i] = qz::View(View())->limits[i];
+    if (qz::View(View())->limits[i] > 0) *wished[i] = qz::View(View())->limits[i];
   return limits;
 }
 

@@ -13,26 +13,26 @@ namespace qz {
 class RuntimeViewWindow;
 
 // The fields of an instance. What the window knows itself (its place, whether it is to be seen) is read from there
-// while there is one.
+// while there is one, and kept here for the next one.
 struct RuntimeView {
   RuntimeObject object;
-  RuntimeViewWindow* window;   // null: not built yet, or closed
-  RuntimeObject* graphics;     // for drawing outside Paint; null until somebody asks
-  Rect bounds, restoreBounds;  // of the content, on the screen; before full screen
+  RuntimeViewWindow* window;  // null: not built yet, or closed
+  RuntimeObject* graphics;    // for drawing outside Paint; null until somebody asks
+  Rect bounds;                // of the content, on the screen, when the window is neither maximised nor full screen
+  Extent extent;              // whether it is
   stringStorage *title, *balloonHelp, *floaterProcess;
   RuntimeObject *backdrop, *mouseCursor, *menuBar;
   int32_t frame, placement, macProcId;
   uint32_t backColor;
   uint32_t drawnBackdrop;  // the picture's Changes() when it was drawn last
-  int16_t limits[4];       // least width and height, greatest width and height; 0: none
+  int16_t limits[4];       // least width and height, greatest width and height; 0 or less: none
   uint8_t visible, closeBox, growIcon, zoomIcon, minimizeButton, composite, liveResize;
   uint8_t hasBackColor, menuBarVisible;
-  uint8_t fullScreen, wantsFullScreen;  // wished before there was a window
-  uint8_t hasControls;                  // CreateControls has run
-  uint8_t isPlaced;                     // it has had a window, and keeps that place
-  WindowMembers* controls;              // and what else it holds
-  MenuHandlers* menuHandlers;           // by the names of menu items
-  WeakReference shownBy;                // of a ContainerControl: the control that is it in the window around it
+  uint8_t hasControls;         // CreateControls has run
+  uint8_t isPlaced;            // it has had a window, and keeps that place
+  WindowMembers* controls;     // and what else it holds
+  MenuHandlers* menuHandlers;  // by the names of menu items
+  WeakReference shownBy;       // of a ContainerControl: the control that is it in the window around it
 };
 
 struct WindowEvents {

@@ -332,7 +332,7 @@ QZ_EXPORT void RuntimeCloseWindow(RuntimeObject* window) {
 }
 
 QZ_EXPORT void WindowMaximize(RuntimeObject* window) {
-  if (Window* shown = WindowOf(window); shown && !shown->IsZoomed()) shown->ZoomWindow();
+  if (Window* shown = WindowOf(window); shown && !shown->GetExtent().maximised) shown->ZoomWindow();
 }
 QZ_EXPORT void WindowMinimize(RuntimeObject* window) {
   if (Window* shown = WindowOf(window)) shown->MinimizeWindow();
@@ -342,7 +342,7 @@ QZ_EXPORT void WindowRestore(RuntimeObject* window) {
   if (!shown) return;
   if (IsWindowCollapsed(shown->Ref()))
     CollapseWindow(shown->Ref(), false);
-  else if (shown->IsZoomed())
+  else if (shown->GetExtent().maximised)
     shown->ZoomWindow();
 }
 
@@ -351,9 +351,12 @@ QZ_EXPORT void WindowRestore(RuntimeObject* window) {
 namespace {
 Rect PlaceOf(RuntimeObject* window) { return WindowOf(window) ? WindowOf(window)->Place() : View(window)->bounds; }
 
+bool IsFullScreen(RuntimeObject* window) { return WindowOf(window) && WindowOf(window)->GetExtent().fullScreen; }
+
 void SetPlace(RuntimeObject* window, const Rect& place) {
-  View(window)->bounds = place;
-  if (Window* shown = WindowOf(window)) shown->PlaceWindow(place);
+  if (IsFullScreen(window)) return;
+  Window* shown = WindowOf(window);
+  shown ? shown->PlaceWindow(place) : void(View(window)->bounds = place);
 }
 }  // namespace
 
@@ -372,7 +375,7 @@ QZ_EXPORT int32_t windowPosGetter(RuntimeObject* window, intptr_t parameter) {
   }
 }
 QZ_EXPORT void windowPosSetter(RuntimeObject* window, intptr_t parameter, int32_t value) {
-  if (IsMissing(window) || View(window)->fullScreen) return;
+  if (IsMissing(window)) return;
   const Rect now = PlaceOf(window);
   const int32_t width = now.right - now.left, height = now.bottom - now.top;
   SetPlace(window, parameter == 0   ? RectAt(value, now.top, width, height)
@@ -381,7 +384,7 @@ QZ_EXPORT void windowPosSetter(RuntimeObject* window, intptr_t parameter, int32_
                                     : RectAt(now.left, now.top, width, value));
 }
 QZ_EXPORT void WindowMove(RuntimeObject* window, int32_t left, int32_t top, int32_t width, int32_t height) {
-  if (!IsMissing(window) && !View(window)->fullScreen) SetPlace(window, RectAt(left, top, width, height));
+  if (!IsMissing(window)) SetPlace(window, RectAt(left, top, width, height));
 }
 
 QZ_EXPORT int32_t windowPlacementGetter(RuntimeObject* window, intptr_t) {
@@ -391,20 +394,11 @@ QZ_EXPORT void windowPlacementSetter(RuntimeObject* window, intptr_t, int32_t pl
   if (!IsMissing(window)) View(window)->placement = placement;
 }
 
-QZ_EXPORT uint8_t windowFullScreenGetter(RuntimeObject* window, intptr_t) {
-  return window ? View(window)->fullScreen : 0;
-}
+QZ_EXPORT uint8_t windowFullScreenGetter(RuntimeObject* window, intptr_t) { return window && IsFullScreen(window); }
 QZ_EXPORT void windowFullScreenSetter(RuntimeObject* window, intptr_t, uint8_t fullScreen) {
   if (IsMissing(window)) return;
-  RuntimeView* view = View(window);
-  if (!view->window) {
-    view->wantsFullScreen = fullScreen;
-    return;
-  }
-  if (view->fullScreen == fullScreen) return;
-  if (fullScreen) view->restoreBounds = PlaceOf(window);
-  SetPlace(window, fullScreen ? GetScreens()[GetBestScreenNumForRect(view->restoreBounds)].all : view->restoreBounds);
-  view->fullScreen = fullScreen;
+  Window* shown = WindowOf(window);
+  shown ? shown->SetFullScreen(fullScreen) : void(View(window)->extent.fullScreen = fullScreen);
 }
 
 QZ_EXPORT int32_t windowMinMaxWidthHeightGetter(RuntimeObject* window, intptr_t parameter) {

@@ -8,6 +8,7 @@
 
 #include "application/eventPump.h"
 #include "platform/display/Display.h"
+#include "platform/toolbox/Menus.h"
 #include "platform/wait.h"
 #include "qzruntime/application/yielding.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
@@ -266,16 +267,55 @@ TEST_F(Windows, TellWhoResizesThem) {
   Window* shown = View(window)->window;
   auto drag = [&](int width) {
     SetWindowBounds(shown->Ref(), {100, 100, 300, ToCoordinate(100 + width)});
-    shown->HandleEvent({kWindowBoundsChanged, {}});
+    SystemEvent event(kWindowBoundsChanged, {});
+    event.Set("attr"_type, uint32_t{kBoundsChangeSizeChanged});
+    shown->HandleEvent(event);
     Yield();
     return Log();
   };
-  drag(300);
-  EXPECT_EQ(drag(350), "Resizing 350,70 Resized");
+  EXPECT_EQ(drag(300), "Resized") << "in one step";
+  auto hold = [&](Input::Kind kind) {
+    OpenedDisplay()->Post({.kind = kind, .x = 900, .y = 700});
+    Yield();
+    return Log();
+  };
+  hold(Input::kDown);
+  EXPECT_EQ(drag(350), "Resizing 350,70");
+  EXPECT_EQ(drag(340), "Resizing 340,60");
+  EXPECT_EQ(hold(Input::kUp), "Resized");
+  hold(Input::kDown);
   handlers["Resizing"] = RuntimeCloseWindow;
   EXPECT_EQ(drag(360).find("Resized"), std::string::npos);
+  hold(Input::kUp);
   EXPECT_EQ(CountWindows(), 0);
   RuntimeUnlockObject(window);
+}
+
+TEST_F(Windows, HaveNoLimitsBelowZero) {
+  RuntimeObject* window = Open();
+  for (int32_t value : {300, -5}) {
+    for (intptr_t limit : {0, 3}) windowMinMaxWidthHeightSetter(window, limit, value);
+    const SizeLimits limits = View(window)->window->Limits();
+    EXPECT_EQ(limits.minWidth, value > 0 ? 300 : SizeLimits().minWidth);
+    EXPECT_EQ(limits.maxHeight, value > 0 ? 300 : SizeLimits().maxHeight);
+  }
+  RuntimeCloseWindow(window);
+  RuntimeUnlockObject(window);
+}
+
+// A splash window may close before the first wait. Then, too, the user has to reach Quit.
+TEST_F(Windows, LeaveTheMenusBehind) {
+  Ended ended = InChild([] {
+    auto splash = Object::Adopt(RuntimeNewObject(LetterClass()));
+    RuntimeCloseWindow(splash.get());
+    RuntimeDoEvents(nullptr, 0);  // takes the bar of the application, which has none
+    SetMenuBar({std::make_shared<MenuRecord>(MenuRecord{.title = "File"})});
+    ShowMenuBar();
+    TheDisplay().Post({.kind = Input::kMove});
+    EventPump(true);
+    EXPECT_TRUE(TheDisplay().FrameAt(70, 70));
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
 }
 
 TEST_F(Windows, AnswerTheMouse) {

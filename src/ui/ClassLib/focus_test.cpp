@@ -16,7 +16,6 @@
 #include "qzruntime/ui/MessageDialog.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
-#include "support/TestFolder.h"
 #include "support/XServer.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/Dialog.h"
@@ -246,12 +245,7 @@ TEST(FocusOnADesktop, StaysTrueWhenHandlersAsk) {
     SCOPED_TRACE(hasWindowManager);
     XServer server;
     SetDisplay(NewX11Display());
-    if (hasWindowManager) {
-      TestFolder folder;
-      const std::string ready = folder / "ready";
-      server.RunBeside("openbox --sm-disable --startup 'touch " + ready + "' >/dev/null 2>&1");
-      server.Run("until [ -e " + ready + " ]; do sleep 0.02; done");
-    }
+    if (hasWindowManager) server.StartWindowManager("openbox");
     auto until = [](auto isSo) {
       for (int i = 0; i < 200 && !isSo(); ++i) RuntimeDoEvents(nullptr, 25);
       return isSo();

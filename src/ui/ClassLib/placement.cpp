@@ -7,7 +7,8 @@
 namespace qz {
 namespace {
 constexpr int kTitleBarHeight = 31;
-constexpr int kGap = 2;  // between a window and the edge of the screen
+constexpr int kGap = 2;    // between a window and the edge of the screen
+constexpr int kStep = 20;  // from one staggered window to the next
 
 int Width(const Rect& rect) { return rect.right - rect.left; }
 int Height(const Rect& rect) { return rect.bottom - rect.top; }
@@ -59,7 +60,6 @@ Rect WindowPlacement(const Rect& bounds, Placement placement, Window::Type type)
       v = screen.all.top + (Height(screen.all) - Height(bounds)) / (placement == Placement::kCentred ? 2 : 4);
       break;
     case Placement::kStagger: {
-      constexpr int kStep = 20;
       const bool hasRoom = reference && reference->right + kStep <= screen.available.right &&
                            reference->bottom + kStep <= screen.available.bottom;
       h = hasRoom ? reference->left + kStep : 10;
@@ -69,8 +69,21 @@ Rect WindowPlacement(const Rect& bounds, Placement placement, Window::Type type)
     default:
       break;
   }
-  return ConstrainRectToAvoidDockEtc(Moved(bounds, bounds.left + h, bounds.top + v), Constraint::kMove,
-                                     Window::ShowsMenus(type) ? MenuStripHeight() : 0);
+  auto hold = [&](int left, int top) {
+    return ConstrainRectToAvoidDockEtc(Moved(bounds, left, top), Constraint::kMove,
+                                       Window::ShowsMenus(type) ? MenuStripHeight() : 0);
+  };
+  Rect place = hold(bounds.left + h, bounds.top + v);
+  if (placement != Placement::kStagger) return place;
+  auto isTaken = [&] {
+    return !IterateWindows([&](Window& window) {
+      const Rect other = window.Place();
+      return !window.IsWanted() || other.left != place.left || other.top != place.top;
+    });
+  };
+  for (size_t tries = Window::All().size(); tries > 0 && isTaken(); --tries)
+    place = hold(place.left + kStep, place.top + kStep);
+  return place;
 }
 
 Rect ConstrainRectToAvoidDockEtc(const Rect& bounds, Constraint constraint, int stripHeight) {

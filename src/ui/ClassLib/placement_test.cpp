@@ -37,6 +37,9 @@ TEST_F(Placing, MovesByTheDistanceOfThePlacement) {
   EXPECT_EQ(WindowPlacement(At(7, 9, 200, 100), Placement::kStagger, Window::kModal), At(17, 59, 200, 100));
   window->PlaceWindow(At(600, 500, 390, 290));
   EXPECT_EQ(WindowPlacement(designed, Placement::kStagger, Window::kDocument), At(10, 50, 200, 100));  // no room
+  auto* other = new Window("", At(10, 50, 200, 100), Window::kModal);
+  EXPECT_EQ(WindowPlacement(designed, Placement::kStagger, Window::kDocument), At(30, 70, 200, 100)) << "not over it";
+  other->Close();
   window->Close();
 }
 

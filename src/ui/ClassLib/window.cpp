@@ -13,6 +13,7 @@
 namespace qz {
 namespace {
 bool areFloatersShown = true;
+bool wasAnyShown;
 uint32_t turns;
 bool isAnythingWished;  // or changed by the user: else nothing has to be looked at before each wait
 
@@ -66,12 +67,25 @@ struct Closer : BackgroundTask {
   std::vector<Window*> windows;
 };
 Closer* closer;  // once a window needed it
+
+// No desktop tells when the user lets go of a window's border.
+struct SizeWatch : Pollable {
+  void Poll() override {
+    RemoveFromPollableList(this);
+    IterateWindows([](Window& window) { return window.EndSizing(), true; });
+  }
+};
+void WatchSizing() {
+  static auto& watch = *new SizeWatch;
+  RemoveFromPollableList(&watch);
+  AddToPollableList(&watch);
+}
 }  // namespace
 
 // ---- Life ----
 
 Window::Window(const string& title, const Rect& bounds, Type type, WindowBoxes wished)
-    : SubPane(nullptr, 0, OffsetRect(bounds, -bounds.left, -bounds.top)), type_(type), place_(bounds) {
+    : SubPane(nullptr, 0, OffsetRect(bounds, -bounds.left, -bounds.top)), type_(type) {
   AboutToYield();
   const Kind& kind = kKinds[type];
   window_ = CreateNewWindow({.windowClass = kind.windowClass,
@@ -115,7 +129,7 @@ void Window::Close() {
 // ---- Showing and order ----
 
 void Window::ShowWindow() {
-  wanted_ = true;
+  wanted_ = wasAnyShown = true;
   isAnythingWished = true;
 }
 
@@ -180,24 +194,23 @@ void Window::Appear() {
   if (type_ == kFloating && !areFloatersShown) return;
   const bool hasParent = parent_ && IsWindowVisible(parent_->window_) && !IsWindowCollapsed(parent_->window_);
   if (type_ == kDrawer && !hasParent) return;
-  if (IsAttached() && parent_) {
-    SetWindowBounds(window_, BesideParent());
-    place_ = GetWindowBounds(window_);
-  }
+  if (IsAttached() && parent_) SetWindowBounds(window_, BesideParent());
   if (background_) {  // nothing else flashes up before the first update
     SelectPane();
     DrawBackground();
     AboutToYield();
   }
   turn_ = ++turns;
+  wasAnyShown = true;
   qz::ShowWindow(window_);
 }
 
 // A sheet hangs at the top of its parent, but wholly on the screen, so that it can be answered. A drawer is as long as
 // it wishes, and at most as its parent's edge.
 Rect Window::BesideParent() const {
-  const Rect parent = parent_->place_, outer = GetWindowBounds(parent_->window_, WindowRegion::kStructure);
-  const int width = place_.right - place_.left, height = place_.bottom - place_.top;
+  const Rect parent = parent_->Place(), outer = GetWindowBounds(parent_->window_, WindowRegion::kStructure);
+  const Rect place = Place();
+  const int width = place.right - place.left, height = place.bottom - place.top;
   if (type_ == kSheet) {
     const Rect room = GetScreens()[GetBestScreenNumForRect(parent)].available;
     const int left = std::min(parent.left + (parent.right - parent.left - width) / 2, room.right - width);
@@ -226,31 +239,72 @@ Rect Window::BesideParent() const {
 // ---- Place ----
 
 void Window::PlaceWindow(const Rect& place) {
-  place_ =
-      type_ == kSheet ? RectAt(place_.left, place_.top, place.right - place.left, place.bottom - place.top) : place;
-  SetBounds(OffsetRect(place_, -place_.left, -place_.top));
-  isPlaced_ = false;
+  const Rect now = Place();
+  const Rect wished =
+      type_ == kSheet ? RectAt(now.left, now.top, place.right - place.left, place.bottom - place.top) : place;
+  wish_ = {.place = wished, .normal = wished};
+  FollowWish();
+}
+
+void Window::SetExtent(const Extent& extent) {
+  const Rect normal = NormalPlace();
+  wish_ = {.place = extent.fullScreen  ? GetScreens()[GetBestScreenNumForRect(normal)].all
+                    : extent.maximised ? CalcZoomRect()
+                                       : normal,
+           .extent = extent,
+           .normal = normal};
+  FollowWish();
+}
+
+void Window::FollowWish() {
+  SetBounds(OffsetRect(wish_->place, -wish_->place.left, -wish_->place.top));
   isAnythingWished = true;
 }
 
-// Where nothing was wished, the user or the desktop made the change.
+// What the program wishes comes true now. Then it hears of that, and of what the user and the desktop have done.
 void Window::ApplyPlace() {
+  if (!wish_ && !changed_) return;
   const Rect before = GetWindowBounds(window_);
-  const bool moved = !SamePlace(place_, before), resized = !SameSize(place_, before);
-  const bool byProgram = !std::exchange(isPlaced_, true);
-  if (!moved && !resized) return;
-  isAnythingWished = true;  // of the windows that come next, should a handler below let events through
-  if (byProgram) SetWindowBounds(window_, IsAttached() && parent_ ? BesideParent() : place_);
-  place_ = GetWindowBounds(window_);
-  if (resized) {
-    SetBounds(OffsetRect(place_, -place_.left, -place_.top));
-    InvalidatePane();
-    for (Window* each : Windows())
-      if (each->parent_ == this && each->IsAttached()) SetWindowBounds(each->window_, each->BesideParent());
+  if (wish_) {
+    if (IsAttached() && parent_) wish_->normal = BesideParent();
+    const Wish wish = *std::exchange(wish_, std::nullopt);
+    if (wish.normal != GetNormalWindowBounds(window_)) SetWindowBounds(window_, wish.normal);
+    SetWindowExtent(window_, wish.extent, wish.place);
   }
-  if (moved) Moved();
-  if (resized && !byProgram && !IsAttached() && !IsClosing()) Resizing();
-  if (resized && !IsClosing()) Resized();
+  const Rect now = GetWindowBounds(window_);
+  SetBounds(OffsetRect(now, -now.left, -now.top));
+  const bool isSizedByOthers = changed_ & kBoundsChangeSizeChanged;
+  NoteChange(before);
+  const uint32_t changed = std::exchange(changed_, 0);
+  if (!changed) return;
+  isAnythingWished = true;  // of the windows that come next, should a handler below let events through
+  const bool isResized = changed & kBoundsChangeSizeChanged;
+  if (isResized) InvalidatePane();
+  for (Window* each : Windows()) {
+    if (each->parent_ != this || !each->IsAttached()) continue;
+    const Rect itsPlace = GetWindowBounds(each->window_);
+    if (isResized) SetWindowBounds(each->window_, each->BesideParent());
+    each->changed_ |= changed & kBoundsChangeOriginChanged;  // it has moved along
+    each->NoteChange(itsPlace);
+  }
+  if (changed & kBoundsChangeOriginChanged) Moved();
+  if (!isResized || IsClosing()) return;
+  isBeingSized_ = (isBeingSized_ || isSizedByOthers) && !IsAttached() && IsWindowBeingSized(window_);
+  if (isBeingSized_) WatchSizing();
+  isBeingSized_ ? Resizing() : Resized();
+}
+
+void Window::NoteChange(const Rect& before) {
+  const Rect now = GetWindowBounds(window_);
+  if (!SamePlace(now, before)) changed_ |= kBoundsChangeOriginChanged;
+  if (!SameSize(now, before)) changed_ |= kBoundsChangeSizeChanged;
+}
+
+void Window::EndSizing() {
+  if (!isBeingSized_ || IsClosing()) return;
+  if (changed_ || IsWindowBeingSized(window_)) return WatchSizing();
+  isBeingSized_ = false;
+  Resized();
 }
 
 void Window::MinimizeWindow() {
@@ -299,7 +353,12 @@ void Window::HandleEvent(const SystemEvent& event) {
     gUpdateMenus = true;
     if (hasKeys_) Deactivate();
   } else if (event.Is(kWindowBoundsChanged)) {
+    changed_ |= event.Get<uint32_t>("attr"_type).value_or(0) & (kBoundsChangeOriginChanged | kBoundsChangeSizeChanged);
     isAnythingWished = true;
+  } else if (event.Is(kWindowMaximised)) {
+    Maximize();
+  } else if (event.Is(kWindowRestored)) {
+    Restore();
   } else if (event.Is(kWindowCollapsed)) {
     Minimize();
     ShowDrawers(false);
@@ -364,6 +423,8 @@ bool IsAnyWindowShown() {
     return IsWindowVisible(each->Ref()) || (each->GetType() == Window::kFloating && each->IsWanted());
   });
 }
+
+bool WasAnyWindowShown() { return wasAnyShown; }
 
 void DestroyFloaters() {
   IterateWindows([](Window& window) {

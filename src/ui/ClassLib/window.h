@@ -71,12 +71,14 @@ class Window : public SubPane {
 
   // ---- Place, on the screen ----
 
-  const Rect& Place() const { return place_; }  // as it is wished or, when all is done, as it is
-  void PlaceWindow(const Rect& place);          // a sheet keeps its place
+  Rect Place() const { return wish_ ? wish_->place : GetWindowBounds(window_); }  // as wished, or else as it is
+  Rect NormalPlace() const { return wish_ ? wish_->normal : GetNormalWindowBounds(window_); }  // where it returns to
+  void PlaceWindow(const Rect& place);  // a sheet keeps its place
 
   void MinimizeWindow();  // not of a type without that box, such as a modal one: no other would answer then
   void ZoomWindow();      // as large as it can be, or back
-  bool IsZoomed() const { return place_ == CalcZoomRect(); }
+  void SetFullScreen(bool fullScreen);
+  const Extent& GetExtent() const { return wish_ ? wish_->extent : GetWindowExtent(window_); }
   virtual SizeLimits Limits() const { return {}; }  // for the user
 
   // ---- Drawing ----
@@ -88,8 +90,9 @@ class Window : public SubPane {
   // ---- What the user does ----
 
   virtual void Moved() {}
-  virtual void Resizing() {}  // by the user; Resized follows
+  virtual void Resizing() {}  // while the user drags its border; Resized follows
   virtual void Resized() {}
+  void EndSizing();  // if the user has let go of the border
   virtual void Minimize() {}
   virtual void Maximize() {}
   virtual void Restore() {}
@@ -137,6 +140,7 @@ class Window : public SubPane {
 
  protected:
   bool isBeingBuilt_ = false;
+  void SetExtent(const Extent& extent);
 
   enum class MouseChange { kEntered, kLeft, kMoved };
   virtual void PaneMouseChanged(SubPane& /*pane*/, MouseChange, int /*x*/, int /*y*/) {}  // from the pane's corner
@@ -150,7 +154,9 @@ class Window : public SubPane {
   std::vector<SubPane*> FocusOrder(bool backwards);  // who takes it, from the pane on that has it, without that one
   bool MoveFocus(bool backwards);                    // by the Tab key; false: nobody else takes it
   Rect CalcZoomRect() const;
+  void FollowWish();
   void ApplyPlace();
+  void NoteChange(const Rect& before);
   void ShowDrawers(bool show);
   void Appear();
   void SetParent(Window* parent);
@@ -163,14 +169,20 @@ class Window : public SubPane {
   std::vector<SubPane*> entered_;  // by the mouse, of those
   WeakPointer<SubPane> focus_;
   std::optional<uint32_t> background_;
-  Rect place_, unzoomed_{};
+  struct Wish {  // until control leaves the program
+    Rect place;
+    Extent extent{};
+    Rect normal;  // without that
+  };
+  std::optional<Wish> wish_;
+  uint32_t changed_ = 0;       // by others: BoundsChange, of which the program hasn't heard
+  bool isBeingSized_ = false;  // by the user
   Window* parent_ = nullptr;
   int32_t edge_ = kRight, drawerOffset_ = kLeading;
   uint32_t turn_ = 0;    // when the program showed or selected it last, compared with the others
   bool hasKeys_ = true;  // a new window gets them
   bool isToldActive_ = false;
   bool wanted_ = true;
-  bool isPlaced_ = true;  // as wished
   UnderWay refresh_;
 };
 
@@ -193,7 +205,8 @@ void WindowsAboutToYield();  // what panes and windows have put off
 void RefreshWindows();
 void ShowFloaters(bool show);  // while the application is in front
 void DestroyFloaters();
-bool IsAnyWindowShown();  // or will be when it comes to the front
+bool IsAnyWindowShown();   // or will be when it comes to the front
+bool WasAnyWindowShown();  // or wished to be, however short
 
 void HandleWindowEvent(const SystemEvent& event);  // before the application's handlers
 void HandleMouseDown(const EventRecord& event);

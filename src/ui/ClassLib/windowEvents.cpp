@@ -146,11 +146,11 @@ void HandleWindowEvent(const SystemEvent& event) {
 // ---- Zooming: between as large as the screen allows, and what it was before ----
 
 Rect Window::CalcZoomRect() const {
-  const Rect outer = GetWindowBounds(window_, WindowRegion::kStructure);
+  const Rect inner = GetWindowBounds(window_), outer = GetWindowBounds(window_, WindowRegion::kStructure);
   Rect room = GetScreens()[GetBestScreenNumForRect(outer)].available;
-  room = {ToCoordinate(room.top + place_.top - outer.top), ToCoordinate(room.left + place_.left - outer.left),
-          ToCoordinate(room.bottom + place_.bottom - outer.bottom),
-          ToCoordinate(room.right + place_.right - outer.right)};
+  room = {ToCoordinate(room.top + inner.top - outer.top), ToCoordinate(room.left + inner.left - outer.left),
+          ToCoordinate(room.bottom + inner.bottom - outer.bottom),
+          ToCoordinate(room.right + inner.right - outer.right)};
   for (Window* each : All()) {  // floating windows and its own drawers stay in sight
     const Rect other = GetWindowBounds(each->window_, WindowRegion::kStructure), common = SectRect(room, other);
     const bool isDrawer = each->type_ == kDrawer && each->parent_ == this;
@@ -175,11 +175,14 @@ Rect Window::CalcZoomRect() const {
 }
 
 void Window::ZoomWindow() {
-  const Rect large = CalcZoomRect();
-  const bool restores = place_ == large;
-  if (!restores) unzoomed_ = place_;
-  PlaceWindow(restores ? unzoomed_ : large);
-  restores ? Restore() : Maximize();
+  Extent extent = GetExtent();
+  extent.maximised = !extent.maximised;
+  SetExtent(extent);
+  extent.maximised ? Maximize() : Restore();
+}
+
+void Window::SetFullScreen(bool fullScreen) {
+  if (fullScreen != GetExtent().fullScreen) SetExtent({GetExtent().maximised, fullScreen});
 }
 
 // ---- The keyboard ----

@@ -52,7 +52,8 @@ QZ_EXPORT int32_t windowPlacementGetter(RuntimeObject* window, intptr_t paramete
 QZ_EXPORT void windowPlacementSetter(RuntimeObject* window, intptr_t parameter, int32_t placement);
 QZ_EXPORT uint8_t windowFullScreenGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT void windowFullScreenSetter(RuntimeObject* window, intptr_t parameter, uint8_t fullScreen);
-/* For the user, 0 is no limit. The parameter: 0 least width, 1 least height, 2 greatest width, 3 greatest height. */
+/* For the user; 0 or less is no limit. The parameter: 0 least width, 1 least height, 2 greatest width, 3 greatest
+ * height. */
 QZ_EXPORT int32_t windowMinMaxWidthHeightGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT void windowMinMaxWidthHeightSetter(RuntimeObject* window, intptr_t parameter, int32_t value);
 

@@ -1,0 +1,171 @@
+// Windows among those of a desktop, under two window managers that differ: openbox keeps to what it is asked, metacity
+// has a mind of its own, as its relatives do.
+#include <gtest/gtest.h>
+
+#include <map>
+#include <string>
+
+#include "platform/display/Display.h"
+#include "qzruntime/application/yielding.h"
+#include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "support/Environment.h"
+#include "support/Subclass.h"
+#include "support/XServer.h"
+#include "ui/ClassLib/CommonRunView.h"
+#include "ui/eventLayer.h"
+
+namespace qz {
+namespace {
+constexpr int32_t kDocument = 0, kModeless = 11;  // the language's numbers
+
+std::map<std::string, int> told;
+struct Look {
+  int32_t frame = kDocument;
+  bool isSizable = true;
+} look;
+
+class Desktops : public testing::TestWithParam<const char*> {
+ protected:
+  void SetUp() override {
+    InstallEventQueue();
+    SetDisplay(NewX11Display());
+    server.StartWindowManager(GetParam());
+    told.clear();
+  }
+  void TearDown() override {
+    if (window) RuntimeCloseWindow(window.get());
+    window = {};
+    SetDisplay(nullptr);
+  }
+
+  void Open(const Look& wished = {}) {
+    if (window) RuntimeCloseWindow(window.get());
+    look = wished;
+    static RuntimeClass* const letters = Subclass("Letter", WindowBaseClass(),
+                                                  {On(WindowHooks.Layout,
+                                                      [](RuntimeObject* self) {
+                                                        View(self)->isPlaced = true;
+                                                        windowFrameSetter(self, 0, look.frame);
+                                                        windowGrowIconSetter(self, 0, look.isSizable);
+                                                        windowZoomIconSetter(self, 0, look.isSizable);
+                                                        WindowMove(self, 200, 150, 400, 300);
+                                                        WindowVisibleSetter(self, 0, 1);
+                                                      }),
+                                                   On(WindowHooks.Moved, [](RuntimeObject*) { ++told["Moved"]; }),
+                                                   On(WindowHooks.Resizing, [](RuntimeObject*) { ++told["Resizing"]; }),
+                                                   On(WindowHooks.Resized, [](RuntimeObject*) { ++told["Resized"]; }),
+                                                   On(WindowHooks.Activate, [](RuntimeObject*) { ++told["Activate"]; }),
+                                                   On(WindowHooks.Maximize, [](RuntimeObject*) { ++told["Maximize"]; }),
+                                                   On(WindowHooks.Minimize, [](RuntimeObject*) { ++told["Minimize"]; }),
+                                                   On(WindowHooks.Restore, [](RuntimeObject*) { ++told["Restore"]; })});
+    told.clear();
+    window = Object::Adopt(RuntimeNewObject(letters));
+    EXPECT_TRUE(Until([] { return told["Activate"] == 1; }));
+  }
+
+  template <class Condition>
+  static bool Until(Condition isSo) {
+    for (int i = 0; i < 200 && !isSo(); ++i) RuntimeDoEvents(nullptr, 25);
+    return isSo();
+  }
+  Rect Place() const { return View(window.get())->window->Place(); }
+  bool Comes(const Rect& place) {
+    return Until([&] { return Place() == place; });
+  }
+  bool Stays(const Rect& place) {  // for a while
+    for (int i = 0; i < 12; ++i) RuntimeDoEvents(nullptr, 25);
+    return Place() == place;
+  }
+  int Width() const { return windowPosGetter(window.get(), 2); }
+  int Height() const { return windowPosGetter(window.get(), 3); }
+  bool IsMaximised() const { return Width() > 1200 && Height() > 700 && Height() < 800; }
+
+  XServer server;
+  Object window;
+  const Rect normal{150, 200, 450, 600};
+};
+
+TEST_P(Desktops, GiveAWindowItsPlaceBack) {
+  for (const Look& each : {Look{}, Look{.isSizable = false}, Look{.frame = kModeless}}) {
+    SCOPED_TRACE("frame " + std::to_string(each.frame) + (each.isSizable ? "" : ", of one size"));
+    Open(each);
+    for (int i = 0; i < 2; ++i) {
+      windowFullScreenSetter(window.get(), 0, 1);
+      EXPECT_TRUE(Comes({0, 0, 800, 1280}));
+      EXPECT_TRUE(Until([] { return told["Resized"] > 0; }));
+      windowPosSetter(window.get(), 0, 20);
+      windowFullScreenSetter(window.get(), 0, 0);
+      EXPECT_TRUE(Comes(normal));
+
+      WindowMaximize(window.get());
+      EXPECT_TRUE(Until([&] { return IsMaximised(); }));
+      WindowRestore(window.get());
+      EXPECT_TRUE(Comes(normal));
+
+      WindowMinimize(window.get());  // without a button for it
+      EXPECT_TRUE(Until([&] { return told["Minimize"] == i + 1; }));
+      WindowRestore(window.get());
+      EXPECT_TRUE(Until([&] { return told["Restore"] == 2 * (i + 1); }));
+    }
+    EXPECT_TRUE(Stays(normal));
+    EXPECT_EQ(told["Maximize"], 2);
+  }
+}
+
+TEST_P(Desktops, KnowWhatTheTitleBarDoes) {
+  Open();
+  const std::string doubleClick = "xdotool mousemove 300 140 click 1 sleep 0.05 click 1";
+  server.Run(doubleClick);
+  EXPECT_TRUE(Until([&] { return told["Maximize"] == 1 && IsMaximised(); }));
+  WindowMaximize(window.get());
+  WindowRestore(window.get());
+  EXPECT_TRUE(Comes(normal));
+  EXPECT_EQ(told["Restore"], 1);
+
+  WindowMaximize(window.get());
+  EXPECT_TRUE(Until([&] { return IsMaximised(); }));
+  server.Run("sleep 0.5; xdotool mousemove 300 10 click 1 sleep 0.05 click 1");
+  EXPECT_TRUE(Until([] { return told["Restore"] == 2; }));
+  EXPECT_TRUE(Comes(normal));
+  EXPECT_EQ(told["Maximize"], 2);
+}
+
+TEST_P(Desktops, ShowAWindowWhereItWasHidden) {
+  Open();
+  for (int i = 2; i <= 5; ++i) {
+    RuntimeHideWindow(window.get());
+    if (i % 2) Stays(normal);  // otherwise the window manager learns both at once
+    RuntimeShowWindow(window.get());
+    EXPECT_TRUE(Until([&] { return told["Activate"] == i; }));
+  }
+  EXPECT_TRUE(Stays(normal));
+  EXPECT_EQ(told["Moved"] + told["Resized"], 0);
+}
+
+TEST_P(Desktops, TellWhenTheUserHasResizedAWindow) {
+  for (const bool isWayland : {false, true}) {
+    SCOPED_TRACE(isWayland ? "Wayland" : "X11");
+    std::optional<Environment> wayland;
+    if (isWayland) wayland.emplace("WAYLAND_DISPLAY", "wayland-0");
+    Open();
+    server.Run("xdotool mousemove 600 300 sleep 0.1 mousedown 1 sleep 0.1 mousemove 610 300 sleep 0.1");
+    for (int x : {620, 640, 660, 680}) {
+      server.Run("xdotool mousemove " + std::to_string(x) + " 300");
+      const int before = told["Resizing"];
+      EXPECT_TRUE(Until([&] { return told["Resizing"] > before; })) << x;
+    }
+    if (!isWayland) {
+      EXPECT_TRUE(Stays(Place()));
+      EXPECT_EQ(told["Resized"], 0) << "the button is still down";
+      server.Run("xdotool mouseup 1");
+    }
+    EXPECT_TRUE(Until([] { return told["Resized"] == 1; }));
+    EXPECT_NEAR(Width(), 480, 5);
+    if (isWayland) server.Run("xdotool mouseup 1");
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Under, Desktops, testing::Values("openbox", "metacity"),
+                         [](const auto& manager) { return std::string(manager.param); });
+}  // namespace
+}  // namespace qz
