@@ -76,7 +76,7 @@ CGImageRef Drawable::Image(bool whiteIsTransparent) {
 bool Drawable::purge() {
   if (!image_ || !CGImageGetHeldBytes(image_)) return false;
   image_.reset();
-  SetHeldBytes(0);
+  UnlinkObject();
   return true;
 }
 

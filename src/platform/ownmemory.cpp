@@ -1,13 +1,12 @@
 #include "platform/ownmemory.h"
 
 #include <link.h>
-#include <malloc.h>
 #include <pthread.h>
+#include <sanitizer/lsan_interface.h>
 #include <sys/mman.h>
 #include <sys/uio.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <cstdio>
 #include <memory>
 
@@ -36,16 +35,13 @@ void UseLargePages(void* block, size_t size) {
   madvise(static_cast<char*>(block) + skipped, size - skipped, MADV_HUGEPAGE);
 }
 
-void CountLargeMemory(size_t before, size_t after) {
-  constexpr size_t kLarge = 32 << 10, kAlone = 32 << 20, kWorthIt = 32 << 20;
-  auto counted = [](size_t size) { return size < kLarge || size >= kAlone ? 0 : size; };
-  static size_t held = 0, highest = 0;  // since the last time
-  held += counted(after) - counted(before);
-  highest = std::max(highest, held);
-  // A block that has moved because it doubled leaves a third behind: that is soon needed again.
-  if (highest - held < std::max(kWorthIt, highest / 100 * 35)) return;
-  malloc_trim(0);
-  highest = held;
+void* MapForGood(size_t size) {
+  void* mapped = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  if (mapped == MAP_FAILED) return nullptr;
+#ifdef __SANITIZE_ADDRESS__
+  __lsan_register_root_region(mapped, size);
+#endif
+  return mapped;
 }
 
 std::optional<MemoryRegion> RegionAround(uintptr_t address) {

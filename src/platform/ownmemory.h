@@ -18,11 +18,9 @@ std::optional<MemoryRegion> RegionAround(uintptr_t address);  // what is in use 
 // fraction of the time. Small blocks stay as they are.
 void UseLargePages(void* block, size_t size);
 
-// For the owners of large blocks: how many bytes one has from the heap before a change, and after it. The heap keeps
-// free memory as long as something behind it is in use, and something always is. So it is asked to give it back
-// whenever more than a third of what was counted has gone, and 32 MB: that takes milliseconds. Blocks below 32 KB don't
-// count, nor do those of 32 MB and more, which go back by themselves.
-void CountLargeMemory(size_t before, size_t after);
+// Memory apart from the C library's heap: what stays there to the end keeps the heap from becoming smaller. It is
+// cleared. Null without memory.
+[[nodiscard]] void* MapForGood(size_t size);
 
 // Where the executable is loaded: a variable lies there plus the value of its symbol.
 uintptr_t ExecutableBase();

@@ -1,11 +1,10 @@
 #include "runtime/memory.h"
 
-#include <malloc.h>
-
 #include <algorithm>
 #include <cstdlib>
 #include <fstream>
 
+#include "platform/blocks.h"
 #include "platform/ownmemory.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "strings/KOVAstring.h"
@@ -18,86 +17,28 @@ uint8_t gInKnownMemoryAllocator;
 namespace qz {
 namespace {
 int64_t largeBlocks;
-
-// Free blocks that the next requests can have, the last released one first.
-class KeptBlocks {
- public:
-  void* Take(size_t size) {  // null where none fits well
-    for (size_t i = 0; i < count_; ++i) {
-      auto [block, room] = blocks_[i];
-      if (room < size || room / 2 > size) continue;
-      Remove(i);
-      ASAN_UNPOISON_MEMORY_REGION(block, room);
-      return block;
-    }
-    return nullptr;
-  }
-  bool Keep(void* block, size_t room) {
-    if (room < kSmallest || room > kMost) return false;
-    while (count_ == std::size(blocks_) || held_ + room > kMost) FreeOldest();
-    std::copy_backward(blocks_, blocks_ + count_, blocks_ + count_ + 1);
-    blocks_[0] = {block, room};
-    ++count_;
-    held_ += room;
-    ASAN_POISON_MEMORY_REGION(block, room);
-    return true;
-  }
-  bool FreeAll() {
-    bool hasAny = count_ > 0;
-    while (count_) FreeOldest();
-    return hasAny;
-  }
-
- private:
-  static constexpr size_t kSmallest = 32 << 10, kMost = 64 << 20;
-  struct Block {
-    void* block;
-    size_t room;
-  };
-
-  void Remove(size_t i) {
-    held_ -= blocks_[i].room;
-    std::copy(blocks_ + i + 1, blocks_ + count_--, blocks_ + i);
-  }
-  void FreeOldest() {
-    auto [block, room] = blocks_[count_ - 1];
-    Remove(count_ - 1);
-    ASAN_UNPOISON_MEMORY_REGION(block, room);
-    free(block);
-    CountLargeMemory(room, 0);
-  }
-
-  Block blocks_[32];
-  size_t count_ = 0, held_ = 0;
-} keptBlocks;
 }  // namespace
 
 namespace heap {
 FreeBlock* freeBlocks[(kLargestSmall + 7) / 8 + 1];
 
 namespace {
-// Chunks are never given back. They hang together so that leak checkers see them, and what free blocks hold, in use.
-struct Chunk {
-  static constexpr size_t kSize = 8192;
-  Chunk* older;
-  alignas(8) char room[kSize];
-};
-Chunk* chunks;
-size_t carved = Chunk::kSize;
+constexpr size_t kChunk = 256 << 10;  // never given back
+char* chunk;
+size_t carved = kChunk;
 }  // namespace
 
 void* Carve(size_t words) {
   size_t size = words * 8;
-  if (carved + size > Chunk::kSize) {
-    auto* chunk = static_cast<Chunk*>(OSalloc(sizeof(Chunk)));
-    if (!chunk) return nullptr;
-    --largeBlocks;  // nobody releases it
-    ASAN_POISON_MEMORY_REGION(chunk->room, Chunk::kSize);
-    chunk->older = chunks;
-    chunks = chunk;
+  if (carved + size > kChunk) {
+    void* mapped;
+    while (!(mapped = MapForGood(kChunk)))
+      if (!gGrowStickRD(kChunk)) return nullptr;
+    ASAN_POISON_MEMORY_REGION(mapped, kChunk);
+    chunk = static_cast<char*>(mapped);
     carved = 0;
   }
-  char* block = chunks->room + carved;
+  char* block = chunk + carved;
   carved += size;
   ASAN_UNPOISON_MEMORY_REGION(block, size);
   return block;
@@ -162,30 +103,21 @@ class Purger {
 namespace {
 int32_t Grow(int32_t) {
   bool hasPurged = Purger::PurgeOne(nullptr);
-  if (keptBlocks.FreeAll() || hasPurged) return 1;
+  if (FreeKeptBlocks() || hasPurged) return 1;
   if (gLastStandBlock && !gLostLastStand && !gInKnownMemoryAllocator) {
     OSfree(gLastStandBlock);
-    keptBlocks.FreeAll();
+    FreeKeptBlocks();
     gLastStandBlock = nullptr;
     gLostLastStand = 1;
   }
   return 0;  // also after giving up the reserve: the next request finds its room
-}
-
-void* AskSystem(size_t size) {
-  void* block = malloc(size);
-  if (!block) return nullptr;
-  UseLargePages(block, size);
-  CountLargeMemory(0, OSblocksize(block));
-  return block;
 }
 }  // namespace
 
 void* OSalloc(size_t size) {
   if (!size) return nullptr;
   for (;;) {
-    void* block = keptBlocks.Take(size);
-    if (block || (block = AskSystem(size))) {
+    if (void* block = AllocateBlock(size)) {
       ++largeBlocks;
       return block;
     }
@@ -196,32 +128,20 @@ void* OSalloc(size_t size) {
 void OSfree(void* block) {
   if (!block) return;
   --largeBlocks;
-  const size_t room = OSblocksize(block);
-  if (keptBlocks.Keep(block, room)) return;
-  free(block);
-  CountLargeMemory(room, 0);
+  FreeBlock(block);
 }
 
-size_t OSblocksize(void* block) { return malloc_usable_size(block); }
-
-namespace {
-void* Resize(void* block, size_t size) {
-  const size_t before = OSblocksize(block);
-  void* resized = realloc(block, size);
-  if (resized) CountLargeMemory(before, OSblocksize(resized));
-  return resized;
-}
-}  // namespace
+size_t OSblocksize(void* block) { return RoomOf(block); }
 
 void* OSresize(void* block, size_t size) {
   for (;;) {
-    if (void* resized = Resize(block, size)) return resized;
+    if (void* resized = ResizeBlock(block, size)) return resized;
     if (!gGrowStickRD(static_cast<int32_t>(size))) return nullptr;
   }
 }
 
 void* OSshrink(void* block, size_t size) {
-  void* shrunk = Resize(block, size);
+  void* shrunk = ResizeBlock(block, size);
   return shrunk ? shrunk : block;
 }
 

@@ -1,12 +1,8 @@
 // The library's heap, and the purger that bounds its caches.
 //
 // Everything that compiled code can see lives in blocks from here. Blocks of 1 to 252 bytes come from free lists, one
-// for each size in words of 8 bytes; larger ones from the system. A block from OSalloclen is released with the size
-// that was asked for. Null means that there is no memory, or that 0 bytes were asked for.
-//
-// Of large blocks those that were released last are kept, up to 64 MB: long texts and pictures are made and dropped
-// again and again, and the system clears the pages of every block that it gives. What is released beyond that goes back
-// to the system, also from between other blocks.
+// for each size in words of 8 bytes; larger ones from platform/blocks.h. A block from OSalloclen is released with the
+// size that was asked for. Null means that there is no memory, or that 0 bytes were asked for.
 #pragma once
 #include <sanitizer/asan_interface.h>
 
@@ -65,7 +61,8 @@ class purgableObject {
   purgableObject(const purgableObject&) = delete;
   purgableObject& operator=(const purgableObject&) = delete;
 
-  virtual bool purge() = 0;  // true when it released memory; it may delete the object
+  // True when it released memory. Then the object has left the list, and may be gone.
+  virtual bool purge() = 0;
 
   void LinkObject();  // to the most recently used end; nothing when it is on the list
   void UnlinkObject();

@@ -3,39 +3,71 @@
 #include <strings.h>
 
 #include <algorithm>
+#include <list>
 
 #include "platform/toolbox/Script.h"
 #include "platform/toolbox/TextEncodingConverter.h"
+#include "runtime/HeapAllocator.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
-#include "runtime/memory.h"
 #include "strings/eightbytes.h"
 #include "strings/remembered.h"
 #include "strings/unicode.h"
 
 namespace qz {
 namespace {
-// A text in another encoding. It gives way when memory is short.
-class Conversion : public purgableObject {
+// Texts in other encodings, those that were used last: loops over some long texts ask for the same ones in every pass.
+// Short ones are soon converted again.
+class Conversions {
  public:
-  explicit Conversion(const string& result) : result_(result) {
-    SetHeldBytes(result.Length());
-    LinkObject();
+  string Find(stringStorage* text, uint32_t encoding) {  // empty: it isn't known
+    Conversion* known = known_.Find(text, encoding);
+    if (!known) return string();
+    byUse_.splice(byUse_.end(), byUse_, known->place);
+    string result = known->result;
+    known->MarkUsed();
+    return result;
   }
-  bool IsFor(uint32_t encoding) const { return result_.Encoding() == encoding && !result_.empty(); }
-  const string& result() {
-    MarkUsed();
-    return result_;
+
+  void Add(stringStorage* text, const string& result) {
+    const size_t mostBytes = PurgeBudget() / 4;
+    if (result.Length() > mostBytes) return;
+    known_.Add(text, *this, text, result).LinkObject();
+    while (bytes_ > mostBytes || byUse_.size() > kMost) known_.Forget(byUse_.front());
   }
 
  private:
-  bool purge() override {
-    if (result_.empty()) return false;
-    SetHeldBytes(0);
-    result_ = string();
-    return true;
-  }
-  string result_;
+  static constexpr size_t kMost = 2000;
+  using Texts = std::list<stringStorage*, HeapAllocator<stringStorage*>>;
+
+  struct Conversion final : purgableObject {
+    Conversion(Conversions& owner, stringStorage* text, const string& converted)
+        : all(owner), result(converted), place(all.byUse_.insert(all.byUse_.end(), text)) {
+      all.bytes_ += result.Length();
+      SetHeldBytes(result.Length());
+    }
+    ~Conversion() override {
+      all.bytes_ -= result.Length();
+      all.byUse_.erase(place);
+    }
+    bool IsFor(uint32_t encoding) const { return result.Encoding() == encoding; }
+    bool purge() override {
+      all.known_.Forget(*place);  // and this with it
+      return true;
+    }
+    Conversions& all;
+    const string result;
+    const Texts::iterator place;
+  };
+
+  Remembered<Conversion> known_;
+  Texts byUse_;
+  size_t bytes_ = 0;
 };
+
+Conversions& AllConversions() {
+  static auto& conversions = *new Conversions;
+  return conversions;
+}
 
 void SetLength(string& text, size_t length, size_t secondZero) {  // of a text that nobody shares yet
   stringStorage* storage = text.storage();
@@ -63,19 +95,32 @@ string ConvertText(const string& text, uint32_t from, uint32_t to) {
   return result;
 }
 
-string ConvertEncoding(const string& text, uint32_t encoding, Unlabelled unlabelled) {
-  bool isRaw = text.Encoding() == kUnknownEncoding && unlabelled == Unlabelled::kRaw;
-  if (text.empty() || text.Encoding() == encoding || isRaw || encoding == kUnknownEncoding) return text;
-  static auto& remembered = *new Remembered<Conversion>;
-  if (Conversion* known = remembered.Find(text.storage(), encoding)) return known->result();
+namespace {
+bool IsToConvert(const string& text, uint32_t encoding, Unlabelled unlabelled) {
+  const bool isRaw = text.Encoding() == kUnknownEncoding && unlabelled == Unlabelled::kRaw;
+  return !text.empty() && text.Encoding() != encoding && !isRaw && encoding != kUnknownEncoding;
+}
+
+string Convert(const string& text, uint32_t encoding) {
   uint32_t from = text.Encoding();
   bool isASCII = ContainsASCII(from) && ContainsOnlyLowBytes(text.CString(), text.Length());
   if (isASCII) from = kASCII;
   bool sharesBytes = from == kASCII && ContainsASCII(encoding);
   if (!isASCII) from = EncodingToRead(text);
-  string result = sharesBytes ? string(text.Bytes(), encoding) : ConvertText(text, from, encoding);
-  if (result.Encoding() == encoding && result.Length() <= PurgeBudget() / 4) remembered.Add(text.storage(), result);
+  return sharesBytes ? string(text.Bytes(), encoding) : ConvertText(text, from, encoding);
+}
+}  // namespace
+
+string ConvertEncoding(const string& text, uint32_t encoding, Unlabelled unlabelled) {
+  if (!IsToConvert(text, encoding, unlabelled)) return text;
+  if (string known = AllConversions().Find(text.storage(), encoding); !known.empty()) return known;
+  string result = Convert(text, encoding);
+  if (!result.empty() && result.Encoding() == encoding) AllConversions().Add(text.storage(), result);
   return result;
+}
+
+string ConvertOnce(const string& text, uint32_t encoding) {
+  return IsToConvert(text, encoding, Unlabelled::kRaw) ? Convert(text, encoding) : text;
 }
 
 uint32_t CommonEncoding(uint32_t first, uint32_t second, bool allowUnicode) {

@@ -15,6 +15,9 @@ enum class Unlabelled {
 // last results are remembered, so that a label which is converted at each redraw costs nothing.
 string ConvertEncoding(const string& text, uint32_t encoding, Unlabelled unlabelled = Unlabelled::kRaw);
 
+// The same for many texts that are read once: nothing is remembered.
+string ConvertOnce(const string& text, uint32_t encoding);
+
 // The same for bytes that are known to be in the first encoding, whatever their label; nothing is remembered.
 string ConvertText(const string& text, uint32_t from, uint32_t to);
 

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "qzruntime/strings/fields.h"
 namespace qz {
 namespace {
 constexpr uint32_t kJapaneseMail = 0x820, kGeorgianMac = 23, kUTF16LittleEndian = 0x14000100;
@@ -48,6 +49,27 @@ TEST(ConvertEncoding, RemembersTheLastText) {
 }
 
 // Its readers stop at a unit of 0.
+// Loops over some long texts convert each once. Beyond that nothing stays, however many texts there are.
+TEST(ConvertEncoding, RemembersSomeTexts) {
+  const int64_t before = CountLargeBlocks();
+  std::vector<string> few, many;
+  for (int i = 0; i < 100; ++i) few.push_back(string(std::string(100'000, '\x8E'), kMacRoman));
+  std::vector<stringStorage*> converted;
+  for (const string& text : few) converted.push_back(text.GetUTF8String().storage());
+  for (size_t i = 0; i < few.size(); ++i) EXPECT_EQ(few[i].GetUTF8String().storage(), converted[i]);
+  for (int i = 0; i < 4000; ++i) many.push_back(string(std::string(500, '\x8E'), kMacRoman));
+  const string comma(",", kASCII);
+  for (const string& text : many) {
+    text.GetUTF8String();
+    const string wide = ConvertText(text, kMacRoman, kUTF32);
+    EXPECT_EQ(string::Adopt(StringNthField(wide.storage(), comma.storage(), 1)).Length(), 2000u);
+  }
+  EXPECT_LT(CountLargeBlocks() - before, 4100 + 2500);
+  many.clear();
+  few.clear();
+  EXPECT_EQ(CountLargeBlocks(), before);
+}
+
 TEST(ConvertEncoding, EndsUTF16WithAWholeZero) {
   for (size_t length : {1, 100, 1'000'000}) {
     string result = ConvertEncoding(string(std::string(length, '\x8E'), kMacRoman), kUTF16);

@@ -64,7 +64,7 @@ struct CommonPlaces {
 // As far as a text has been walked over.
 class KnownCharacters {
  public:
-  explicit KnownCharacters(size_t size) : common_(new CommonPlaces{{}, size}) {}
+  explicit KnownCharacters(size_t size) : common_(Share({}, size)) {}
 
   // Of a text that begins as another does at one of its characters, and has `same` bytes of it.
   KnownCharacters(const KnownCharacters& other, Place begin, size_t same, size_t size)
@@ -75,7 +75,7 @@ class KnownCharacters {
     const bool isWaste = std::max(common_->end, start_.begin + size) > 2 * size;
     if (isWaste || (isTaken && !isOnlyOthers)) {
       const Place first = common_->places.BeforeByte(start_.begin);
-      common_.reset(new CommonPlaces{common_->places.Part(first, end), 0});
+      common_ = Share(common_->places.Part(first, end), 0);
       start_ = {start_.number - first.number, start_.begin - first.begin};
     } else if (isTaken) {
       common_->places.ForgetFrom(end);  // that text is gone
@@ -109,6 +109,9 @@ class KnownCharacters {
   }
 
  private:
+  static std::shared_ptr<CommonPlaces> Share(Places places, size_t end) {
+    return std::allocate_shared<CommonPlaces>(HeapAllocator<CommonPlaces>(), std::move(places), end);
+  }
   Place FromStart(Place place) const {
     if (place.number < start_.number) return {0, 0};
     return {place.number - start_.number, place.begin - start_.begin};

@@ -7,6 +7,7 @@
 
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "strings/characters.h"
+#include "strings/fields.h"
 
 namespace qz {
 namespace {
@@ -187,7 +188,7 @@ class Families : public purgableObject {
   void Report() {
     reported_ = held_;
     SetHeldBytes(held_);
-    LinkObject();
+    held_ ? LinkObject() : UnlinkObject();
   }
 
   bool purge() override {
@@ -217,6 +218,7 @@ stringStorage* JoinCollected(stringStorage* first, stringStorage* second, uint32
   if (!joined) return nullptr;
   memcpy(joined->text + 1 + first->length, CString(second), second->length);
   InheritCharacters(first, 0, joined);
+  InheritFields(first, joined);
   return joined;
 }
 

@@ -65,15 +65,24 @@ struct Extent {
   uint32_t begin, end;
 };
 
-// Goes from field to field; with an empty separator, from character to character. The source is borrowed.
+bool IsSearchedAsUTF16(uint32_t encoding, Match match) {
+  return match == Match::kText && encoding != kUTF8 && encoding != kASCII && NeedsUTF16(encoding);
+}
+
+// The text in which the fields of another are found. They are copied from it, and brought into the other's encoding.
+string TextToSearch(const string& source, const string& separator, Match match) {
+  if (IsSearchedAsUTF16(source.Encoding(), match)) return source.GetUTF16String();
+  const bool isBytes = match == Match::kBytes && separator.empty();  // which are no characters
+  return isBytes ? string(source.Bytes(), kUnknownEncoding) : source;
+}
+
+// Goes from field to field; with an empty separator, from character to character. The text, one to search, is borrowed.
 class Fields {
  public:
-  Fields(stringStorage* source, const string& separator, Match match)
+  Fields(stringStorage* text, const string& separator, Match match)
       : separator_(separator),
-        encoding_(EncodingOf(source)),
         match_(match),
-        converted_(Converted(source, separator, match)),
-        text_(converted_.empty() ? source : converted_.storage()),
+        text_(text),
         kind_(match == Match::kText ? KindOf(text_) : TextKind::kSingleByte),
         byteSearch_(Bytes(text_), separator_.Bytes()),
         gap_(separator.Length()),
@@ -81,6 +90,18 @@ class Fields {
     if (match == Match::kText && !separator.empty() && !HasOneForm())
       gap_ = textSearch_.emplace(Bytes(text_), EncodingOf(text_), separator).matchLength();
   }
+
+  // Of a text that begins with all of the other's.
+  Fields(const Fields& other, stringStorage* text) : Fields(text, other.separator_, other.match_) {
+    places_ = other.places_;
+    unasked_ = other.unasked_ + 1;
+    if (!other.number_) return;
+    Restart({other.number_ - 1, other.begin_});
+    Next();
+  }
+  // Whether what was added behind leaves the fields in front as they are, and somebody may ask for more.
+  bool CanGoOn() const { return !textSearch_ && unasked_ < kMostUnasked; }
+
   bool IsFor(stringStorage* separator, Match match) const {
     return match_ == match && (separator_.storage() == separator || (separator_.Encoding() == EncodingOf(separator) &&
                                                                      separator_.Bytes() == Bytes(separator)));
@@ -95,6 +116,7 @@ class Fields {
     return true;
   }
   bool GoTo(int64_t number) {  // false, and it is at the last field, where there are fewer
+    unasked_ = 0;
     Place near = places_.Before(number - 1);
     if (number < number_ || near.number >= number_) Restart(near);
     while (number_ < number && Next()) places_.Note({number_ - 1, begin_});
@@ -113,17 +135,12 @@ class Fields {
   Extent extent() const { return {static_cast<uint32_t>(begin_), static_cast<uint32_t>(end_)}; }
   string Text(Extent extent) const {
     std::string_view bytes = Bytes(text_).substr(extent.begin, extent.end - extent.begin);
-    string field = bytes.size() == Length(text_) ? string(text_) : string(bytes, text_->encoding);
-    return EncodingOf(text_) == encoding_ ? field : ConvertEncoding(field, encoding_);
+    return bytes.size() == Length(text_) ? string(text_) : string(bytes, text_->encoding);
   }
   string Text() const { return Text(extent()); }
 
  private:
-  // The source in a form that can be searched; empty where it is one itself.
-  static string Converted(stringStorage* source, const string& separator, Match match) {
-    if (match == Match::kText) return NeedsUTF16(EncodingOf(source)) ? string(source).GetUTF16String() : string();
-    return separator.empty() ? string(Bytes(source), kUnknownEncoding) : string();  // single bytes are no characters
-  }
+  static constexpr int kMostUnasked = 16;
 
   void Restart(Place field) {
     number_ = field.number;
@@ -150,16 +167,14 @@ class Fields {
   size_t CharacterSize() const {  // of the one that begins here; a surrogate pair is one
     std::string_view rest = Bytes(text_).substr(begin_);
     if (kind_ == TextKind::kUTF8) return AdvanceUTF8(rest, 0, 1);
-    if (kind_ == TextKind::kDoubleByte) return DBCSCharEnd(SelectCharTables(encoding_), rest, 1);
+    if (kind_ == TextKind::kDoubleByte) return DBCSCharEnd(SelectCharTables(text_->encoding), rest, 1);
     if (kind_ == TextKind::kSingleByte) return 1;
     UTF16Units units(rest);
     return units.size() > 1 && units[0] >> 10 == 0xD800 >> 10 && units[1] >> 10 == 0xDC00 >> 10 ? 4 : 2;
   }
 
   string separator_;
-  uint32_t encoding_;
   Match match_;
-  string converted_;
   stringStorage* text_;
   TextKind kind_;
   ByteSearch byteSearch_;
@@ -170,23 +185,30 @@ class Fields {
   bool isLast_;
   Places places_;
   int64_t count_ = 0;  // once it is known
+  int unasked_ = 0;    // steps in which the text has grown since somebody asked
 };
+
+Remembered<Fields>& AllFields() {
+  static auto& remembered = *new Remembered<Fields>;
+  return remembered;
+}
 
 // Programs ask for the first field, then for the second, and so on, and in the meantime for the fields of each field.
 template <class Ask>
-auto AskFields(stringStorage* source, stringStorage* separator, Match match, Ask ask) {
+auto AskFields(stringStorage* text, stringStorage* separator, Match match, Ask ask) {
   constexpr uint32_t kShort = 64;
-  if (source->length <= kShort) {
-    Fields fields(source, string(separator), match);
+  if (text->length <= kShort) {
+    Fields fields(text, string(separator), match);
     return ask(fields);
   }
-  static auto& remembered = *new Remembered<Fields>;
-  Fields* known = remembered.Find(source, separator, match);
-  return ask(known ? *known : remembered.Add(source, source, string(separator), match));
+  Fields* known = AllFields().Find(text, separator, match);
+  return ask(known ? *known : AllFields().Add(text, text, string(separator), match));
 }
 
+// What is searched as UTF-16 is remembered in that form, so nothing about its fields stays longer.
 int Count(const string& source, const string& separator, Match match) {
   if (source.empty() || separator.empty()) return !source.empty();
+  if (IsSearchedAsUTF16(source.Encoding(), match)) return Count(source.GetUTF16String(), separator, match);
   int64_t count =
       AskFields(source.storage(), separator.storage(), match, [](Fields& fields) { return fields.Count(); });
   return std::min<int64_t>(count, INT32_MAX);
@@ -194,11 +216,17 @@ int Count(const string& source, const string& separator, Match match) {
 
 string Nth(stringStorage* source, stringStorage* separator, Match match, int n) {
   if (!Length(source) || !Length(separator) || n <= 0) return string();
+  if (IsSearchedAsUTF16(source->encoding, match)) {
+    const string units = string(source).GetUTF16String();
+    return ConvertEncoding(Nth(units.storage(), separator, match, n), source->encoding);
+  }
   return AskFields(source, separator, match, [&](Fields& fields) { return fields.GoTo(n) ? fields.Text() : string(); });
 }
 
 ArrayReference Split(const string& source, const string& separator, Match match) {
-  Fields fields(source.storage(), separator, match);
+  const string text = TextToSearch(source, separator, match);
+  const bool isSource = text.Encoding() == source.Encoding();
+  Fields fields(text.storage(), separator, match);
   SimpleVector<Extent> extents;
   while (fields.Next()) {
     extents.Append(fields.extent());
@@ -208,7 +236,8 @@ ArrayReference Split(const string& source, const string& separator, Match match)
   ArrayReference array = NewArray(kElementString, extents.mQtyItems);
   const Extent* extent = extents.begin();
   for (stringStorage*& element : Elements<stringStorage*>(array.get())) {
-    element = fields.Text(*extent).Detach();
+    string field = fields.Text(*extent);
+    element = (isSource ? field : ConvertOnce(field, source.Encoding())).Detach();
     if (!element && extent->begin != extent->end) return ArrayReference();
     ++extent;
   }
@@ -222,7 +251,7 @@ ArrayReference ConvertAll(std::span<stringStorage*> texts, uint32_t encoding) {
   for (stringStorage*& element : Elements<stringStorage*>(array.get())) {
     string text(*source++);
     bool fits = ContainsASCII(encoding) && text.ContainsOnlyASCII();
-    element = (fits ? text : ConvertEncoding(text, encoding)).Detach();
+    element = (fits ? text : ConvertOnce(text, encoding)).Detach();
     if (!element && !text.empty()) return ArrayReference();
   }
   return array;
@@ -247,7 +276,17 @@ string Join(std::span<stringStorage*> texts, const string& delimiter) {
       if (!CanConvertText(encoding, kUTF8)) encoding = text->encoding;
     }
   }
-  if (!isReadable && !ContainsASCII(encoding)) encoding = kUTF8;
+  // An unlabelled separator goes in as it is, too; but everybody joins with ",".
+  if (separator.Encoding() == kUnknownEncoding && encoding != kUnknownEncoding) {
+    if (!separator.ContainsOnlyASCII())
+      isReadable = false;
+    else if (!ContainsASCII(encoding))
+      separator = string(separator.Bytes(), kASCII);
+  }
+  if (!isReadable && !ContainsASCII(encoding)) {
+    encoding = kUTF8;
+    isMixed = true;
+  }
   if (!ConvertWhole(separator, encoding)) {
     encoding = EncodingForBoth(encoding, separator.Encoding());
     separator = ConvertEncoding(separator, encoding);
@@ -287,6 +326,10 @@ string Join(std::span<stringStorage*> texts, const string& delimiter) {
 }
 }  // namespace
 
+void InheritFields(stringStorage* from, stringStorage* made) {
+  if (from->encoding == made->encoding) AllFields().HandOn(from, made);
+}
+
 int countFields(const string& source, const string& separator) { return Count(source, separator, Match::kText); }
 int countFieldsB(const string& source, const string& separator) { return Count(source, separator, Match::kBytes); }
 string nthField(const string& source, const string& separator, int n) {
@@ -319,8 +362,9 @@ int ExtractKeyValuePairs(const string& source, const string& keyValueSeparator, 
   if (count < 2) return 0;
   *keys = new string[count];
   *values = new string[count];
-  for (Fields all(source.storage(), pairSeparator, Match::kText); all.Next();) {
-    string field = all.Text();
+  const string text = TextToSearch(source, pairSeparator, Match::kText);
+  for (Fields all(text.storage(), pairSeparator, Match::kText); all.Next();) {
+    const string field = ConvertOnce(all.Text(), source.Encoding());
     if (countFields(field, keyValueSeparator) < 2) continue;
     (*keys)[pairs] = nthField(field, keyValueSeparator, 1);
     (*values)[pairs++] = nthField(field, keyValueSeparator, 2);

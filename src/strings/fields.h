@@ -14,6 +14,9 @@ string nthFieldB(const string& source, const string& separator, int n);
 
 // Appends what StringSplit answers.
 void split(const string& source, const string& separator, SimpleVector<string>& fields);
+// For a text that was made from another one, and begins with it: what is known of that one's fields holds there, too.
+void InheritFields(stringStorage* from, stringStorage* made);
+
 string join(std::span<stringStorage*> fields, const string& separator);  // as StringJoin
 
 // Replaces the list by the fields in UTF-8. The separator is a character up to 255, in one case. At the end of the text

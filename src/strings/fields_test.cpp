@@ -172,6 +172,8 @@ TEST(Join, PutsSeparatorsBetweenTexts) {
       {{{"\x8E", kMacRoman}, "a"}, {"日", kUTF8}, {"é日a", kUTF8}},  // which Mac Roman lacks
       {{"a", {"\0b"sv, kUTF16}}, ",", {"\0a\0,\0b"sv, kUTF16}},
       {{"", {"é", kUTF8}}, {",", kUnknownEncoding}, {",é", kUTF8}},
+      {{{"é", kUTF8}, {"é", kUTF8}}, {"\xFE", kUnknownEncoding}, {"é\xFEé", kUnknownEncoding}},
+      {{{"\0\0\0a"sv, kUTF32}, {"\0\0\0b"sv, kUTF32}}, {",", kUnknownEncoding}, {"\0\0\0a\0\0\0,\0\0\0b"sv, kUTF32}},
       // Unlabelled bytes stay as they are, and the others are readable beside them.
       {{{"é", kUTF8}, {"\xFF", kUnknownEncoding}, {"\x8E", kMacRoman}}, ",", {"é,\xFF,é", kUnknownEncoding}},
       {{{"\xFF", kUnknownEncoding}, {"\0\xE9"sv, kUTF16}}, {"\0,"sv, kUTF16}, {"\xFF,é", kUnknownEncoding}},

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "runtime/HeapAllocator.h"
+
 namespace qz {
 struct Place {
   int64_t number;  // of the part, from 0
@@ -40,6 +42,6 @@ class Places {
  private:
   Place At(int64_t i) const { return {i * kStep, i ? begins_[static_cast<size_t>(i - 1)] : 0}; }
 
-  std::vector<uint32_t> begins_;  // of the parts 128, 256, ...
+  std::vector<uint32_t, HeapAllocator<uint32_t>> begins_;  // of the parts 128, 256, ...
 };
 }  // namespace qz

@@ -9,12 +9,15 @@
 // then nothing is known any more.
 //
 // A loop can go over any number of long texts in turn: what is known of each stays as long as the text, and takes a
-// small part of its room. Short texts are soon walked over again. Of those only the last few thousand are remembered,
-// and of one text only the last few things.
+// small part of its room. Whoever remembers something larger sets a limit of his own. Short texts are soon walked over
+// again. Of those only the last few thousand are remembered, and of one text only the last few things.
+//
+// What is known uses HeapAllocator for whatever it holds.
 #pragma once
 #include <utility>
 #include <vector>
 
+#include "runtime/HeapAllocator.h"
 #include "strings/KOVAstring.h"
 
 namespace qz {
@@ -54,18 +57,31 @@ class Remembered : TextMemory {
     return added->known;
   }
 
+  // What is known of a text, and holds of every one that begins with it, goes over to such a one.
+  void HandOn(stringStorage* from, stringStorage* made) {
+    if (!(from->refCount & kRemembered)) return;
+    std::vector<Known> known;
+    for (Entry* each = Bucket(from); each; each = each->next)
+      if (each->text == from && each->encoding == from->encoding && each->known.CanGoOn())
+        known.emplace_back(each->known, made);
+    for (Known& each : known) Add(made, std::move(each));
+  }
+
   void Forget(stringStorage* text) override {
     Remove(Bucket(text), [text](const Entry& each) { return each.text == text; });
   }
 
  private:
   static constexpr int kFew = 4;  // in each bucket
+  static constexpr uint32_t kLong = 8 << 10;
   struct Entry {
+    static void* operator new(size_t) { return HeapAllocator<Entry>().allocate(1); }
+    static void operator delete(void* entry) { HeapAllocator<Entry>().deallocate(static_cast<Entry*>(entry), 1); }
     template <class... Arguments>
     explicit Entry(stringStorage* text, Arguments&&... arguments)
         : text(text),
           encoding(text->encoding),
-          isLong(text->length >= 16 * sizeof(Entry)),
+          isLong(text->length >= kLong),
           known(std::forward<Arguments>(arguments)...) {}
     stringStorage* text;
     uint32_t encoding;

@@ -186,7 +186,7 @@ struct Note {
 TEST(Remembered, TakesLittleRoomAndStaysForLongTexts) {
   static auto& notes = *new Remembered<Note>;
   std::vector<string> texts, lines;
-  for (int i = 0; i < 5000; ++i) texts.push_back(string(std::string(1000, 'x'), kUTF8));
+  for (int i = 0; i < 5000; ++i) texts.push_back(string(std::string(10'000, 'x'), kUTF8));
   for (const string& text : texts) notes.Add(text.storage(), 0);
   for (int i = 0; i < 50'000; ++i) lines.push_back(string(std::string(100, 'x'), kUTF8));
   for (const string& line : lines) notes.Add(line.storage(), 0);
@@ -212,7 +212,7 @@ TEST(Remembered, KnowsNothingOfAnotherEncoding) {
 // However many texts take turns, and while they grow or are used up, nobody walks again over what was walked over: it
 // could hold anything by now.
 TEST(Remembered, ServesTextsThatChange) {
-  const string line("größer\n", kUTF8);
+  const string line("größer\n", kUTF8), lineEnd("\n", kASCII);
   const auto scramble = [](const string& text) {
     memset(const_cast<char*>(text.CString()), 'x', text.Length() - text.Length() / 10);
   };
@@ -234,12 +234,16 @@ TEST(Remembered, ServesTextsThatChange) {
       for (int i = 0; i < 2000; ++i) bytes += line.Bytes();
       text = string(bytes, kUTF8);
       ASSERT_EQ(StringDBCSLen(text.storage()), 14'000);
+      ASSERT_EQ(StringCountFields(text.storage(), lineEnd.storage()), 2001);
       scramble(text);
     }
     for (int32_t length = 14'000, steps = 0; steps < 20; ++steps, length += c.added)
       for (string& text : texts) {
         text = string::Adopt(c.step(text.storage(), length));
         ASSERT_EQ(StringDBCSLen(text.storage()), length + c.added) << steps;
+        if (c.added > 0) {
+          ASSERT_EQ(StringCountFields(text.storage(), lineEnd.storage()), 2002 + steps);
+        }
       }
   }
 }

@@ -9,6 +9,7 @@
 #include <optional>
 #include <span>
 #include <type_traits>
+#include <unordered_map>
 #include <utility>
 
 #include "platform/ByteOrder.h"
@@ -18,6 +19,7 @@
 #include "runtime/alert.h"
 #include "runtime/memory.h"
 #include "strings/KOVAstring.h"
+#include "strings/TextEncodingUtil.h"
 #include "strings/TextKind.h"
 #include "strings/comparison.h"
 #include "strings/eightbytes.h"
@@ -106,6 +108,7 @@ class TextReader {
   // Takes characters off the text. The key has the next seven bytes of what the text is sorted by; its last byte tells
   // how many they are, or is kMore. A character that doesn't fit stays, and its first bytes come twice.
   static constexpr uint8_t kMore = 8;
+  static constexpr uint32_t kMostBytes = 32;  // that a key reads
   uint64_t TakeKey(std::string_view& text) const {
     if (encoding_ == kUTF8 && text.size() >= 8) {
       auto bytes = LoadBig<uint64_t>(text.data());
@@ -155,42 +158,79 @@ class TextReader {
   const CharTables& tables_;
 };
 
-// The same texts as UTF-8. Null, and it has raised, without memory.
-ArrayReference ReadAllAsUTF8(Texts texts) {
+// Of long texts, few take more than their beginning to tell them from others. Bytes that are characters can be cut.
+constexpr size_t kBeginning = 256;
+bool CanBeCut(stringStorage* text) {
+  const uint32_t encoding = EncodingOf(text);
+  return Length(text) > 4 * kBeginning && encoding != kASCII && encoding != kUnknownEncoding &&
+         KindOf(encoding) == TextKind::kSingleByte;
+}
+
+// Many elements may share a long text.
+class LongTexts {
+ public:
+  string ReadAsUTF8(stringStorage* text) {
+    if (Length(text) <= kBeginning) return qz::ReadAsUTF8(string(text));
+    string& read = read_[text];
+    if (read.empty()) read = qz::ReadAsUTF8(string(text));
+    return read;
+  }
+  string ReadBeginningAsUTF8(stringStorage* text) {
+    if (!CanBeCut(text)) return ReadAsUTF8(text);
+    return ConvertOnce(string(Bytes(text).substr(0, kBeginning), text->encoding), kUTF8);
+  }
+
+ private:
+  std::unordered_map<stringStorage*, string> read_;
+};
+
+// The same texts as UTF-8, as far as ReadBeginningAsUTF8 goes. Null, and it has raised, without memory.
+ArrayReference ReadAllAsUTF8(Texts texts, LongTexts& longTexts) {
   ArrayReference array = NewArray(kElementString, static_cast<int64_t>(texts.size()));
   auto source = texts.begin();
   for (stringStorage*& element : Elements<stringStorage*>(array.get())) {
-    const string text(*source++);
-    element = ReadAsUTF8(text).Detach();
-    if (!element && !text.empty()) return ArrayReference();
+    stringStorage* const text = *source++;
+    element = longTexts.ReadBeginningAsUTF8(text).Detach();
+    if (!element && Length(text)) return ArrayReference();
   }
   return array;
 }
 
 [[nodiscard]] bool SortPlaces(Texts texts, std::span<Place> places, Place* spare) {
   const std::optional<uint32_t> encoding = EncodingToSort(texts);
-  const ArrayReference converted = encoding ? ArrayReference() : ReadAllAsUTF8(texts);
+  LongTexts longTexts;
+  const ArrayReference converted = encoding ? ArrayReference() : ReadAllAsUTF8(texts, longTexts);
+  const Texts whole = texts;
   if (converted) texts = Elements<stringStorage*>(converted.get());
   if (!encoding && !converted) return false;
 
   for (size_t i = 0; i < places.size(); ++i) places[i] = {0, static_cast<uint32_t>(i), 0, false};
   TextReader reader(encoding.value_or(kUTF8));
+  auto readRest = [&](const Place& place) {  // false without memory
+    stringStorage *&text = texts[place.index], *const all = whole[place.index];
+    const bool isEnough = text == all || place.read + TextReader::kMostBytes <= Length(text);
+    if (isEnough || !CanBeCut(all) || text->length >= all->length) return true;
+    RemoveReference(std::exchange(text, longTexts.ReadAsUTF8(all).Detach()));
+    return text != nullptr;
+  };
   auto sortByNextKeys = [&](size_t begin, size_t end) {
     for (size_t i = begin; i < end; ++i) {
       if (i + 16 < places.size()) __builtin_prefetch(texts[places[i + 16].index]);  // they lie anywhere in memory
       Place& place = places[i];
+      if (converted && !readRest(place)) return false;
       std::string_view text = Bytes(texts[place.index]), rest = text.substr(place.read);
       place.key = reader.TakeKey(rest);
       place.read = static_cast<uint32_t>(text.size() - rest.size());
     }
     SortByKey(places.subspan(begin, end - begin), spare);
+    return true;
   };
-  sortByNextKeys(0, places.size());
+  if (!sortByNextKeys(0, places.size())) return false;
   for (size_t i = 0; i < places.size();) {
     size_t end = i + 1;
     while (end < places.size() && !places[end].beginsGroup && places[end].key == places[i].key) ++end;
     // Many elements may share one long text, which nobody should read for each of them.
-    auto isFirst = [&](const Place& place) { return texts[place.index] == texts[places[i].index]; };
+    auto isFirst = [&](const Place& place) { return whole[place.index] == whole[places[i].index]; };
     bool isSorted = static_cast<uint8_t>(places[i].key) != TextReader::kMore ||
                     std::all_of(&places[i] + 1, places.data() + end, isFirst);
     if (isSorted) {
@@ -198,7 +238,7 @@ ArrayReference ReadAllAsUTF8(Texts texts) {
       continue;
     }
     if (end < places.size()) places[end].beginsGroup = true;
-    sortByNextKeys(i, end);
+    if (!sortByNextKeys(i, end)) return false;
   }
   return true;
 }

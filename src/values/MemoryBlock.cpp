@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "platform/ByteOrder.h"
-#include "platform/ownmemory.h"
+#include "platform/blocks.h"
 #include "qzruntime/strings/encodings.h"
 #include "qzruntime/values/MemoryBlock.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
@@ -65,15 +65,14 @@ bool Resize(MemoryBlockObject* block, int32_t size) {
   size_t old = block->sized ? static_cast<size_t>(block->size) : 0, wanted = static_cast<size_t>(size);
   unsigned char* data = nullptr;
   if (old && wanted) {
-    data = static_cast<unsigned char*>(realloc(block->data, wanted));  // moves pages of large blocks, not bytes
+    data = static_cast<unsigned char*>(ResizeBlock(block->data, wanted));
     if (data && wanted > old) memset(data + old, 0, wanted - old);
   } else if (wanted) {
-    data = static_cast<unsigned char*>(calloc(wanted, 1));
+    data = static_cast<unsigned char*>(AllocateClearedBlock(wanted));
   } else if (block->sized) {
-    free(block->data);
+    ReturnBlock(block->data);
   }
   if (wanted && !data) return false;
-  CountLargeMemory(old, wanted);
   block->data = data;
   block->size = size;
   block->sized = 1;

@@ -18,6 +18,6 @@ QZ_EXPORT RuntimeArray* StringSplit(stringStorage* source, stringStorage* separa
 QZ_EXPORT RuntimeArray* StringSplitB(stringStorage* source, stringStorage* separator);
 
 /* The texts of an array with the separator between them, in an encoding that holds all of them. Unlabelled texts go in
- * as they are; then the others are in one encoding all the same, and the result is unlabelled. A null array has no
- * texts. */
+ * as they are; then the others are in one encoding all the same, and the result is unlabelled. So does an unlabelled
+ * separator; but one of ASCII alone fits wherever ASCII keeps its bytes. A null array has no texts. */
 QZ_EXPORT stringStorage* StringJoin(RuntimeArray* fields, stringStorage* separator);

@@ -3,7 +3,7 @@
 #include <cstring>
 #include <utility>
 
-#include "platform/ownmemory.h"
+#include "platform/blocks.h"
 
 namespace qz {
 namespace {
@@ -138,25 +138,22 @@ Point GlobalToLocal(Point point) {
   return Moved(point, port.Bounds().left - port.onScreen.h, port.Bounds().top - port.onScreen.v);
 }
 
-namespace {
-size_t SizeOf(const Rect& bounds) { return size_t{4} * (bounds.right - bounds.left) * (bounds.bottom - bounds.top); }
-}  // namespace
-
-void DisposeGWorld::operator()(GrafPtr world) const {
-  const size_t size = SizeOf(world->Bounds());
-  delete world;
-  CountLargeMemory(size, 0);
-}
+void DisposeGWorld::operator()(GrafPtr world) const { delete world; }
 
 GWorld NewGWorld(int depth, const Rect& bounds) {
   if (EmptyRect(bounds)) return nullptr;
   int width = bounds.right - bounds.left, height = bounds.bottom - bounds.top;
-  Surface surface(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height));
-  if (cairo_surface_status(surface.get()) != CAIRO_STATUS_SUCCESS) return nullptr;
-  size_t size = static_cast<size_t>(cairo_image_surface_get_stride(surface.get())) * height;
-  memset(cairo_image_surface_get_data(surface.get()), 0xFF, size);
-  cairo_surface_mark_dirty(surface.get());
-  CountLargeMemory(0, SizeOf(bounds));
+  int stride = cairo_format_stride_for_width(CAIRO_FORMAT_RGB24, width);
+  size_t size = static_cast<size_t>(stride) * height;
+  auto* pixels = static_cast<unsigned char*>(AllocateBlock(size));
+  if (!pixels) return nullptr;
+  memset(pixels, 0xFF, size);
+  Surface surface(cairo_image_surface_create_for_data(pixels, CAIRO_FORMAT_RGB24, width, height, stride));
+  static const cairo_user_data_key_t kPixels = {};
+  if (cairo_surface_set_user_data(surface.get(), &kPixels, pixels, FreeBlock) != CAIRO_STATUS_SUCCESS) {
+    FreeBlock(pixels);
+    return nullptr;
+  }
   return GWorld(new GrafPort(surface.get(), bounds, depth));
 }
 
