@@ -46,6 +46,7 @@ void EventPump(bool mayWait) {
   StaveOffBusyCursor();
   const Clock::Span until = mayWait ? ComputeWakeTime() : Clock::Span(0);
   if (until > Clock::Now() && !HasQueuedEvent()) UpdateMenuWindow(IsAnyWindowShown(), WasAnyWindowShown());
+  TellComposingPlace();
   EventRef event = ReceiveNextEvent(until);
   if (event && FollowOpenMenu(*event)) event.reset();
   if (event) HandleWindowEvent(*event);

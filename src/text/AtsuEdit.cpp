@@ -30,7 +30,10 @@ void Clean(TextUnits& text, std::u16string& changed) {
 void AtsuEdit::Make(const Change& change, const Work& work) {
   paragraphs_.EndComposing();
   NoteChange(change);
+  const bool countsPairs = pairs_ && change.kind == Change::kText;
+  if (countsPairs) *pairs_ -= CountPairs(change.start, change.count);
   work();
+  if (countsPairs) *pairs_ += CountPairs(change.start, change.newCount);
   ShowComposed();
   if (change.kind == Change::kText) ++textChangeCount_;
   ++changeCount_;
@@ -51,6 +54,30 @@ AtsuEdit::Range AtsuEdit::WholeCharacters(uint32_t start, uint32_t end) const {
 uint32_t AtsuEdit::CharBefore(uint32_t offset) const { return offset ? WholeCharacters(offset - 1, offset).start : 0; }
 uint32_t AtsuEdit::CharBehind(uint32_t offset) const {
   return offset < GetTextLength() ? WholeCharacters(offset, offset + 1).end : GetTextLength();
+}
+
+// ---- Characters ----
+
+uint32_t AtsuEdit::CountPairs(uint32_t start, uint32_t count) const {
+  const uint32_t from = start - std::min(start, 1u);
+  const std::u16string units = GetUnicodeText(from, start - from + count + 1);
+  uint32_t pairs = 0;
+  for (size_t i = 1; i < units.size(); ++i) pairs += IsSecondHalf(units[i]) && IsFirstHalf(units[i - 1]);
+  return pairs;
+}
+
+uint32_t AtsuEdit::UnitsBefore(uint32_t lastCharacters) {
+  const uint32_t length = GetTextLength();
+  if (length <= lastCharacters) return 0;
+  if (!pairs_) pairs_ = CountPairs(0, length);
+  const uint32_t characters = length - *pairs_;
+  if (characters <= lastCharacters) return 0;
+  const uint32_t before = characters - lastCharacters;
+  if (*pairs_ == 0) return before;
+  const std::u16string units = GetUnicodeText(0, 2 * before);
+  std::u16string_view rest = units;
+  for (uint32_t i = 0; i < before; ++i) TakeCharacter(rest);
+  return static_cast<uint32_t>(units.size() - rest.size());
 }
 
 // ---- Changing the text ----

@@ -27,7 +27,7 @@
 #include "platform/toolbox/QuickDraw.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "strings/KOVAstring.h"
-#include "text/Paragraphs.h"
+#include "text/ParagraphPlaces.h"
 #include "text/StyleData.h"
 #include "text/TextUnits.h"
 
@@ -44,6 +44,8 @@ class AtsuEdit {
   // ---- Text (AtsuEdit.cpp) ----
 
   uint32_t GetTextLength() const { return paragraphs_.Length(); }
+  // How many units at the start are more than these last characters, where a pair of units counts once.
+  uint32_t UnitsBefore(uint32_t lastCharacters);
   std::u16string GetUnicodeText(uint32_t start, uint32_t count) const { return paragraphs_.Text(start, count); }
 
   // Replaces the selection, and leaves the caret behind the new text. CR LF becomes CR, and U+FEFF at the start is left
@@ -299,6 +301,7 @@ class AtsuEdit {
   using Work = std::function<void()>;
   void Make(const Change& change, const Work& work);  // all changes are made in here
   Range WholeCharacters(uint32_t start, uint32_t end) const;
+  uint32_t CountPairs(uint32_t start, uint32_t count) const;  // and what is parted at its ends
   void Replace(Range range, const TextUnits& text, const std::optional<TextStyle>& style);
   void ReplaceUnits(uint32_t start, uint32_t count, TextUnits text, const std::optional<TextStyle>& style);
   void MoveSelection(Range removed, uint32_t inserted);
@@ -319,23 +322,10 @@ class AtsuEdit {
   // Composing
   void ShowComposed();
   void UnderlineComposed(AtsuPara& paragraph, size_t index, int32_t left, int32_t top);
-  Paragraphs::Spot SpotOf(uint32_t offset) const { return paragraphs_.SpotOf(offset, composed_.caret); }
 
   // Layout
-  bool IsLong() const;
-  void InPlace(size_t index, const Work& work);
-  void KeepingLine(size_t index, const Work& work);
-  void KeepingColumn(size_t index, const Work& work);
-  void MeasureAround(size_t index, std::optional<uint32_t> within = {});
-  AtsuPara& LayOut(size_t index);
-  void LayOutChanges();
-  void LayOutBefore(size_t index);
   bool LayOutSome();  // false: all was known
   void UpdateLook();
-  Paragraphs::Place PlaceAtY(int64_t y);
-  Paragraphs::Place PlaceOfLine(int32_t& line);
-  int32_t WidthOf(AtsuPara& paragraph);
-  int32_t LeftOf(AtsuPara& paragraph);
 
   // Drawing
   template <class Visit>
@@ -355,6 +345,7 @@ class AtsuEdit {
   bool startIsActive_ = false;
   std::optional<TextStyle> typingStyle_;
   int32_t maxLength_ = 0;
+  std::optional<uint32_t> pairs_;  // of units that are one character; kept up once somebody has asked
   uint32_t textChangeCount_ = 0, selChangeCount_ = 0;
   uint32_t changeCount_ = 0;  // of styles, too
   mutable CountedRuns counted_, runCount_;
@@ -363,8 +354,8 @@ class AtsuEdit {
   Rect bounds_{0, 0, 100, 100};
   bool bordered_ = true, password_ = false, readOnly_ = false;
   int32_t wrapWidth_ = kNoWrap;
-  int32_t widest_ = 0;  // line that was seen, in a text that doesn't wrap
   int32_t scrollX_ = 0, scrollY_ = 0;
+  ParagraphPlaces places_{paragraphs_, bounds_, scrollX_, scrollY_};
 
   bool active_ = false, focused_ = false, showInactiveSelection_ = true;
   RGBColor backColor_{0xFFFF, 0xFFFF, 0xFFFF};

@@ -22,7 +22,8 @@ void AtsuEdit::Compose(const ComposedText& text) {
 void AtsuEdit::ShowComposed() {
   if (!IsComposing()) return paragraphs_.EndComposing();
   const uint32_t length = GetTextLength();  // in the midst of a change the selection can be behind it
-  paragraphs_.Compose(std::min(selStart_, length), std::min(selEnd_, length), composed_.text, typingStyle_);
+  paragraphs_.Compose(std::min(selStart_, length), std::min(selEnd_, length), composed_.text, composed_.caret,
+                      typingStyle_);
 }
 
 void AtsuEdit::UnderlineComposed(AtsuPara& paragraph, size_t index, int32_t left, int32_t top) {

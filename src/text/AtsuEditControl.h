@@ -30,6 +30,7 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
 
   string GetText(uint32_t encoding) override;
   int32_t GetTextLength() override { return static_cast<int32_t>(edit_.GetTextLength()); }
+  int32_t UnitsBefore(int32_t lastCharacters) override;
   void SetText(const string& text) override;
   void ReplaceAsEdit(const string& text, int32_t selStart, int32_t selLength) override;
   void ShowForm(const string& text, bool isFormatted, int32_t selStart, int32_t selEnd) override;

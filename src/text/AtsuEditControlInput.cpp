@@ -12,6 +12,14 @@ constexpr int kUndoKey = 122, kCutKey = 120, kCopyKey = 99, kPasteKey = 118;  //
 constexpr int kTabKey = 48, kDeleteKey = 117;
 constexpr int kDragDistance = 4;  // what is pressed has moved so far before it comes along
 constexpr Clock::Span kScrollPeriod = std::chrono::milliseconds(40);  // beyond the edge
+
+// The letter of the command that a key gives, as in Control and c; 0: it gives none. The keys of older systems count.
+char32_t CommandOf(char32_t character, int modifiers) {
+  const int held = modifiers & (kCommandKey | kShiftKey | kOptionKey | kControlKey);
+  if (character == keychar::kDelete) return held == kShiftKey ? 'x' : 0;
+  if (character == keychar::kHelp) return held == kCommandKey ? 'c' : held == kShiftKey ? 'v' : 0;
+  return held & kCommandKey && character >= ' ' ? character : 0;
+}
 }  // namespace
 
 bool AtsuEditControl::Edit::IsChangeAllowed(uint32_t start, uint32_t count, uint32_t place, const string& text,
@@ -124,8 +132,9 @@ bool AtsuEditControl::TakeKey(char32_t character, int key, int modifiers) {
   if (character == keychar::kEscape || (character == keychar::kReturn && !isMultiline_) ||
       (key == kTabKey && !acceptsTabs_))
     return false;
-  if (modifiers & kCommandKey && character >= ' ' && character != keychar::kDelete)
-    return HandleEditKey(character, modifiers);
+  if (key == kTabKey && modifiers & kCommandKey)  // the way out of a field to which Tab alone is a letter
+    return GetWindow()->HandleKeyPress(keychar::kTab, key, modifiers & kShiftKey);
+  if (const char32_t command = CommandOf(character, modifiers)) return HandleEditKey(command, modifiers);
   bool isHandled = false;
   Act([&] { isHandled = edit_.HandleKey(character, modifiers); });
   return isHandled || hold.IsClosing();

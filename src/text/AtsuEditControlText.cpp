@@ -32,6 +32,10 @@ string AtsuEditControl::GetText(uint32_t encoding) {
   return converted_.text;
 }
 
+int32_t AtsuEditControl::UnitsBefore(int32_t lastCharacters) {
+  return static_cast<int32_t>(edit_.UnitsBefore(Offset(lastCharacters)));
+}
+
 void AtsuEditControl::PutText(const string& text) {
   edit_.DeleteText(0, edit_.GetTextLength());
   edit_.InsertString(text);

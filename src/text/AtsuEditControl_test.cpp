@@ -149,6 +149,13 @@ TEST_F(Editors, LeaveSomeKeysToTheWindow) {
   EXPECT_TRUE(line->HandleUnicodeInput(keychar::kTab, 48, 0));
   EXPECT_EQ(Shown(line), "\t[]");
   EXPECT_FALSE(line->HandleUnicodeInput(keychar::kFunctionKey, 122, 0)) << "F1";
+  for (const uint32_t held : {Input::kControl + 0u, Input::kControl | Input::kShift}) {
+    line->SetFocus();
+    Key(kTab, held);
+    Yield();
+    EXPECT_NE(GetFocusPane(), line) << "the way out";
+    EXPECT_EQ(Shown(line), "\t[]");
+  }
 }
 
 TEST_F(Editors, KnowTheEditKeysThatNoMenuHas) {
@@ -168,9 +175,22 @@ TEST_F(Editors, KnowTheEditKeysThatNoMenuHas) {
   EXPECT_EQ(control(kLeftKey), "one []two");
   EXPECT_EQ(control('q'), "one []two");
 
+  constexpr uint32_t kInsert = 0xFF63, kDelete = 0xFFFF;
+  auto shift = [&](uint32_t key) { return Key(key, Input::kShift), Yield(), Shown(line); };
+  control('a');
+  EXPECT_EQ(shift(kDelete), "[]");
+  EXPECT_EQ(shift(kDelete), "[]") << "nothing is selected";
+  EXPECT_EQ(shift(kInsert), "one two[]");
+  control('a');
+  string other("other");
+  PutStringOnClipboard(other, false);
+  EXPECT_EQ(control(kInsert), "[one two]");
+  EXPECT_EQ(shift(kInsert), "one two[]");
+
   control('a');
   line->SetReadOnly(true);
   EXPECT_EQ(control('x'), "[one two]");
+  EXPECT_EQ(shift(kDelete), "[one two]");
   line->SetReadOnly(false);
   string before("before");
   PutStringOnClipboard(before, false);
@@ -513,6 +533,26 @@ TEST_F(Editors, StayQuickInLongTexts) {
     const auto each = std::chrono::duration_cast<std::chrono::microseconds>(Clock::Now() - before) / kKeys;
     EXPECT_LT(each, 100ms) << place;  // ten times what it takes without the sanitizers
     RecordProperty("microseconds at " + std::to_string(place), static_cast<int>(each.count()));
+  }
+}
+
+// Each is a direction of its own, and all of them stand on one line.
+TEST_F(Editors, StayQuickInTextsOfDirectionMarks) {
+  std::u16string marks;
+  while (marks.size() < 400'000) marks += u"\u200E\u200F";
+  EditControl* area = Area();
+  area->SetText(ConvertUnicodeToString(marks, kUTF8));
+  for (const int32_t place : {0, 400'000}) {
+    area->SetSelStart(place);
+    area->HandleUnicodeInput('x', 0, 0);
+    Owner()->RefreshWindow();
+    const Clock::Span before = Clock::Now();
+    constexpr int kKeys = 5;
+    for (int i = 0; i < kKeys; ++i) {
+      area->HandleUnicodeInput('x', 0, 0);
+      Owner()->RefreshWindow();
+    }
+    EXPECT_LT((Clock::Now() - before) / kKeys, 300ms) << place;  // ten times what it takes without the sanitizers
   }
 }
 

@@ -1,7 +1,10 @@
 #include <algorithm>
+#include <cmath>
+#include <cstdlib>
 #include <functional>
 
 #include "platform/toolbox/Events.h"
+#include "platform/toolbox/Palette.h"
 #include "text/AtsuEdit.h"
 
 namespace qz {
@@ -26,11 +29,30 @@ class DrawingScope {
   ThemeDrawingState colors_;
 };
 
-void Invert(const Region& region) {
-  if (EmptyRgn(region)) return;
-  PenMode(kPatXor);
-  PaintRgn(region);
-  PenNormal();
+// How light people see a colour, from 0 to 1.
+double LightnessOf(const RGBColor& color) {
+  auto part = [](uint16_t value) { return std::pow(value / 65535.0, 2.2); };
+  return 0.21 * part(color.red) + 0.72 * part(color.green) + 0.07 * part(color.blue);
+}
+
+// Black, or white where that stands out more.
+RGBColor CaretOn(const RGBColor& background) {
+  constexpr double kMiddle = 0.18;  // as far from black as from white
+  return LightnessOf(background) > kMiddle ? RGBColor{} : ToRGBColor(0xFFFFFF);
+}
+
+// What lies behind selected text: letters that can be read on the background can be read on this, too, and it differs
+// from the background.
+RGBColor HighlightOn(const RGBColor& background) {
+  constexpr double kLight = 0.5;  // with dark letters
+  const bool isLight = LightnessOf(background) > kLight;
+  const RGBColor usual = isLight ? LMGetHiliteRGB() : ToRGBColor(theme::kAccentLine);
+  auto distance = [](uint16_t a, uint16_t b) { return std::abs(a - b) >> 8; };
+  constexpr int kSeen = 80;
+  const bool isSeen = distance(usual.red, background.red) + distance(usual.green, background.green) +
+                          distance(usual.blue, background.blue) >
+                      kSeen;
+  return isSeen ? usual : ToRGBColor(isLight ? theme::kAccent : theme::kText);
 }
 
 template <class... Parts>
@@ -56,22 +78,21 @@ uint64_t LookOf(std::u16string_view paragraph, uint32_t start, uint32_t end) {
 // Goes over the paragraphs that show between two heights of the port: draw(paragraph, place, left, top).
 template <class Visit>
 void AtsuEdit::VisitSeen(int32_t from, int32_t to, Visit visit) {
-  Paragraphs::Place place = PlaceAtY(from - bounds_.top);
-  int64_t top = bounds_.top + place.top - scrollY_;
-  for (int32_t column = ~scrollX_; column != scrollX_;) {  // measuring one long line can move the others
-    column = scrollX_;
-    int64_t above = top;
-    for (size_t i = place.index; i < paragraphs_.Count() && above < to; i = paragraphs_.NextSeen(i)) {
-      MeasureAround(i);
-      above += paragraphs_.Height(i);
+  auto findEach = [&](auto use) {
+    size_t index = places_.Find(Wanted::kHeight, from - bounds_.top).index;
+    for (; index < paragraphs_.Count(); index = paragraphs_.NextSeen(index)) {
+      const ParagraphPlaces::Found found = places_.Find(Wanted::kIndex, static_cast<int64_t>(index));
+      if (bounds_.top + found.top >= to) break;
+      use(found);
     }
+  };
+  for (int32_t column = ~scrollX_; column != scrollX_;) {  // finding one very long line can move the others
+    column = scrollX_;
+    findEach([](const auto&) {});
   }
-  for (; place.index < paragraphs_.Count() && top < to; place.index = paragraphs_.NextSeen(place.index)) {
-    AtsuPara& paragraph = LayOut(place.index);
-    visit(paragraph, place, bounds_.left + LeftOf(paragraph), static_cast<int32_t>(top));
-    top += paragraphs_.Height(place.index);
-    place.start = paragraphs_.OffsetOf(place, paragraph.GetTextLength());
-  }
+  findEach([&](const ParagraphPlaces::Found& found) {
+    visit(found.paragraph, found, bounds_.left + found.left, bounds_.top + found.top);
+  });
 }
 
 Region AtsuEdit::GetSelectionRegion() {
@@ -94,7 +115,7 @@ void AtsuEdit::Paint(const Region& where) {
   RGBForeColor(backColor_);
   PaintRect(bounds_);
   if (ShowsSelection()) {
-    RGBForeColor(LMGetHiliteRGB());
+    RGBForeColor(HighlightOn(backColor_));
     IsFocused() ? PaintRgn(GetSelectionRegion()) : FrameRgn(GetSelectionRegion());
   }
   const Rect drawn = GetRegionBounds(painted);
@@ -211,25 +232,24 @@ void AtsuEdit::Remember(std::vector<SeenLine> lines) {
 }
 
 uint32_t AtsuEdit::DrawBlock() {
-  LayOutChanges();
   const DrawingScope scope((Region(bounds_)));
-  Paragraphs::Place place = paragraphs_.AtIndex(0);
-  for (int32_t top = bounds_.top; place.index < paragraphs_.Count() && top < bounds_.bottom;
-       place.index = paragraphs_.NextSeen(place.index)) {
-    AtsuPara& paragraph = LayOut(place.index);
-    const uint32_t drawn = paragraph.DrawText(bounds_.left + scrollX_ + LeftOf(paragraph), top, bounds_.bottom, true);
-    place.start = paragraphs_.OffsetOf(place, drawn);
-    if (drawn < paragraph.GetTextLength()) break;
+  uint32_t drawn = 0;
+  int32_t top = bounds_.top;
+  for (size_t i = 0; i < paragraphs_.Count() && top < bounds_.bottom; i = paragraphs_.NextSeen(i)) {
+    const ParagraphPlaces::Found found = places_.Find(Wanted::kIndex, static_cast<int64_t>(i));
+    const uint32_t within = found.paragraph.DrawText(bounds_.left + scrollX_ + found.left, top, bounds_.bottom, true);
+    drawn = paragraphs_.OffsetOf(found, within);
+    if (within < found.paragraph.GetTextLength()) break;
   }
   paragraphs_.ReleaseUnused();
-  return place.start;
+  return drawn;
 }
 
 // ---- Carets ----
 
 void AtsuEdit::Show(ShownCaret& caret, std::optional<uint32_t> offset) {
   const DrawingScope scope((Region(bounds_)));
-  Invert(caret.pixels);
+  ExchangeInRgn(caret.pixels, backColor_, CaretOn(backColor_));
   caret.pixels = {};
   caret.offset = offset;
   if (!offset) return;
@@ -239,7 +259,7 @@ void AtsuEdit::Show(ShownCaret& caret, std::optional<uint32_t> offset) {
                              bounds_);
   if (EmptyRect(line)) return;
   caret.pixels = Region(line);
-  Invert(caret.pixels);
+  ExchangeInRgn(caret.pixels, backColor_, CaretOn(backColor_));
 }
 
 void AtsuEdit::HideCaret() {
@@ -275,7 +295,7 @@ void AtsuEdit::Idle() {
 }
 
 Clock::Span AtsuEdit::NextIdle() const {
-  if (IsLong() && paragraphs_.NextToLayOut(false) < paragraphs_.Count()) return {};
+  if (!places_.IsAllKnown()) return {};
   if (!HasCaret()) return Clock::Span::max();
   if (isCaretDue_) return {};
   const int64_t left = int64_t{GetCaretTime()} + 1 - (Clock::Ticks() - caretTick_);
@@ -284,17 +304,13 @@ Clock::Span AtsuEdit::NextIdle() const {
 
 bool AtsuEdit::LayOutSome() {
   constexpr Clock::Span kTurn = std::chrono::milliseconds(3);
-  if (!IsLong() || paragraphs_.NextToLayOut(false) == paragraphs_.Count()) return false;
+  if (places_.IsAllKnown()) return false;
   // Who is writing looks at the line of the caret: that one stays, others can be found above it.
   const uint32_t active = ActiveEnd();
   const bool isSeen = wrapWidth_ != kNoWrap && IsFocused() && GetLine(CharPosAtXY(0, 0)).start <= active &&
                       active <= GetLine(CharPosAtXY(0, bounds_.bottom - bounds_.top - 1)).end;
   const int32_t top = isSeen ? GetLine(active).top : 0;
-  const Clock::Span end = Clock::Now() + kTurn;
-  for (size_t next; (next = paragraphs_.NextToLayOut(false)) < paragraphs_.Count();) {
-    InPlace(next, [&] { KeepingColumn(next, [&] { paragraphs_.LayOutMore(next); }); });
-    if (Clock::Now() >= end) break;
-  }
+  places_.LayOutMore(Clock::Now() + kTurn);
   if (isSeen) scrollY_ = std::max(scrollY_ + GetLine(active).top - top, 0);
   return true;
 }

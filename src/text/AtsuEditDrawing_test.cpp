@@ -183,6 +183,37 @@ TEST_F(DrawnEdits, BlinkTheCaret) {
   EXPECT_EQ(Pixels(), without);
 }
 
+// Grey and colours, too, and those that the system itself puts behind selected text.
+TEST_F(DrawnEdits, StandOutOnEveryBackground) {
+  auto distance = [](uint32_t a, uint32_t b) {
+    int all = 0;
+    for (int shift : {0, 8, 16})
+      all += std::abs(static_cast<int>(a >> shift & 0xFF) - static_cast<int>(b >> shift & 0xFF));
+    return all;
+  };
+  std::vector<uint32_t> backs{ToColor(LMGetHiliteRGB()), 0x1B6ACB, 0x3584E4};
+  for (uint32_t red = 0; red < 256; red += 51)
+    for (uint32_t green = 0; green < 256; green += 51)
+      for (uint32_t blue = 0; blue < 256; blue += 51) backs.push_back(red << 16 | green << 8 | blue);
+  backs.insert(backs.end(), {0x7F7F7F, 0x808080});
+  e.InsertUnicodeText(u"    ");
+  for (const uint32_t back : backs) {
+    e.SetBackColor(ToRGBColor(back));
+    e.SetSelection(0, 0);
+    e.Draw();
+    const auto without = Pixels();
+    const TextPoint caret = e.GetPointAtCharPos(0).point;
+    e.ShowCaretSoon();
+    e.Idle();
+    EXPECT_GT(distance(Row(caret.v - 3)[static_cast<size_t>(caret.h)], back), 150) << std::hex << back;
+    e.HideCaret();
+    EXPECT_EQ(Pixels(), without) << std::hex << back;
+    e.SetSelection(0, 4);
+    e.Draw();
+    EXPECT_GT(distance(Row(caret.v - 3)[static_cast<size_t>(caret.h) + 3], back), 80) << std::hex << back;
+  }
+}
+
 // Whatever happens: drawing what has changed leaves the same picture as drawing all.
 TEST_F(DrawnEdits, DrawOnlyWhatHasChanged) {
   std::mt19937 random(106);

@@ -45,7 +45,7 @@ void AtsuEdit::UpdateLook() {
                               .showsBullets = password_};
   if (look == paragraphs_.GetLook()) return;
   // The heights of a long text are guesses again: its first line that can be seen stays where it is.
-  if (scrollY_ == 0 || !IsLong()) return paragraphs_.SetLook(look);
+  if (scrollY_ == 0 || !places_.IsLong()) return paragraphs_.SetLook(look);
   const Line first = GetLine(CharPosAtXY(0, 0));
   paragraphs_.SetLook(look);
   scrollY_ = std::max(scrollY_ + GetLine(first.start).top - first.top, 0);
@@ -58,19 +58,17 @@ void AtsuEdit::SetScrollPosition(int32_t position, bool horizontal) {
 }
 
 int32_t AtsuEdit::GetMaxScrollPosition(bool horizontal) {
-  if (horizontal) return std::max(kNoWrap, widest_) - Width(bounds_);
-  LayOutChanges();
-  AtsuPara& last = LayOut(paragraphs_.Count() - 1);
-  const int64_t height = paragraphs_.Height() + 2 * Rounded(last.GetAscent() + last.GetDescent());
+  if (horizontal) return std::max(kNoWrap, places_.Widest()) - Width(bounds_);
+  AtsuPara& last = places_.Find(Wanted::kOffset, GetTextLength()).paragraph;
+  const int64_t height = places_.GetHeight() + 2 * Rounded(last.GetAscent() + last.GetDescent());
   return static_cast<int32_t>(std::clamp<int64_t>(height - Height(bounds_), 0, INT32_MAX));
 }
 
 int32_t AtsuEdit::GetTopVisibleRow() {
-  const Paragraphs::Place place = PlaceAtY(0);
-  AtsuPara& paragraph = LayOut(place.index);
-  const int64_t top = place.top - scrollY_ - Rounded(paragraph.GetAscent());
-  const int32_t line = paragraph.GetLineAtY(static_cast<int32_t>(scrollY_ - place.top));
-  const bool isCut = top + paragraph.GetLineOrigin(line).v < 0;
+  const ParagraphPlaces::Found place = places_.Find(Wanted::kHeight, 0);
+  AtsuPara& paragraph = place.paragraph;
+  const int32_t line = paragraph.GetLineAtY(-place.top);
+  const bool isCut = int64_t{place.top} - Rounded(paragraph.GetAscent()) + paragraph.GetLineOrigin(line).v < 0;
   return GetLineNumAtCharPos(place.start + paragraph.GetCharPosAtLineNum(line)) + isCut;
 }
 
@@ -98,7 +96,7 @@ bool AtsuEdit::MakeCharPosVisible(uint32_t offset) {
       if (alignment == Alignment::kRight) scrollX_ = std::min(scrollX_, wrapWidth_ - width);
     }
     if (alignment == Alignment::kLeft && paragraphs_.Count() == 1) {  // what is left of it comes back into sight
-      const int32_t beyond = WidthOf(LayOut(0)) - width;
+      const int32_t beyond = places_.WidthOf(places_.Find(Wanted::kOffset, offset).paragraph) - width;
       scrollX_ = beyond > 0 ? std::min(scrollX_, beyond + margin) : 0;
     }
   }

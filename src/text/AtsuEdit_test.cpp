@@ -6,6 +6,7 @@
 
 #include "platform/toolbox/Fonts.h"
 #include "platform/toolbox/QuickDrawText.h"
+#include "platform/toolbox/TextEncodingConverter.h"
 #include "text/MTStyledText.h"
 #include "text/StyledTextImp.h"
 
@@ -168,6 +169,28 @@ TEST_F(Edits, AgreeWithAPlainString) {
     ASSERT_EQ(fresh.GetMaxScrollPosition(false), e.GetMaxScrollPosition(false)) << round;
     for (uint32_t at = 0; at <= text.size(); at += 7)
       ASSERT_EQ(fresh.GetCharXY(at), e.GetCharXY(at)) << round << " " << at;
+  }
+}
+
+// Where a field keeps so many characters, each change keeps their count.
+TEST_F(Edits, CountCharacters) {
+  std::mt19937 random(49);
+  auto below = [&](size_t count) { return static_cast<uint32_t>(random() % count); };
+  SetText(u"\U0001F600 and \U0001F601");
+  for (int round = 0; round < 1000; ++round) {
+    const std::u16string text = Text();
+    const uint32_t kept = below(text.size() + 2);
+    std::u16string_view rest = text;
+    auto count = [](std::u16string_view units) {
+      uint32_t characters = 0;
+      while (!units.empty()) TakeCharacter(units), ++characters;
+      return characters;
+    };
+    while (count(rest) > kept) TakeCharacter(rest);
+    ASSERT_EQ(e.UnitsBefore(kept), text.size() - rest.size()) << round;
+    const uint32_t start = below(text.size() + 1);
+    e.SetSelection(start, start + below(text.size() > 40 ? 30 : 4));
+    e.InsertUnicodeText(std::u16string_view(u"a\U0001F600b\r\U0001F601c").substr(0, below(9)));
   }
 }
 

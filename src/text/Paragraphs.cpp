@@ -121,18 +121,18 @@ void Paragraphs::Guess(Paragraph& paragraph) {
 
 Paragraphs::Paragraphs() { list_.Append(Division(*this, {}, {}, {}).Next()); }
 
-Paragraphs::Place Paragraphs::PlaceOf(const List::Place& found) const {
-  if (found.index == list_.size()) return AtIndex(found.index - 1);
-  return {found.index, static_cast<uint32_t>(found.before.units), found.before.height, found.before.lines};
+Paragraphs::Seen Paragraphs::PlaceOf(const List::Place& found) const {
+  if (found.index == list_.size()) return SeenAtIndex(found.index - 1);
+  return {{found.index, static_cast<uint32_t>(found.before.units)}, found.before.height, found.before.lines};
 }
-Paragraphs::Place Paragraphs::AtIndex(size_t index) const { return PlaceOf({index, list_.Before(index)}); }
-Paragraphs::Place Paragraphs::AtOffset(uint32_t offset) const {
+Paragraphs::Seen Paragraphs::SeenAtIndex(size_t index) const { return PlaceOf({index, list_.Before(index)}); }
+Paragraphs::Seen Paragraphs::SeenAtOffset(uint32_t offset) const {
   return PlaceOf(list_.Find([&](const Totals& upTo) { return upTo.units > offset; }));
 }
-Paragraphs::Place Paragraphs::AtHeight(int64_t y) const {
+Paragraphs::Seen Paragraphs::AtHeight(int64_t y) const {
   return SeenPlaceOf(list_.Find([&](const Totals& upTo) { return upTo.height > y; }));
 }
-Paragraphs::Place Paragraphs::AtLine(int64_t number) const {
+Paragraphs::Seen Paragraphs::AtLine(int64_t number) const {
   return SeenPlaceOf(list_.Find([&](const Totals& upTo) { return upTo.lines > number; }));
 }
 

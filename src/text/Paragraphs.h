@@ -3,13 +3,13 @@
 //   Paragraphs paragraphs;
 //   paragraphs.Replace(0, 0, u"one\rtwo", {});
 //   auto place = paragraphs.AtOffset(5);               // the second one, which begins at 4
-//   paragraphs.LayOut(place.index).GetLineCount();
 //
 // A paragraph ends with CR or LF, and has no other; the last one has none. Until somebody looks at a paragraph, edits
 // it or styles a part of it, it is only a piece of the text that it came with, in one style. Then an AtsuPara is made
 // of it, which is given back when it is out of use and nothing has changed.
 //
-// The heights of paragraphs that nobody has laid out are guesses; the sums count them as if they were true.
+// The heights of paragraphs that nobody has laid out are guesses; the sums count them as if they were true. So only
+// ParagraphPlaces asks for places on the screen, and for a paragraph as it is shown.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -31,14 +31,13 @@ class Paragraphs {
 
   struct Place {
     size_t index;
-    uint32_t start;      // of the whole text
-    int64_t top, lines;  // before it
+    uint32_t start;  // in the whole text
   };
   size_t Count() const { return list_.size(); }
   uint32_t Length() const { return static_cast<uint32_t>(list_.total().units); }
   // The end of a paragraph belongs to the next one, that of the text to the last.
-  Place AtOffset(uint32_t offset) const;
-  Place AtIndex(size_t index) const;
+  Place AtOffset(uint32_t offset) const { return SeenAtOffset(offset); }
+  Place AtIndex(size_t index) const { return SeenAtIndex(index); }
 
   std::u16string_view Text(size_t index) const;  // as long as nothing changes
   uint32_t Length(size_t index) const { return list_[index].length; }
@@ -63,15 +62,11 @@ class Paragraphs {
   // stay as they are. What LayOut answers, lines and heights are as they are seen: the paragraph in which the part
   // begins goes on with the rest of the one in which it ends, and those in between have no height. Before the text
   // changes, it has to end. Without a style it has that of text which is typed there.
-  void Compose(uint32_t start, uint32_t end, std::u16string_view text, const std::optional<TextStyle>& style);
+  void Compose(uint32_t start, uint32_t end, std::u16string_view text, uint32_t caret,
+               const std::optional<TextStyle>& style);
   void EndComposing();
 
-  // Where an offset is on what LayOut answers, and back. What the composed text replaces is at its caret, and that text
-  // is where the part begins.
-  struct Spot : Place {
-    uint32_t within;
-  };
-  Spot SpotOf(uint32_t offset, uint32_t composedCaret) const;
+  // The offset of a place on a paragraph as it is shown. The composed text is where the part begins.
   uint32_t OffsetOf(const Place& place, uint32_t within) const;
   std::optional<uint32_t> ComposedIn(size_t index) const;  // where it begins there; nothing: it isn't in there
   size_t NextSeen(size_t index) const;                     // the paragraph below; Count() when there is none
@@ -87,8 +82,19 @@ class Paragraphs {
   const Look& GetLook() const { return look_; }
   void SetLook(const Look& look);
 
-  Place AtHeight(int64_t y) const;     // outside the text: the first or the last
-  Place AtLine(int64_t number) const;  // likewise
+  // Of what hasn't been laid out since the last call, once that is much.
+  void ReleaseUnused();
+
+ private:
+  friend class ParagraphPlaces;
+
+  struct Seen : Place {
+    int64_t top, lines;  // before it
+  };
+  Seen SeenAtOffset(uint32_t offset) const;
+  Seen SeenAtIndex(size_t index) const;
+  Seen AtHeight(int64_t y) const;     // outside the text: the first or the last
+  Seen AtLine(int64_t number) const;  // likewise
   int64_t Height() const { return list_.total().height; }
   int32_t Height(size_t index) const { return list_[index].height; }
   int64_t LineCount() const { return list_.total().lines; }
@@ -102,10 +108,13 @@ class Paragraphs {
   size_t NextToLayOut(bool changed) const;
   void LayOutMore(size_t index);  // some milliseconds of it
 
-  // Of what hasn't been laid out since the last call, once that is much.
-  void ReleaseUnused();
+  // Where an offset is on what LayOut answers. What the composed text replaces is at its caret.
+  struct Spot {
+    size_t index;
+    uint32_t within;
+  };
+  Spot SpotOf(uint32_t offset) const;
 
- private:
   enum State : uint8_t { kExact, kPartly, kChanged, kGuessed };
   enum Use : uint8_t { kNotShaped, kShaped, kJustUsed };
   enum Role : uint8_t { kPlain, kShowsComposed, kHidden };  // while a text is being composed
@@ -133,8 +142,8 @@ class Paragraphs {
   };
   using List = SummedList<Paragraph>;
 
-  Place PlaceOf(const List::Place& found) const;
-  Place SeenPlaceOf(const List::Place& found) const;
+  Seen PlaceOf(const List::Place& found) const;
+  Seen SeenPlaceOf(const List::Place& found) const;
   class Division;  // of a text into new ones
   void Guess(Paragraph& paragraph);
   int32_t LineHeight(const TextStyle& style);
@@ -157,7 +166,7 @@ class Paragraphs {
     size_t first, last;   // the paragraphs in which the part begins and ends
     uint32_t start, end;  // the part
     uint32_t within;      // where it begins in the first one
-    uint32_t length;
+    uint32_t length, caret;
     Styled replaced;  // of the first one
     uint32_t joined;  // units that it shows of the last one
     TextStyle style;

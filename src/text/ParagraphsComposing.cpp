@@ -30,7 +30,7 @@ void Paragraphs::Styled::PutInto(AtsuPara& paragraph, uint32_t offset) const {
 
 // ---- Composing ----
 
-void Paragraphs::Compose(uint32_t start, uint32_t end, std::u16string_view text,
+void Paragraphs::Compose(uint32_t start, uint32_t end, std::u16string_view text, uint32_t caret,
                          const std::optional<TextStyle>& style) {
   if (composed_ && (composed_->start != start || composed_->end != end)) EndComposing();
   if (!composed_) {
@@ -40,15 +40,11 @@ void Paragraphs::Compose(uint32_t start, uint32_t end, std::u16string_view text,
     list_.Update(first.index, [&](Paragraph& paragraph) { edited = &paragraph.Edited(); });
     const bool isOne = first.index == last.index;
     const uint32_t replacedEnd = isOne ? end - first.start : edited->GetTextLength();
-    composed_ = {first.index,
-                 last.index,
-                 start,
-                 end,
-                 within,
-                 0,
-                 Styled(*edited, within, replacedEnd),
-                 0,
-                 edited->GetRunStyle(within, start == end).style};
+    composed_ = {first.index, last.index,
+                 start,       end,
+                 within,      0,
+                 0,           Styled(*edited, within, replacedEnd),
+                 0,           edited->GetRunStyle(within, start == end).style};
     edited->DeleteText(within, replacedEnd - within);
     if (!isOne) {
       std::optional<Styled> rest;
@@ -65,6 +61,7 @@ void Paragraphs::Compose(uint32_t start, uint32_t end, std::u16string_view text,
     paragraph.edited->DeleteText(at, composed_->length);
     paragraph.edited->InsertUnicodeText(text, at);
     composed_->length = static_cast<uint32_t>(text.size());
+    composed_->caret = caret;
     const CopyStyleSetter setter(style.value_or(composed_->style));
     paragraph.edited->ApplyStyleChange(&setter, static_cast<int32_t>(at), static_cast<int32_t>(at + composed_->length));
     Changed(paragraph);
@@ -103,18 +100,18 @@ const AtsuPara& Paragraphs::Written(const Paragraph& paragraph) const {
 
 // ---- Places ----
 
-Paragraphs::Place Paragraphs::SeenPlaceOf(const List::Place& found) const {
-  const Place place = PlaceOf(found);
-  return list_[place.index].role == kHidden ? AtIndex(composed_->first) : place;
+Paragraphs::Seen Paragraphs::SeenPlaceOf(const List::Place& found) const {
+  const Seen place = PlaceOf(found);
+  return list_[place.index].role == kHidden ? SeenAtIndex(composed_->first) : place;
 }
 
-Paragraphs::Spot Paragraphs::SpotOf(uint32_t offset, uint32_t composedCaret) const {
+Paragraphs::Spot Paragraphs::SpotOf(uint32_t offset) const {
   const Place place = AtOffset(offset);
   if (!composed_ || place.index < composed_->first || place.index > composed_->last)
-    return {place, offset - place.start};
-  const Place first = AtIndex(composed_->first);
-  if (offset < composed_->start) return {first, offset - first.start};
-  if (offset <= composed_->end) return {first, composed_->within + std::min(composedCaret, composed_->length)};
+    return {place.index, offset - place.start};
+  const size_t first = composed_->first;
+  if (offset < composed_->start) return {first, offset - AtIndex(first).start};
+  if (offset <= composed_->end) return {first, composed_->within + composed_->caret};
   return {first, composed_->within + composed_->length + offset - composed_->end};
 }
 

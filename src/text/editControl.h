@@ -63,6 +63,7 @@ class EditControl : public SubPane {
 
   virtual string GetText(uint32_t encoding) = 0;
   virtual int32_t GetTextLength() = 0;
+  virtual int32_t UnitsBefore(int32_t lastCharacters) = 0;  // what has to go so that these are left, in units
   virtual void SetText(const string& text) = 0;  // begins anew: nothing can be undone, the caret is at the start
   // A change as the user makes it, but already allowed: one step that can be undone.
   virtual void ReplaceAsEdit(const string& text, int32_t selStart, int32_t selLength) = 0;

@@ -207,23 +207,14 @@ void editCommit(RuntimeObject* field) {
 }
 
 namespace {
-// How many units at the beginning go, so that this many characters can be added.
-int32_t UnitsInTheWay(EditControl& pane, int64_t added, int32_t limit) {
-  if (limit <= 0 || pane.GetTextLength() + added <= limit) return 0;
-  const string text = pane.GetText(kUTF8);
-  const int64_t excess = CountCharacters(text.storage()) + added - limit;
-  if (excess <= 0) return 0;
-  const size_t end = CharacterStart(text.storage(), excess);
-  return static_cast<int32_t>(left(text, static_cast<int>(end)).GetUTF16String().Length() / 2);
-}
-
 void Append(EditControl& pane, const string& text, int32_t limit) {
   const Hold hold(&pane);
   const int32_t length = pane.GetTextLength();
   const bool showsEnd = pane.ShowsEnd();
   const int32_t row = showsEnd ? 0 : pane.GetScrollRow();
   int32_t start = pane.GetSelStart(), end = pane.GetSelEnd();
-  if (const int32_t gone = UnitsInTheWay(pane, CountCharacters(text.storage()), limit)) {
+  const int64_t left = limit - CountCharacters(text.storage());
+  if (const int32_t gone = limit > 0 ? pane.UnitsBefore(static_cast<int32_t>(std::max<int64_t>(left, 0))) : 0) {
     start = std::max(start - gone, 0), end = std::max(end - gone, 0);
     pane.SetSelection(0, gone);
     pane.SetSelText({});

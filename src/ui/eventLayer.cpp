@@ -135,12 +135,6 @@ int32_t TakeComposed(SystemEvent& event) {
   return kEventNotHandled;
 }
 
-void TellComposingPlace() {
-  SubPane* focus = layer->focus;
-  Window* window = focus ? focus->GetWindow() : Window::FrontNonFloating();
-  if (window && !window->IsClosing()) SetComposingPlace(window->Ref(), focus ? focus->ComposingPlace() : std::nullopt);
-}
-
 int32_t ModifiersChanged(SystemEvent& event) {
   NoteModifiers(static_cast<uint16_t>(event.Get<uint32_t>("kmod"_type).value_or(0)));
   return kEventHandled;
@@ -189,8 +183,14 @@ bool HandleEvents() {
 
 void PostHandleEvents() {
   if (layer->focus) layer->focus->FocusIdle();
-  TellComposingPlace();
   WindowsAboutToYield();
+}
+
+void TellComposingPlace() {
+  if (!layer) return;
+  SubPane* focus = layer->focus;
+  Window* window = focus ? focus->GetWindow() : Window::FrontNonFloating();
+  if (window && !window->IsClosing()) SetComposingPlace(window->Ref(), focus ? focus->ComposingPlace() : std::nullopt);
 }
 
 void InstallNativeEventFilter(EventFilter filter, intptr_t value) { Filters().Append({filter, value}); }

@@ -15,6 +15,7 @@ void InstallEventQueue();  // and the application's handlers of system events
 void PostLayerEvent(const PumpedEvent& event);
 bool HandleEvents();  // one event; false: there was none
 void PostHandleEvents();
+void TellComposingPlace();  // before the next key is taken: an input method may see it first, or must not
 bool AnyPendingEvents();
 
 // Every event passes these first, in the order of their registration; plug-ins have them. They may do anything.

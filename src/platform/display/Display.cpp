@@ -39,7 +39,10 @@ void SetDisplay(std::unique_ptr<Display> other) {
 }
 
 bool Display::Next(Input& input) {
-  for (Collect(); !queue_.empty(); Collect()) {
+  for (;;) {
+    Collect();
+    AskMethods();
+    if (queue_.empty()) break;
     input = std::move(queue_.front());
     queue_.pop_front();
     if (input.kind == Input::kCall) {

@@ -97,6 +97,9 @@ struct Input {
   Clock::Span time{};            // 0 to Post: now
   std::function<void()> call{};  // kCall: Next runs it, also inside the loops of a menu or a drag
 
+  // kKey, kKeyUp: it as the display has it, while no input method has seen it. Next never gives such a one.
+  std::shared_ptr<const void> unseen{};
+
   // kText: what an input method is composing from now on, behind the text. Nothing: no news.
   std::optional<ComposedText> composed{};
 };
@@ -226,6 +229,7 @@ class Display {
 
  protected:
   virtual void Collect() = 0;              // adds to queue_ what has happened meanwhile
+  virtual void AskMethods() {}             // so that the next in queue_ isn't one that an input method has to see first
   virtual bool Deliver(Input& input) = 0;  // finds the frame of a posted one. False: it ends here, as in a title bar
   virtual void ShowPointer() = 0;          // as GetPointer says
   void CollectEarly();                     // outside Next: no wait may sleep on what it has found

@@ -16,13 +16,7 @@ X11Display::X11Display(Server* server, Visual* visual)
     : connection_(server),
       server_(server),
       root_(connection_.root),
-      keyboard_(connection_,
-                [this](Window window, std::string typed, std::optional<ComposedText> composed) {
-                  AddText({.kind = Input::kText,
-                           .frame = FrameOf(window),
-                           .text = std::move(typed),
-                           .composed = std::move(composed)});
-                }),
+      keyboard_(connection_, ListenToKeyboard()),
       visual_(visual),
       colors_(XCreateColormap(server, root_, visual, AllocNone)),
       desktop_(ReadDesktopSettings(connection_)),
@@ -61,7 +55,8 @@ void X11Display::Collect() {
   XEvent event{};
   while (!connection_.IsLost() && (event.type == MotionNotify ? XQLength(server_) : XPending(server_))) {
     XNextEvent(server_, &event);
-    if (!connection_.IsLost() && !keyboard_.Filter(event)) Handle(event);
+    const bool isKey = event.type == KeyPress || event.type == KeyRelease;  // whose turn comes in AskMethods
+    if (!connection_.IsLost() && (isKey || !keyboard_.Filter(event))) Handle(event);
   }
   if (connection_.IsLost()) connection_.EndProcess();  // whose end may still ask for input
 }
@@ -110,14 +105,64 @@ void X11Display::AddMove(X11Frame* frame, int x, int y, unsigned state, Time tim
   queue_.push_back(MakeInput(Input::kMove, frame, x, y, state, time));
 }
 
+X11Keyboard::Listener X11Display::ListenToKeyboard() {
+  X11Keyboard::Listener listener;
+  listener.text = [this](Window window, std::string typed, std::optional<ComposedText> composed) {
+    AddText(
+        {.kind = Input::kText, .frame = FrameOf(window), .text = std::move(typed), .composed = std::move(composed)});
+  };
+  listener.key = [this](const XKeyEvent& event) {
+    Input key = MakeKey(event, FrameOf(event.window));
+    key.repeated = keyboard_.Repeats(event);
+    queue_.insert(BehindAnswers(), std::move(key));
+    Wake();
+  };
+  return listener;
+}
+
+Input X11Display::MakeKey(const XKeyEvent& event, X11Frame* frame) {
+  Input input = MakeInput(Input::kKey, active_ ? static_cast<X11Frame*>(active_) : frame, event.x_root, event.y_root,
+                          event.state, event.time);
+  keyboard_.Read(event, input);
+  return input;
+}
+
+// Whatever else waits in the queue happened after the keys that the methods have had.
+std::deque<Input>::iterator X11Display::BehindAnswers() {
+  return std::find_if(queue_.begin(), queue_.end(), [](const Input& input) {
+    return input.unseen || (input.kind != Input::kKey && input.kind != Input::kKeyUp && input.kind != Input::kText);
+  });
+}
+
 // What an input method types and what it composes then come together: for a moment both would be seen, or neither.
 void X11Display::AddText(Input input) {
   if (!input.frame) return;
-  Input* last = queue_.empty() ? nullptr : &queue_.back();
-  if (!last || last->kind != Input::kText || last->frame != input.frame || !(last->text.empty() || input.text.empty()))
-    return Post(std::move(input));
-  last->text += input.text;
-  if (input.composed) last->composed = std::move(input.composed);
+  const auto place = BehindAnswers();
+  Input* last = place == queue_.begin() ? nullptr : &place[-1];
+  if (last && last->kind == Input::kText && last->frame == input.frame && (last->text.empty() || input.text.empty())) {
+    last->text += input.text;
+    if (input.composed) last->composed = std::move(input.composed);
+    return;
+  }
+  input.time = Clock::Now();
+  queue_.insert(place, std::move(input));
+  Wake();
+}
+
+void X11Display::AskMethods() {
+  while (!queue_.empty() && (queue_.front().unseen || queue_.front().kind == Input::kDown)) {
+    keyboard_.HearOfKeys();
+    if (BehindAnswers() != queue_.begin() || !queue_.front().unseen) return;
+    const auto key = std::static_pointer_cast<const XKeyEvent>(queue_.front().unseen);
+    const bool isTaken = keyboard_.Takes(*key);
+    const auto at = BehindAnswers();  // it can have typed something at once
+    if (!isTaken) {
+      at->unseen = nullptr;
+      at->repeated = keyboard_.Repeats(*key);
+      return;
+    }
+    queue_.erase(at);
+  }
 }
 
 void X11Display::Handle(XEvent& event) {
@@ -143,24 +188,17 @@ void X11Display::Handle(XEvent& event) {
                      event.xcrossing.state, event.xcrossing.time);
     case KeyPress:
     case KeyRelease: {
-      const XKeyEvent& key = event.xkey;
-      Input input = MakeInput(Input::kKey, active_ ? static_cast<X11Frame*>(active_) : frame, key.x_root, key.y_root,
-                              key.state, key.time);
-      if (!keyboard_.Read(key, input)) return;
-      if (input.kind != Input::kText) return queue_.push_back(std::move(input));
-      input.frame = frame;
-      return AddText(std::move(input));
+      Input key = MakeKey(event.xkey, frame);
+      key.unseen = std::make_shared<const XKeyEvent>(event.xkey);
+      return queue_.push_back(std::move(key));
     }
     case FocusIn:
     case FocusOut:
       if (event.xfocus.mode == NotifyGrab || event.xfocus.mode == NotifyUngrab || event.xfocus.detail == NotifyPointer)
         return;
-      if (event.type == FocusOut && keyboard_.IsComposing(event.xany.window))  // the pane still has the keys
-        AddText({.kind = Input::kText,
-                 .frame = frame,
-                 .text = keyboard_.EndComposing(event.xany.window),
-                 .composed = ComposedText{}});
-      keyboard_.SetFocus(event.xany.window, event.type == FocusIn);
+      Post({.kind = Input::kCall, .frame = frame, .call = [this, frame, hasFocus = event.type == FocusIn] {
+              TellKeyboard(frame, hasFocus);
+            }});
       if (event.type == FocusIn && active_ != frame)
         SetActive(frame, queue_.end()), activeSince_ = Clock::Now();
       else if (event.type == FocusOut && active_ == frame)
@@ -195,6 +233,15 @@ void X11Display::Handle(XEvent& event) {
       XSendEvent(server_, root_, False, SubstructureNotifyMask | SubstructureRedirectMask, &event);
     }
   }
+}
+
+// In its turn: the keys from before belong to the window that they were typed into.
+void X11Display::TellKeyboard(X11Frame* frame, bool hasFocus) {
+  const Window window = frame->window_;
+  keyboard_.HearOfKeys();
+  if (!hasFocus && keyboard_.IsComposing(window))  // the pane still has the keys
+    AddText({.kind = Input::kText, .frame = frame, .text = keyboard_.EndComposing(window), .composed = ComposedText{}});
+  keyboard_.SetFocus(window, hasFocus);
 }
 
 void X11Display::HandleButton(const XButtonEvent& event, X11Frame* frame) {

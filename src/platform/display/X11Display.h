@@ -61,6 +61,7 @@ class X11Display : public Display {
 
  protected:
   void Collect() override;
+  void AskMethods() override;
   bool Deliver(Input& input) override;
   void ShowPointer() override;
 
@@ -71,6 +72,10 @@ class X11Display : public Display {
   void ReleaseButtons(const X11Frame* frame);
   void AddMove(X11Frame* frame, int x, int y, unsigned state, Time time);
   void AddText(Input input);
+  X11Keyboard::Listener ListenToKeyboard();
+  void TellKeyboard(X11Frame* frame, bool hasFocus);
+  Input MakeKey(const XKeyEvent& event, X11Frame* frame);
+  std::deque<Input>::iterator BehindAnswers();
   Input MakeInput(Input::Kind kind, X11Frame* frame, int x, int y, unsigned state, Time time);
   Clock::Span ToClock(Time time);
 

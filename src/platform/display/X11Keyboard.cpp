@@ -16,7 +16,8 @@
 #include <X11/Xutil.h>
 
 namespace qz {
-X11Keyboard::X11Keyboard(X11Connection& connection, Tell tell) : connection_(connection), tell_(std::move(tell)) {
+X11Keyboard::X11Keyboard(X11Connection& connection, Listener listener)
+    : connection_(connection), listener_(std::move(listener)) {
   XkbSetDetectableAutoRepeat(connection.server, True, nullptr);
 }
 
@@ -49,6 +50,24 @@ class UsersLocale {
  private:
   const std::string before_ = setlocale(LC_CTYPE, nullptr);
 };
+
+std::string LookUp(XIC context, XKeyEvent event) {
+  std::string text(64, 0);
+  KeySym symbol;
+  Status status = XLookupNone;
+  auto look = [&] {
+    return Xutf8LookupString(context, &event, text.data(), static_cast<int>(text.size()), &symbol, &status);
+  };
+  int length = look();
+  if (status == XBufferOverflow) {  // a whole sentence
+    text.resize(length);
+    length = look();
+  }
+  const bool hasText = (status == XLookupChars || status == XLookupBoth) && length > 0;
+  if (!hasText || static_cast<unsigned char>(text[0]) < ' ' || text[0] == 127) return {};
+  text.resize(length);
+  return text;
+}
 
 bool Offers(XIM method, XIMStyle style) {
   XIMStyles* styles = nullptr;
@@ -98,11 +117,20 @@ Window X11Keyboard::FindMethodsWindow() {
 }
 
 X11Keyboard::Asking::Asking(X11Keyboard& keyboard) : keyboard_(keyboard) {
+  if (keyboard_.asking_++ > 0) return;
+  keyboard_.PutMark();
   if (keyboard_.watch_) keyboard_.watch_->Begin(keyboard_.methodsWindow_);
 }
 
 X11Keyboard::Asking::~Asking() {
+  if (keyboard_.asking_ > 1) {
+    --keyboard_.asking_;
+    return;
+  }
   if (keyboard_.watch_ && !keyboard_.watch_->End()) keyboard_.GiveUpMethod();
+  std::vector<Answer> answers = keyboard_.TakeAnswers();
+  --keyboard_.asking_;
+  for (Answer& answer : answers) keyboard_.Tell(std::move(answer));
   keyboard_.connection_.KeepAwake();
 }
 
@@ -110,7 +138,10 @@ X11Keyboard::Asking::~Asking() {
 void X11Keyboard::HearMethod(int eventType) {
   std::vector<XEvent> others;
   for (XEvent event; XCheckTypedEvent(connection_.server, eventType, &event);) {
-    if (event.type == DestroyNotify && event.xany.window == methodsWindow_) TellTyped();
+    if (event.type == DestroyNotify && event.xany.window == methodsWindow_) {
+      HearMethod(ClientMessage);
+      TellAnswers();
+    }
     if (!XFilterEvent(&event, None)) others.push_back(event);
   }
   for (; !others.empty(); others.pop_back()) XPutBackEvent(connection_.server, &others.back());
@@ -123,7 +154,8 @@ void X11Keyboard::NoticeEnd() { HearMethod(DestroyNotify); }
 void X11Keyboard::ForgetMethod() {
   method_ = nullptr;
   methodsWindow_ = None;
-  silentSince_.reset();
+  hasKey_ = nullptr;
+  passesNext_ = false;
   for (auto& [window, each] : writers_) {
     each.contexts[kApart] = each.contexts[kHere] = nullptr;
     End(nullptr, reinterpret_cast<XPointer>(&each), nullptr);
@@ -133,7 +165,7 @@ void X11Keyboard::ForgetMethod() {
 void X11Keyboard::GiveUpMethod() {
   NoticeEnd();
   if (!methodsWindow_) return;  // it has ended, or wasn't open yet
-  TellTyped();
+  TellAnswers();
   // Only then Xlib lets go of it without asking it.
   XEvent end{};
   end.xdestroywindow = {.type = DestroyNotify,
@@ -147,10 +179,63 @@ void X11Keyboard::GiveUpMethod() {
   awaits_ = true;  // it would be asked in vain until it starts anew
 }
 
-// Only the context that has typed a text knows it; another one that is asked for it can crash.
-void X11Keyboard::TellTyped() {
-  for (auto& [window, each] : writers_)
-    if (std::string text = TakeTyped(window); !text.empty()) tell_(window, std::move(text), {});
+// ---- What methods answer ----
+
+namespace {
+bool IsMark(const XEvent& event) { return event.type == KeyRelease && event.xkey.window == None; }
+}  // namespace
+
+void X11Keyboard::PutMark() {
+  XEvent mark{};
+  mark.xkey.type = KeyRelease;
+  mark.xkey.display = connection_.server;
+  XPutBackEvent(connection_.server, &mark);
+}
+
+std::vector<X11Keyboard::Answer> X11Keyboard::TakeAnswers() {
+  std::vector<Answer> answers;  // the newest first, as the contexts keep their texts
+  std::vector<XEvent> others;
+  while (!connection_.IsLost() && XQLength(connection_.server) > 0) {
+    XEvent event;
+    XNextEvent(connection_.server, &event);
+    if (IsMark(event)) break;
+    const bool isKey = event.type == KeyPress || event.type == KeyRelease;
+    if (!isKey)
+      others.push_back(event);
+    else
+      answers.push_back({event.xkey, event.xkey.keycode ? "" : TypedBy(event.xkey)});
+    passesNext_ |= isKey && event.xkey.keycode;
+  }
+  for (; !others.empty(); others.pop_back()) XPutBackEvent(connection_.server, &others.back());
+  std::reverse(answers.begin(), answers.end());
+  for (const Answer& answer : answers)
+    if (const auto found = writers_.find(answer.key.window); found != writers_.end()) EndAnswers(found->second);
+  return answers;
+}
+
+void X11Keyboard::TellAnswers() {
+  std::vector<Answer> answers = TakeAnswers();
+  PutMark();
+  for (Answer& answer : answers) Tell(std::move(answer));
+}
+
+void X11Keyboard::Tell(Answer answer) {
+  if (!writers_.contains(answer.key.window)) return;
+  if (answer.key.keycode) return listener_.key(answer.key);
+  if (!answer.typed.empty()) listener_.text(answer.key.window, std::move(answer.typed), {});
+}
+
+// Only the context that has typed a text knows it; another one that is asked for it can crash. Dead keys keep the time
+// of the key that they were typed with.
+std::string X11Keyboard::TypedBy(const XKeyEvent& event) {
+  const auto found = writers_.find(event.window);
+  if (found == writers_.end()) return {};
+  Writer& writer = found->second;
+  const auto textOf = [&](Way way) { return writer.contexts[way] ? LookUp(writer.contexts[way], event) : ""; };
+  if (event.time != CurrentTime || !methodsWindow_) return textOf(writer.way);
+  for (Way way : {kHere, kApart})
+    if (std::string text = textOf(way); !text.empty()) return passesNext_ |= way == writer.way, text;
+  return {};
 }
 
 X11Keyboard::Writer& X11Keyboard::WriterIn(Window window) {
@@ -214,42 +299,43 @@ XIC X11Keyboard::MakeContextAtCaret(Writer& writer) {
 }
 
 bool X11Keyboard::Filter(XEvent& event) {
-  if (event.type == PropertyNotify && event.xproperty.atom == connection_.Named(kMethods) && awaits_) {
-    const Asking asking(*this);
-    OpenUsersMethod();
-  }
-  // A text that a method has typed is only known to its context, which goes when somebody finds that the method has
-  // ended: nobody may ask it before the text is read.
-  const bool isTyped = event.type == KeyPress && !event.xkey.keycode;
-  if (isTyped || (event.type != KeyPress && event.type != KeyRelease && event.type != ClientMessage))
-    return XFilterEvent(&event, None);
-  if (event.type == KeyPress) MakeSureOfMethod(event.xkey.window);
+  const bool isStart = event.type == PropertyNotify && event.xproperty.atom == connection_.Named(kMethods) && awaits_;
+  if (!isStart && event.type != ClientMessage) return XFilterEvent(&event, None);
   const Asking asking(*this);
-  if (event.type == KeyPress) ContextOf(WriterIn(event.xkey.window));  // which must be there to hear of the key
-  const bool isTaken = XFilterEvent(&event, None);
-  if (event.type == ClientMessage && isTaken) silentSince_.reset();
-  if (event.type == KeyPress && isTaken && methodsWindow_ && !silentSince_)
-    silentSince_ = std::chrono::steady_clock::now();
+  if (isStart) OpenUsersMethod();
+  return XFilterEvent(&event, None);
+}
+
+bool X11Keyboard::Takes(const XKeyEvent& key) {
+  const Asking asking(*this);
+  Writer& writer = WriterIn(key.window);
+  if (key.type == KeyPress) ContextOf(writer);  // which must be there to hear of the key
+  EndAnswers(writer);
+  XEvent shown;
+  shown.xkey = key;
+  const bool isTaken = XFilterEvent(&shown, None);
+  if (isTaken && key.type == KeyPress && methodsWindow_ && writer.way != kDeadKeys)
+    hasKey_ = writer.contexts[writer.way];
   return isTaken;
 }
 
-// Most methods take the keys without being waited for, also when they have stopped.
-void X11Keyboard::MakeSureOfMethod(Window window) {
-  if (!silentSince_ || std::chrono::steady_clock::now() - *silentSince_ < std::chrono::seconds(1)) return;
-  silentSince_.reset();
-  bool hasAnswered = false;  // while we were busy
-  const auto look = [](::Display*, XEvent* event, XPointer has) -> Bool {
-    if (event->type == ClientMessage) *reinterpret_cast<bool*>(has) = true;
-    return False;
-  };
-  XEvent none;
-  XCheckIfEvent(connection_.server, &none, look, reinterpret_cast<XPointer>(&hasAnswered));
-  const Writer& writer = WriterIn(window);
-  XIC context = writer.contexts[writer.way];
-  if (hasAnswered || !context) return;
+// Methods take keys without being waited for. But whatever they are asked, they answer when they are done with those.
+void X11Keyboard::HearOfKeys() {
+  if (!hasKey_) return;
   const Asking asking(*this);
+  NoticeEnd();
   unsigned long events;
-  XGetICValues(context, XNFilterEvents, &events, nullptr);
+  if (XIC context = std::exchange(hasKey_, nullptr)) XGetICValues(context, XNFilterEvents, &events, nullptr);
+}
+
+void X11Keyboard::EndAnswers(const Writer& writer) {
+  if (!passesNext_ || writer.way == kDeadKeys) return;
+  passesNext_ = false;
+  XEvent none{};
+  none.xkey.type = KeyPress;
+  none.xkey.display = connection_.server;
+  none.xkey.window = writer.window;
+  XFilterEvent(&none, None);
 }
 
 void X11Keyboard::SetFocus(Window window, bool hasFocus) {
@@ -268,8 +354,10 @@ void X11Keyboard::Forget(Window window) {
   const Asking asking(*this);
   NoticeEnd();
   const auto gone = writers_.extract(window);
-  for (XIC context : gone.mapped().contexts)
+  for (XIC context : gone.mapped().contexts) {
+    if (context == hasKey_) hasKey_ = nullptr;
     if (context) XDestroyIC(context);
+  }
 }
 
 // ---- What they compose ----
@@ -281,7 +369,7 @@ void X11Keyboard::SetComposing(Window window, const std::optional<Box>& caret) {
   if (way != writer.way) {
     const Asking asking(*this);
     NoticeEnd();
-    TellTyped();
+    TellAnswers();
     if (XIC before = writer.contexts[writer.way]; before && writer.hasFocus) XUnsetICFocus(before);
     writer.way = way;
     if (writer.hasFocus)
@@ -326,19 +414,13 @@ std::string X11Keyboard::EndComposing(Window window) {
     pollfd server{ConnectionNumber(connection_.server), POLLIN, 0};
     if (step > 0) poll(&server, 1, kStep);
     HearMethod(ClientMessage);
-    text += TakeTyped(window);
+    std::vector<Answer> answers = TakeAnswers();
+    PutMark();
+    for (Answer& answer : answers) {
+      const bool isIt = !answer.key.keycode && answer.key.window == window;
+      isIt ? void(text += answer.typed) : Tell(std::move(answer));
+    }
   }
-  connection_.KeepAwake();
-  return text;
-}
-
-std::string X11Keyboard::TakeTyped(Window window) {
-  const auto isTyped = [](::Display*, XEvent* event, XPointer its) -> Bool {
-    return event->type == KeyPress && !event->xkey.keycode && event->xkey.window == *reinterpret_cast<Window*>(its);
-  };
-  std::string text;
-  for (XEvent event; XCheckIfEvent(connection_.server, &event, isTyped, reinterpret_cast<XPointer>(&window));)
-    if (!XFilterEvent(&event, None)) text += TextOf(event.xkey);
   return text;
 }
 
@@ -431,7 +513,7 @@ void X11Keyboard::TellComposed(const Writer& writer) {
     told.parts.back().length += end - start;
     if (i < writer.composedCaret) told.caret = end;
   }
-  writer.keyboard->tell_(writer.window, {}, std::move(told));
+  writer.keyboard->listener_.text(writer.window, {}, std::move(told));
 }
 
 // ---- Keys ----
@@ -439,24 +521,9 @@ void X11Keyboard::TellComposed(const Writer& writer) {
 // What the key types without Control, Alt and Super.
 std::string X11Keyboard::TextOf(XKeyEvent event) {
   event.state &= ~(ControlMask | Mod1Mask | Mod4Mask);
-  Writer& writer = WriterIn(event.window);
-  XIC context = event.keycode ? ContextOf(writer) : writer.contexts[writer.way];
-  if (!context) return {};
-  std::string text(64, 0);
-  KeySym symbol;
-  Status status = XLookupNone;
-  auto look = [&] {
-    return Xutf8LookupString(context, &event, text.data(), static_cast<int>(text.size()), &symbol, &status);
-  };
-  int length = look();
-  if (status == XBufferOverflow) {  // a whole sentence
-    text.resize(length);
-    length = look();
-  }
-  bool hasText = (status == XLookupChars || status == XLookupBoth) && length > 0;
-  if (!hasText || static_cast<unsigned char>(text[0]) < ' ' || text[0] == 127) return {};
-  text.resize(length);
-  return text;
+  const Asking asking(*this);
+  XIC context = ContextOf(WriterIn(event.window));
+  return context ? LookUp(context, event) : "";
 }
 
 // The Latin letter also where the keyboard is set to another script: menus and shortcuts know the key by it.
@@ -473,20 +540,17 @@ uint32_t X11Keyboard::SymbolOf(XKeyEvent event) {
   return static_cast<uint32_t>(symbol);
 }
 
-bool X11Keyboard::Read(const XKeyEvent& event, Input& input) {
-  bool isDown = event.type == KeyPress;
-  if (isDown) {
-    const Asking asking(*this);
-    input.text = TextOf(event);
-  }
-  if (!event.keycode) {  // an input method composed it
-    input.kind = Input::kText;
-    return !input.text.empty();
-  }
+bool X11Keyboard::Repeats(const XKeyEvent& event) {
+  const bool isDown = event.type == KeyPress, wasDown = down_[event.keycode & 255];
+  down_.set(event.keycode & 255, isDown);
+  return isDown && wasDown;
+}
+
+void X11Keyboard::Read(const XKeyEvent& event, Input& input) {
+  const bool isDown = event.type == KeyPress;
+  if (isDown) input.text = TextOf(event);
   input.kind = isDown ? Input::kKey : Input::kKeyUp;
   input.key = SymbolOf(event);
-  input.repeated = isDown && down_[event.keycode & 255];
-  down_.set(event.keycode & 255, isDown);
 
   // The event tells the modifiers from before.
   static constexpr struct {
@@ -497,6 +561,5 @@ bool X11Keyboard::Read(const XKeyEvent& event, Input& input) {
                     {XK_Super_L, Input::kSuper},     {XK_Super_R, Input::kSuper}};
   for (auto& modifier : kModifiers)
     if (modifier.key == input.key) input.held = isDown ? input.held | modifier.held : input.held & ~modifier.held;
-  return true;
 }
 }  // namespace qz

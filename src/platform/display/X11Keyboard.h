@@ -2,9 +2,14 @@
 //
 // An input method is another program, which reads the keys first. A window has up to three ways to it, of which the
 // pane with the keys needs one at a time. When it ends, or doesn't answer for some seconds, typing goes on without it.
+//
+// Each key can move the focus, perhaps into a password. So a method gets one key at a time:
+//
+//   keyboard.HearOfKeys();                      // what has become of the one before; tells it
+//   ... the application handles that, and calls SetComposing ...
+//   if (!keyboard.Takes(key)) ...               // it is for the application
 #pragma once
 #include <bitset>
-#include <chrono>
 #include <functional>
 #include <map>
 #include <optional>
@@ -18,17 +23,22 @@
 namespace qz {
 class X11Keyboard {
  public:
-  // What has been typed there outside Read, and what is composed there when that has changed.
-  using Tell = std::function<void(Window, std::string typed, std::optional<ComposedText>)>;
-  X11Keyboard(X11Connection& connection, Tell tell);
+  struct Listener {
+    // What has been typed there, and what is composed there when that has changed.
+    std::function<void(Window, std::string typed, std::optional<ComposedText>)> text;
+    std::function<void(const XKeyEvent&)> key;  // that a method has given back
+  };
+  X11Keyboard(X11Connection& connection, Listener listener);
   ~X11Keyboard();
 
-  bool Filter(XEvent& event);  // whether it is for an input method, not for us. Each one has to be shown first
+  bool Filter(XEvent& event);  // whether it is for an input method, not for us. All but keys have to be shown first
+  bool Takes(const XKeyEvent& key);
+  void HearOfKeys();
 
   void SetFocus(Window window, bool hasFocus);
   void Forget(Window window);
-  // Makes a key or a text of the input, which knows the time and the modifiers already. False: it types nothing.
-  bool Read(const XKeyEvent& event, Input& input);
+  void Read(const XKeyEvent& event, Input& input);  // which knows the time and the modifiers already
+  bool Repeats(const XKeyEvent& event);  // whether the key is being held down. To be asked once, when it is handled
 
   void SetComposing(Window window, const std::optional<Box>& caret);  // as a frame's, in pixels
   bool IsComposing(Window window) const;
@@ -50,7 +60,8 @@ class X11Keyboard {
     std::vector<Letter> composed{};
     size_t composedCaret = 0;
   };
-  // Stands around whatever may ask the user's method. At its end, one that hasn't answered is given up.
+  // Stands around whatever may ask the user's method, once or within another one. At its end, a method that hasn't
+  // answered is given up, and what it has said meanwhile is told.
   class Asking {
    public:
     explicit Asking(X11Keyboard& keyboard);
@@ -70,9 +81,19 @@ class X11Keyboard {
   void NoticeEnd();
   void ForgetMethod();  // which has ended
   void GiveUpMethod();  // which doesn't answer
-  void MakeSureOfMethod(Window window);
-  void TellTyped();
-  std::string TakeTyped(Window window);  // from the events that wait
+
+  // Xlib puts what methods type or give back at the head of its queue, before a mark that stands there while they are
+  // asked.
+  struct Answer {
+    XKeyEvent key;
+    std::string typed;  // instead of the key
+  };
+  void PutMark();
+  std::vector<Answer> TakeAnswers();  // and the mark
+  void TellAnswers();                 // which wait so far
+  void Tell(Answer answer);
+  void EndAnswers(const Writer& writer);
+
   XIC ContextOf(Writer& writer);
   XIC MakeContext(Writer& writer);
   XIC MakeContextAtCaret(Writer& writer);
@@ -87,17 +108,20 @@ class X11Keyboard {
   static void TellComposed(const Writer& writer);
 
   std::string TextOf(XKeyEvent event);
+  std::string TypedBy(const XKeyEvent& event);  // which stands for a text
   uint32_t SymbolOf(XKeyEvent event);
 
   X11Connection& connection_;
-  const Tell tell_;
-  XIM method_ = nullptr, deadKeys_ = nullptr;                         // the user's own; one that is in this process
-  Window methodsWindow_ = None;                                       // while the user's own is another program
-  bool awaits_ = false;                                               // the user's own, which isn't there
-  std::optional<std::chrono::steady_clock::time_point> silentSince_;  // when it took a key, and has told nothing since
-  std::optional<X11MethodWatch> watch_;                               // where there are methods
-  locale_t locale_ = nullptr;                                         // of their texts
-  XFontSet fonts_ = nullptr;  // that a method writes with which shows its text over the caret itself
+  const Listener listener_;
+  XIM method_ = nullptr, deadKeys_ = nullptr;  // the user's own; one that is in this process
+  Window methodsWindow_ = None;                // while the user's own is another program
+  bool awaits_ = false;                        // the user's own, which isn't there
+  XIC hasKey_ = nullptr;                       // through which it took a key; null: it has told what becomes of all
+  bool passesNext_ = false;                    // Xlib would take the next key for an answer
+  int asking_ = 0;                             // so many inside each other
+  std::optional<X11MethodWatch> watch_;        // where there are methods
+  locale_t locale_ = nullptr;                  // of their texts
+  XFontSet fonts_ = nullptr;                   // that a method writes with which shows its text over the caret itself
   std::map<Window, Writer> writers_;
   std::bitset<256> down_;
 };

@@ -126,6 +126,26 @@ TEST_F(InputMethods, ComposeWhereTheCaretIs) {
   AwaitTyped("\u00E9");
 }
 
+// The user types on while the application is busy: into what it has yet to bring the keys to.
+TEST_F(InputMethods, GetNoKeyBeforeTheOneBeforeIsHandled) {
+  Start("callbacks");
+  frame->SetComposing(Box{20, 30, 1, 15});
+  AwaitHeard("at 20 45");
+  server.Run("xdotool key n i Return Tab s e c Return mousemove 150 150 click 1 key o");
+  std::string order;
+  EXPECT_TRUE(Await([&](const Input& input) {
+    order += input.text;
+    constexpr uint32_t kTab = 0xFF09;
+    if (input.kind == Input::kKey && input.key == kTab) order += " Tab ", frame->SetComposing(Box{});
+    if (input.kind == Input::kDown) order += " click ", frame->SetComposing(Box{20, 30, 1, 15});
+    return input.kind == Input::kDown;
+  }));
+  EXPECT_EQ(order, "ni Tab sec click ");
+  AwaitComposed("o| 0+1:0");
+  const std::string heard = folder.Read("heard");
+  for (const char* key : {"key s", "key e", "key c"}) EXPECT_EQ(heard.find(key), std::string::npos) << heard;
+}
+
 TEST_F(InputMethods, MayEndAndStartAgain) {
   Start("callbacks");
   frame->SetComposing(Box{20, 30, 1, 15});
@@ -148,12 +168,14 @@ TEST_F(InputMethods, MayEndAndStartAgain) {
 // A method is asked for something else before its text has been read, and then is needed no more.
 TEST_F(InputMethods, LoseNothingThatTheyHaveTyped) {
   Start("callbacks");
-  for (const char* keys : {"n i Return", "n i Return 2"}) {
+  struct {
+    const char *keys, *last;
+  } cases[] = {{"n i Return", "key ?"}, {"n i Return 2", "key 2"}};
+  for (const auto& [keys, last] : cases) {
     frame->SetComposing(Box{20, 30, 1, 15});
     AwaitHeard("at 20 45");
     server.Run(std::string("xdotool key ") + keys);
-    Input input;
-    if (display->Next(input)) Take(input);  // the method gets the keys
+    AwaitHeard(last);
     frame->SetComposing(Box{50, 30, 1, 15});
     frame->SetComposing(Box{});
     AwaitTyped("ni");

@@ -22,7 +22,8 @@ struct FreeGlyphs {
 
 // Pango reads UTF-8.
 struct UTF8 {
-  explicit UTF8(std::u16string_view text) {
+  // hasDirections: the text's directions are known, so that its marks for them need not divide it any more.
+  UTF8(std::u16string_view text, bool hasDirections) {
     bytes.reserve(text.size());
     units.reserve(text.size() + 1);
     constexpr int kMostMarks = 100;  // on one letter. HarfBuzz takes the square of their number, and aborts at 32768
@@ -34,7 +35,7 @@ struct UTF8 {
       U16_NEXT(text.data(), i, text.size(), character);
       if (U_IS_SURROGATE(character) || character == 0) character = 0xFFFD;
       marks = U_GET_GC_MASK(character) & U_GC_M_MASK ? marks + 1 : 0;
-      if (marks > kMostMarks) character = kNoWidth;
+      if (marks > kMostMarks || (hasDirections && IsDirectionMark(character))) character = kNoWidth;
       char letters[4];
       int count = g_unichar_to_utf8(static_cast<gunichar>(character), letters);
       bytes.append(letters, static_cast<size_t>(count));
@@ -58,8 +59,8 @@ constexpr uint8_t kShapingFaces = kBold | kItalic | kCondense | kExtend;
 
 class Shaper {
  public:
-  Shaper(std::u16string_view text, std::span<const TextLayout::Run> styles)
-      : text_(text), styles_(styles), utf8_(text), made_(std::make_shared<GlyphRuns>()) {}
+  Shaper(std::u16string_view text, std::span<const TextLayout::Run> styles, bool hasDirections = false)
+      : text_(text), styles_(styles), utf8_(text, hasDirections), made_(std::make_shared<GlyphRuns>()) {}
 
   std::shared_ptr<const GlyphRuns> Shape(std::span<const LevelRun> levels, bool isRightToLeft) {
     made_->isRightToLeft = isRightToLeft;
@@ -254,6 +255,11 @@ bool IsControl(char32_t character) {
   return character < ' ' || (character >= 0x7F && character < 0xA0) || character == 0x2028 || character == 0x2029;
 }
 
+bool IsDirectionMark(char32_t character) {
+  return character == 0x061C || character == 0x200E || character == 0x200F ||
+         (character >= 0x202A && character <= 0x202E) || (character >= 0x2066 && character <= 0x2069);
+}
+
 const TextLayout::Run& StyleAt(std::span<const TextLayout::Run> styles, uint32_t unit) {
   auto behind = std::upper_bound(styles.begin() + 1, styles.end(), unit,
                                  [](uint32_t at, const TextLayout::Run& run) { return at < run.range.start; });
@@ -283,7 +289,7 @@ std::shared_ptr<const GlyphRuns> ShapeText(std::u16string_view text, std::span<c
 
 std::shared_ptr<const GlyphRuns> ShapePart(std::u16string_view text, std::span<const TextLayout::Run> styles,
                                            std::span<const LevelRun> levels, bool isRightToLeft) {
-  return Shaper(text, styles).Shape(levels, isRightToLeft);
+  return Shaper(text, styles, true).Shape(levels, isRightToLeft);
 }
 
 void DrawGlyphs(cairo_t* painter, const GlyphRuns& text, const GlyphRun& run, TextRange part, double x, double y) {

@@ -39,9 +39,10 @@ FontHeights HeightsOf(PangoFont* font);
 FontHeights HeightsOf(int16_t font, uint8_t face, Fixed size);  // remembered
 
 inline double Points(Fixed fixed) { return static_cast<double>(fixed) / IntToFixed(1); }
-Fixed ExtraWidth(uint8_t face);      // what it adds to each character
-Fixed TabWidth(Fixed size);          // of every tab, wherever it stands
-bool IsControl(char32_t character);  // all but tabs have neither width nor look
+Fixed ExtraWidth(uint8_t face);            // what it adds to each character
+Fixed TabWidth(Fixed size);                // of every tab, wherever it stands
+bool IsControl(char32_t character);        // all but tabs have neither width nor look
+bool IsDirectionMark(char32_t character);  // neither, too: it only directs the letters around it
 
 // ---- Glyphs ----
 

@@ -413,6 +413,9 @@ void FrameRgn(const Region& region) {
 
 void PaintRgn(const Region& region) { PaintPoints(region, PenInk()); }
 void EraseRgn(const Region& region) { PaintPoints(region, Plain(GetBackColor())); }
+void ExchangeInRgn(const Region& region, const RGBColor& one, const RGBColor& other) {
+  PaintPoints(region, {ToColor(one) ^ ToColor(other), 0, kBlackPattern, true});
+}
 
 // ---- Pixels ----
 

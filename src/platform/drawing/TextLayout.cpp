@@ -199,7 +199,8 @@ void TextLayout::Levels::Find(std::u16string_view text) {
   std::vector<LevelRun> found;
   if (from > 0) found.push_back({from, runs[At(from - 1)].level});
   for (uint32_t at = from; at < to; ++at) {
-    const UBiDiLevel level = levels[at - readFrom];
+    // A mark that nobody sees goes with what stands before it: a text can consist of nothing else.
+    const UBiDiLevel level = !found.empty() && IsDirectionMark(text[at]) ? found.back().level : levels[at - readFrom];
     if (found.empty() || found.back().level != level) found.push_back({at, level});
     found.back().end = at + 1;
   }
@@ -597,6 +598,8 @@ void TextLayout::Shape(size_t number) {
       ShapePart(std::u16string_view(text_).substr(start, end - start), styles, levels, levels_->isRightToLeft);
   piece.bounds = {0, piece.shaped->edges.back(), piece.shaped->heights.ascent, piece.shaped->heights.descent};
   piece.isMeasured = true;
+  piece.isInvisible = piece.bounds.after == 0 &&
+                      std::ranges::all_of(piece.shaped->runs, [](const GlyphRun& run) { return run.glyphs.empty(); });
 }
 
 void TextLayout::DropUnused() {
@@ -904,6 +907,7 @@ void TextLayout::DrawText(CGContextRef context, TextRange range, Fixed x, Fixed 
         const size_t number = PieceAt(from);
         const uint32_t first = StartOf(number);
         to = std::min(part.end, EndOf(number));
+        if (!isOnePiece_ && pieces_[number].isInvisible) continue;
         if (!isOnePiece_) {  // the line may be much longer than what shows of it
           const double reach =
               Points(pieces_[number].isMeasured ? pieces_[number].bounds.descent + IntToFixed(1) : kOverhang);

@@ -61,6 +61,7 @@ TEST_F(InputEvents, TellTheKeys) {
       {"Left", 0xFF51, 0, "", 123, 28, u"\x1C", 0},
       {"F5", 0xFFC2, 0, "", 96, 16, u"\x10", 0},
       {"a digit of the keypad", 0xFFB8, 0, "8", 91, '8', u"8", 0},
+      {"Clear", 0xFF0B, 0, "", 71, 27, u"\x1B", 0},
   };
   for (auto& c : cases) {
     display->Post({.kind = Input::kKey, .held = c.held, .key = c.key, .text = c.text});
@@ -88,6 +89,13 @@ TEST_F(InputEvents, TellTheKeys) {
   display->Post({.kind = Input::kKeyUp, .key = 0xFFE1});
   display->Post({.kind = Input::kText, .text = "手紙"});
   EXPECT_EQ(Kinds(), "keyb4 keyb1 keyb2 keyb4 text2 ");
+
+  constexpr uint32_t kCapsLock = 0xFFE5, kNumLock = 0xFF7F, kAltGr = 0xFE03, kFifthLevel = 0xFE11;
+  for (uint32_t key : {kCapsLock, kNumLock, kAltGr, kFifthLevel}) {
+    display->Post({.kind = Input::kKey, .key = key});
+    display->Post({.kind = Input::kKeyUp, .key = key});
+    EXPECT_EQ(Kinds(), "") << std::hex << key;
+  }
 }
 
 TEST_F(InputEvents, CountClicks) {

@@ -34,7 +34,6 @@ constexpr Key kKeys[] = {
     {0xFF63, 114, keychar::kHelp},  // Insert, where the old keyboards have Help
     {0xFF6A, 114, keychar::kHelp},
     {0xFF0B, 71, keychar::kEscape},  // Clear
-    {0xFF7F, 71, keychar::kEscape},  // Num_Lock, at its place
     {0xFFFF, 117, keychar::kDelete},
     {0xFF8D, 76, keychar::kEnter},      // KP_Enter
     {0xFF95, 115, keychar::kHome},      // KP_Home
@@ -82,7 +81,12 @@ Key FindKey(uint32_t keysym) {
   return {keysym, place == kPlaces.npos ? kNoSuchKey : static_cast<uint8_t>(place), 0};
 }
 
-bool IsModifierKey(uint32_t keysym) { return (keysym >= 0xFFE1 && keysym <= 0xFFEE) || keysym == 0xFE03; }
+// Shift and the like, and what chooses another meaning for keys: the locks, AltGr, the keyboard's groups.
+bool IsModifierKey(uint32_t keysym) {
+  constexpr uint32_t kModeSwitch = 0xFF7E, kNumLock = 0xFF7F;
+  return (keysym >= 0xFFE1 && keysym <= 0xFFEE) || (keysym >= 0xFE01 && keysym <= 0xFE13) || keysym == kModeSwitch ||
+         keysym == kNumLock;
+}
 
 // In Mac Roman; 0 for what it lacks. A command is the Latin letter on the key, whatever script that types.
 char ToCharacter(const Input& input, const Key& key) {

@@ -142,6 +142,8 @@ void FillPoly(std::span<const Point> points);
 void FrameRgn(const Region& region);
 void PaintRgn(const Region& region);
 void EraseRgn(const Region& region);
+// What has one of the colours gets the other one, and all else a colour of its own. The same again restores the pixels.
+void ExchangeInRgn(const Region& region, const RGBColor& one, const RGBColor& other);
 
 // ---- Pixels ----
 

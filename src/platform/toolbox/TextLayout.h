@@ -139,8 +139,9 @@ class TextLayout {
     std::shared_ptr<const GlyphRuns> shaped = nullptr;  // null: to be shaped when it is needed
     TextBounds bounds{};                                // known from then on
     bool isMeasured = false;
-    bool isInUse = false;  // since shapes were dropped the last time
-    uint32_t levels = 0;   // how often the levels had been found when it was compared with them
+    bool isInvisible = false;  // and takes no room: marks for directions alone
+    bool isInUse = false;      // since shapes were dropped the last time
+    uint32_t levels = 0;       // how often the levels had been found when it was compared with them
   };
 
   uint32_t Size() const { return static_cast<uint32_t>(text_.size()); }
