@@ -98,7 +98,8 @@ FolderItemRef FolderItemImpVirtual::GetChildByIndex(int32_t index, int32_t) {
   uint32_t number = Number();
   const VHFSVolume::Children& children = volume_.ChildrenOf(number);
   if (index < 0 || static_cast<size_t>(index) >= children.size()) return nullptr;
-  return FolderItemRef(new FolderItemImpVirtual(*this, number, NameFrom(children[static_cast<size_t>(index)]->name)));
+  return FolderItemRef(
+      new FolderItemImpVirtual(*this, number, NameFrom((*children.find_by_order(static_cast<size_t>(index)))->name)));
 }
 FolderItemRef FolderItemImpVirtual::GetChildByName(const string& name, int32_t) {
   if (!Note(IsDirectory() ? kNoFileError : kFileNotFound)) return nullptr;
@@ -133,8 +134,10 @@ bool FolderItemImpVirtual::DeleteFile() { return Note(volume_.Delete(Number()));
 bool FolderItemImpVirtual::MoveFileTo(FolderItemImp& destination) {
   if (&destination == this) return true;
   auto* to = dynamic_cast<FolderItemImpVirtual*>(&destination);
-  if (!to || to->volume() != volume()) return FolderItemImp::MoveFileTo(destination);
-  uint32_t number = Number(), there = to->Number();
+  uint32_t number = Number();
+  if (!to || to->volume() != volume())  // a copy that couldn't replace this one mustn't be left behind
+    return Note(IsDirectory() ? kNoFileError : volume_.WhyItStays(number)) && FolderItemImp::MoveFileTo(destination);
+  uint32_t there = to->Number();
   bool isInto = there != number && to->IsDirectory();
   uint32_t folder = isInto ? there : to->folder_;
   if (!volume_.Look(folder).IsFolder()) return !(lastErrorCode = kDestDoesNotExistError);

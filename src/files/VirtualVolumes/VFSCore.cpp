@@ -129,6 +129,14 @@ bool VFSFile::Extend(uint64_t length) {
   return true;
 }
 
+bool VFSFile::EndBeforeDamage() {
+  Reaches(UINT64_MAX);
+  if (!isBroken_) return true;
+  if (blocks_.empty() || !volume_.BeginChange() || !volume_.WriteNextAt(blocks_.back().start, 0)) return false;
+  next_ = 0;
+  return !(isBroken_ = false);
+}
+
 // Whole blocks, those that lie together at once. The rest of the last one is zero.
 bool VFSFile::WriteBlocks(size_t from, const char* bytes, uint32_t count) {
   std::string run;
@@ -211,6 +219,11 @@ bool BlockMap::Fits(uint32_t start, uint32_t length) const {
   auto next = std::upper_bound(entries_.begin(), entries_.end(), start, isBefore);
   return next == entries_.end() || next->start == start + length;
 }
+uint32_t BlockMap::FirstBehind(uint32_t place) const {
+  auto isBefore = [](uint32_t wanted, const Entry& entry) { return wanted < entry.start; };
+  auto next = std::upper_bound(entries_.begin(), entries_.end(), place, isBefore);
+  return next == entries_.end() ? 0 : next->start;
+}
 
 std::string BlockMap::ToBytes() const {
   std::string bytes;
@@ -278,52 +291,60 @@ bool VFSVolume::Load() {
   isMapStored_ = !isNumbered || LoadBig<uint32_t>(numbers + 4);
   uint32_t knownEnd = LoadMap();
   if (knownEnd != end_) {
-    map_ = {};
     Blocks found = ReadAllBlocks();
     bool wasClosed = isMapStored_ && (!knownEnd || knownEnd > end_);
     bool isSound = found.gaps.empty() && found.end == end_ && !found.hasWrongHeader;
     if (canWrite_) canWrite_ = wasClosed ? isSound : Mend(found);
   }
   isMapTrusted_ = knownEnd == end_;
+  RaiseNextNumber();
+  return true;
+}
+void VFSVolume::RaiseNextNumber() {
   uint32_t highest = 1;
   for (const BlockMap::Entry& entry : map_.entries()) highest = std::max(highest, entry.file);
   if (nextNumber_ <= highest) nextNumber_ = highest + 1;  // 0, if there are no more
-  return true;
 }
 
 bool VFSVolume::IsVolume() {
   constexpr uint32_t kFirstOfSecondPage = 8 + kFirstBlock + 4 * kNewBlock;
   char start[8];
   if (!ReadAt(0, start, sizeof start)) return false;
-  if (LoadBig<uint32_t>(start) == kVolumeMark) return LoadBig<uint32_t>(start + 4) <= kVersion;
+  hasMark_ = LoadBig<uint32_t>(start) == kVolumeMark;
+  if (hasMark_) return LoadBig<uint32_t>(start + 4) <= kVersion;
   return IsBlock(kFirstOfSecondPage);  // the first page of the disk was damaged
 }
 
-// Answers where its last block ends; 0: there is no whole map.
+// Answers where its last block ends; 0: it can't be relied on.
 uint32_t VFSVolume::LoadMap() {
-  char number[4];
-  if (!isMapStored_ || metadata_.Read(4, number, sizeof number) != sizeof number) return 0;
-  uint32_t length = LoadBig<uint32_t>(number);
-  if (!metadata_.Reaches(uint64_t{length} + 8)) return 0;
+  map_ = {};
+  char numbers[12];  // its length, mark and number of entries
+  if (metadata_.Read(4, numbers, sizeof numbers) != sizeof numbers) return 0;
+  uint64_t length = LoadBig<uint32_t>(numbers);
+  if (!length) length = 8 + uint64_t{LoadBig<uint32_t>(numbers + 8)} * kMapEntrySize;
+  if (!metadata_.Reaches(length + 8)) return 0;
   std::string bytes(length, '\0');
   BlockMap map;
-  if (metadata_.Read(8, bytes.data(), length) != length || !BlockMap::FromBytes(bytes, map)) return 0;
+  if (metadata_.Read(8, bytes.data(), static_cast<uint32_t>(length)) != length || !BlockMap::FromBytes(bytes, map))
+    return 0;
 
   // Storing the map can make file 1 longer, which the map doesn't know.
   metadata_.Reaches(UINT64_MAX);
   for (size_t i = 0; i < metadata_.blocks_.size(); ++i)
     map.Set({metadata_.blocks_[i].start, 1, static_cast<uint32_t>(i)});
-  uint32_t last = map.entries().back().start;
-  BlockHeader header;
-  if (metadata_.isBroken_ || !ReadHeader(last, header)) return 0;
-  for (const VFSFile::Block& block : metadata_.blocks_)
-    if (!map.Fits(block.start, block.length)) return 0;
+  bool fits = std::all_of(metadata_.blocks_.begin(), metadata_.blocks_.end(),
+                          [&](const VFSFile::Block& block) { return map.Fits(block.start, block.length); });
   map_ = std::move(map);
-  return last + header.length;
+  uint32_t last = map_.entries().back().start;
+  BlockHeader header;
+  return isMapStored_ && !metadata_.isBroken_ && fits && ReadHeader(last, header) ? last + header.length : 0;
 }
 
 std::vector<uint32_t> VFSVolume::FindAllFiles() {
-  if (std::exchange(isMapTrusted_, false)) ReadAllBlocks();
+  if (std::exchange(isMapTrusted_, false)) {
+    ReadAllBlocks();
+    RaiseNextNumber();
+  }
   std::vector<uint32_t> found;
   for (const BlockMap::Entry& entry : map_.entries())
     if (entry.file > 1 && !entry.sequence) found.push_back(entry.file);
@@ -332,22 +353,31 @@ std::vector<uint32_t> VFSVolume::FindAllFiles() {
 
 // ---- Blocks that no map tells of ----
 
-// Enters them into the map. Behind whatever is none, it goes on with the next one.
+// Makes the map anew. The one that was stored helps where damage leaves a choice. Behind whatever is no block, it goes
+// on with the next one.
 VFSVolume::Blocks VFSVolume::ReadAllBlocks() {
+  const BlockMap stored = std::exchange(map_, {});
   Blocks found;
   uint32_t start = 8;
   while (start < end_) {
     BlockHeader header{};
     uint32_t length = ReadHeader(start, header) ? LengthOf(start, header) : 0;
+    for (uint32_t next = stored.FirstBehind(start); next && next < start + length; next = stored.FirstBehind(next))
+      if (BlockHeader other; ReadHeader(next, other) && !HasEndMark(start + length)) length = next - start;
     if (!length) header = {};
     // A free one that is longer can have been made of several.
     found.hasWrongHeader |= header.file && length != header.length;
-    uint32_t first = header.file && !header.sequence ? map_.FirstBlockOf(header.file) : 0;
-    if (first && first != start) {  // two say that they begin the same file
-      found.hasWrongHeader = true;
-      header.file = 0;
+    if (header.file && !header.sequence) {
+      uint32_t known = stored.FirstBlockOf(header.file), other = map_.FirstBlockOf(header.file);
+      if (!known || !IsFirstOf(header.file, known))
+        known = other && (IsBlock(other) || !IsBlock(start)) ? other : start;
+      found.hasWrongHeader |= known != start || other;  // two say that they begin the same file
+      if (known != start)
+        header.file = 0;
+      else if (other)
+        map_.Set({other, 0, 0});
     }
-    uint32_t next = length ? start + length : FindBlock(start + 1);
+    uint32_t next = length ? start + length : FindBlock(start + 1, stored);
     if (!length) found.gaps.push_back({start, next - start});
     if (length || next < end_) {
       map_.Set({start, header.file, header.file ? header.sequence : 0});
@@ -365,18 +395,28 @@ VFSVolume::Blocks VFSVolume::ReadAllBlocks() {
 uint32_t VFSVolume::LengthOf(uint32_t start, const BlockHeader& header) {
   uint32_t usual = start == 8 ? kFirstBlock : kNewBlock;
   BlockHeader next;
+  if (header.length < usual && HasEndMark(start + header.length)) return header.length;
   if (header.length == usual || start + usual == end_ || ReadHeader(start + usual, next)) return usual;
   return start + header.length <= end_ + 4 ? header.length : 0;
 }
 // Whether there is one where none needs to be: what a file holds can look like a header.
 bool VFSVolume::IsBlock(uint32_t start) {
   BlockHeader header;
-  uint32_t length = ReadHeader(start, header) ? LengthOf(start, header) : 0, end = start + length;
-  char mark[4];
-  return length >= kSmallestReused &&
-         (end > end_ || (ReadAt(end - 4, mark, sizeof mark) && LoadBig<uint32_t>(mark) == kEndMark));
+  uint32_t length = ReadHeader(start, header) ? LengthOf(start, header) : 0;
+  return length >= kSmallestReused && (start + length > end_ || HasEndMark(start + length));
 }
-uint32_t VFSVolume::FindBlock(uint32_t from) {  // or the end
+bool VFSVolume::HasEndMark(uint32_t end) {
+  char mark[4];
+  return end <= end_ && ReadAt(end - 4, mark, sizeof mark) && LoadBig<uint32_t>(mark) == kEndMark;
+}
+bool VFSVolume::IsFirstOf(uint32_t file, uint32_t start) {
+  BlockHeader header;
+  return ReadHeader(start, header) && header.file == file && !header.sequence;
+}
+uint32_t VFSVolume::FindBlock(uint32_t from, const BlockMap& stored) {  // or the end
+  BlockHeader header;
+  for (uint32_t next = stored.FirstBehind(from - 1); next; next = stored.FirstBehind(next))
+    if (ReadHeader(next, header)) return next;
   constexpr uint32_t kPiece = 4096;
   char mark[4], bytes[kPiece + sizeof mark - 1];
   StoreBig<uint32_t>(mark, kBlockMark);
@@ -517,6 +557,7 @@ bool VFSVolume::CutOff() {
 }
 
 bool VFSVolume::BeginChange() {  // to what the map tells
+  if (canWrite_ && !hasMark_) hasMark_ = WriteLongAt(0, kVolumeMark) && WriteLongAt(4, kVersion);
   if (!canWrite_ || !isMapStored_) return canWrite_;
   if (!metadata_.WriteLong(4, 0) || !Flush()) return false;
   isMapStored_ = false;
@@ -525,10 +566,11 @@ bool VFSVolume::BeginChange() {  // to what the map tells
 
 // ---- Files and blocks ----
 
-std::shared_ptr<VFSFile> VFSVolume::CreateFile(std::string_view contents) {
-  uint32_t number = nextNumber_;
-  if (!number || !BeginChange() || !metadata_.WriteLong(0, number + 1)) return nullptr;
-  ++nextNumber_;
+std::shared_ptr<VFSFile> VFSVolume::CreateFile(std::string_view contents, uint32_t number) {
+  bool isNew = !number;
+  if (isNew) number = nextNumber_;
+  if (!number || !BeginChange() || (isNew && !metadata_.WriteLong(0, number + 1))) return nullptr;
+  if (isNew) ++nextNumber_;
   auto file = std::make_shared<VFSFile>(*this, number, 0);
   if (!file->Write(0, contents.data(), static_cast<uint32_t>(contents.size()))) return nullptr;
   open_[number] = file;

@@ -20,8 +20,8 @@
 //   0  number of the next new file    4  length of the block map; 0: it isn't stored    8  the block map
 //
 // The block map: "BMap", the number of entries, then for each block, as they lie, where it begins, its file and its
-// place in the chain. It only makes opening faster. While it could be wrong its length is 0, and opening reads the
-// blocks themselves.
+// place in the chain. It makes opening faster. While it could be wrong its length is 0, and opening reads the blocks
+// themselves. What is left of it then still tells the right block, where damage makes two begin the same file.
 //
 // How a volume is found when it is opened, and what happens to it:
 //
@@ -31,8 +31,7 @@
 //               worked. All blocks are read, and what a crash leaves is mended: a last block without its end, zeros
 //               where none was written, chains that lead to those, blocks that no file reaches.
 //   damaged     There is something that no crash leaves, or the end of a closed volume is missing. Whatever is whole
-//   can
-//               be read, and nothing is written.
+//               can be read, and nothing is written.
 //   in use      Another program writes to it. It is for reading only, and read anew when it has changed.
 //
 // A new volume:
@@ -75,6 +74,7 @@ class VFSFile {
   bool Write(uint64_t position, const void* bytes, uint32_t count);  // from a place that it reaches; may make it longer
   bool WriteLong(uint64_t position, uint32_t value);
   bool Extend(uint64_t length);  // until it has so many bytes; new ones are 0
+  bool EndBeforeDamage();        // so that it can grow again, if its chain is broken
 
  private:
   friend VFSVolume;
@@ -109,6 +109,7 @@ class BlockMap {
   uint32_t FirstBlockOf(uint32_t file) const;        // 0: there is no such file
   size_t IndexOf(const Entry& entry) const;          // among the entries; their number: it has none like that
   bool Fits(uint32_t start, uint32_t length) const;  // whether the next block begins where this one ends
+  uint32_t FirstBehind(uint32_t place) const;        // where the next block begins; 0: there is none
   const std::vector<Entry>& entries() const { return entries_; }
   std::set<uint32_t>& free() { return free_; }  // where blocks begin that may be used again
 
@@ -135,14 +136,16 @@ class VFSVolume {
   bool canWrite() const { return canWrite_; }    // never again after a failed flush: nobody knows what has arrived
   bool wasMended() const { return wasMended_; }  // after a crash, when it was opened
 
-  std::shared_ptr<VFSFile> CreateFile(std::string_view contents);  // null: there is no room
-  std::shared_ptr<VFSFile> OpenFile(uint32_t number);              // null: there is no such file
+  // Null: there is no room. `number`: of one that was lost; 0: a new one.
+  std::shared_ptr<VFSFile> CreateFile(std::string_view contents, uint32_t number = 0);
+  std::shared_ptr<VFSFile> OpenFile(uint32_t number);  // null: there is no such file
   bool IsOpen(uint32_t number) const { return open_.contains(number); }
   bool DeleteFile(uint32_t number);  // unless it is open
 
   // Every file that there is. Older versions kept the stored map while they worked, so that it can lack some: this
   // reads the blocks themselves.
   std::vector<uint32_t> FindAllFiles();
+  uint32_t nextNumber() const { return nextNumber_; }  // no file had this one or a higher one; 0: there are no more
 
   // Of a volume that others may write to: whether the file has changed since this was last asked. Until ReadAnew is
   // called, new files aren't found; what is read is always the file's own.
@@ -172,10 +175,13 @@ class VFSVolume {
   bool Load();
   bool IsVolume();
   uint32_t LoadMap();
+  void RaiseNextNumber();
   Blocks ReadAllBlocks();
   uint32_t LengthOf(uint32_t start, const BlockHeader& header);
   bool IsBlock(uint32_t start);
-  uint32_t FindBlock(uint32_t from);
+  bool HasEndMark(uint32_t end);
+  bool IsFirstOf(uint32_t file, uint32_t start);
+  uint32_t FindBlock(uint32_t from, const BlockMap& stored);
   bool Mend(const Blocks& found);
   bool IsUnwritten(Space gap);
   bool IsZero(Space space);
@@ -202,6 +208,7 @@ class VFSVolume {
   const bool isShared_;  // others may write to the file
   uint64_t changeMark_ = 0;
   bool wasMended_ = false;
+  bool hasMark_ = true;  // "VFSv"
   bool isMapStored_ = false;
   bool isMapTrusted_ = false;
   uint32_t end_ = 0;      // of the last block

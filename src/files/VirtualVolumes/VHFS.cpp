@@ -1,7 +1,6 @@
 #include "files/VirtualVolumes/VHFS.h"
 
 #include <algorithm>
-#include <tuple>
 #include <unordered_set>
 #include <utility>
 
@@ -28,8 +27,8 @@ std::string BytesOf(const VHFSVolume::Record& record) {
   return bytes;
 }
 VHFSVolume::Record ReadRecord(VFSFile& file) {
-  char bytes[VHFSVolume::kRecordSize];
-  if (file.Read(0, bytes, sizeof bytes) != sizeof bytes) return {};
+  char bytes[kListPlace] = {};
+  if (file.Read(0, bytes, sizeof bytes) < VHFSVolume::kRecordSize) return {};
   const char* name = bytes + kNamePlace;
   size_t length = strnlen(name, VHFSVolume::kLongestName);
   return {.type = LoadBig<uint32_t>(bytes + 8),
@@ -38,7 +37,23 @@ VHFSVolume::Record ReadRecord(VFSFile& file) {
           .creationDate = LoadBig<double>(bytes + 16),
           .modificationDate = LoadBig<double>(bytes + 24),
           .name = std::string(name, length),
-          .replaced = HasRoomForReplaced(length) ? LoadBig<uint32_t>(bytes + kReplacedPlace) : 0};
+          .replaced = HasRoomForReplaced(length) ? LoadBig<uint32_t>(bytes + kReplacedPlace) : 0,
+          .listed = LoadBig<uint32_t>(bytes + kCountPlace)};
+}
+
+bool HasRoomForListed(const VHFSVolume::Record& record) { return record.length >= 4 * (record.listed + 1.0); }
+std::vector<uint32_t> ReadList(VFSFile& folder, uint32_t count, uint32_t from = 0) {  // none: it isn't that long
+  if (!folder.Reaches(kListPlace + (uint64_t{from} + count) * 4)) return {};
+  std::string bytes(size_t{count} * 4, '\0');
+  std::vector<uint32_t> numbers(folder.Read(kListPlace + uint64_t{from} * 4, bytes.data(), count * 4) / 4);
+  for (size_t i = 0; i < numbers.size(); ++i) numbers[i] = LoadBig<uint32_t>(&bytes[i * 4]);
+  return numbers;
+}
+
+std::vector<uint32_t> ReadBehindList(VFSFile& folder, const VHFSVolume::Record& record) {
+  double room = record.length / 4 - 1 - record.listed;
+  return room >= 1 && room < INT32_MAX ? ReadList(folder, static_cast<uint32_t>(room), record.listed)
+                                       : std::vector<uint32_t>();
 }
 
 VHFSVolume::Record NewRecord(uint32_t folder, std::string_view name, OSType type) {
@@ -58,13 +73,10 @@ void RemoveAt(std::vector<uint32_t>& list, size_t index) {  // the last one take
   list[index] = list.back();
   list.pop_back();
 }
-void Remove(std::vector<uint32_t>& list, uint32_t number) {
-  auto at = std::find(list.begin(), list.end(), number);
-  if (at != list.end()) RemoveAt(list, static_cast<size_t>(at - list.begin()));
-}
-
-bool IsBefore(const std::shared_ptr<const VHFSVolume::Child>& a, const std::shared_ptr<const VHFSVolume::Child>& b) {
-  return std::tie(a->name, a->number) < std::tie(b->name, b->number);
+size_t Remove(std::vector<uint32_t>& list, uint32_t number) {  // answers where it was
+  auto at = static_cast<size_t>(std::find(list.begin(), list.end(), number) - list.begin());
+  if (at < list.size()) RemoveAt(list, at);
+  return at;
 }
 
 bool IsName(std::string_view name) { return !name.empty() && name.find('\0') == std::string_view::npos; }
@@ -115,26 +127,14 @@ std::unique_ptr<VHFSVolume> VHFSVolume::Open(std::unique_ptr<RandomAccessMechani
   auto blocks = VFSVolume::Open(std::move(file), canWrite);
   if (!blocks) return nullptr;
   std::unique_ptr<VHFSVolume> volume(new VHFSVolume(std::move(blocks)));
-  if (!volume->Look(kRoot).type) volume->Search();
+  if (volume->volume_->wasMended() || !volume->Look(kRoot).IsFolder()) volume->Search(kRoot);
   if (!volume->Look(kRoot).IsFolder()) return nullptr;
   if (volume->volume_->wasMended()) volume->Mend();
   return volume;
 }
 
-void VHFSVolume::Mend() {
-  for (std::vector<uint32_t> left{kRoot}; !left.empty();) {
-    Folder* folder = OpenToChange(left.back());
-    left.pop_back();
-    if (!folder) continue;
-    for (const auto& child : folder->children)
-      if (child->isFolder) left.push_back(child->number);
-  }
-  StoreFolders();
-  folders_.clear();
-}
-
 int32_t VHFSVolume::WriteFailed() {
-  folders_.clear();  // what is known of them may be wrong now
+  Forget();  // it may be wrong now
   return canWrite() ? kDiskFull : kVolumeIsReadOnly;
 }
 
@@ -143,69 +143,59 @@ int32_t VHFSVolume::WriteFailed() {
 VHFSVolume::Record VHFSVolume::Look(uint32_t number) {
   auto file = volume_->OpenFile(number);
   Record record = file ? ReadRecord(*file) : Record();
-  auto lost = record.type ? lost_.end() : lost_.find(number);
-  if (lost == lost_.end()) return record;
-  return {
-      .type = "fold"_type, .folder = lost->second, .name = number == kRoot ? "/" : "Folder " + std::to_string(number)};
+  auto found = places_.find(number);
+  if (found == places_.end()) return record;
+  const Place& place = found->second;
+  if (!record.type) record = {.name = number == kRoot ? "/" : "Folder " + std::to_string(number)};
+  if (place.isFolder) record.type = "fold"_type;
+  if (!place.name.empty()) record.name = place.name;
+  record.folder = place.folder;
+  return record;
 }
 
 VHFSVolume::Folder* VHFSVolume::Open(uint32_t number) {
   if (auto known = folders_.find(number); known != folders_.end()) return &known->second;
   if (!Look(number).IsFolder()) return nullptr;
   Folder& folder = folders_[number];
-  if (!ReadChildren(number, folder) && !hasSearched_) {
-    Search();
-    folder = Folder();
-    ReadChildren(number, folder);
-  }
+  if (!ReadChildren(number, folder) && !hasSearched_) Search(number);
   return &folder;
 }
 
-bool VHFSVolume::ReadList(Folder& folder) {
-  if (!folder.file) return false;
-  char bytes[4] = {};
-  folder.file->Read(kCountPlace, bytes, sizeof bytes);
-  auto count = LoadBig<uint32_t>(bytes);
-  bool fits = count <= ReadRecord(*folder.file).length / 4 && folder.file->Reaches(kListPlace + uint64_t{count} * 4);
-  if (!fits) return FailedAssertion("VHFS", 0, "0"), false;
-  std::string list(size_t{count} * 4, '\0');
-  folder.file->Read(kListPlace, list.data(), count * 4);
-  for (uint32_t i = 0; i < count; ++i) folder.list.push_back(LoadBig<uint32_t>(&list[size_t{i} * 4]));
-  return true;
-}
-
-// False: the folder lists something that isn't there.
+// False: the list and the records contradict each other.
 bool VHFSVolume::ReadChildren(uint32_t number, Folder& folder) {
-  if (!lost_.contains(number)) folder.file = volume_->OpenFile(number);
-  bool hasList = ReadList(folder), isWhole = hasList;
+  folder.file = volume_->OpenFile(number);
+  Record own = folder.file ? ReadRecord(*folder.file) : Record();
+  if (!own.type) folder.file.reset();
   std::vector<uint32_t>& list = folder.list;
-  std::vector<uint32_t> stored = list;
+  if (folder.file && HasRoomForListed(own)) list = ReadList(*folder.file, own.listed);
+  bool hasList = folder.file && list.size() == own.listed, isWhole = hasList;
+  if (!hasList && !hasSearched_) FailedAssertion("VHFS", 0, "0");
+  const std::vector<uint32_t> stored = list;
   if (hasSearched_) list.insert(list.end(), members_[number].begin(), members_[number].end());
-  for (auto& [child, place] : lost_) {  // one that nobody lists was in a folder whose list is gone, too
-    bool isHere = place ? place == number : !hasList || std::find(list.begin(), list.end(), child) != list.end();
-    if (isHere && child != number) list.push_back(child), place = number;
-  }
   std::unordered_set<uint32_t> seen{kRoot};
   seen.reserve(list.size());
   folder.names.reserve(list.size());
-  folder.children.reserve(list.size());
   std::vector<uint32_t> replacing;
   for (size_t i = 0; i < list.size();) {
-    bool isNew = seen.insert(list[i]).second;
-    Record record = isNew ? Look(list[i]) : Record();
-    isWhole &= !isNew || record.type;
-    if (record.type && record.folder == number) {
+    Record record = seen.insert(list[i]).second ? Look(list[i]) : Record();
+    bool isHere = record.type && record.folder == number;
+    isWhole &= isHere && (record.IsFolder() || !ListsItsOwn(list[i], record));
+    if (isHere) {
       if (record.replaced) replacing.push_back(list[i]);
       if (!folder.names.emplace(KeyOf(record.name), list[i]).second) folder.hasDoubles = true;
-      folder.children.push_back(std::make_shared<Child>(std::move(record.name), list[i++], record.IsFolder()));
+      folder.children.insert(std::make_shared<Child>(std::move(record.name), list[i++], record.IsFolder()));
     } else {
       RemoveAt(list, i);
     }
   }
-  if (!std::is_sorted(folder.children.begin(), folder.children.end(), IsBefore))
-    std::sort(folder.children.begin(), folder.children.end(), IsBefore);
+  if (!hasSearched_ && hasList)  // behind the list are only some that it had
+    for (uint32_t other : ReadBehindList(*folder.file, own))
+      isWhole &= seen.contains(other) || Look(other).folder != number;
   for (uint32_t child : replacing) HideReplaced(number, folder, child);
-  folder.hasLeftovers = list != stored;
+  if (hasSearched_ && folder.hasDoubles) RenameDoubles(number, folder);
+  folder.hasLeftovers = !hasList || list != stored;
+  for (uint32_t i = 0; i < list.size(); ++i)
+    if (i >= stored.size() || list[i] != stored[i]) folder.changed.push_back(i);
   return isWhole;
 }
 
@@ -222,13 +212,141 @@ void VHFSVolume::HideReplaced(uint32_t number, Folder& folder, uint32_t child) {
   folder.names[key] = child;
 }
 
-void VHFSVolume::Search() {
-  hasSearched_ = true;
-  for (uint32_t number : volume_->FindAllFiles())
-    if (uint32_t folder = number == kRoot ? 0 : Look(number).folder) members_[folder].push_back(number);
-  if (!members_.empty()) members_[kRoot];
-  for (const auto& [folder, members] : members_)
-    if (!Look(folder).type) lost_[folder] = 0;
+// Of files with equal names only one could be reached.
+void VHFSVolume::RenameDoubles(uint32_t number, Folder& folder) {
+  for (const auto& child : Children(folder.children)) {
+    if (folder.names[KeyOf(child->name)] == child->number) continue;
+    std::string suffix = " " + std::to_string(child->number);
+    std::string name = (child->name.size() + suffix.size() > kLongestName ? "File" : child->name) + suffix;
+    if (folder.names.contains(KeyOf(name))) continue;
+    RemoveName(folder, child->name, child->number);
+    AddName(folder, name, child->number, child->isFolder);
+    places_[child->number] = {number, child->isFolder, name};
+  }
+}
+
+// Whether it is a folder, whatever type its record has: then one that it lists names it.
+bool VHFSVolume::ListsItsOwn(uint32_t number, const Record& record) {
+  constexpr uint32_t kEnough = 8;
+  if (!record.listed || !HasRoomForListed(record)) return false;
+  auto file = volume_->OpenFile(number);
+  std::vector<uint32_t> listed;
+  if (file) listed = ReadList(*file, std::min(record.listed, kEnough));
+  return std::any_of(listed.begin(), listed.end(), [&](uint32_t each) { return Look(each).folder == number; });
+}
+
+// Finds a place for every file. It is in the folder that its record names, unless only another one lists it: so it was
+// before the record was damaged. If nobody lists it and that folder doesn't exist, it is in one that is called "Folder
+// 17" after the number that it names, if there can have been one. What is left, and such folders, are `where` damage
+// has shown: whoever goes through all folders hasn't passed that one yet.
+void VHFSVolume::Search(uint32_t where) {
+  hasSearched_ = mustMend_ = true;
+  std::map<uint32_t, uint32_t> folderOf;  // of each file
+  std::set<uint32_t> folders{kRoot};
+  for (uint32_t number : volume_->FindAllFiles()) {
+    Record record = Look(number);
+    if (!record.type) continue;
+    folderOf[number] = record.folder;
+    if (!record.IsFolder() && !ListsItsOwn(number, record)) continue;
+    folders.insert(number);
+    if (!record.IsFolder()) places_[number] = {record.folder, true};
+  }
+  if (folderOf.empty()) return;
+  if (!Look(kRoot).IsFolder()) places_[kRoot] = {0, true};
+  folderOf.erase(kRoot);
+
+  std::unordered_map<uint32_t, uint32_t> listedIn = ReadAllLists(folders, folderOf);
+  auto put = [&](uint32_t number, uint32_t folder) {
+    folderOf[number] = folder;
+    places_[number] = {folder, folders.contains(number)};
+  };
+  auto placeByList = [&](uint32_t number) {
+    auto found = listedIn.find(number);
+    return found == listedIn.end() ? where : found->second;
+  };
+  for (auto& [number, named] : folderOf) {
+    uint32_t folder = named;
+    if (listedIn.contains(number)) {
+      if (placeByList(number) != folder) put(number, placeByList(number));
+    } else if (!folders.contains(folder)) {
+      bool canHaveBeen = folder > kRoot && folder - 1 < volume_->nextNumber() - 1 && !folderOf.contains(folder);
+      if (canHaveBeen) folders.insert(folder);
+      put(canHaveBeen ? folder : number, canHaveBeen ? placeByList(folder) : where);
+    }
+  }
+
+  // Folders that are in each other can't be reached.
+  std::unordered_set<uint32_t> reached{kRoot};
+  for (uint32_t folder : folders) {
+    std::unordered_set<uint32_t> way;
+    uint32_t at = folder;
+    while (!reached.contains(at) && way.insert(at).second) at = folderOf[at];
+    if (!reached.contains(at)) put(at, kRoot);
+    reached.merge(way);
+  }
+  for (auto [number, folder] : folderOf) members_[folder].push_back(number);
+
+  for (auto& [number, folder] : folders_) {
+    bool isStored = folder.isStored;
+    folder = {};
+    ReadChildren(number, folder);
+    folder.isStored = isStored;
+  }
+}
+// Who lists each file. Of several it is the one that the file names.
+std::unordered_map<uint32_t, uint32_t> VHFSVolume::ReadAllLists(const std::set<uint32_t>& folders,
+                                                                const std::map<uint32_t, uint32_t>& folderOf) {
+  std::unordered_map<uint32_t, uint32_t> listedIn;
+  for (uint32_t folder : folders) {
+    auto file = volume_->OpenFile(folder);
+    Record record = file ? ReadRecord(*file) : Record();
+    if (!record.type || !HasRoomForListed(record)) continue;
+    for (uint32_t child : ReadList(*file, record.listed)) {
+      auto named = folderOf.find(child);
+      if (named != folderOf.end() && named->second == folder)
+        listedIn[child] = folder;
+      else
+        listedIn.emplace(child, folder);
+    }
+  }
+  return listedIn;
+}
+
+// ---- Writing down what was found ----
+
+void VHFSVolume::Mend() {
+  mustMend_ = false;
+  std::vector<uint32_t> all{kRoot};
+  for (size_t i = 0; i < all.size(); ++i) {
+    Folder* folder = Open(all[i]);
+    if (!folder) continue;
+    for (const auto& child : folder->children)
+      if (child->isFolder) all.push_back(child->number);
+  }
+  for (auto at = places_.begin(); at != places_.end();) at = StoreFound(at->first) ? places_.erase(at) : std::next(at);
+  volume_->Flush();  // before the lists, which tell some of the places
+  for (uint32_t number : all) OpenToChange(number);
+  StoreFolders();
+  if (places_.empty()) Forget();
+}
+bool VHFSVolume::StoreFound(uint32_t number) {
+  Record record = Look(number);
+  auto file = volume_->OpenFile(number);
+  if (file && ReadRecord(*file).type) return StorePlace(number, record);
+  std::string contents = ContentsOf(NewRecord(record.folder, record.name, "fold"_type));
+  if (!file)
+    file = volume_->CreateFile(contents, number);
+  else if (!file->Write(0, contents.data(), static_cast<uint32_t>(contents.size())))
+    return false;
+  if (auto known = folders_.find(number); known != folders_.end()) known->second.file = file;
+  return file != nullptr;
+}
+
+// Before folders are taken hold of.
+void VHFSVolume::BeginChange(uint32_t folder, uint32_t other) {
+  Open(folder);
+  Open(other);
+  if (mustMend_ && canWrite()) Mend();
 }
 
 uint32_t VHFSVolume::FindKnown(uint32_t number, const std::string& key) {
@@ -244,44 +362,45 @@ uint32_t VHFSVolume::Find(uint32_t number, std::string_view name) {
   if (!isOutdated_) return found;
   Record record = Look(found);
   if (record.type && record.folder == number && KeyOf(record.name) == key) return found;
-  ReadAnew();
+  if (found) restsUntil_ = {};  // it has gone
+  ReadAnewIfDue(number);
   return FindKnown(number, key);
 }
 
 const VHFSVolume::Children& VHFSVolume::ChildrenOf(uint32_t number) {
   static const auto& none = *new Children;
   isOutdated_ |= volume_->HasChanged();
-  if (isOutdated_ && Clock::Now() >= restsUntil_) {
-    Clock::Span start = Clock::Now();
-    ReadAnew();
-    Open(number);
-    restsUntil_ = 2 * Clock::Now() - start;  // at most half of the time goes into this
-  }
+  if (isOutdated_) ReadAnewIfDue(number);
   Folder* folder = Open(number);
   return folder ? folder->children : none;
 }
-void VHFSVolume::ReadAnew() {
+void VHFSVolume::ReadAnewIfDue(uint32_t number) {
+  if (Clock::Now() < restsUntil_) return;
+  Clock::Span start = Clock::Now();
+  Forget();
+  isOutdated_ = false;
+  volume_->ReadAnew();
+  Open(number);
+  restsUntil_ = 2 * Clock::Now() - start;  // at most half of the time goes into this
+}
+void VHFSVolume::Forget() {
   folders_.clear();
   members_.clear();
-  lost_.clear();
-  hasSearched_ = isOutdated_ = false;
-  volume_->ReadAnew();
+  places_.clear();
+  hasSearched_ = mustMend_ = false;
 }
 
 void VHFSVolume::AddName(Folder& folder, const std::string& name, uint32_t number, bool isFolder) {
   if (!folder.names.emplace(KeyOf(name), number).second) folder.hasDoubles = true;
-  auto child = std::make_shared<Child>(name, number, isFolder);
-  folder.children.insert(std::lower_bound(folder.children.begin(), folder.children.end(), child, IsBefore), child);
+  folder.children.insert(std::make_shared<Child>(name, number, isFolder));
 }
 void VHFSVolume::RemoveName(Folder& folder, const std::string& name, uint32_t number) {
-  Children& children = folder.children;
-  auto place = std::lower_bound(children.begin(), children.end(), std::make_shared<Child>(name, number), IsBefore);
-  if (place != children.end() && (*place)->number == number) children.erase(place);
+  folder.children.erase(std::make_shared<Child>(name, number));
   auto found = folder.names.find(KeyOf(name));
   if (found == folder.names.end() || found->second != number) return;
   folder.names.erase(found);
   if (!folder.hasDoubles) return;
-  for (const auto& child : children) folder.names.emplace(KeyOf(child->name), child->number);
+  for (const auto& child : folder.children) folder.names.emplace(KeyOf(child->name), child->number);
 }
 
 // ---- Lists of children ----
@@ -292,11 +411,28 @@ void VHFSVolume::RemoveName(Folder& folder, const std::string& name, uint32_t nu
 bool VHFSVolume::StoreChildren(Folder& folder) {
   if (folder.isStored) return true;
   if (!folder.file) return false;
-  std::string list(folder.list.size() * 4, '\0');
-  for (size_t i = 0; i < folder.list.size(); ++i) StoreBig<uint32_t>(&list[i * 4], folder.list[i]);
-  return folder.isStored = folder.file->Write(kListPlace, list.data(), static_cast<uint32_t>(list.size())) &&
-                           volume_->Flush() &&
-                           folder.file->WriteLong(kCountPlace, static_cast<uint32_t>(folder.list.size()));
+  auto count = static_cast<uint32_t>(folder.list.size());
+  std::vector<uint32_t>& changed = folder.changed;
+  std::sort(changed.begin(), changed.end());
+  changed.erase(std::unique(changed.begin(), changed.end()), changed.end());
+  changed.erase(std::lower_bound(changed.begin(), changed.end(), count), changed.end());
+  for (size_t i = 0; i < changed.size();) {  // neighbours together
+    uint32_t first = changed[i];
+    std::string run;
+    for (; i < changed.size() && changed[i] == first + run.size() / 4; ++i) {
+      run.resize(run.size() + 4);
+      StoreBig<uint32_t>(&run[run.size() - 4], folder.list[changed[i]]);
+    }
+    if (!folder.file->Write(kListPlace + uint64_t{first} * 4, run.data(), static_cast<uint32_t>(run.size())))
+      return false;
+  }
+  char length[8];
+  StoreBig<double>(length, 4 * (count + 1.0));
+  bool hasRoom = ReadRecord(*folder.file).length >= 4 * (count + 1.0);
+  if (!hasRoom && !folder.file->Write(0, length, sizeof length)) return false;
+  if (!volume_->Flush() || !folder.file->WriteLong(kCountPlace, count)) return false;
+  changed.clear();
+  return folder.isStored = true;
 }
 
 bool VHFSVolume::Link(Folder& folder, uint32_t child) {
@@ -310,7 +446,7 @@ bool VHFSVolume::Link(Folder& folder, uint32_t child) {
   return true;
 }
 void VHFSVolume::Unlink(Folder& folder, uint32_t child) {
-  Remove(folder.list, child);
+  folder.changed.push_back(static_cast<uint32_t>(Remove(folder.list, child)));
   folder.isStored = false;
 }
 
@@ -320,11 +456,13 @@ VHFSVolume::Folder* VHFSVolume::OpenToChange(uint32_t number) {
   Folder* folder = Open(number);
   if (!folder || !canWrite() || !std::exchange(folder->hasLeftovers, false)) return folder;
   for (uint32_t old : std::exchange(folder->replaced, {})) volume_->DeleteFile(old);
+  if (folder->file) folder->file->EndBeforeDamage();
   folder->isStored = false;
   return folder;
 }
 
 int32_t VHFSVolume::Create(uint32_t number, std::string_view name, OSType type) {
+  BeginChange(number);
   Folder* folder = OpenToChange(number);
   if (!folder) return kFolderNotFound;
   if (!IsName(name) || !type) return kBadName;
@@ -338,20 +476,28 @@ int32_t VHFSVolume::Create(uint32_t number, std::string_view name, OSType type) 
     volume_->DeleteFile(made);
     return WriteFailed();
   }
+  if (!Look(made).type) {  // it was lost on its way to the disk, which only a flush tells
+    volume_->Flush();
+    return WriteFailed();
+  }
   AddName(*folder, record.name, made, record.IsFolder());
   return kNoFileError;
 }
 
-int32_t VHFSVolume::Delete(uint32_t number) {
-  Record record = Look(number);
-  if (!record.type) return kFileNotFound;
+int32_t VHFSVolume::WhyItStays(uint32_t number) {
+  if (!Look(number).type) return kFileNotFound;
   if (!canWrite()) return kVolumeIsReadOnly;
   if (number == kRoot || !ChildrenOf(number).empty()) return kFileIsBusy;
   folders_.erase(number);
+  return volume_->IsOpen(number) ? kFileIsBusy : kNoFileError;
+}
+int32_t VHFSVolume::Delete(uint32_t number) {
+  BeginChange(number, Look(number).folder);
+  if (int32_t error = WhyItStays(number)) return error;
+  Record record = Look(number);
   Folder* folder = OpenToChange(record.folder);
-  if (volume_->IsOpen(number)) return kFileIsBusy;
   if (!folder || !volume_->DeleteFile(number)) return WriteFailed();
-  lost_.erase(number);
+  places_.erase(number);
   Unlink(*folder, number);
   RemoveName(*folder, record.name, number);
   return kNoFileError;
@@ -373,7 +519,7 @@ bool VHFSVolume::IsInside(uint32_t folder, uint32_t outer) {
 bool VHFSVolume::StorePlace(uint32_t number, const Record& record) {  // its folder and name, at once
   std::string bytes = BytesOf(record);
   auto file = volume_->OpenFile(number);
-  return file && file->Write(12, &bytes[12], kRecordSize - 12);
+  return file && file->Write(8, &bytes[8], kRecordSize - 8);
 }
 
 // The new folder lists the file before the record names it, and the old one until then. What it replaces is gone as
@@ -387,6 +533,7 @@ int32_t VHFSVolume::Move(uint32_t number, uint32_t target, std::string_view name
   moved.folder = target;
   moved.name = name.substr(0, kLongestName);
   if (number == kRoot && !target) return StorePlace(number, moved) ? kNoFileError : WriteFailed();
+  BeginChange(target, record.folder);
   if (IsInside(target, number)) return kBadName;
   Folder *to = OpenToChange(target), *from = OpenToChange(record.folder);
   if (!to || !from) return kFolderNotFound;
@@ -399,6 +546,7 @@ int32_t VHFSVolume::Move(uint32_t number, uint32_t target, std::string_view name
   bool isMoving = target != record.folder;
   if (isMoving && !(Link(*to, number) && volume_->Flush())) return WriteFailed();
   if (!StorePlace(number, moved) || !volume_->Flush()) return WriteFailed();
+  places_.erase(number);
   if (isMoving) Unlink(*from, number);
   RemoveName(*from, record.name, number);
   int32_t error = old ? Delete(old) : int32_t{kNoFileError};

@@ -9,18 +9,20 @@
 //   252  number of the file that this one replaced when it got its name; 0, or a part of a long name
 //   256  contents. Of a folder: how many numbers follow, and the numbers of the files in it
 //
-// The folder that a file's own record names is the one that it is in; the lists are there to find it quickly. A crash
-// can leave a number in the list of a folder that its file has left, or never was in. It can also leave a file that was
-// replaced: the other one's record tells that it's gone. Both end when the volume is opened again, or else with the
-// next change to the folder.
+// The folder that a file's own record names is the one that it is in; the lists are there to find it quickly. While
+// they agree, nothing else is looked at. At the first contradiction, and after a crash, all records are read, and each
+// file gets a place from which it can be reached: see Search. That happens in memory. It is written down by Mend: after
+// a crash when the volume is opened, else before the next change, so that no change can hide what was found.
 //
-// Where damage hides something from a list, all records are read. A folder whose own record is gone is called "Folder
-// 17" then, by its number, and has all files that name it; new ones find no place in it.
+// A crash can also leave a file that was replaced: the other one's record tells that it's gone.
 #pragma once
+#include <ext/pb_ds/assoc_container.hpp>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
+#include <tuple>
 #include <unordered_map>
 #include <vector>
 
@@ -48,6 +50,7 @@ class VHFSVolume {
     double length = 0, creationDate = 0, modificationDate = 0;
     std::string name;
     uint32_t replaced = 0;
+    uint32_t listed = 0;  // of a folder: how many numbers it lists
     bool IsFolder() const { return type == "fold"_type; }
   };
   Record Look(uint32_t number);
@@ -59,7 +62,14 @@ class VHFSVolume {
     uint32_t number;
     bool isFolder;
   };
-  using Children = std::vector<std::shared_ptr<const Child>>;
+  struct IsBefore {
+    bool operator()(const std::shared_ptr<const Child>& a, const std::shared_ptr<const Child>& b) const {
+      return std::tie(a->name, a->number) < std::tie(b->name, b->number);
+    }
+  };
+  // `*find_by_order(i)` is the one with the index i.
+  using Children = __gnu_pbds::tree<std::shared_ptr<const Child>, __gnu_pbds::null_type, IsBefore,
+                                    __gnu_pbds::rb_tree_tag, __gnu_pbds::tree_order_statistics_node_update>;
   const Children& ChildrenOf(uint32_t folder);  // by name; until the next question
 
   bool canWrite() const { return volume_->canWrite(); }
@@ -67,6 +77,7 @@ class VHFSVolume {
   // These answer an error code.
   int32_t Create(uint32_t folder, std::string_view name, OSType type);  // "fold" for a folder
   int32_t Delete(uint32_t number);                                      // a file that isn't open, or an empty folder
+  int32_t WhyItStays(uint32_t number);                                  // what Delete would answer
   int32_t SetTypeAndDates(uint32_t number, const Record& record);
   // Also renames. `replaces`: a file that has the name there goes, unless it is open.
   int32_t Move(uint32_t number, uint32_t folder, std::string_view name, bool replaces);
@@ -83,20 +94,27 @@ class VHFSVolume {
     std::vector<uint32_t> replaced;                   // files whose place others have taken
     bool hasDoubles = false;
     bool hasLeftovers = false;  // the file lists others, too
-    bool isStored = true;       // nothing has changed since
+    bool isStored = true;
+    std::vector<uint32_t> changed;  // where the list differs from the stored one, which may be longer
   };
   class Closer;
 
   explicit VHFSVolume(std::unique_ptr<VFSVolume> volume);
-  void Mend();
   Folder* Open(uint32_t folder);  // null: there is none
-  Folder* OpenToChange(uint32_t folder);
-  bool ReadList(Folder& folder);
   bool ReadChildren(uint32_t number, Folder& folder);
   void HideReplaced(uint32_t number, Folder& folder, uint32_t child);
-  void Search();
+  void RenameDoubles(uint32_t number, Folder& folder);
+  bool ListsItsOwn(uint32_t number, const Record& record);
+  void Search(uint32_t where);
+  std::unordered_map<uint32_t, uint32_t> ReadAllLists(const std::set<uint32_t>& folders,
+                                                      const std::map<uint32_t, uint32_t>& folderOf);
+  void Mend();
+  bool StoreFound(uint32_t number);
+  void Forget();
   uint32_t FindKnown(uint32_t folder, const std::string& key);
-  void ReadAnew();
+  void ReadAnewIfDue(uint32_t folder);
+  void BeginChange(uint32_t folder, uint32_t other = kRoot);
+  Folder* OpenToChange(uint32_t folder);
   bool StoreChildren(Folder& folder);
   bool Link(Folder& folder, uint32_t child);
   void Unlink(Folder& folder, uint32_t child);
@@ -110,10 +128,15 @@ class VHFSVolume {
   std::unique_ptr<VFSVolume> volume_;
   std::unordered_map<uint32_t, Folder> folders_;  // that have been looked into
 
-  // Once damage was met: the files that name each folder, and where those without a record are shown.
-  bool hasSearched_ = false;
-  std::map<uint32_t, std::vector<uint32_t>> members_;
-  std::map<uint32_t, uint32_t> lost_;
+  // After a search: who is in each folder, and where those are whose own records can't be right.
+  bool hasSearched_ = false, mustMend_ = false;
+  std::unordered_map<uint32_t, std::vector<uint32_t>> members_;
+  struct Place {
+    uint32_t folder;
+    bool isFolder;          // whatever its record says, if it has one
+    std::string name = {};  // empty: as its record has it
+  };
+  std::map<uint32_t, Place> places_;
 
   bool isOutdated_ = false;    // by another program
   Clock::Span restsUntil_{0};  // from reading anew

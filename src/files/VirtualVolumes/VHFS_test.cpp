@@ -7,6 +7,7 @@
 #include <set>
 
 #include "files/VirtualVolumes/VFile.h"
+#include "support/Alerts.h"
 #include "support/LoggedFile.h"
 
 namespace qz {
@@ -29,7 +30,7 @@ std::string Read(VHFSVolume& volume, uint32_t number) {
 // All files by their paths, "folder/name", with their contents.
 using Tree = std::map<std::string, std::string>;
 void ReadTree(VHFSVolume& volume, uint32_t folder, const std::string& path, Tree& tree) {
-  for (const auto& child : volume.ChildrenOf(folder)) {
+  for (const auto& child : VHFSVolume::Children(volume.ChildrenOf(folder))) {
     if (child->isFolder)
       ReadTree(volume, child->number, path + child->name + "/", tree);
     else
@@ -37,7 +38,7 @@ void ReadTree(VHFSVolume& volume, uint32_t folder, const std::string& path, Tree
   }
 }
 void ExtendAllIn(VHFSVolume& volume, uint32_t folder) {
-  for (const auto& child : volume.ChildrenOf(folder)) {
+  for (const auto& child : VHFSVolume::Children(volume.ChildrenOf(folder))) {
     ExtendAllIn(volume, child->number);
     auto file = volume.OpenFile(child->number);
     if (!file || !file->SeekFromStart(file->GetLength())) continue;  // not all of it was there when it was cut
@@ -186,7 +187,7 @@ TEST(VHFSVolume, RefusesWhatWouldLoseFiles) {
   EXPECT_EQ(Read(*volume, volume->Find(inner, "one")), "1");
   EXPECT_EQ(volume->Move(two, inner, "one", true), kNoFileError);
   ASSERT_EQ(volume->ChildrenOf(inner).size(), 1u);
-  EXPECT_EQ(volume->ChildrenOf(inner)[0]->number, two);
+  EXPECT_EQ((*volume->ChildrenOf(inner).begin())->number, two);
   EXPECT_TRUE(DeleteAllIn(*volume, kRoot));
 }
 
@@ -303,6 +304,92 @@ TEST(VHFSVolume, DamageTakesNoNeighbours) {
       }
     }
   }
+}
+
+// Each number that tells where something is, wrong. All healthy files must be there, whatever is done next.
+TEST(VHFSVolume, AWrongNumberHidesNothingElse) {
+  FileLog log;
+  VHFSVolume::Create(std::make_unique<LoggedFile>(log));
+  auto volume = Open(log);
+  volume->Create(kRoot, "dir", "fold"_type);
+  uint32_t dir = volume->Find(kRoot, "dir");
+  volume->Create(kRoot, "text", "TEXT"_type);
+  volume->Create(dir, "in", "fold"_type);
+  volume->Create(dir, "a", "TEXT"_type);
+  volume->Create(dir, "b", "TEXT"_type);
+  volume->Create(volume->Find(dir, "in"), "c", "TEXT"_type);
+  for (uint32_t number = dir + 1; number <= dir + 5; ++number)
+    Write(*volume, number, "contents " + std::to_string(number));
+  volume.reset();
+  auto placeOf = [&](uint32_t number) {  // of its record
+    for (size_t at = DamagedVolume::kFirst;; at += DamagedVolume::kBlock)
+      if (LoadBig<uint32_t>(&log.contents[at + 4]) == number) return at + 28;
+  };
+  uint32_t text = dir + 1, in = dir + 2, a = dir + 3, b = dir + 4, c = dir + 5, nobody = dir + 6, far = 0x07070707;
+  struct {
+    const char* what;
+    size_t place;
+    std::vector<uint32_t> values;
+  } cases[] = {{"the folder's type", placeOf(dir) + 8, {0, "TEXT"_type}},
+               {"the folder's folder", placeOf(dir) + 12, {0, text, in, a, nobody, far}},
+               {"how many it lists", placeOf(dir) + 256, {0, 1, 2, 4, far}},
+               {"what it lists first", placeOf(dir) + 260, {0, kRoot, dir, text, b, c, nobody, far}},
+               {"the root's type", placeOf(kRoot) + 8, {0, "TEXT"_type}},
+               {"how many the root lists", placeOf(kRoot) + 256, {0, 1, 3, far}},
+               {"a file's folder", placeOf(a) + 12, {0, text, in, b, nobody, far}}};
+  for (const auto& [what, place, values] : cases) {
+    for (uint32_t value : values) {
+      SCOPED_TRACE(testing::Message() << what << " is " << value);
+      FileLog damaged{.contents = log.contents};
+      StoreBig<uint32_t>(&damaged.contents[place], value);
+      std::string killed;
+      auto check = [&](const char* when) {
+        Tree tree;
+        ReadTree(*volume, kRoot, "", tree);
+        std::set<std::string> found;
+        for (const auto& [path, contents] : tree) found.insert(contents);
+        for (uint32_t number : {text, a, b, c})
+          EXPECT_TRUE(found.contains("contents " + std::to_string(number))) << number << " is lost " << when;
+        EXPECT_TRUE(volume->canWrite());
+        TakeAlerts();  // that a list is longer than its folder
+      };
+      volume = Open(damaged);
+      ASSERT_TRUE(volume);
+      check("at once");
+      EXPECT_TRUE(damaged.changes.empty());
+      volume = Open(damaged);
+      EXPECT_EQ(volume->Create(kRoot, "new", "TEXT"_type), kNoFileError);  // nobody has looked
+      check("after a change");
+      killed = damaged.contents;
+      volume.reset();
+      volume = Open(damaged);
+      check("when it was closed");
+      FileLog left{.contents = killed};
+      volume = Open(left);
+      check("after a crash");
+      volume.reset();
+    }
+  }
+}
+
+// A page of the disk went to the wrong place. While the volume is open its map isn't valid, but still tells the right
+// one of two blocks that begin the same file.
+TEST(VHFSVolume, ACopyOfAFilesBeginIsNotTheFile) {
+  FileLog log;
+  VHFSVolume::Create(std::make_unique<LoggedFile>(log));
+  auto volume = Open(log);
+  for (int i = 0; i < 20; ++i) {
+    volume->Create(kRoot, std::to_string(i), "TEXT"_type);
+    Write(*volume, volume->Find(kRoot, std::to_string(i)), std::string(700, static_cast<char>('a' + i)));
+  }
+  volume.reset();
+  log.contents.replace(4096, 4096, std::string(log.contents, 12288, 4096));
+  volume = Open(log);
+  EXPECT_EQ(volume->Create(kRoot, "new", "TEXT"_type), kNoFileError);
+  FileLog left{.contents = log.contents};
+  volume = Open(left);
+  for (int i = 8; i < 20; ++i)
+    EXPECT_EQ(Read(*volume, volume->Find(kRoot, std::to_string(i))), std::string(700, static_cast<char>('a' + i))) << i;
 }
 
 // Whoever is killed while he mends a volume leaves one that can be mended.

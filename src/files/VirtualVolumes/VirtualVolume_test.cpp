@@ -221,6 +221,11 @@ TEST_F(VirtualVolume, MovesAndCopies) {
   EXPECT_EQ(ErrorOf(sub), kInvalidNameError);
   FolderItemDelete(sub.get());
   EXPECT_EQ(ErrorOf(sub), kFileInUseError);
+  auto open = Object::Adopt(FolderItemOpenBinaryFile(inSub.get(), false));
+  FolderItemMoveFileTo(inSub.get(), disk.get());
+  EXPECT_EQ(ErrorOf(inSub), kFileInUseError);
+  EXPECT_FALSE(std::filesystem::exists(folder / "two"));
+  open = {};
   FolderItemMoveFileTo(inSub.get(), disk.get());
   EXPECT_EQ(folder.Read("two"), "1");
   EXPECT_FALSE(Exists(inSub));
