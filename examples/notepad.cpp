@@ -27,12 +27,15 @@ std::string opened;  // the text as it was at first
 int32_t lengthThen;
 
 struct Writer : EditControlDelegate {
-  void EditControlSelChange(EditControl* pane) override {
-    const int32_t selected = pane->GetSelLength();
-    if (selected > 100) return Print("Selected: " + std::to_string(selected) + " characters");
-    if (selected) return Print("Selected: " + std::string(pane->GetSelText(kUTF8).Bytes()));
-    const int32_t added = pane->GetTextLength() - lengthThen;
-    Print("Caret: " + std::to_string(pane->GetSelStart()) + ", " + std::to_string(added) + " characters more");
+  bool EditControlSelChange(EditControl* pane) override {
+    const int32_t selected = pane->GetSelLength(), added = pane->GetTextLength() - lengthThen;
+    if (selected > 100)
+      Print("Selected: " + std::to_string(selected) + " characters");
+    else if (selected)
+      Print("Selected: " + std::string(pane->GetSelText(kUTF8).Bytes()));
+    else
+      Print("Caret: " + std::to_string(pane->GetSelStart()) + ", " + std::to_string(added) + " characters more");
+    return false;
   }
 };
 

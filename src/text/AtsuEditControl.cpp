@@ -74,6 +74,7 @@ void AtsuEditControl::setMultiline(bool on) {
 
 void AtsuEditControl::setFont(const FontStructure& font) {
   CopyFont(font_, font);
+  if (const int16_t found = LookupFont(string(font_.name))) foundFont_ = found;
   {
     const UserEdit::Step step(edit_);
     GiveFont(edit_);

@@ -196,10 +196,14 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
     UserEdit& edit_;
   };
 
+  // All of the text is another one: fill() puts it into the empty editor. There is no way back, and what a file was
+  // like no longer matters.
+  void Renew(const std::function<void()>& fill);
   void PutText(const string& text);
+  void PutStyledText(const string& text, const string& style, uint32_t countedIn);
   void ShowTextColor();
   void GiveFont(AtsuEdit& edit) const;     // the field's, to all of the text
-  void GiveOwnLook(AtsuEdit& edit) const;  // of a styled field: with the colour
+  void GiveOwnLook(AtsuEdit& edit) const;  // whatever that looked like before
   bool HasStyles() const;                  // a part of the text looks other than the field itself
 
   // ---- After a change. The delegate may close the pane in each of these ----
@@ -219,7 +223,7 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
     bool isTelling = false;  // it still answers
     bool isDue = false;      // and will hear of another one
   };
-  void Tell(Told& told, uint32_t (AtsuEdit::*count)() const, void (EditControlDelegate::*tell)(EditControl*));
+  void Tell(Told& told, uint32_t (AtsuEdit::*count)() const, bool (EditControlDelegate::*tell)(EditControl*));
 
   // Lives while the user does something here. A program that runs meanwhile acts for itself.
   class UserActs {
@@ -268,7 +272,8 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
   Runs runs_{*this};
 
   FontStructure font_{};
-  RGBColor textColor_{};  // of a plain field: it isn't in the text's styles
+  int16_t foundFont_ = 0;  // its number; one that isn't there leaves the one before
+  RGBColor textColor_{};   // of a plain field: it isn't in the text's styles
   RGBColor backColor_{0xFFFF, 0xFFFF, 0xFFFF};
   int32_t alignment_ = 0;
   bool isMultiline_ = false, acceptsTabs_ = false;
@@ -287,6 +292,8 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
     uint32_t encoding;
     bool hasMark;              // of UTF-8
     std::string_view lineEnd;  // the first one there
+    string bytes{};            // of what is no text. They are saved as long as nothing has changed
+    uint32_t change = 0;       // the engine's count of texts, when they came
   };
   std::optional<FileForm> fileForm_;  // of the file that the text comes from; nothing: it is a new one
   struct {

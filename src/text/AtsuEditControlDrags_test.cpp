@@ -89,8 +89,9 @@ TEST_F(TextDrags, EscapeAndTheEndOfItsFieldEndADrag) {
 
 TEST_F(TextDrags, AHandlerMayCloseTheFields) {
   struct : EditControlDelegate {
-    void EditControlTextChange(EditControl*) override {
+    bool EditControlTextChange(EditControl*) override {
       for (EditControl* each : std::exchange(closes, {})) each->Close();
+      return false;
     }
     std::vector<EditControl*> closes{};
   } closer;
@@ -115,8 +116,9 @@ TEST_F(TextDrags, AHandlerMayCloseTheFields) {
 
 TEST_F(TextDrags, EndWithTheDropWhateverItsHandlersShow) {
   struct : EditControlDelegate {
-    void EditControlTextChange(EditControl*) override {
+    bool EditControlTextChange(EditControl*) override {
       if (isTold) isDragged = CancelDrag();  // as Escape does in a dialog that it shows
+      return false;
     }
     bool isTold = false, isDragged = true;
   } listener;

@@ -1,17 +1,18 @@
 // The text of an editor with its styles, for files and printers.
 //
 // A file without styles holds the text alone, in UTF-8 with LF. One that was opened keeps its encoding, as long as that
-// has all letters, and its line ends. Without UTF-8's mark it is in UTF-8 when its bytes can be, else in the 8-bit
-// encoding of the field's font.
+// has all letters, and its kind of line end. Without UTF-8's mark it is in UTF-8 when its bytes can be, else in the
+// 8-bit encoding of the field's font.
 //
 // A file with styles holds the text in that encoding of the font, and beside it a resource "styl" 128 (StyleData.h),
 // whose places count bytes of the text. What comes from a UTF-8 file, and what the encoding lacks, is saved as UTF-8
-// behind the mark, which no style counts.
+// behind the mark, which no style counts. A new text has CR there.
 #include <algorithm>
 
 #include "files/FileIO/ResourceForks.h"
 #include "files/FileIO/fileTypes.h"
 #include "files/FolderItem.h"
+#include "platform/toolbox/Fonts.h"
 #include "platform/toolbox/TextEncodingConverter.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
 #include "strings/StringUtils.h"
@@ -25,6 +26,8 @@ namespace {
 constexpr std::string_view kMark = "\xEF\xBB\xBF";
 constexpr int32_t kStyleID = 128;
 
+bool IsLineEnd(char32_t c) { return c == '\r' || c == '\n'; }
+
 uint32_t EncodingOf(const FontStructure& font) {
   const uint32_t encoding = GetEncodingFromFont(string(font.name));
   return encoding == kUnknownEncoding ? kMacRoman : encoding;
@@ -35,15 +38,18 @@ size_t LengthIn(uint32_t encoding, std::u16string_view units) {
   return ConvertText(bytes, kHostUTF16, encoding, nullptr, 0).value_or(bytes.size());
 }
 
-// The scrap of all the text, whose places count bytes of it in that encoding. A plain text has one colour.
-std::string StylesIn(uint32_t encoding, const AtsuEdit& edit, const RGBColor* plainColor) {
+// The scrap of all the text, whose places count bytes of it in that encoding, with line ends of that length. A plain
+// text has one colour.
+std::string StylesIn(uint32_t encoding, size_t lineEnd, const AtsuEdit& edit, const RGBColor* plainColor) {
   std::vector<StyleScrapEntry> entries = ReadStyleScrap(edit.GetTEStyl(0, edit.GetTextLength()));
   if (entries.empty()) return {};
   const std::u16string units = edit.GetUnicodeText(0, edit.GetTextLength());
   size_t byte = 0, unit = 0;
   for (StyleScrapEntry& entry : entries) {
     const auto next = static_cast<size_t>(entry.start);
-    byte += LengthIn(encoding, std::u16string_view(units).substr(unit, next - unit));
+    const std::u16string_view part = std::u16string_view(units).substr(unit, next - unit);
+    byte += LengthIn(encoding, part);
+    if (lineEnd > 1) byte += (lineEnd - 1) * static_cast<size_t>(std::count_if(part.begin(), part.end(), IsLineEnd));
     unit = next;
     entry.start = static_cast<int32_t>(byte);
     if (plainColor) entry.style.color = *plainColor;
@@ -83,19 +89,19 @@ std::string CountUnits(std::string_view style, uint32_t encoding, std::u16string
   return WriteStyleScrap(entries);
 }
 
-// The places of the style count bytes of the text as it would be in the other encoding.
-void Fill(UserEdit& edit, const string& text, const string& style, uint32_t countedIn) {
-  const TextUnits units = ConvertStringToUnicode(text.Bytes(), text.Encoding());
-  edit.DeleteText(0, edit.GetTextLength());
-  edit.InsertUnicodeText(units);
-  edit.ApplyTEStyl(CountUnits(style.Bytes(), countedIn, units.view), 0, -1);
-  edit.SetSelection(0, 0);
-  edit.ForgetHistory();
-}
 }  // namespace
 
+// The places of the style count bytes of the text as it would be in the other encoding.
+void AtsuEditControl::PutStyledText(const string& text, const string& style, uint32_t countedIn) {
+  const TextUnits units = ConvertStringToUnicode(text.Bytes(), text.Encoding());
+  Renew([&] {
+    edit_.InsertUnicodeText(units);
+    edit_.ApplyTEStyl(CountUnits(style.Bytes(), countedIn, units.view), 0, -1);
+  });
+}
+
 string AtsuEditControl::GetTextStyle() {
-  return {StylesIn(EncodingOf(font_), edit_, kind_.isStyled ? nullptr : &textColor_), kUnknownEncoding};
+  return {StylesIn(EncodingOf(font_), 1, edit_, kind_.isStyled ? nullptr : &textColor_), kUnknownEncoding};
 }
 
 void AtsuEditControl::SetTextAndStyle(const string& text, const string& style) {
@@ -104,7 +110,7 @@ void AtsuEditControl::SetTextAndStyle(const string& text, const string& style) {
   const string labelled = isLabelled ? text : string(text.Bytes(), ofFont);
   // What GetText gives in Unicode comes with the style that GetTextStyle gives.
   const bool isUnicode = IsUnicodeBase(GetTextEncodingBase(labelled.Encoding()));
-  Fill(edit_, labelled, style, isUnicode ? ofFont : labelled.Encoding());
+  PutStyledText(labelled, style, isUnicode ? ofFont : labelled.Encoding());
   TellAll();
 }
 
@@ -118,30 +124,40 @@ bool IsReadAsUTF8(const string& bytes, bool hasStyles) {
                         ConvertText(ConvertText(bytes, kUTF8, kUTF16), kUTF16, kUTF8).Bytes() == bytes.Bytes());
 }
 
-std::string_view FirstLineEnd(std::string_view text) {
-  const size_t end = text.find_first_of("\r\n");
+// What has a zero is none: UTF-16, or no letters at all. There a LF is no line end.
+bool IsText(const string& bytes) { return bytes.Bytes().find('\0') == std::string_view::npos; }
+
+std::string_view FirstLineEnd(const string& bytes) {
+  const std::string_view text = bytes.Bytes();
+  const size_t end = text.find_first_of(IsText(bytes) ? "\r\n" : "\r");
   if (end == text.npos || text[end] == '\n') return "\n";
   return text.substr(end, 2) == "\r\n" ? "\r\n" : "\r";
 }
 
-// In UTF-8. What has a zero is no text, and keeps its bytes.
-string WithLineEnds(const string& text, std::string_view lineEnd) {
-  if (text.Bytes().find('\0') != std::string_view::npos) return text;
+string WithLineEnds(const string& text, std::string_view lineEnd) {  // in UTF-8
+  const bool isText = IsText(text);
   std::string changed;
   changed.reserve(text.Length() + text.Length() / 16);
   for (const char c : text.Bytes()) {
-    if (c == '\r' || c == '\n')
+    if (c == '\r' || (c == '\n' && isText))
       changed += lineEnd;
     else
       changed += c;
   }
   return {changed, kUTF8};
 }
+
+// The system's font has the number 0 beside its own one, which copied text brings.
+TextStyle WithOwnNumber(TextStyle style) {
+  style.font = GetFNum(GetFontName(style.font));
+  return style;
+}
 }  // namespace
 
 void AtsuEditControl::GiveOwnLook(AtsuEdit& edit) const {
+  edit.SetFont(foundFont_, 0, -1);
   GiveFont(edit);
-  edit.SetTextColor(textColor_, 0, -1);
+  if (kind_.isStyled) edit.SetTextColor(textColor_, 0, -1);
 }
 
 bool AtsuEditControl::HasStyles() const {
@@ -151,9 +167,10 @@ bool AtsuEditControl::HasStyles() const {
     GiveOwnLook(empty);
     own = empty.GetRunStyle(0, true).style;
   }
+  own = WithOwnNumber(own);
   const AtsuEdit::Part looks = edit_.GetLooks(0, edit_.GetTextLength());
   return std::any_of(looks.styles.begin(), looks.styles.end(), [&](const FlatStyleRun& run) {
-    TextStyle style = run.style;
+    TextStyle style = WithOwnNumber(run.style);
     if (!kind_.isStyled) style.color = own.color;
     return run.length && !HaveSameStyle(style, own);
   });
@@ -181,12 +198,14 @@ bool AtsuEditControl::loadFromFile(FolderItemImp& item) {
   const bool hasMark = text.Bytes().starts_with(kMark);
   if (hasMark) text = mid(text, kMark.size());
   text.Label(isUTF8 ? kUTF8 : EncodingOf(font_));
-  fileForm_ = {text.Encoding(), hasMark, FirstLineEnd(text.Bytes())};
-  if (style.empty() && kind_.isStyled) {  // else the new text would look like the one before
+  if (style.empty()) {  // else the new text would look like the one before
     edit_.DeleteText(0, edit_.GetTextLength());
     GiveOwnLook(edit_);
   }
-  Fill(edit_, text, style, text.Encoding());
+  PutStyledText(text, style, text.Encoding());
+  // Beside styles there is always a mark: without them the text can do without it, too.
+  fileForm_ = {text.Encoding(), hasMark && style.empty(), FirstLineEnd(text)};
+  if (!IsText(text)) fileForm_->bytes = text, fileForm_->change = edit_.TextChangeCount();
   TellAll();
   return true;
 }
@@ -197,17 +216,22 @@ bool AtsuEditControl::saveToFile(FolderItemImp& item) {
   FileForm form = fileForm_.value_or(FileForm{kUTF8, false, "\n"});
   if (hasStyles && !(fileForm_ && form.encoding == kUTF8)) form.encoding = EncodingOf(font_);
   string unicode = GetText(kUTF8);
-  // Places of styles count bytes, so there a line end only becomes another one of the same length.
-  if (!hasStyles || (fileForm_ && form.lineEnd == "\n")) unicode = WithLineEnds(unicode, form.lineEnd);
+  const bool keepsLineEnds = hasStyles && !(fileForm_ && IsText(unicode));
+  if (!keepsLineEnds) unicode = WithLineEnds(unicode, form.lineEnd);
   string text = unicode;
-  if (form.encoding == kUTF8 || !ConvertWhole(text, form.encoding) || IsReadAsUTF8(text, hasStyles)) {
+  if (!hasStyles && !form.bytes.empty() && form.change == edit_.TextChangeCount()) {
+    text = form.bytes;
+  } else if (form.encoding == kUTF8 || !ConvertWhole(text, form.encoding) || IsReadAsUTF8(text, hasStyles)) {
     text = unicode;
     form.encoding = kUTF8;
     form.hasMark |= hasStyles;
   }
   const std::string_view mark = form.hasMark ? kMark : std::string_view();
   string style;
-  if (hasStyles) style = {StylesIn(form.encoding, edit_, kind_.isStyled ? nullptr : &textColor_), kUnknownEncoding};
+  if (hasStyles)
+    style = {
+        StylesIn(form.encoding, keepsLineEnds ? 1 : form.lineEnd.size(), edit_, kind_.isStyled ? nullptr : &textColor_),
+        kUnknownEncoding};
 
   const char* type = FindFileType("styledText") || !FindFileType("text") ? "styledText" : "text";
   const std::unique_ptr<RandomAccessMechanism> file = item.CreateFile(type);

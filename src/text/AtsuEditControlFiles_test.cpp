@@ -6,6 +6,7 @@
 #include "files/FileIO/ResourceForks.h"
 #include "files/FolderItemImp/FolderItemImp.h"
 #include "platform/ByteOrder.h"
+#include "platform/toolbox/Fonts.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
 #include "strings/TextEncodingUtil.h"
 #include "support/InChild.h"
@@ -34,7 +35,7 @@ class StyledFiles : public EditorTest, protected EditControlDelegate {
         this, Owner(), 0, {10, 10, 100, 200}, true,
         {.name = fontName.storage(), .bold = 0, .italic = 0, .underline = 0, .size = 12}, true, false);
   }
-  void EditControlTextChange(EditControl*) override { ++changes; }
+  bool EditControlTextChange(EditControl*) override { return ++changes, false; }
 
   static std::string BoldText(EditControl& from) {  // the first bold piece, and in brackets what comes before
     const int32_t length = from.GetTextLength();
@@ -127,6 +128,9 @@ TEST_F(StyledFiles, PlainOnesStayWhatTheyAre) {
                {"Caf\x8E\r", "語", "Café\r語"},
                {"Caf\xE9\n", "", "Caf\xE9\n"},  // Latin 1, which nobody can tell from Mac Roman
                {all, "", all},
+               {"a\0b\r\nc\n"s, "", "a\0b\r\nc\n"s},
+               {"a\0b\r\nc\n"s, "\r", "a\0b\r\nc\n\r\n"s},
+               {kMark + "\0\r\n\r"s, "", kMark + "\0\r\n\r"s},
                {"\xFF\xFE"
                 "a\0\r\0\n\0"s,
                 "",
@@ -145,10 +149,28 @@ TEST_F(StyledFiles, PlainOnesStayWhatTheyAre) {
       EXPECT_EQ(folder.Read("notes"), c.saved);
       EXPECT_EQ(folder.Count(), 1) << "no styles";
     }
-  pane->SetText({});
-  pane->SetSelText(Str("é\r"));
-  ASSERT_TRUE(pane->saveToFile(*item));
-  EXPECT_EQ(folder.Read("notes"), "é\n") << "a new text";
+}
+
+TEST_F(StyledFiles, WhatTheProgramSetsIsANewText) {
+  const FolderItemRef item = Item("notes");
+  const std::function<void()> ways[] = {[&] { pane->SetText(Str("é\r")); },
+                                        [&] {
+                                          pane->SetText({});
+                                          pane->SetSelText(Str("é\r"));
+                                        },
+                                        [&] { pane->SetTextAndStyle(Str("é\r"), {}); },
+                                        [&] {
+                                          pane->Styles().SetText(Str("é\r"));
+                                          pane->setFont(pane->getFont());
+                                        }};
+  for (const std::string& before : {kMark + "old\r\n"s, "Caf\x8E\r\n"s})
+    for (const auto& set : ways) {
+      folder.Write("notes", before);
+      ASSERT_TRUE(pane->loadFromFile(*item));
+      set();
+      ASSERT_TRUE(pane->saveToFile(*item));
+      EXPECT_EQ(folder.Read("notes"), "é\n") << &set - ways;
+    }
 }
 
 TEST_F(StyledFiles, StylesAreWhatDiffersFromTheField) {
@@ -183,8 +205,56 @@ TEST_F(StyledFiles, StylesAreWhatDiffersFromTheField) {
   EXPECT_EQ(folder.Read("letter"), "é");
 
   folder.Write("plain", "new");
-  ASSERT_TRUE(pane->loadFromFile(*Item("plain")));
-  EXPECT_FALSE(pane->Styles().GetItalicRange(0, 3, nullptr)) << "it doesn't look like the text before";
+  pane = NewPane("System");
+  for (EditControl* field : {other, plain}) {
+    Fill("letter", "letter");
+    ASSERT_TRUE(pane->saveToFile(*item));
+    ASSERT_TRUE(field->loadFromFile(*item));
+    EXPECT_TRUE(field->GetSelectionFace(EditControl::kFaceBold));
+    ASSERT_TRUE(field->loadFromFile(*Item("plain")));
+    EXPECT_FALSE(field->GetSelectionFace(EditControl::kFaceBold)) << "it doesn't look like the text before";
+  }
+}
+
+TEST_F(StyledFiles, CopiesOfAPlainTextArePlain) {
+  const FolderItemRef item = Item("letter");
+  for (const char* font : {"", "System", "No such font"}) {
+    pane = NewPane(font);
+    for (const bool hadAnother : {false, true}) {
+      if (hadAnother) {
+        const string another(GetFontFamilies().front(), kUTF8);
+        pane->setFont({.name = another.storage(), .bold = 0, .italic = 0, .underline = 0, .size = 12});
+        pane->setFont({.name = fontName.storage(), .bold = 0, .italic = 0, .underline = 0, .size = 12});
+      }
+      pane->SetText(Str("é"));
+      pane->EditSelectAll();
+      pane->EditCopy();
+      pane->SetSelection(1, 1);
+      pane->EditPaste();
+      ASSERT_TRUE(pane->saveToFile(*item));
+      EXPECT_EQ(folder.Read("letter"), "éé") << font;
+      EXPECT_EQ(folder.Count(), 1) << font;
+    }
+  }
+}
+
+// Other programs go on reading it, and without the styles it is what it was.
+TEST_F(StyledFiles, KeepTheirLineEnds) {
+  const FolderItemRef item = Item("letter");
+  for (const std::string& text : {"one\r\ntwo é\r\nthree"s, "one\r\ntwo \x8E\r\nthree"s, "one\ntwo é\nthree"s}) {
+    const bool isUTF8 = text.find('\x8E') == text.npos;
+    folder.Write("letter", text);
+    ASSERT_TRUE(pane->loadFromFile(*item));
+    pane->Styles().SetBoldRange(10, 5, true);
+    ASSERT_TRUE(pane->saveToFile(*item));
+    EXPECT_EQ(folder.Read("letter"), (isUTF8 ? kMark : "") + text);
+    ASSERT_TRUE(other->loadFromFile(*item));
+    EXPECT_EQ(BoldText(*other), "three");
+    other->Styles().SetBoldRange(10, 5, false);
+    ASSERT_TRUE(other->saveToFile(*item));
+    EXPECT_EQ(folder.Read("letter"), text);
+    EXPECT_EQ(folder.Count(), 1);
+  }
 }
 
 TEST_F(StyledFiles, StylesAreStringsToo) {

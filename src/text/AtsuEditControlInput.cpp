@@ -57,17 +57,18 @@ void AtsuEditControl::TellSelection() {
 }
 
 void AtsuEditControl::Tell(Told& told, uint32_t (AtsuEdit::*count)() const,
-                           void (EditControlDelegate::*tell)(EditControl*)) {
+                           bool (EditControlDelegate::*tell)(EditControl*)) {
   told.count = (edit_.*count)();
   if (told.isTelling) return void(told.isDue |= userActs_);
   Hold hold(this);
   const bool before = std::exchange(userActs_, false);  // what comes now is the program's
   told.isTelling = true;
+  bool hasFailed = false;
   do {
     told.isDue = false;
-    if (delegate_ && !IsClosing()) (delegate_->*tell)(this);
+    if (delegate_ && !IsClosing()) hasFailed = (delegate_->*tell)(this);
     told.count = (edit_.*count)();
-  } while (told.isDue && !IsClosing());
+  } while (told.isDue && !hasFailed && !IsClosing());
   told.isTelling = false;
   userActs_ = before;
 }

@@ -178,8 +178,6 @@ void AtsuEditControl::Runs::StyleRunsChanged() {
 
 string AtsuEditControl::Runs::Text() { return pane_.GetText(kUTF8); }
 void AtsuEditControl::Runs::SetText(const string& text) {
-  edit_.DeleteText(0, edit_.GetTextLength());
-  StyledTextImp::SetText(text);
-  edit_.ForgetHistory();
+  pane_.Renew([&] { StyledTextImp::SetText(text); });
 }
 }  // namespace qz

@@ -36,16 +36,20 @@ int32_t AtsuEditControl::UnitsBefore(int32_t lastCharacters) {
   return static_cast<int32_t>(edit_.UnitsBefore(Offset(lastCharacters)));
 }
 
-void AtsuEditControl::PutText(const string& text) {
+void AtsuEditControl::Renew(const std::function<void()>& fill) {
   edit_.DeleteText(0, edit_.GetTextLength());
-  edit_.InsertString(text);
+  fill();
   edit_.SetSelection(0, 0);
   edit_.ForgetHistory();
+  fileForm_.reset();
+}
+
+void AtsuEditControl::PutText(const string& text) {
+  Renew([&] { edit_.InsertString(text); });
   if (!isMultiline_) reveal_ = 0;
 }
 
 void AtsuEditControl::SetText(const string& text) {
-  if (text.empty()) fileForm_.reset();  // what comes now is a new one
   PutText(text);
   TellAll();
 }

@@ -36,8 +36,8 @@ struct Listener : EditControlDelegate {
     return Hear(std::to_string(start) + "-" + std::to_string(count) + "+" + std::to_string(place) + ":" +
                 std::string(text.GetUTF8String().Bytes()) + (isDrop ? "!" : ""));
   }
-  void EditControlTextChange(EditControl*) override { Hear("Text"); }
-  void EditControlSelChange(EditControl*) override { Hear("Sel"); }
+  bool EditControlTextChange(EditControl*) override { return Hear("Text"), false; }
+  bool EditControlSelChange(EditControl*) override { return Hear("Sel"), false; }
   bool EditControlTabbedInto(EditControl*) override { return Hear("Tabbed"); }
   void EditControlGainedFocus(EditControl*) override { Hear("Gained"); }
   void EditControlLostFocus(EditControl*) override { Hear("Lost"); }

@@ -21,7 +21,7 @@ void FieldText::Set(const string& typed, EditControl* editor) {
 }
 
 void FieldText::Assign(const string& text, EditControl* editor) {
-  const bool isShown = editor && editor->ShowsFormatted() && formatted_.CompareWithCase(text) == 0;
+  const bool isShown = !text.empty() && editor && editor->ShowsFormatted() && formatted_.CompareWithCase(text) == 0;
   if (!isShown) Set(text, editor);
 }
 

@@ -19,7 +19,8 @@ class FieldText {
   const string& Formatted() const { return formatted_; }  // as it was shown last
 
   void Set(const string& typed, EditControl* editor);
-  // By a program. One that gives back what it reads there, while that is formatted, changes nothing.
+  // By a program. One that gives back what it reads there, while that is formatted, changes nothing; but an empty text
+  // always clears the field, also where the format shows nothing.
   void Assign(const string& text, EditControl* editor);
 
   // Lets the editor show what it has to show now. The selection in the typed text comes back with it. Handlers may

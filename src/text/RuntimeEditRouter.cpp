@@ -56,24 +56,26 @@ bool RuntimeEditRouter::EditControlTextChanging(EditControl* pane, int32_t start
   return true;
 }
 
-void RuntimeEditRouter::EditControlTextChange(EditControl* pane) {
-  if (!field_) return;
+bool RuntimeEditRouter::EditControlTextChange(EditControl* pane) {
+  if (!field_) return false;
   const Object held(field_);
   const Hold hold(pane);
   FieldText& text = EditField(field_)->text;
   text.BeginChange(*pane);  // the handler reads what was typed, also when its user leaves the field meanwhile
-  if (!hold.IsClosing()) EditHooks.TextChange.Fire(field_);
+  const bool hasFailed = !hold.IsClosing() && EditHooks.TextChange.Fire(field_).raised;
   if (!hold.IsClosing() && EditField(field_)->liveUpdate) editCommit(field_);
   text.EndChange();
   if (!hold.IsClosing()) FormatTextForDisplay(pane);
+  return hasFailed;
 }
 
-void RuntimeEditRouter::EditControlSelChange(EditControl* pane) {
-  if (!field_) return;
+bool RuntimeEditRouter::EditControlSelChange(EditControl* pane) {
+  if (!field_) return false;
   const Object held(field_);
   const Hold hold(pane);
-  EditHooks.SelChange.Fire(field_);
+  const bool hasFailed = EditHooks.SelChange.Fire(field_).raised;
   if (!hold.IsClosing()) FormatTextForDisplay(pane);  // the handler may have set another text
+  return hasFailed;
 }
 
 void RuntimeEditRouter::FormatTextForDisplay(EditControl* pane) {

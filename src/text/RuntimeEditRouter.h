@@ -14,8 +14,8 @@ class RuntimeEditRouter : public EditControlDelegate {
 
   bool EditControlTextChanging(EditControl* pane, int32_t start, int32_t count, int32_t place, const string& text,
                                bool isDrop) override;
-  void EditControlTextChange(EditControl* pane) override;
-  void EditControlSelChange(EditControl* pane) override;
+  bool EditControlTextChange(EditControl* pane) override;
+  bool EditControlSelChange(EditControl* pane) override;
   bool EditControlTabbedInto(EditControl* pane) override;
   void EditControlGainedFocus(EditControl* pane) override;
   void EditControlLostFocus(EditControl* pane) override;

@@ -22,7 +22,8 @@ class FolderItemImp;
 // owned; it outlives the pane.
 //
 // While it answers TextChange, it hears of no other one: what it changes itself, it knows. But when the user has
-// changed the text meanwhile, it hears of that afterwards. The same holds for SelChange.
+// changed the text meanwhile, it hears of that afterwards, unless it answers that a handler has failed. The same holds
+// for SelChange.
 class EditControlDelegate {
  public:
   // The user is about to remove `count` units at `start`, and to put the text at `place` (of the text as it is now).
@@ -31,8 +32,8 @@ class EditControlDelegate {
                                        const string& /*text*/, bool /*isDrop*/) {
     return false;
   }
-  virtual void EditControlTextChange(EditControl*) {}
-  virtual void EditControlSelChange(EditControl*) {}
+  virtual bool EditControlTextChange(EditControl*) { return false; }  // true: a handler has failed
+  virtual bool EditControlSelChange(EditControl*) { return false; }   // likewise
 
   virtual bool EditControlTabbedInto(EditControl*) { return false; }  // true: then not all of it is selected
   virtual void EditControlGainedFocus(EditControl*) {}

@@ -33,14 +33,17 @@ class Mask {
   explicit Mask(std::string_view mask) : rest_(mask) {}
 
   enum Verdict { kTaken, kNotHere, kMisfit, kReserved };  // kNotHere: the next place may take it
-  Verdict Examine(std::string_view character);
+  Verdict Examine(std::string_view character);            // at the next place
+  // Goes on to the place that takes the character, which is then in the case that the mask asks for, and stays there
+  // until the next call. It answers anything but kNotHere.
+  Verdict Take(std::string_view& character);
   std::string TakeLiterals();
 
   bool HasCase() const { return switch_; }
-  // The character in the case that the mask asks for; it is there until the next call.
-  std::string_view InCase(std::string_view character);
 
  private:
+  std::string_view InCase(std::string_view character);
+
   // Of separators that have a space, too, only the sign: "1. 2." is written by one key each.
   std::string_view Separator(char place) {
     string& found = separators_[place == ',' ? 0 : place == '.' ? 1 : place == '/' ? 2 : 3];
@@ -99,6 +102,16 @@ Mask::Verdict Mask::Examine(std::string_view character) {
   return character == place ? kTaken : otherwise;
 }
 
+Mask::Verdict Mask::Take(std::string_view& character) {
+  for (;;) {
+    const std::string_view shown = InCase(character);
+    const Verdict verdict = Examine(shown);
+    if (verdict == kNotHere) continue;
+    character = shown;
+    return verdict;
+  }
+}
+
 std::string Mask::TakeLiterals() {
   std::string literals;
   while (!rest_.empty() && !strchr("#&9<>?ACa~", rest_[0])) {
@@ -124,9 +137,9 @@ Fitting Fit(std::string_view text, std::string_view itsMask) {
   Mask::Verdict verdict = Mask::kTaken;
   size_t at = 0;
   while (at < text.size()) {
-    const std::string_view character = FirstCharacter(text.substr(at)), shown = mask.InCase(character);
-    verdict = mask.Examine(shown);
-    if (verdict == Mask::kNotHere) continue;
+    const std::string_view character = FirstCharacter(text.substr(at));
+    std::string_view shown = character;
+    verdict = mask.Take(shown);
     if (verdict != Mask::kTaken) break;
     if (mask.HasCase()) {
       if (fitting.inCase.empty()) fitting.inCase = text.substr(0, at);
@@ -155,6 +168,51 @@ size_t ByteOfUnit(std::string_view text, int32_t unit) {
   while (unit > 0 && !rest.empty()) unit -= UnitsIn(TakeCharacter(rest));
   return text.size() - rest.size();
 }
+
+// What is to be added to a text, and where.
+struct Insertion {
+  std::string before;
+  size_t at;
+  std::string added;
+  std::string Text() const { return std::string(before).insert(at, added); }
+};
+
+// The same as it arrives when somebody types it who leaves the mask's literals to the field.
+Insertion AsTyped(Insertion edit, std::string_view itsMask) {
+  const std::string begin = Fit({}, itsMask).literals;
+  if (edit.before == begin && edit.added.size() > begin.size() && edit.added.starts_with(begin))
+    edit.before.clear(), edit.at = 0;  // nobody has touched the field, and the text brings these
+
+  const std::string_view head = std::string_view(edit.before).substr(0, edit.at);
+  std::string_view tail = std::string_view(edit.before).substr(edit.at);
+  Mask mask(itsMask);
+  auto takes = [&](std::string_view character) { return mask.Take(character) == Mask::kTaken; };
+  for (std::string_view rest = head; !rest.empty();)
+    if (!takes(TakeCharacter(rest))) return edit;
+
+  std::string typed, skipped;
+  for (std::string_view rest = edit.added; !rest.empty();) {
+    const Mask place = mask;
+    const std::string_view character = FirstCharacter(rest);
+    if (!takes(character)) {
+      mask = place;
+      const std::string literals = mask.TakeLiterals();
+      // Those that somebody has deleted don't come back by themselves.
+      const bool isFirst = typed.empty(), areThere = isFirst && tail.starts_with(literals),
+                 areAdded = tail.empty() && (head.empty() || !isFirst);
+      if (literals.empty() || !(areThere || areAdded) || !takes(character)) {
+        typed += rest;
+        break;
+      }
+      if (areThere) tail.remove_prefix(literals.size());
+      (isFirst ? skipped : typed) += literals;
+    }
+    typed += character;
+    rest.remove_prefix(character.size());
+  }
+  if (edit.before.empty()) edit.before = skipped;
+  return {edit.before, edit.at + skipped.size(), typed};
+}
 }  // namespace
 
 std::optional<MaskedText> ApplyEditMask(const string& text, const string& mask) {
@@ -174,29 +232,25 @@ std::optional<Misfit> MakeMaskedEdit(EditControl& pane, const string& itsMask, i
   const size_t from = ByteOfUnit(shown.Bytes(), start), to = ByteOfUnit(shown.Bytes(), start + count);
   size_t at = ByteOfUnit(shown.Bytes(), place);  // and then in what is left, where the new text goes
   at = at >= to ? at - (to - from) : std::min(at, from);
-  std::string before(shown.Bytes());
-  before.erase(from, to - from);
-  if (before.empty() && !Fit(newText.Bytes(), mask.Bytes()).length) {  // nobody types what the mask begins with
-    const std::string begin = Fit({}, mask.Bytes()).literals, begun = begin + std::string(newText.Bytes());
-    const bool hasRoom = limit <= 0 || UnitsIn(begun) <= limit;
-    if (hasRoom && Fit(begun, mask.Bytes()).length > begin.size()) before = begin, at = begin.size();
-  }
-  std::string text = before;
-  text.insert(at, newText.Bytes());
-  const size_t end = at + newText.Length();
-  const bool isAtEnd = end == text.size(), isNewMask = newText.empty() && !count, isMove = isDrop && count;
+  Insertion edit{std::string(shown.Bytes()).erase(from, to - from), at, std::string(newText.Bytes())};
+  if (Insertion typed = AsTyped(edit, mask.Bytes()); limit <= 0 || UnitsIn(typed.Text()) <= limit)
+    edit = std::move(typed);
+  at = edit.at;
+  const std::string text = edit.Text();
+  const size_t end = at + edit.added.size();
+  const bool isAtEnd = end == text.size(), isNewMask = newText.empty() && !count;
 
   Fitting fitting = Fit(text, mask.Bytes());
   if (fitting.isReserved) return RaiseReserved(), std::nullopt;
   std::string accepted = fitting.inCase.empty() ? text.substr(0, fitting.length) : fitting.inCase;
   std::optional<Misfit> misfit;
   if (!fitting.fits) {
-    const Fitting old = Fit(before, mask.Bytes());
+    const Fitting old = Fit(edit.before, mask.Bytes());
     if (!old.fits && fitting.length > old.length && fitting.length >= end) {
       accepted += text.substr(fitting.length);  // after a deletion it waits for what is still to be typed
     } else {
       misfit = {string(text, kUTF8), static_cast<int32_t>(CountUTF8(accepted)) + 1};
-      if (!isNewMask && (!isAtEnd || isMove || fitting.length <= at)) return misfit;
+      if (!isNewMask && (!isAtEnd || count || fitting.length <= at)) return misfit;
     }
   }
   if (limit > 0) fitting.literals.resize(ByteOfUnit(fitting.literals, limit - UnitsIn(accepted)));
@@ -204,7 +258,7 @@ std::optional<Misfit> MakeMaskedEdit(EditControl& pane, const string& itsMask, i
   if (isNewMask && accepted == shown.Bytes()) return misfit;
 
   const int32_t length = UnitsIn(accepted), first = UnitsIn(std::string_view(text).substr(0, at));
-  const int32_t last = isAtEnd ? length : std::min(first + UnitsIn(newText.Bytes()), length);
+  const int32_t last = isAtEnd ? length : std::min(first + UnitsIn(edit.added), length);
   pane.ReplaceAsEdit({accepted, kUTF8}, isDrop ? first : last, isDrop ? last - first : 0);
   return misfit;
 }

@@ -22,9 +22,12 @@ std::optional<MaskedText> ApplyEditMask(const string& text, const string& mask);
 
 // What the user adds to a field with a mask, as EditControlTextChanging tells it. (What they only delete isn't
 // examined: the editor makes that itself.) As much as fits is added, with the literals that follow, as one step that
-// can be undone. No text goes that the edit doesn't touch: an insertion that would push some out of the mask is
-// refused. So is one of which nothing fits, which leaves the selection as it was. In an empty field the literals that
-// the mask begins with come before what fits only behind them.
+// can be undone. No text goes for something that doesn't fit: an insertion that would push some out of the mask is
+// refused, and so is one in place of other text that doesn't fit as a whole. One of which nothing fits leaves the
+// selection as it was.
+//
+// Nobody has to type literals. What fits only behind those at the caret goes there, in an empty field behind those that
+// the mask begins with; and "0301234567" is pasted as "(030) 123-4567".
 //
 // Without any change the mask is a new one: the text is cut to what fits.
 //

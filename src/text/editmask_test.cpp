@@ -116,8 +116,20 @@ TEST_F(MaskedEdits, TakeNoTextThatTheyDontTouch) {
                {kPhone, "[]", "04x", "(04[]", "(04x", 4},
                {kPhone, "[]", "0", "[]", "0", 1, 1},
                {"###", "1[23]", "a", "1[23]", "1a", 2},
-               {"###", "1[23]", "2a", "12[]", "12a", 3},
-               {"###", "12[3]", "3a", "123[]", "123a", 4},
+               {kPhone, "[](", "0", "(0[]", nullptr, 0},
+               {kPhone, "[](", "(", "[](", "((", 2},
+               {kPhone, "(030[]) ", "1", "(030) 1[]", nullptr, 0},
+               {kPhone, "(030[]", "1", "(030[]", "(0301", 5},
+               {kPhone, "[]", "0301234567", "(030) 123-4567[]", nullptr, 0},
+               {kPhone, "[(040) 555-1212]", "0301234567", "(030) 123-4567[]", nullptr, 0},
+               {kPhone, "([]", "(030) 1234567", "(030) 123-4567[]", nullptr, 0},
+               {kPhone, "(0[]) 123-4567", "305", "(0[]) 123-4567", "(0305) 123-4567", 5},
+               {kPhone, "([]", "030) 123", "(030) 123-[]", nullptr, 0},
+               {kPhone, "[]", "03012345678", "(030) 123-4567[]", "(030) 123-45678", 15},
+               {kPhone, "[(040) 555-1212]", "03012345678", "[(040) 555-1212]", "(030) 123-45678", 15},
+               {kPhone, "[]", "0301234567", "[]", "0301234567", 1, 13},
+               {"###", "1[23]", "2a", "1[23]", "12a", 3},
+               {"###", "12[3]", "3a", "12[3]", "123a", 4},
                {"####", "1[]23", "45", "1[]23", "14523", 5},
                {">&&&&", "😀[]b", "ä", "😀Ä[]B", nullptr, 0},
                {">", "x[]y", "a\r\nb", "XA\rB[]Y", nullptr, 0},
@@ -209,9 +221,14 @@ TEST_F(MaskedEdits, KeepWhatWasThere) {
     const std::string_view head = before.Bytes().substr(0, static_cast<size_t>(start)),
                            tail = before.Bytes().substr(static_cast<size_t>(end));
     SCOPED_TRACE(mask + " | " + text + " | " + typed + " | " + std::string(now.Bytes()));
+    size_t skipped = 0;  // literals, which the new text stands behind
+    while (skipped < tail.size() && now.Bytes().substr(head.size()).starts_with(tail.substr(0, skipped + 1))) ++skipped;
+    bool isThere = false;
+    for (size_t i = 0; i <= skipped; ++i)
+      isThere |= now.Bytes().find(tail.substr(i), head.size() + i) != now.Bytes().npos;
     EXPECT_TRUE(now.Bytes().starts_with(head));
-    EXPECT_NE(now.Bytes().find(tail, head.size()), now.Bytes().npos);
-    EXPECT_TRUE(!misfit || tail.empty() || now.Bytes() == before.Bytes());
+    EXPECT_TRUE(isThere);
+    EXPECT_TRUE(!misfit || skipped == tail.size() || now.Bytes() == before.Bytes());
     EXPECT_TRUE(!isWhole || start != end || ApplyEditMask(pane->GetText(kUTF8), Str(mask))->fits);
     taken += !misfit;
   }

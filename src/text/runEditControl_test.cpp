@@ -170,6 +170,10 @@ TEST_F(EditFields, TellTheLastText) {
   Type("y");
   EXPECT_EQ(std::ranges::count(Events(), 'T'), 2) << "one of each field";
 
+  acts["T"] = typeOnce("z", [](RuntimeObject*) { (void)RaiseNilObject(); });
+  EXPECT_EQ(Caught([&] { SetText(field, "x"); }), "NilObjectException");
+  EXPECT_EQ(std::ranges::count(Events(), 'T'), 1) << "it has failed";
+
   acts["T"] = typeOnce("z", [&](RuntimeObject*) { ControlClose(field.get()); });
   Type("y");
   EXPECT_EQ(std::ranges::count(Events(), 'T'), 1) << "it has closed";
@@ -224,6 +228,15 @@ TEST_F(Amounts, KeepTheirValueWhenTheyGetBackWhatTheyShow) {
   Focus(field);
   Focus(other);
   EXPECT_EQ(Text(field), "8.01");
+}
+
+TEST_F(Amounts, CanBeCleared) {
+  SetFormat("###;(###);\\");
+  SetText(field, "abc");
+  Open();
+  ASSERT_EQ(Text(field), "") << "it has no number";
+  SetText(field, "");
+  EXPECT_EQ(Typed(), "");
 }
 
 TEST_F(Amounts, TellWhatWasTypedAlsoAfterTheirUserHasLeft) {

@@ -12,11 +12,12 @@ QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field);
 /* ---- The text ---- */
 
 /* What is shown, in UTF-8. Setting it puts the caret at its start and raises TextChange and SelChange, also when it is
- * the same text; only a text that shows in the field's Format changes nothing when it is set again. Neither a mask nor
- * a limit is asked.
+ * the same text; only a text that shows in the field's Format changes nothing when it is set again, unless it is empty.
+ * Neither a mask nor a limit is asked.
  *
  * What a TextChange handler sets raises no other one. When the user has changed the text while the handler waited, for
- * DoEvents or a message, the event comes once more afterwards; and so does SelChange. */
+ * DoEvents or a message, the event comes once more afterwards, unless the handler has raised an exception. The same
+ * holds for SelChange. */
 QZ_EXPORT stringStorage* editTextGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void editTextSetter(RuntimeObject* field, intptr_t parameter, stringStorage* text);
 /* For what it is bound to: always a new value, whatever shows. */
@@ -49,7 +50,8 @@ QZ_EXPORT void editPasswordSetter(RuntimeObject* field, intptr_t parameter, uint
 QZ_EXPORT int32_t editLimitTextGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void editLimitTextSetter(RuntimeObject* field, intptr_t parameter, int32_t limit); /* 0: none */
 
-/* Which characters fit where; see the class's ValidationError event. The present text is cut to what fits. */
+/* Which characters fit where; see the class's ValidationError event. The present text is cut to what fits. Who types or
+ * pastes may leave out what the mask has by itself, such as brackets. */
 QZ_EXPORT void EditMaskSetter(RuntimeObject* field, intptr_t parameter, stringStorage* mask);
 
 /* Only read when the window opens. */

@@ -122,7 +122,7 @@ QZ_EXPORT RuntimeObject* FolderItemOpenResourceMovie(RuntimeObject* item, int32_
 
 /* The text of an EditField. Where a part of it looks other than the field itself, its styles are saved beside it.
  * Otherwise the file holds the text alone, in UTF-8 with LF; one that was opened keeps its encoding, as long as that
- * has all letters, and the kind of its first line end. */
+ * has all letters, and the kind of its first line end, until the program sets another text as a whole. */
 QZ_EXPORT void FolderItemOpenStyledEditField(RuntimeObject* item, RuntimeObject* field);
 QZ_EXPORT void FolderItemSaveStyledEditField(RuntimeObject* item, RuntimeObject* field);
 QZ_EXPORT void FolderItemSaveAsPicture(RuntimeObject* item, RuntimeObject* image, int32_t format);
