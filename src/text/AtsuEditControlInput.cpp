@@ -130,11 +130,11 @@ bool AtsuEditControl::TakeKey(char32_t character, int key, int modifiers) {
   if (delegate_ && delegate_->EditControlHandleKeyPress(this, character, key, modifiers)) return Act(), true;
   if (hold.IsClosing()) return true;
   if (character == keychar::kEnter) character = keychar::kReturn;
+  if (key == kTabKey && modifiers & kCommandKey)  // the way out of a field to which Tab alone is a letter, and back
+    return GetWindow()->HandleKeyPress(keychar::kTab, key, modifiers & kShiftKey);
   if (character == keychar::kEscape || (character == keychar::kReturn && !isMultiline_) ||
       (key == kTabKey && !acceptsTabs_))
     return false;
-  if (key == kTabKey && modifiers & kCommandKey)  // the way out of a field to which Tab alone is a letter
-    return GetWindow()->HandleKeyPress(keychar::kTab, key, modifiers & kShiftKey);
   if (const char32_t command = CommandOf(character, modifiers)) return HandleEditKey(command, modifiers);
   bool isHandled = false;
   Act([&] { isHandled = edit_.HandleKey(character, modifiers); });

@@ -156,6 +156,10 @@ TEST_F(Editors, LeaveSomeKeysToTheWindow) {
     EXPECT_NE(GetFocusPane(), line) << "the way out";
     EXPECT_EQ(Shown(line), "\t[]");
   }
+  area->SetFocus();
+  Key(kTab, Input::kControl | Input::kShift);
+  Yield();
+  EXPECT_EQ(GetFocusPane(), line) << "and back";
 }
 
 TEST_F(Editors, KnowTheEditKeysThatNoMenuHas) {

@@ -43,9 +43,8 @@ RGBColor CaretOn(const RGBColor& background) {
 
 // What lies behind selected text: letters that can be read on the background can be read on this, too, and it differs
 // from the background.
-RGBColor HighlightOn(const RGBColor& background) {
-  constexpr double kLight = 0.5;  // with dark letters
-  const bool isLight = LightnessOf(background) > kLight;
+RGBColor HighlightOn(const RGBColor& background, const RGBColor& letters) {
+  const bool isLight = LightnessOf(background) >= LightnessOf(letters);
   const RGBColor usual = isLight ? LMGetHiliteRGB() : ToRGBColor(theme::kAccentLine);
   auto distance = [](uint16_t a, uint16_t b) { return std::abs(a - b) >> 8; };
   constexpr int kSeen = 80;
@@ -115,7 +114,7 @@ void AtsuEdit::Paint(const Region& where) {
   RGBForeColor(backColor_);
   PaintRect(bounds_);
   if (ShowsSelection()) {
-    RGBForeColor(HighlightOn(backColor_));
+    RGBForeColor(HighlightOn(backColor_, plainColor_ ? *plainColor_ : GetTextColor(selStart_, selEnd_)));
     IsFocused() ? PaintRgn(GetSelectionRegion()) : FrameRgn(GetSelectionRegion());
   }
   const Rect drawn = GetRegionBounds(painted);

@@ -212,6 +212,11 @@ TEST_F(DrawnEdits, StandOutOnEveryBackground) {
     e.Draw();
     EXPECT_GT(distance(Row(caret.v - 3)[static_cast<size_t>(caret.h) + 3], back), 80) << std::hex << back;
   }
+  e.SetBackColor(ToRGBColor(0xBBBBBB));
+  e.SetPlainColor(ToRGBColor(0xFFFFFF));
+  e.Draw();
+  const TextPoint start = e.GetPointAtCharPos(0).point;
+  EXPECT_GT(distance(Row(start.v - 3)[static_cast<size_t>(start.h) + 3], 0xFFFFFF), 250) << "white letters";
 }
 
 // Whatever happens: drawing what has changed leaves the same picture as drawing all.
