@@ -27,12 +27,18 @@ LockFile::~LockFile() {
   Unlock();
 }
 
+// Another user can have linked one of this user's files there, to lock that.
+static bool IsLockFile(const struct stat& file) {
+  return IsOwn(file) && file.st_nlink <= 1 && !(file.st_mode & (S_IRWXG | S_IRWXO));
+}
+
 LockFile::Answer LockFile::TryLock() {
   if (path_.empty()) return kLocked;
-  int descriptor = OpenLocked(path_, O_RDWR | O_CREAT | O_NOFOLLOW, LOCK_EX);
+  // Whoever has a lease on his file could keep others waiting while they open it.
+  int descriptor = OpenLocked(path_, O_RDWR | O_CREAT | O_NOFOLLOW | O_NONBLOCK, LOCK_EX);
   const bool isHeld = descriptor < 0 && errno == EWOULDBLOCK;
   struct stat file;
-  if (lstat(path_.c_str(), &file) == 0 && !IsOwn(file)) {
+  if (lstat(path_.c_str(), &file) == 0 && !IsLockFile(file)) {
     TellRefused(path_, file.st_uid);
     if (descriptor >= 0) close(descriptor);
     return kFailed;

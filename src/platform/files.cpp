@@ -100,13 +100,14 @@ bool WriteAttributes(int descriptor, const FileAttributes& attributes) {
   return fsetxattr(descriptor, kAttribute, bytes, sizeof bytes, 0) == 0;
 }
 
-void CopyModeAndLists(const std::string& from, int to, mode_t mode) {
+void CopyModeAndLists(const std::string& from, int to, mode_t mode, bool withTags) {
   std::string names(static_cast<size_t>(std::max<ssize_t>(listxattr(from.c_str(), nullptr, 0), 0)), '\0'), value;
   ssize_t size = names.empty() ? 0 : listxattr(from.c_str(), names.data(), names.size());
   for (const char *name = names.data(), *end = name + std::max<ssize_t>(size, 0); name < end;
        name += strlen(name) + 1) {
     std::string_view kind = name;
-    if (kind == kAttribute || !(kind.starts_with("system.posix_acl_") || kind.starts_with("user."))) continue;
+    if (kind == kAttribute || !(kind.starts_with("system.posix_acl_") || (withTags && kind.starts_with("user."))))
+      continue;
     value.resize(XATTR_SIZE_MAX);
     ssize_t length = getxattr(from.c_str(), name, value.data(), value.size());
     bool isCopied = length >= 0 && fsetxattr(to, name, value.data(), static_cast<size_t>(length), 0) == 0;
@@ -375,9 +376,9 @@ int32_t NewFile::Complete() {
   return isComplete_ ? int32_t{kNoFileError} : FileErrorFrom(errno);
 }
 
-int32_t NewFile::TakePlace() {
+int32_t NewFile::TakePlace(int lock) {
   if (int32_t error = isComplete_ ? 0 : Complete()) return error;
-  int32_t error = isCopied_ ? int32_t{kFileIsBusy} : Rename();
+  int32_t error = isCopied_ || IsPassedOver(lock) ? int32_t{kFileIsBusy} : Rename();
   return error == kFileIsBusy ? CopyInto() : error;  // something is mounted there
 }
 

@@ -52,7 +52,7 @@ bool WriteAttributes(int descriptor, const FileAttributes& attributes);
 
 // The mode, with all that the user and other programs attached: tags, and the access control list, without which the
 // mode would let the file's group do what the list keeps from it.
-void CopyModeAndLists(const std::string& from, int to, mode_t mode);
+void CopyModeAndLists(const std::string& from, int to, mode_t mode, bool withTags = true);
 
 // ---- Open files ----
 // Each has a small number above 0, which isn't used again soon. Whoever knows it can use the file and close it.
@@ -106,8 +106,8 @@ int32_t SyncFolderOf(const std::string& path, int descriptor);
 // A file for the place of another, or for a free one. Nobody else sees it before it is there, with the mode and owner
 // of the file that was; until then that one stays as it is.
 //
-// Where the folder takes no new file, or the old one's owner couldn't be kept, the new contents are copied into the old
-// file. A full disk is noticed before.
+// Where the folder takes no new file, the old one's owner couldn't be kept, or its lock was passed over, the new
+// contents are copied into the old file: whoever has that open goes on in it. A full disk is noticed before.
 class NewFile {
  public:
   explicit NewFile(const std::string& path);
@@ -121,7 +121,8 @@ class NewFile {
   // These answer an error code.
   int32_t Write(std::string_view bytes);  // at the end
   int32_t Complete();                     // brings all that it has to the disk, which takes the most time
-  int32_t TakePlace();                    // after that, which it does itself where nobody has
+  // After that, which it does itself where nobody has. `lock` is what LockToReplace answered.
+  int32_t TakePlace(int lock = -1);
 
   int32_t JoinLog();  // instead: adds the contents to the file that is there, and goes on in it
 

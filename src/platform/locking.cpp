@@ -83,6 +83,8 @@ bool IsLockedByReaders(int descriptor) {  // by nobody else
 }
 }  // namespace
 
+bool IsPassedOver(int descriptor) { return flock(descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; }
+
 bool IsSameFile(const struct stat& a, const struct stat& b) { return a.st_ino == b.st_ino && a.st_dev == b.st_dev; }
 
 bool IsInside(const std::string& folder, const struct stat& outer) {

@@ -19,12 +19,16 @@ namespace qz {
 // it. -1 and errno: it failed; EWOULDBLOCK when others kept it locked for longer than `patience`.
 //
 // Who may only read a file can lock it all the same, and keep it locked. Saves and logs pass over that when their
-// patience ends, and go on without a lock. For a database all count: two programs could write to it.
+// patience ends, and go on without a lock. But he may have opened it when he could write, or keep a writer's lock from
+// being seen: such a file isn't replaced, the new contents go into it. For a database all count: two programs could
+// write to it.
 //
 // A disk without locks has no other owner that could be asked for: there the file is opened all the same.
 enum class Readers : uint8_t { kCount, kPass };
 int OpenLocked(const std::string& path, int flags, int lock, Clock::Span patience = Clock::Span(0),
                Readers readers = Readers::kCount, mode_t mode = 0600);
+
+bool IsPassedOver(int descriptor);  // whether others have what OpenLocked answered for LOCK_EX locked
 
 bool IsSameFile(const struct stat& a, const struct stat& b);
 bool IsInside(const std::string& folder, const struct stat& outer);  // or it is that folder; by whatever path

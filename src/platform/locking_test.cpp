@@ -53,5 +53,25 @@ TEST(Locking, PassesOverThoseWhoMayOnlyRead) {
     EXPECT_EQ(ended.status, 0) << ended.errors;
   }
 }
+
+// A service opened its log as root, locked it and became another user; or the right to write was taken from him since.
+TEST(Locking, LosesNothingOfWhatPassedOverProgramsWrite) {
+  if (!CanPlayUsers()) GTEST_SKIP() << kNoUsers;
+  TestFolder folder;
+  const std::string path = folder.Write("log", "the old text");
+  ASSERT_EQ(chmod(folder.path().c_str(), 0777) | chown(path.c_str(), kUser, kUser), 0);
+  const int log = open(path.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC);
+  UserProcess service(kOther, [&] { flock(log, LOCK_SH); });
+  const Ended ended = InChild([&] {
+    Become(kUser);
+    const int lock = LockToReplace(path);
+    NewFile file(path);
+    EXPECT_TRUE(lock >= 0 && !file.Write("saved, ") && !file.TakePlace(lock));
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+  EXPECT_EQ(write(log, "and its next line", 17), 17);
+  close(log);
+  EXPECT_EQ(folder.Read("log"), "saved, and its next line");
+}
 }  // namespace
 }  // namespace qz

@@ -19,15 +19,24 @@
 namespace qz {
 namespace {
 // Stands for all owners whom a container doesn't know, root outside of it among them, and for everybody on some
-// servers. Then it counts who can make something there; or replace it, where the executable is no safer.
+// servers. Then it counts who can make something there. Servers without owners let everybody do that and replace all:
+// there the executable is no safer.
 constexpr uid_t kUnknown = 65534;
+
+// Who may write to a file can have linked it into a folder that is open to all.
+bool MayBeLinkedByOthers(const struct stat& item, const struct stat& folder) {
+  return S_ISREG(item.st_mode) && item.st_nlink > 1 && (item.st_mode & (S_IWGRP | S_IWOTH)) &&
+         (folder.st_mode & S_IWOTH);
+}
 
 bool IsTrusted(const struct stat& item, const struct stat& folder) {
   struct stat executable;
+  if (MayBeLinkedByOthers(item, folder)) return false;
   if (IsOwn(item) || item.st_uid == 0) return true;
   const bool isExecutables = stat("/proc/self/exe", &executable) == 0 && item.st_uid == executable.st_uid;
   if (item.st_uid != kUnknown) return isExecutables;
-  return !(folder.st_mode & S_IWOTH) || (isExecutables && !(folder.st_mode & S_ISVTX));
+  if (folder.st_mode & S_IWOTH) return isExecutables && !(folder.st_mode & S_ISVTX);
+  return !(folder.st_mode & S_IWGRP);
 }
 }  // namespace
 
@@ -35,7 +44,7 @@ bool IsTrusted(const std::string& path) {
   constexpr int kMostLinks = 40;  // as the system follows
   const std::string executable = ExecutablePath();
   std::string here, rest = path + '/';  // `here` has no links
-  for (int links = 0; !rest.empty() && links <= kMostLinks;) {
+  for (int links = 0; !rest.empty();) {
     const std::string name = rest.substr(0, rest.find('/'));
     rest.erase(0, name.size() + 1);
     if (name.empty() || name == ".") continue;
@@ -45,7 +54,7 @@ bool IsTrusted(const std::string& path) {
     }
     const std::string next = here + '/' + name;
     struct stat item, folder;
-    if (lstat(next.c_str(), &item) != 0 || lstat((here + '/').c_str(), &folder) != 0) return true;
+    if (lstat(next.c_str(), &item) != 0 || lstat((here + '/').c_str(), &folder) != 0) return false;
     if (!executable.starts_with(next + '/') && !IsTrusted(item, folder)) {
       TellRefused(next, item.st_uid);
       return false;
@@ -55,7 +64,7 @@ bool IsTrusted(const std::string& path) {
       const std::string target = std::filesystem::read_symlink(next, none).string();
       if (target.starts_with('/')) here.clear();
       rest = target + '/' + rest;
-      ++links;
+      if (++links > kMostLinks) return false;
     } else {
       here = next;
     }
@@ -132,7 +141,8 @@ void TellRefused(const std::string& what, uid_t owner) {
   static auto& told = *new std::set<std::string>;
   if (!told.insert(what).second) return;
   const passwd* user = getpwuid(owner);
-  fprintf(stderr, "%s belongs to %s, so it isn't used.\n", what.c_str(),
-          user ? user->pw_name : std::to_string(owner).c_str());
+  const std::string name = user ? user->pw_name : std::to_string(owner);
+  const std::string why = owner == geteuid() ? "may have been put there by others" : "belongs to " + name;
+  fprintf(stderr, "%s %s, so it isn't used.\n", what.c_str(), why.c_str());
 }
 }  // namespace qz

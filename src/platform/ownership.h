@@ -12,7 +12,8 @@ inline bool IsOwn(const struct stat& file) { return file.st_uid == geteuid(); }
 
 // Whether the file or folder belongs to this user, to root or to the executable's owner, and so does every folder and
 // link on the way there. The folders around the executable are not in question: their owners could replace it, too.
-// What leads to nothing isn't anybody else's. The path is absolute. Standard error tells of what isn't trusted.
+// Nobody else can replace then what the path leads to. So what isn't there yet isn't trusted. The path is absolute.
+// Standard error tells of what belongs to others.
 bool IsTrusted(const std::string& path);
 
 // Whether a TCP connection leads to a process of this user or of root, or to another machine. Who has it in hand there

@@ -28,21 +28,28 @@ TEST(Ownership, IsAskedOfEverythingOnTheWay) {
     std::filesystem::create_symlink(target, folder / name);
     ASSERT_EQ(lchown((folder / name).c_str(), owner, 0), 0);
   };
-  make("own", kUser, 0775), make("root's", 0), make("other's", kOther), make("open", 0, 01777);
-  make("closed/", 0), make("open/unknown", kUnknown), make("closed/unknown", kUnknown);
+  make("own", kUser, 0775), make("root's", 0), make("other's", kOther), make("open", 0, 01777), make("team's", 0, 0775);
+  make("closed/", 0);
+  for (const char* around : {"open", "team's", "closed"}) make(around + std::string("/unknown"), kUnknown);
   link("../other's/file", "own/out", kUser), link("../root's/file", "own/in", kUser);
   link("own", "placed", kOther), link(folder / "own", "whole", kUser), link("circle", "circle", kUser);
   folder.Write("own/theirs", ""), folder.Write("other's/own", "");
   ASSERT_EQ(chown((folder / "own/theirs").c_str(), kOther, 0) | chown((folder / "other's/own").c_str(), kUser, 0), 0);
+  for (auto [name, mode] : {std::pair("notes", 0666), {"library", 0755}}) {
+    ASSERT_EQ(chown(folder.Write(name, "").c_str(), kUser, 0) | chmod((folder / name).c_str(), mode), 0);
+    for (const char* place : {"open/", "own/"})
+      std::filesystem::create_hard_link(folder / name, folder / (place + std::string(name)));
+  }
 
   struct {
     const char* path;
     bool isTrusted;
   } cases[] = {
-      {"own/file", true},       {"root's/file", true},     {"other's/file", false},     {"own/theirs", false},
-      {"other's/own", false},   {"own/in", true},          {"own/out", false},          {"placed/file", false},
-      {"whole/file", true},     {"own/../other's", false}, {"own/.././/root's/", true}, {"own/nothing", true},
-      {"nothing/../own", true}, {"circle", true},          {"open/unknown", false},     {"closed/unknown/file", true}};
+      {"own/file", true},        {"root's/file", true},     {"other's/file", false},     {"own/theirs", false},
+      {"other's/own", false},    {"own/in", true},          {"own/out", false},          {"placed/file", false},
+      {"whole/file", true},      {"own/../other's", false}, {"own/.././/root's/", true}, {"own/nothing", false},
+      {"nothing/../own", false}, {"circle", false},         {"open/unknown", false},     {"closed/unknown/file", true},
+      {"team's/unknown", false}, {"open/notes", false},     {"own/notes", true},         {"open/library", true}};
   const Ended ended = InChild([&] {
     Become(kUser);
     for (auto& each : cases) EXPECT_EQ(IsTrusted(folder / each.path), each.isTrusted) << each.path;

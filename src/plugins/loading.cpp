@@ -1,5 +1,7 @@
 #include "plugins/loading.h"
 
+#include <unistd.h>
+
 #include <cstring>
 #include <set>
 #include <string>
@@ -73,7 +75,10 @@ void LoadPluginFiles(FolderItemImp& folder) {
   for (int32_t i = 0; i < folder.GetChildCount(); ++i) {
     auto file = folder.GetChildByIndex(i, 0);
     const std::string* path = file ? file->SystemPath() : nullptr;
-    if (path && !IsTrusted(*path)) continue;
+    if (path && !IsTrusted(*path)) {
+      if (access(path->c_str(), F_OK) != 0) TellLeftOut(file->GetName().Bytes(), "it isn't there");
+      continue;
+    }
     file = Resolved(std::move(file), kDeepAlias);
     if (!file)
       FailedAssertion(kFile, 0, "pluginFile");

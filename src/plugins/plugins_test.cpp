@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <array>
@@ -565,13 +566,18 @@ TEST(Plugins, DeclaredFunctionsComeFromAnyLibrary) {
 
 TEST(Plugins, AndLibrariesBesideTheExecutableComeFromNoOtherUser) {
   if (!CanPlayUsers()) GTEST_SKIP() << kNoUsers;
+  const auto here = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+  const Ended entered = InChild([&] {
+    Become(kUser);
+    _exit(access(here.c_str(), X_OK) != 0);
+  });
+  if (entered.status) GTEST_SKIP() << "no other user may enter the executable's folder";
   TestFolder folder;
   chmod(folder.path().c_str(), 01777);
   for (auto [name, owner] : {std::pair("own.so", kUser), {"root.so", 0u}, {"theirs.so", kOther}}) {
     std::filesystem::copy_file(std::string(QZ_EXAMPLE_PLUGINS) + "/shapes.so", folder / name);
     ASSERT_EQ(chown((folder / name).c_str(), owner, owner), 0);
   }
-  const auto here = std::filesystem::read_symlink("/proc/self/exe").parent_path();
   const Ended ended = InChild([&] {
     Become(kUser);
     RuntimeInit();

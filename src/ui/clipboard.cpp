@@ -28,14 +28,16 @@ std::string WithCarriageReturns(std::string_view text, size_t unit) {
   }
   return converted;
 }
-}  // namespace
 
-int32_t GetScrap(string* data, OSType flavor) {
-  const std::string found = CurrentScrap().Get(flavor);
+int32_t Take(const Scrap& scrap, string* data, OSType flavor) {
+  const std::string found = scrap.Get(flavor);
   const size_t size = std::min(found.size(), kLongestText);
   if (data && size) data->ConstructFromBuffer(found.data(), size);
   return static_cast<int32_t>(size);
 }
+}  // namespace
+
+int32_t GetScrap(string* data, OSType flavor) { return Take(CurrentScrap(), data, flavor); }
 void PutScrap(int32_t length, OSType flavor, const char* data) {
   if (length >= 0 && (data || !length)) PutScrapFlavor(flavor, {data, static_cast<size_t>(length)});
 }
@@ -55,9 +57,10 @@ void PutStringOnClipboard(string& text, bool convertLineEnds) {
 }
 
 string GetStringFromClipboard() {
+  const Scrap scrap = CurrentScrap();
   string text;
-  const bool isWide = GetScrap(&text, kWideText);
-  if (!isWide && !GetScrap(&text, kPlainText)) return {};
+  const bool isWide = Take(scrap, &text, kWideText);
+  if (!isWide && !Take(scrap, &text, kPlainText)) return {};
   text.Label(isWide ? kUTF16 : kMacRoman);
   return text.GetUTF8String();
 }

@@ -121,7 +121,7 @@ int32_t CreatedFile::Replace(bool goesOn) {
   bool isBusy = lock < 0 && errno == EWOULDBLOCK;
   bool isReplacing = lock >= 0 || errno != ENOENT;
   bool hasCompany = HasCompany(goesOn, isBusy);  // nobody comes now
-  int32_t error = isBusy || hasCompany ? int32_t{kFileIsBusy} : made_->TakePlace();
+  int32_t error = isBusy || hasCompany ? int32_t{kFileIsBusy} : made_->TakePlace(lock);
   close(lock);
   if (hasCompany) return made_->JoinLog();
   if (error) return error;

@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -59,7 +60,8 @@ std::optional<ResourceFile> ResourcesIn(const std::optional<std::string>& compan
   return fork ? ResourceFile::FromBytes(*fork) : std::nullopt;
 }
 
-int32_t Replace(const std::string& companion, const std::optional<std::string>& old, const ResourceFile& resources) {
+int32_t Replace(const std::string& companion, const std::optional<std::string>& old, const ResourceFile& resources,
+                int lock = -1) {
   auto fork = resources.ToBytes();
   if (!old || !fork) return old ? kDiskFull : kIOError;
   auto bytes = ReplaceResourceFork(*old, *fork);
@@ -67,7 +69,7 @@ int32_t Replace(const std::string& companion, const std::optional<std::string>& 
   NewFile file(companion);
   int32_t error = file.error();
   if (!error) error = file.Write(*bytes);
-  return error ? error : file.TakePlace();
+  return error ? error : file.TakePlace(lock);
 }
 
 // ---- Open forks ----
@@ -164,7 +166,7 @@ int32_t OpenResources::Save() {
   auto old = ReadAll(descriptor_);
   auto merged = ResourcesIn(old);
   bool isWhole = merged ? resources.RepeatChangesIn(*merged) : true;
-  error = isWhole ? Replace(companion_, old, merged ? *merged : resources) : int32_t{kDiskFull};
+  error = isWhole ? Replace(companion_, old, merged ? *merged : resources, descriptor_) : int32_t{kDiskFull};
   if (!error) resources.ForgetChanges();
   OpenAgain();
   return error;
@@ -191,6 +193,23 @@ uint32_t ResourceForkLength(const std::string& path) {
   auto companion = ReadCompanion(CompanionOf(path));
   auto fork = companion ? FindResourceFork(*companion) : std::nullopt;
   return fork ? static_cast<uint32_t>(fork->size()) : 0;
+}
+
+void ShareRights(const std::string& path) {
+  struct stat file, own;
+  const int companion = open(CompanionOf(path).c_str(), kToRead | O_NOFOLLOW);
+  char beginning[8];
+  if (pread(companion, beginning, sizeof beginning, 0) == sizeof beginning &&
+      IsAppleDouble({beginning, sizeof beginning}) && stat(path.c_str(), &file) == 0) {
+    if (fchown(companion, file.st_uid, file.st_gid) != 0) (void)!fchown(companion, static_cast<uid_t>(-1), file.st_gid);
+    const bool isSameGroup = fstat(companion, &own) == 0 && own.st_gid == file.st_gid;
+    // Unless its owner can read it, the file can't be moved.
+    const mode_t mode = (file.st_mode & (isSameGroup ? 0666 : 0606)) | 0400;
+    fchmod(companion, mode & 0606);  // the list may keep more from the group than the mode does
+    fremovexattr(companion, "system.posix_acl_access");
+    CopyModeAndLists(path, companion, mode, false);
+  }
+  if (companion >= 0) close(companion);
 }
 
 void DeleteResourceFork(const std::string& path) {
@@ -298,7 +317,7 @@ RuntimeObject* CreateResourceFork(const std::string& path, RuntimeObject* item) 
   OpenResources* open = OpenResources::Find(companion);
   auto old = ReadCompanion(companion);
   if (!Note(item, Replace(companion, old, {}))) return nullptr;
-  if (old->empty()) chmod(companion.c_str(), file.st_mode & 0666);  // whoever can't read the file can't read these
+  if (old->empty()) ShareRights(path);
   if (open) open->Clear(companion);
   return OpenResourceFork(path, item);
 }

@@ -15,6 +15,10 @@ bool HoldsResources(const std::string& companion, int32_t* error = nullptr);
 uint32_t ResourceForkLength(const std::string& path);  // 0 without one
 void DeleteResourceFork(const std::string& path);      // left by the file that this one replaced
 
+// Gives the companion, if there is one, its file's owner, group, mode and access lists: whoever can't read the file
+// can't read its resources. As far as this user may: one that belongs to somebody else stays as it is.
+void ShareRights(const std::string& path);
+
 // A ResourceFork object over the resources of that file, with a reference for the caller; null when it has none, or
 // they can't be read. The FolderItem that opened it, if any, tells what failed, also when changes can't be saved.
 RuntimeObject* OpenResourceFork(const std::string& path, RuntimeObject* item = nullptr);

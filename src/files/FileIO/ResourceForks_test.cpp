@@ -4,9 +4,11 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <csignal>
+#include <cstring>
 
 #include "application/RuntimeMain.h"
 #include "files/FileIO/AppleDouble.h"
@@ -19,6 +21,7 @@
 #include "runtime/shutdown.h"
 #include "strings/KOVAstring.h"
 #include "support/InChild.h"
+#include "support/OtherUser.h"
 #include "support/TestFolder.h"
 
 using namespace std::literals;
@@ -130,6 +133,43 @@ TEST(ResourceFork, KeepsAllThroughSaving) {
 
   EXPECT_EQ(Created(path).Count("TEXT"), 0);  // in place of what was there
   EXPECT_EQ(Opened(path).Count("TEXT"), 0);
+}
+
+// Whoever can't read the file can't read its resources.
+TEST(ResourceFork, BelongsToWhoeverHasTheFile) {
+  if (!CanPlayUsers()) GTEST_SKIP() << kNoUsers;
+  TestFolder folder;
+  const std::string path = folder.Write("a", "");
+  ASSERT_EQ(chown(path.c_str(), kUser, kOther) | chmod(path.c_str(), 0640), 0);
+  auto own = [&] {
+    struct stat file {};
+    stat((folder / "._a").c_str(), &file);
+    return file;
+  };
+  Created(path).Close();
+  EXPECT_EQ(own().st_uid, kUser);
+  EXPECT_EQ(own().st_gid, kOther);
+  EXPECT_EQ(own().st_mode & 0777, 0640u);
+
+  // One more user may read and write, but the group may not: the mode alone would let it.
+  struct Entry {
+    uint16_t who, rights;
+    uint32_t id;
+  };
+  const struct {
+    uint32_t version = 2;
+    Entry entries[5] = {{1, 6, ~0u}, {2, 6, 7}, {4, 0, ~0u}, {16, 6, ~0u}, {32, 0, ~0u}};
+  } list;
+  constexpr char kList[] = "system.posix_acl_access";
+  if (setxattr(path.c_str(), kList, &list, sizeof list, 0) != 0) GTEST_SKIP() << "the disk has no lists";
+  ASSERT_EQ(unlink((folder / "._a").c_str()), 0);
+  Created(path).Close();
+  char copied[sizeof list] = {};
+  EXPECT_EQ(getxattr((folder / "._a").c_str(), kList, copied, sizeof copied), ssize_t{sizeof list});
+  EXPECT_EQ(memcmp(copied, &list, sizeof list), 0);
+  ASSERT_EQ(removexattr(path.c_str(), kList), 0);
+  ShareRights(path);
+  EXPECT_LT(getxattr((folder / "._a").c_str(), kList, nullptr, 0), 0);
 }
 
 TEST(ResourceFork, NeedsAnAppleDoubleFile) {

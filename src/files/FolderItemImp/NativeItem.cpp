@@ -196,25 +196,13 @@ int32_t NativeItem::GetPermissions() {
   return NoteSystemResult(lstat(path_.c_str(), &file)) ? static_cast<int32_t>(file.st_mode & 07777) : 0;
 }
 
-bool NativeItem::ChangeRights(const std::function<void(struct stat&)>& change,
-                              int (*apply)(const char* path, const struct stat& wanted)) {
-  struct stat before;
-  if (!NoteSystemResult(lstat(path_.c_str(), &before))) return false;
-  struct stat wanted = before;
-  change(wanted);
-  if (!NoteSystemResult(apply(path_.c_str(), wanted))) return false;
-  const std::string companion = CompanionOf(path_);
-  if (!HoldsResources(companion)) return true;
-  wanted.st_mode = (wanted.st_mode & 0666) | 0400;  // unless its owner can read it, the file can't be moved
-  if (NoteSystemResult(apply(companion.c_str(), wanted))) return true;
-  apply(path_.c_str(), before);
-  return false;
+bool NativeItem::NoteRights(int result) {
+  if (!NoteSystemResult(result)) return false;
+  ShareRights(path_);
+  return true;
 }
 bool NativeItem::SetPermissions(int32_t permissions) {
-  return ChangeRights([&](auto& wanted) { wanted.st_mode = static_cast<mode_t>(permissions); },
-                      [](const char* path, const struct stat& wanted) {
-                        return fchmodat(AT_FDCWD, path, wanted.st_mode & 07777, AT_SYMLINK_NOFOLLOW);
-                      });
+  return NoteRights(fchmodat(AT_FDCWD, path_.c_str(), static_cast<mode_t>(permissions) & 07777, AT_SYMLINK_NOFOLLOW));
 }
 
 namespace {
@@ -234,17 +222,13 @@ bool NativeItem::SetOwner(const string& owner) {
   errno = 0;
   const passwd* user = getpwnam(owner.GetUTF8String().CString());
   if (!user) return !(lastErrorCode = errno ? errno : ENOENT);
-  return ChangeRights(
-      [&](auto& wanted) { wanted.st_uid = user->pw_uid; },
-      [](const char* path, const struct stat& wanted) { return lchown(path, wanted.st_uid, static_cast<gid_t>(-1)); });
+  return NoteRights(lchown(path_.c_str(), user->pw_uid, static_cast<gid_t>(-1)));
 }
 bool NativeItem::SetGroup(const string& name) {
   errno = 0;
   const group* found = getgrnam(name.GetUTF8String().CString());
   if (!found) return !(lastErrorCode = errno ? errno : ENOENT);
-  return ChangeRights(
-      [&](auto& wanted) { wanted.st_gid = found->gr_gid; },
-      [](const char* path, const struct stat& wanted) { return lchown(path, static_cast<uid_t>(-1), wanted.st_gid); });
+  return NoteRights(lchown(path_.c_str(), static_cast<uid_t>(-1), found->gr_gid));
 }
 
 namespace {

@@ -4,7 +4,6 @@
 // follows it, and naming a child of it. A folder's children are sorted by their names' bytes; companions, which hold
 // the resources of other files, aren't among them.
 #pragma once
-#include <functional>
 #include <string>
 
 #include "files/FolderItemImp/FolderItemImp.h"
@@ -89,9 +88,7 @@ class NativeItem final : public FolderItemImp {
   FolderNames::Kind KindAtHand();
   template <class Change>
   bool ChangeAttributes(Change change);
-  // Of the file and its companion: whoever is kept from one is kept from both. Both or none.
-  bool ChangeRights(const std::function<void(struct stat&)>& change,
-                    int (*apply)(const char* path, const struct stat& wanted));
+  bool NoteRights(int result);                         // of a call that changed them
   const FolderNames* ReadNames(FolderNames::Age age);  // null: it is no folder
   bool Transfer(FolderItemImp& destination, int32_t (*work)(const std::string&, const std::string&));
 

@@ -388,17 +388,23 @@ TEST(NativeItem, SharesItsRightsWithItsResources) {
     EXPECT_EQ(Status(folder / name).st_gid, getgrnam("daemon")->gr_gid) << name;
   }
 
-  // Neither changes where one of them belongs to somebody else.
+  // Whatever somebody else puts there, the file can be made private.
   chmod(folder.path().c_str(), 0755);
-  ASSERT_EQ(chown((folder / "file").c_str(), kUser, 0) | chmod((folder / "._file").c_str(), 0644), 0);
-  item->SetPermissions(0644);
-  EXPECT_EQ(InChild([&] {
-              Become(kUser);
-              EXPECT_FALSE(item->SetPermissions(0600));
-              EXPECT_EQ(item->lastErrorCode, EPERM);
-              EXPECT_EQ(item->GetPermissions(), 0644);
-            }).status,
+  const std::string file = folder / "file", companion = folder / "._file", elsewhere = folder / "elsewhere";
+  WriteCompanion(folder, "elsewhere");
+  ASSERT_EQ(chown(file.c_str(), kUser, 0) | chown(companion.c_str(), kOther, 0) | chown(elsewhere.c_str(), kUser, 0),
             0);
+  for (bool isLink : {false, true}) {
+    ASSERT_EQ(chmod(file.c_str(), 0644) | chmod(elsewhere.c_str(), 0644), 0);
+    if (isLink) std::filesystem::remove(companion), std::filesystem::create_symlink(elsewhere, companion);
+    EXPECT_EQ(InChild([&] {
+                Become(kUser);
+                EXPECT_TRUE(item->SetPermissions(0600));
+              }).status,
+              0);
+    EXPECT_EQ(item->GetPermissions(), 0600);
+    EXPECT_EQ(Status(elsewhere).st_mode & 0777, 0644u);
+  }
 }
 
 TEST(NativeItem, HidesExtensions) {

@@ -115,9 +115,16 @@ bool X11Clipboard::WaitForOwner(Exchange which, int type, XEvent& event, int sec
 }
 
 std::optional<std::string> X11Clipboard::Fetch(Exchange which, const std::string& target) {
+  const auto begun = std::chrono::steady_clock::now();
+  end_ = begun + left_.time;
+  auto bytes = left_.bytes && begun < end_ ? FetchAtOnce(which, target) : std::nullopt;
+  left_.time -= std::chrono::steady_clock::now() - begun;
+  return bytes;
+}
+
+std::optional<std::string> X11Clipboard::FetchAtOnce(Exchange which, const std::string& target) {
   ::Display* server = connection_.server;
   const Time asked = connection_.Now();
-  end_ = std::chrono::steady_clock::now() + pasteLimits.time;
   // An answer that comes too late must not get into the next one.
   const std::string place = "QZ_CLIPBOARD_" + std::to_string(unanswered_);
   XConvertSelection(server, Named(which), connection_.Named(target), connection_.Named(place), connection_.helper,
@@ -149,13 +156,15 @@ std::optional<std::string> X11Clipboard::FetchPieces(Exchange which, const std::
     if (event.xproperty.state != PropertyNewValue || event.xproperty.atom != connection_.Named(place)) continue;
     std::string piece = connection_.Property(connection_.helper, place, true);
     if (piece.empty()) return all;
+    left_.bytes -= std::min(left_.bytes, piece.size());
+    if (!left_.bytes) return ++unanswered_, std::nullopt;
     all += piece;
-    if (all.size() > pasteLimits.bytes) return ++unanswered_, std::nullopt;
   }
   return std::nullopt;
 }
 
 std::vector<std::string> X11Clipboard::Types(Exchange which) {
+  left_ = pasteLimits;
   std::vector<std::string> types;
   for (auto& [type, offered] : data_[which]) types.push_back(type);
   if (!types.empty()) return types;

@@ -12,7 +12,8 @@
 #include "platform/display/X11Connection.h"
 
 namespace qz {
-// What another program still sends by then, or beyond that size, is given up: it may never end.
+// What another program still sends by then, or beyond that size, is given up: it may never end. For all types of one
+// content together: asking for the list of them begins anew.
 struct PasteLimits {
   std::chrono::steady_clock::duration time = std::chrono::seconds(30);
   size_t bytes = 1 << 30;
@@ -44,13 +45,15 @@ class X11Clipboard {
   void StartTransfer(Transfer transfer);
   bool GoOn(const XPropertyEvent& event);
   std::optional<std::string> Fetch(Exchange which, const std::string& target);
+  std::optional<std::string> FetchAtOnce(Exchange which, const std::string& target);
   std::optional<std::string> FetchPieces(Exchange which, const std::string& place);
   bool WaitForOwner(Exchange which, int type, XEvent& event, int seconds);
 
   X11Connection& connection_;
   std::map<Exchange, ClipboardData> data_;  // of those that are ours
   std::list<Transfer> transfers_;
-  int unanswered_ = 0;                         // questions, whose answers may still come
-  std::chrono::steady_clock::time_point end_;  // of the latest one
+  int unanswered_ = 0;  // questions, whose answers may still come
+  PasteLimits left_;
+  std::chrono::steady_clock::time_point end_;  // of the latest question
 };
 }  // namespace qz

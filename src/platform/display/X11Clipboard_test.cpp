@@ -102,6 +102,7 @@ TEST(X11Clipboard, GivesUpWhatNeverEnds) {
     XSetSelectionOwner(owner.server, clipboard, owner.helper, CurrentTime);
     XSync(owner.server, False);
     std::atomic<bool> isOver = false;
+    std::atomic<int> questions = 0;
     std::thread sending([&] {
       while (!isOver) {
         XEvent event;
@@ -116,7 +117,10 @@ TEST(X11Clipboard, GivesUpWhatNeverEnds) {
         if (event.type == SelectionRequest) {
           const XSelectionRequestEvent& request = event.xselectionrequest;
           XSelectInput(owner.server, request.requestor, PropertyChangeMask);
-          owner.SetNumbers(request.requestor, request.property, owner.Named("INCR"), {1000});
+          if (request.target == owner.Named("TARGETS"))
+            owner.SetNumbers(request.requestor, request.property, XA_ATOM, {static_cast<long>(text)});
+          else
+            ++questions, owner.SetNumbers(request.requestor, request.property, owner.Named("INCR"), {1000});
           XEvent answer{};
           answer.xselection = {SelectionNotify,  0,           0, nullptr, request.requestor, clipboard, request.target,
                                request.property, request.time};
@@ -125,12 +129,15 @@ TEST(X11Clipboard, GivesUpWhatNeverEnds) {
         XFlush(owner.server);
       }
     });
-    EXPECT_FALSE(display->Clipboard("text/plain"));
+    EXPECT_EQ(display->ClipboardTypes(), std::vector<std::string>{"text/plain"});
+    for (const char* type : {"text/plain", "text/html"}) EXPECT_FALSE(display->Clipboard(type));
+    EXPECT_EQ(questions, 1) << "the limit is for all types together";
     isOver = true;
     sending.join();
   }
   pasteLimits = usual;
   server.Run("printf more | xclip -selection clipboard -i 2>/dev/null");
+  display->ClipboardTypes();
   EXPECT_EQ(display->Clipboard("text/plain"), "more");
 }
 

@@ -7,8 +7,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <string>
 
 #include "platform/LockFile.h"
@@ -216,12 +218,31 @@ TEST(Mutex, TakesNoFileOfAnotherUser) {
   if (!CanPlayUsers()) GTEST_SKIP() << kNoUsers;
   const std::string name = "qzruntime-test-" + std::to_string(getpid());
   const std::string path = "/tmp/qzruntime-" + std::to_string(kUser) + "-mutex-" + name;
-  for (mode_t mode : {0666, 0600}) {
-    UserProcess other(kOther, [&] {
-      const int file = open(path.c_str(), O_RDWR | O_CREAT, 0600);
-      fchmod(file, mode);
-      flock(file, LOCK_EX);
-    });
+  const std::string notes = "/tmp/" + name;
+  auto make = [](const std::string& file, mode_t mode) {
+    const int made = open(file.c_str(), O_RDWR | O_CREAT, 0600);
+    fchmod(made, mode);
+    return made;
+  };
+  struct {
+    const char* what;
+    std::function<void()> work;
+    std::string told = " belongs to 54322";
+  } cases[] = {{"open to all", [&] { flock(make(path, 0666), LOCK_EX); }},
+               {"closed", [&] { flock(make(path, 0600), LOCK_EX); }},
+               {"whoever opens it has to wait",
+                [&] {
+                  signal(SIGIO, SIG_IGN);
+                  fcntl(make(path, 0666), F_SETLEASE, F_WRLCK);
+                }},
+               {"one of this user's own files",
+                [&] { (void)!link(notes.c_str(), path.c_str()), flock(open(path.c_str(), O_RDWR), LOCK_EX); },
+                " may have been put there by others"}};
+  close(make(notes, 0666));
+  ASSERT_EQ(chown(notes.c_str(), kUser, kUser), 0);
+  for (auto& each : cases) {
+    UserProcess other(kOther, each.work);
+    const Clock::Span begun = Clock::Now();
     const Ended ended = InChild([&] {
       Become(kUser);
       Object mutex = New(MutexClass());
@@ -229,10 +250,12 @@ TEST(Mutex, TakesNoFileOfAnotherUser) {
       EXPECT_FALSE(MutexTryLock(mutex.get()));
       EXPECT_EQ(ErrorNumber([&] { MutexLock(mutex.get()); }), 5);
     });
+    EXPECT_LT(Clock::Now() - begun, std::chrono::seconds(10)) << each.what;
     EXPECT_EQ(ended.status, 0) << ended.errors;
-    EXPECT_EQ(ended.errors, path + " belongs to 54322, so it isn't used.\n");
+    EXPECT_EQ(ended.errors, path + each.told + ", so it isn't used.\n") << each.what;
     std::filesystem::remove(path);
   }
+  std::filesystem::remove(notes);
 }
 }  // namespace
 }  // namespace qz

@@ -60,7 +60,8 @@ QZ_EXPORT void fileMacTypeSetter(RuntimeObject* item, intptr_t parameter, string
 QZ_EXPORT stringStorage* fileMacCreatorGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT void fileMacCreatorSetter(RuntimeObject* item, intptr_t parameter, stringStorage* creator);
 
-/* Here LastErrorCode is the system's own error number. The file's resources change with it. */
+/* Here LastErrorCode is the system's own error number. The file's resources change with it, unless they are another
+ * user's. */
 QZ_EXPORT stringStorage* FolderItemOwnerGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT void FolderItemOwnerSetter(RuntimeObject* item, intptr_t parameter, stringStorage* owner);
 QZ_EXPORT stringStorage* FolderItemGroupGetter(RuntimeObject* item, intptr_t parameter);
