@@ -130,6 +130,7 @@ QZ_EXPORT void RuntimeRegisterAppObject(RuntimeObject* application) {
   application = application ? RuntimeLockObject(application) : CreateInstance(ApplicationClass());
   RuntimeUnlockObject(std::exchange(gApplicationObject, application));
   RebuildMacMenuBar();
+  LaunchID();  // before Open, which may start programs
   JoinSession(IsAppShuttingDown);
   new SessionsEnd;
   FinishRegistration();

@@ -11,6 +11,8 @@
 #include "strings/KOVAstring.h"
 #include "support/Alerts.h"
 #include "support/InChild.h"
+#include "support/Subclass.h"
+#include "ui/application.h"
 
 namespace qz {
 namespace {
@@ -29,6 +31,20 @@ TEST(StartUp, IsSilentAndSetsTheGlobals) {
   });
   EXPECT_EQ(ended.status, 0);
   EXPECT_EQ(ended.output + ended.errors, "");
+}
+
+TEST(StartUp, LeavesOpenNoLaunchToHandOn) {
+  const Ended ended = InChild([] {
+    setenv("DESKTOP_STARTUP_ID", "17-host_TIME1234", 1);
+    RuntimeInit();
+    RuntimeInitExternalClasses();
+    RuntimeClass* itsClass = Subclass(
+        "App", ApplicationClass(),
+        {On(ApplicationHooks.Open, [](RuntimeObject*) { puts(getenv("DESKTOP_STARTUP_ID") ? "left" : "taken"); })});
+    RuntimeRegisterAppObject(Object::Adopt(RuntimeNewObject(itsClass)).get());
+    exit(0);
+  });
+  EXPECT_EQ(ended.output, "taken\n") << "programs that are started there would answer it, too";
 }
 
 class Task : public runShutdownTask {

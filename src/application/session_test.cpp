@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <unistd.h>
 
 #include <cstdio>
@@ -157,6 +159,45 @@ TEST_F(Session, MayBeContinuedByOthers) {
   EXPECT_EQ(ended.status, 0) << ended.errors;
   EXPECT_EQ(ended.output, "asked\n");
   EXPECT_TRUE(manager.News().ends_with("\nleft\n")) << manager.News();
+}
+
+// Also when the user consents afterwards: he has answered that the session goes on.
+TEST_F(Session, MayGoOnWhileTheApplicationAsks) {
+  const Ended ended = Run([&] {
+    works = [&] {
+      manager.Await("saved\n");
+      refuses = [&] {
+        manager.Tell('c');
+        manager.Await("saved\n");
+        return puts("asked"), false;
+      };
+      manager.Tell('e');
+      GoOn();
+      puts("goes on");
+      refuses = [] { return puts("asked again"), false; };
+      manager.Tell('e');
+    };
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+  EXPECT_EQ(ended.output, "asked\ngoes on\nasked again\n");
+  EXPECT_TRUE(manager.News().ends_with("asks\ngoes on\nsaved\nleft\n")) << manager.News();
+}
+
+TEST_F(Session, HoldsNobodyUpWhenItsManagerHangs) {
+  TestFolder folder;
+  const std::string place = folder / "manager";
+  sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
+  place.copy(address.sun_path, sizeof address.sun_path - 1);
+  const int listener = socket(AF_UNIX, SOCK_STREAM, 0);
+  ASSERT_EQ(bind(listener, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+  ASSERT_EQ(listen(listener, 1), 0);
+  char host[256];
+  gethostname(host, sizeof host);
+  setenv("SESSION_MANAGER", ("unix/" + std::string(host) + ":" + place).c_str(), 1);
+  EXPECT_EQ(Run([] { works = [] { puts("works"), ApplicationQuit(nullptr, 0); }; }).output, "works\nasked\n");
+  const int caller = accept4(listener, nullptr, nullptr, SOCK_NONBLOCK);
+  EXPECT_GE(caller, 0) << "it has asked for the session";
+  close(caller), close(listener);
 }
 
 TEST_F(Session, MayLoseItsManager) {

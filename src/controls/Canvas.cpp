@@ -190,7 +190,7 @@ QZ_EXPORT RuntimeObject* canvasGraphicsGetter(RuntimeObject* canvas, intptr_t) {
   if (!kept) kept = NewGraphics(nullptr);
   if (!kept) return nullptr;
   if (const Graphics* context = ContextOf(kept); !context || context->OwnerPane() != pane)  // its window was reopened
-    ExchangeContext(kept, pane->getGraphics());
+    SetContext(kept, pane->getGraphics());
   pane->ClipKeptGraphics();
   return RuntimeLockObject(kept);
 }

@@ -9,6 +9,7 @@
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimePagePanel.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
+#include "qzruntime/graphics/runPicture.h"
 #include "support/ControlWindow.h"
 #include "support/Subclass.h"
 
@@ -152,6 +153,26 @@ TEST_F(Canvases, ArePaintedWithTheirWindow) {
   EXPECT_EQ(size, (Place{100, 60}));
   Yield();
   EXPECT_EQ(ColorAt(60, 60), 0xFF0000u) << "the window is as it was";
+}
+
+TEST_F(Canvases, MayReleaseThePictureThatTheyAreDrawnInto) {
+  for (bool isWindow : {false, true}) {
+    auto picture = Object::Adopt(newPicture(150, 100, 32));
+    auto graphics = Object::Adopt(pictureGraphicsGetter(picture.get(), 0));
+    graphicsForeColorSetter(graphics.get(), 0, 0xFF0000);
+    graphicsTextSizeSetter(graphics.get(), 0, 30);
+    fatal = "Paint";
+    end = [&] {
+      EXPECT_EQ(graphicsTextSizeGetter(kept.get(), 0), 12) << "as on the screen";
+      picture = {};
+    };
+    if (isWindow)
+      formDrawInto(window, graphics.get(), 0, 0, 0);
+    else
+      RuntimeControlDrawInto(canvas.get(), graphics.get(), 0, 0);
+    EXPECT_FALSE(end);
+    EXPECT_EQ(graphicsWidthGetter(graphics.get(), 0), 0);
+  }
 }
 
 TEST_F(Canvases, AreDrawnOnBetweenPaints) {

@@ -177,7 +177,7 @@ QZ_EXPORT void RuntimeSetFocus(RuntimeObject* control) {
 // ---- Drawing ----
 
 QZ_EXPORT void RuntimeControlDrawInto(RuntimeObject* control, RuntimeObject* graphics, int32_t left, int32_t top) {
-  Graphics* context = graphics ? ContextOf(graphics) : nullptr;
+  const auto context = graphics ? HoldContextOf(graphics) : nullptr;
   if (!PaneOf(control) || !context) return;
   const Place corner = OffsetOf(graphics);
   PaneOf(control)->DrawIntoOffscreen(*context, left + corner.h, top + corner.v);

@@ -130,15 +130,23 @@ ObjectDefinition* GraphicsClass() {
 
 RuntimeObject* NewGraphics(std::unique_ptr<Graphics> context) {
   RuntimeObject* graphics = CreateInstance(GraphicsClass());
-  if (graphics) ExchangeContext(graphics, std::move(context));
+  if (graphics) SetContext(graphics, std::move(context));
   return graphics;
 }
 
-std::unique_ptr<Graphics> ExchangeContext(RuntimeObject* graphics, std::unique_ptr<Graphics> context) {
-  return std::unique_ptr<Graphics>(std::exchange(Instance<RuntimeGraphics>(graphics)->context, context.release()));
+void SetContext(RuntimeObject* graphics, std::shared_ptr<Graphics> context) {
+  auto* const next = context ? new std::shared_ptr(std::move(context)) : nullptr;
+  delete std::exchange(Instance<RuntimeGraphics>(graphics)->context, next);
 }
 
-Graphics* ContextOf(RuntimeObject* graphics) { return Instance<RuntimeGraphics>(graphics)->context; }
+Graphics* ContextOf(RuntimeObject* graphics) {
+  const auto* context = Instance<RuntimeGraphics>(graphics)->context;
+  return context ? context->get() : nullptr;
+}
+std::shared_ptr<Graphics> HoldContextOf(RuntimeObject* graphics) {
+  const auto* context = Instance<RuntimeGraphics>(graphics)->context;
+  return context ? *context : nullptr;
+}
 
 Place OffsetOf(RuntimeObject* graphics) {
   const Rect extent = ExtentOf(graphics);
@@ -151,10 +159,13 @@ void FirePaint(const Event<void(RuntimeObject*)>& paint, RuntimeObject* object, 
   const GraphicsClipSaver clip(context);
   context.ClipRect(place);
   const DrawingState before = context.State();
+  DrawingState usual;
+  usual.origin = before.origin;
+  context.SetState(usual);
   Instance<RuntimeGraphics>(graphics.get())->painted = &place;
-  ExchangeContext(graphics.get(), std::unique_ptr<Graphics>(&context));  // only lent
+  SetContext(graphics.get(), std::shared_ptr<Graphics>(std::shared_ptr<Graphics>(), &context));  // only lent
   paint.Fire(object, graphics.get());
-  ExchangeContext(graphics.get(), nullptr).release();  // the application may keep the object
+  SetContext(graphics.get(), nullptr);  // the application may keep the object
   Instance<RuntimeGraphics>(graphics.get())->painted = nullptr;
   context.SetState(before);
 }
@@ -181,7 +192,7 @@ void PictureSpan::CutToPort(int32_t offset) {
   Keep(from, std::clamp(pixelAt(INT16_MAX), from + 1, partLength));
 }
 
-QZ_EXPORT void RuntimeGraphicsDestructor(RuntimeObject* graphics) { ExchangeContext(graphics, nullptr); }
+QZ_EXPORT void RuntimeGraphicsDestructor(RuntimeObject* graphics) { SetContext(graphics, nullptr); }
 QZ_EXPORT void EnableCoreGraphicsTextOnOSX() { gDrawOSXTextCoreGraphics = 1; }
 
 // ---- Properties ----

@@ -6,7 +6,7 @@
 namespace qz {
 struct RuntimeGraphics {
   RuntimeObject object;
-  Graphics* context;                    // owned; while there is none, the object draws nothing
+  std::shared_ptr<Graphics>* context;   // owned; while there is none, the object draws nothing
   const Rect* painted;                  // what a Paint event draws with it; null: all of the context's pane
   int32_t copies, firstPage, lastPage;  // of a print job
 };
@@ -14,16 +14,17 @@ struct RuntimeGraphics {
 ObjectDefinition* GraphicsClass();
 
 RuntimeObject* NewGraphics(std::unique_ptr<Graphics> context);  // for the caller; null without memory
-// Gives it another context, or none, and answers the one before: an application may keep the object for longer than
-// there is something to draw on.
-std::unique_ptr<Graphics> ExchangeContext(RuntimeObject* graphics, std::unique_ptr<Graphics> context);
+// Gives it another context, or none: an application may keep the object for longer than there is something to draw on.
+void SetContext(RuntimeObject* graphics, std::shared_ptr<Graphics> context);
 Graphics* ContextOf(RuntimeObject* graphics);  // null: it has none
+// For drawing that calls the application, which may release the object and its picture meanwhile.
+std::shared_ptr<Graphics> HoldContextOf(RuntimeObject* graphics);
 
 // Where the object's (0, 0) lies for its context: at the top left of the pane, or of what a Paint event draws.
 Place OffsetOf(RuntimeObject* graphics);
 
 // Fires a Paint event of a window or a canvas, which lies there in the context: on the screen, a picture or a page. The
-// application's Graphics has that corner and that size, and draws nowhere else.
+// application's Graphics has that corner and that size, begins with the usual settings, and draws nowhere else.
 void FirePaint(const Event<void(RuntimeObject*)>& paint, RuntimeObject* object, Graphics& context, Rect place);
 
 // One direction, across or down, in which a part of a picture is drawn.

@@ -135,7 +135,7 @@ QZ_EXPORT void PictureConstructor(RuntimeObject* picture, int32_t width, int32_t
 QZ_EXPORT void RuntimePictureDestructor(RuntimeObject* object) {
   PictureObject& picture = *Picture(object);
   const Object graphics = Object::Adopt(std::exchange(picture.graphics, nullptr));
-  if (graphics) ExchangeContext(graphics.get(), nullptr);  // another picture may go on with the image
+  if (graphics) SetContext(graphics.get(), nullptr);  // another picture may go on with the image
   RuntimeUnlockObject(std::exchange(picture.mask, nullptr));
   UnlockDrawable(std::exchange(picture.image, nullptr));
   RuntimeUnlockObject(std::exchange(picture.objects, nullptr));

@@ -77,6 +77,12 @@ int32_t ProcessAtEnd(int descriptor) {
   return peer ? peer->pid : 0;
 }
 
+std::string& LaunchID() {
+  static auto& kept = *new std::string;
+  if (const char* id = getenv("DESKTOP_STARTUP_ID")) kept = id, unsetenv("DESKTOP_STARTUP_ID");
+  return kept;
+}
+
 const std::string& ExecutablePath() {
   std::error_code none;
   static const auto& path = *new std::string(std::filesystem::read_symlink("/proc/self/exe", none).string());

@@ -17,6 +17,10 @@ void IgnoreFailedWrites();
 bool IsOfThisUser(int descriptor);     // the process at the other end of a local connection
 int32_t ProcessAtEnd(int descriptor);  // its ID; 0: the system doesn't tell
 
+// By which the desktop knows this start until a window answers it; empty: it doesn't wait. From the first call on it
+// isn't in the environment any more: what we start has another one.
+std::string& LaunchID();
+
 const std::string& ExecutablePath();  // as of the start; empty when the system doesn't tell
 
 // For lack of something that it needs, which is told on standard error. First files and databases are closed, while the

@@ -9,6 +9,7 @@
 #include "platform/ByteOrder.h"
 #include "platform/process.h"
 #include "platform/toolbox/Resources.h"
+#include "platform/toolbox/SessionManager.h"
 #include "qzruntime/application/yielding.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "qzruntime/runtime/accessors.h"
@@ -159,7 +160,7 @@ namespace {
 // An exception that leaves the event is no consent: here documents are saved.
 bool RefusesToClose(RuntimeObject* application) {
   auto cancel = ApplicationHooks.CancelClose.Fire(application);
-  return cancel.result || cancel.raised;
+  return cancel.result || cancel.raised || IsQuitWithdrawn();
 }
 
 void Quit(bool raise) {

@@ -10,12 +10,21 @@
 
 #include "platform/process.h"
 
+// After all others.
+#include <X11/Xlibint.h>
+
 namespace qz {
 namespace {
 // Most errors are no faults: a window that was closed from outside, a selection whose owner ended.
 unsigned long lastRefused;
 int NoteError(::Display*, XErrorEvent* error) { return lastRefused = error->serial, 0; }
 int GoOn(::Display*) { return 0; }  // the default ends the process at once
+
+// When the server has gone, Xlib still collects requests, up to a full buffer: the next one would end the process.
+int ForgetLostRequests(::Display* server) {
+  if (server->flags & XlibDisplayIOError) server->bufptr = server->buffer;
+  return 0;
+}
 }  // namespace
 
 X11Connection::X11Connection(::Display* server)
@@ -30,9 +39,11 @@ X11Connection::X11Connection(::Display* server)
       [](::Display*, void* connection) {
         auto& self = *static_cast<X11Connection*>(connection);
         self.isLost_ = true;
+        ForgetLostRequests(self.server);
         if (self.endsInXlib_) self.EndProcess();
       },
       this);
+  XSetAfterFunction(server, ForgetLostRequests);
   XSelectInput(server, helper, PropertyChangeMask);
   descriptor_.Want(true, false);
 }
@@ -83,10 +94,8 @@ void X11Connection::SetBytes(Window window, Atom property, Atom type, std::strin
                   reinterpret_cast<const unsigned char*>(bytes.data()), static_cast<int>(bytes.size()));
 }
 
-// Xlib takes numbers bit by bit, and would never end when its buffer is full and the server has gone.
+// Xlib takes numbers bit by bit, and would never end when they don't fit into its buffer and the server has gone.
 void X11Connection::SetNumbers(Window window, Atom property, Atom type, const std::vector<long>& numbers) {
-  XFlush(server);
-  if (isLost_) return;
   XChangeProperty(server, window, property, type, 32, PropModeReplace,
                   reinterpret_cast<const unsigned char*>(numbers.data()), static_cast<int>(numbers.size()));
 }
@@ -115,6 +124,26 @@ Time X11Connection::Now() {
 void X11Connection::ShowAtOnce() {
   XFlush(server);
   KeepAwake();  // it reads while the server takes nothing
+}
+
+constexpr size_t kSoonThrough = 64 << 10;  // bytes
+
+void X11Connection::AwaitSentPixels() {
+  if (sentBytes_ < kSoonThrough) return;
+  sentBytes_ = 0;
+  pollfd connection{ConnectionNumber(server), POLLIN, 0};
+  // It reads, too, also while events wait already.
+  for (XFlush(server); !isLost_ && LastKnownRequestProcessed(server) < sentUntil_; XFlush(server))
+    poll(&connection, 1, -1);
+  KeepAwake();
+}
+
+// A change of a property tells that the server has come so far.
+void X11Connection::CountSentPixels(size_t bytes) {
+  sentBytes_ += bytes;
+  if (sentBytes_ < kSoonThrough) return;
+  sentUntil_ = NextRequest(server);
+  XChangeProperty(server, helper, Named("QZ_SENT"), XA_INTEGER, 8, PropModeReplace, nullptr, 0);
 }
 
 void X11Connection::KeepAwake() {

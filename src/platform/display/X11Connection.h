@@ -41,12 +41,18 @@ class X11Connection {
   Time Now();                                            // by the server's clock
   // Sends what Xlib holds back until somebody asks for input: first a handler may work for long.
   void ShowAtOnce();
+  // Around pixels that are sent. On a slow line they would pile up, and what the user does last be seen last: so one
+  // picture is under way at a time, and the next one waits for it.
+  void AwaitSentPixels();
+  void CountSentPixels(size_t bytes);
   // After an answer of the server: Xlib may have read events with it, which nothing else would announce.
   void KeepAwake();
 
  private:
   Watched descriptor_;
   bool isLost_ = false, endsInXlib_ = false;
+  size_t sentBytes_ = 0;         // since the server was waited for
+  unsigned long sentUntil_ = 0;  // the request that followed them
   std::map<std::string, Atom> atoms_;
 };
 }  // namespace qz

@@ -20,9 +20,8 @@ X11Display::X11Display(Server* server, Visual* visual)
       visual_(visual),
       colors_(XCreateColormap(server, root_, visual, AllocNone)),
       desktop_(ReadDesktopSettings(connection_)),
-      scale_(desktop_.Scale()) {
-  if (const char* id = getenv("DESKTOP_STARTUP_ID")) launchID_ = id;
-  unsetenv("DESKTOP_STARTUP_ID");  // what we start has another one
+      scale_(desktop_.Scale()),
+      launchID_(std::exchange(LaunchID(), {})) {
   Pixmap sample = XCreatePixmap(server, root_, 1, 1, 24);
   context_ = XCreateGC(server, sample, 0, nullptr);
   XFreePixmap(server, sample);

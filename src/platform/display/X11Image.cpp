@@ -122,8 +122,9 @@ void X11Image::Put(Window window, GC context, const Box& part) {
   if (width <= 0 || height <= 0) return;
   if (drawn_) Reduce({x, y, width, height});
   if (isShared_)
-    XShmPutImage(connection_.server, window, context, image_, x, y, x, y, width, height, False);
-  else
-    XPutImage(connection_.server, window, context, image_, x, y, x, y, width, height);
+    return void(XShmPutImage(connection_.server, window, context, image_, x, y, x, y, width, height, False));
+  connection_.AwaitSentPixels();
+  XPutImage(connection_.server, window, context, image_, x, y, x, y, width, height);
+  connection_.CountSentPixels(size_t{4} * static_cast<size_t>(width) * static_cast<size_t>(height));
 }
 }  // namespace qz

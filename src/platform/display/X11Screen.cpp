@@ -1,3 +1,5 @@
+#include <pango/pango-font.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -120,8 +122,11 @@ DesktopSettings ReadDesktopSettings(X11Connection& connection) {
 }
 
 X11Scale DesktopSettings::Scale() const {
-  constexpr double kSteps = 4, kPlainDots = 96, kPlainPoints = 12;
-  const int points = atoi(fontName.c_str() + fontName.rfind(' ') + 1);  // 0: the name stands alone
+  constexpr double kSteps = 4, kPlainDots = 96, kPlainPoints = 12, kPointsOfInch = 72;
+  PangoFontDescription* font = pango_font_description_from_string(fontName.c_str());
+  double points = pango_font_description_get_size(font) / double{PANGO_SCALE};  // 0: the name stands alone
+  if (pango_font_description_get_size_is_absolute(font)) points *= kPointsOfInch / dotsPerInch;
+  pango_font_description_free(font);
   const double scale = dotsPerInch / kPlainDots * std::max(points / kPlainPoints, 1.0);
   return {std::clamp(std::floor(scale * kSteps) / kSteps, 1.0, 4.0)};
 }

@@ -62,10 +62,20 @@ TEST(DesktopSettings, MakeAllAsLargeAsTheLetters) {
   const struct {
     const char* font;
     double dots, scale;
-  } cases[] = {
-      {"", 96, 1},          {"Cantarell 11", 96, 1}, {"Noto Sans,  10", 144, 1.5}, {"Cantarell Bold 18", 96, 1.5},
-      {"Sans 14", 96, 1},   {"Sans 15", 96, 1.25},   {"Sans 18", 192, 3},          {"Sans 72", 96, 4},
-      {"Cantarell", 96, 1}, {"Sans 12", 60, 1}};
+  } cases[] = {{"", 96, 1},
+               {"Cantarell 11", 96, 1},
+               {"Noto Sans,  10", 144, 1.5},
+               {"Cantarell Bold 18", 96, 1.5},
+               {"Sans 14", 96, 1},
+               {"Sans 15", 96, 1.25},
+               {"Sans 18", 192, 3},
+               {"Sans 72", 96, 4},
+               {"Cantarell", 96, 1},
+               {"Sans 12", 60, 1},
+               {"DejaVu Sans 18 @wght=400", 96, 1.5},
+               {"Sans 18px", 96, 1},
+               {"Sans 24px", 96, 1.5},
+               {"Sans 24px", 48, 1.5}};
   for (auto& c : cases) EXPECT_EQ((DesktopSettings{c.font, c.dots}).Scale().factor, c.scale) << c.font;
 }
 

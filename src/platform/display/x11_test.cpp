@@ -393,5 +393,42 @@ TEST(X11Display, EndsTheProgramWithoutAServer) {
   EXPECT_EQ(ended.output, "shutdown\n");
   EXPECT_EQ(ended.errors, "The X server has gone, and this program's windows with it.\n");
 }
+
+TEST(X11Display, MayGoWhileAHandlerWorks) {
+  for (const char* options : {"", "-extension MIT-SHM"}) {
+    const Ended ended = InChild([&] {
+      XServer server(24, options);
+      auto frame = TheDisplay().MakeFrame({.bounds = {100, 100, 300, 200}});
+      frame->Show(true);
+      server.Kill();
+      for (int i = 0; i < 1000; ++i) {
+        frame->SetTitle("Exporting record " + std::to_string(i));
+        frame->Present(nullptr);
+      }
+      TheDisplay().MakeFrame({.bounds = {100, 100, 300, 200}})->Show(true);
+      puts("saved");
+      Await(TheDisplay(), Input::kCall);
+    });
+    EXPECT_EQ(ended.status, 1) << options;
+    EXPECT_EQ(ended.output, "saved\n");
+    EXPECT_EQ(ended.errors, "The X server has gone, and this program's windows with it.\n");
+  }
+}
+
+// Each waits for the one before it, also while nobody takes the events that come meanwhile.
+TEST(X11Display, SendsPicturesWhileAHandlerWorks) {
+  XServer server(24, "-extension MIT-SHM");
+  auto display = NewX11Display();
+  auto frame = display->MakeFrame({.bounds = {100, 100, 600, 400}});
+  frame->Show(true);
+  for (uint32_t color : {0xFF0000, 0x00FF00, 0x0000FF, 0x123456}) {
+    theme::Fill(frame->Pixels(), color);
+    frame->Present(nullptr);
+  }
+  const Surface screen = display->Snapshot();
+  const unsigned char* row =
+      cairo_image_surface_get_data(screen.get()) + 499 * cairo_image_surface_get_stride(screen.get());
+  EXPECT_EQ(reinterpret_cast<const uint32_t*>(row)[699] & 0xFFFFFF, 0x123456u);
+}
 }  // namespace
 }  // namespace qz

@@ -94,7 +94,15 @@ GrafPort::Pixels GrafPort::Direct() {
 
 void GrafPort::Touch(const Rect& drawn) {
   if (!show) return;
-  touched_ = UnionRgn(touched_, OffsetRgn(SectRgn(Open(), Region(drawn)), -bounds_.left, -bounds_.top));
+  const Region& open = Open();
+  const int dh = -bounds_.left, dv = -bounds_.top;
+  const Rect seen = OffsetRect(SectRect(drawn, GetRegionBounds(open)), dh, dv);
+  if (EmptyRect(seen)) return;
+  // Small drawings come by the thousand, mostly where something has been drawn already.
+  const cairo_rectangle_int_t box{seen.left, seen.top, seen.right - seen.left, seen.bottom - seen.top};
+  if (!EmptyRgn(touched_) && cairo_region_contains_rectangle(ToCairo(touched_), &box) == CAIRO_REGION_OVERLAP_IN)
+    return;
+  touched_ = UnionRgn(touched_, OffsetRgn(SectRgn(open, Region(drawn)), dh, dv));
   constexpr int kMostParts = 32;  // with more, showing what lies between them costs less than keeping them apart
   if (!EmptyRgn(touched_) && cairo_region_num_rectangles(ToCairo(touched_)) > kMostParts)
     touched_ = Region(GetRegionBounds(touched_));

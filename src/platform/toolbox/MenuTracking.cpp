@@ -200,8 +200,9 @@ void Tracking::Follow(Point at, bool isResting) {
 void Tracking::Press(Point at) {
   isAnotherClick_ = true;
   const std::optional<size_t> title = TitleAt(at);
-  isDone_ = !LevelAt(at) && (!title || title == title_);
-  if (!isDone_) Follow(at, true);
+  if (LevelAt(at) || (title && title != title_)) return Follow(at, true);
+  Close();
+  while (StillDown()) continue;  // until then no other program has the mouse, and our caller may work for long
 }
 
 void Tracking::Release(Point at) {

@@ -300,6 +300,9 @@ TEST_F(Menus, AreChosenOnADesktop) {
     for (Run(); chosen.empty() && Clock::Now() < end; Run()) WaitUntil(end);
     EXPECT_EQ(std::exchange(chosen, {}), Commands{2}) << use;
   }
+  server.RunBeside("xdotool mousemove 400 250 sleep 0.2 mousedown 1 sleep 0.2 mouseup 1");
+  EXPECT_FALSE(PopUpMenuSelect(edit, {150, 200}));
+  EXPECT_FALSE(Button()) << "while it is down no other program has the mouse, and the caller may work for long";
   DisposeWindow(std::exchange(window, nullptr));
 }
 }  // namespace

@@ -1,11 +1,14 @@
 #include "platform/toolbox/SessionManager.h"
 
 #include <poll.h>
+#include <signal.h>
 #include <unistd.h>
 
 #include <array>
+#include <atomic>
 #include <cstdlib>
 #include <string>
+#include <thread>
 #include <utility>
 
 #include "platform/display/Display.h"
@@ -43,18 +46,19 @@ const SessionLibrary& Sm() {
   return library;
 }
 
+bool (*isEnding)();              // as JoinSession got it; null: nobody has called it yet
+std::atomic<SmcConn> connected;  // by the thread that has asked for it, until somebody follows the session
+
 class Session {
  public:
-  Session(SmcConn connection, bool (*isEnding)())
-      : connection_(connection),
-        descriptor_(Sm().IceConnectionNumber(Sm().SmcGetIceConnection(connection))),
-        isEnding_(isEnding) {
+  explicit Session(SmcConn connection)
+      : connection_(connection), descriptor_(Sm().IceConnectionNumber(Sm().SmcGetIceConnection(connection))) {
     descriptor_.Want(true, false);
     Describe();
   }
   ~Session() {
-    if (mayAsk_) Sm().SmcInteractDone(connection_, False);
-    if (isOwed_) Sm().SmcSaveYourselfDone(connection_, True);
+    if (end_ == End::kMayAsk) Sm().SmcInteractDone(connection_, False);
+    if (IsOwed()) Sm().SmcSaveYourselfDone(connection_, True);
     Sm().SmcCloseConnection(connection_, 0, nullptr);
   }
   Session(const Session&) = delete;
@@ -64,18 +68,24 @@ class Session {
   bool TakeMessages();  // false: the manager has gone
   void AskToQuit();     // if it shall, and may
   void HasAnswered();
+  bool IsQuitWithdrawn() const { return isAsking_ && (end_ == End::kNone || end_ == End::kWaits); }
 
  private:
   void Describe();
   void Save(bool endsSession, int mayInteract);
+  void Cancel();
+  bool IsOwed() const { return end_ == End::kWaits || end_ == End::kMayAsk || end_ == End::kAgreed; }
 
   const SmcConn connection_;
   Watched descriptor_;
-  bool (*const isEnding_)();
-  bool isOwed_ = false;    // the manager waits until all is saved
-  bool mayAsk_ = false;    // the user: one program after the other does
-  bool isDying_ = false;   // the session ends whatever is answered, and nobody has been asked
-  bool isAsking_ = false;  // the request to quit isn't answered yet
+  enum class End {  // of the session. From kWaits to kAgreed its manager waits until all is saved
+    kNone,
+    kWaits,   // for its turn to ask the user: one program after the other does
+    kMayAsk,  // that is, the application to quit
+    kAgreed,
+    kComes  // whatever is answered
+  } end_ = End::kNone;
+  bool isAsking_ = false;  // the request to quit isn't answered yet, perhaps from before
 };
 Session* session;  // null: there is none
 
@@ -84,12 +94,9 @@ SmcCallbacks Session::Callbacks() {
   calls.save_yourself.callback = [](SmcConn, SmPointer, int, Bool endsSession, int mayInteract, Bool) {
     session->Save(endsSession, mayInteract);
   };
-  calls.die.callback = [](SmcConn, SmPointer) { session->isDying_ = !session->isAsking_; };
+  calls.die.callback = [](SmcConn, SmPointer) { session->end_ = End::kComes; };
   calls.save_complete.callback = [](SmcConn, SmPointer) {};
-  calls.shutdown_cancelled.callback = [](SmcConn connection, SmPointer) {  // by another program, or by this one
-    if (std::exchange(session->isOwed_, false)) Sm().SmcSaveYourselfDone(connection, True);
-    session->mayAsk_ = false;
-  };
+  calls.shutdown_cancelled.callback = [](SmcConn, SmPointer) { session->Cancel(); };
   return calls;
 }
 
@@ -113,10 +120,17 @@ void Session::Describe() {
 }
 
 void Session::Save(bool endsSession, int mayInteract) {
-  isOwed_ = endsSession && mayInteract == SmInteractStyleAny;
-  if (!isOwed_) return Sm().SmcSaveYourselfDone(connection_, True);
-  Sm().SmcInteractRequest(
-      connection_, SmDialogNormal, [](SmcConn, SmPointer) { session->mayAsk_ = true; }, nullptr);
+  if (!endsSession || mayInteract != SmInteractStyleAny) return Sm().SmcSaveYourselfDone(connection_, True);
+  end_ = End::kWaits;
+  const auto mayAsk = [](SmcConn, SmPointer) {
+    if (session->end_ == End::kWaits) session->end_ = End::kMayAsk;
+  };
+  Sm().SmcInteractRequest(connection_, SmDialogNormal, mayAsk, nullptr);
+}
+
+void Session::Cancel() {  // by the user, another program or this one
+  if (IsOwed()) Sm().SmcSaveYourselfDone(connection_, True);
+  end_ = End::kNone;
 }
 
 bool Session::TakeMessages() {
@@ -129,10 +143,9 @@ bool Session::TakeMessages() {
 }
 
 void Session::AskToQuit() {
-  if (!(mayAsk_ || isDying_) || isAsking_) return;
-  if (isEnding_()) return HasAnswered();
+  if ((end_ != End::kMayAsk && end_ != End::kComes) || isAsking_) return;
+  if (isEnding()) return HasAnswered();
   isAsking_ = true;
-  isDying_ = false;
   PostAppleEvent(AECreateAppleEvent("aevt"_type, "quit"_type), [](int32_t, const AppleEvent&) {
     if (session) session->HasAnswered();
   });
@@ -140,34 +153,49 @@ void Session::AskToQuit() {
 
 void Session::HasAnswered() {
   isAsking_ = false;
-  if (!std::exchange(mayAsk_, false)) return;
-  const bool refuses = !isEnding_();
+  const bool refuses = !isEnding();
+  if (end_ == End::kComes) end_ = End::kNone;
+  if (end_ != End::kMayAsk) return;
   Sm().SmcInteractDone(connection_, refuses);
-  if (refuses && std::exchange(isOwed_, false)) Sm().SmcSaveYourselfDone(connection_, True);
+  end_ = End::kAgreed;
+  if (refuses) Cancel();
 }
-}  // namespace
 
-void JoinSession(bool (*isEnding)()) {
-  if (session || !getenv("SESSION_MANAGER") || IsDisplayInMemory() || !Sm().SmcOpenConnection) return;
-  // The defaults end the process.
-  Sm().SmcSetErrorHandler([](SmcConn, Bool, int, unsigned long, int, int, SmPointer) {});
-  Sm().IceSetErrorHandler([](IceConn, Bool, int, unsigned long, int, int, IcePointer) {});
-  Sm().IceSetIOErrorHandler([](IceConn) {});
+// On a thread of its own: a manager that hangs never answers.
+void Connect(std::string place) {
   SmcCallbacks calls = Session::Callbacks();
   constexpr unsigned long kAll =
       SmcSaveYourselfProcMask | SmcDieProcMask | SmcSaveCompleteProcMask | SmcShutdownCancelledProcMask;
   char *id = nullptr, reason[256];
-  SmcConn connection = Sm().SmcOpenConnection(nullptr, nullptr, SmProtoMajor, SmProtoMinor, kAll, &calls, nullptr, &id,
-                                              sizeof reason, reason);
+  connected = Sm().SmcOpenConnection(place.data(), nullptr, SmProtoMajor, SmProtoMinor, kAll, &calls, nullptr, &id,
+                                     sizeof reason, reason);
   free(id);
-  if (connection) session = new Session(connection, isEnding);
+  Wake();
+}
+}  // namespace
+
+void JoinSession(bool (*hasConsented)()) {
+  if (isEnding || !getenv("SESSION_MANAGER") || IsDisplayInMemory() || !Sm().SmcOpenConnection) return;
+  // The defaults end the process.
+  Sm().SmcSetErrorHandler([](SmcConn, Bool, int, unsigned long, int, int, SmPointer) {});
+  Sm().IceSetErrorHandler([](IceConn, Bool, int, unsigned long, int, int, IcePointer) {});
+  Sm().IceSetIOErrorHandler([](IceConn) {});
+  isEnding = hasConsented;
+  sigset_t all, before;  // the signals are for the main thread
+  sigfillset(&all);
+  pthread_sigmask(SIG_SETMASK, &all, &before);
+  std::thread(Connect, std::string(getenv("SESSION_MANAGER"))).detach();
+  pthread_sigmask(SIG_SETMASK, &before, nullptr);
 }
 
 void FollowSession() {
+  if (const SmcConn connection = connected.exchange(nullptr)) session = new Session(connection);
   if (!session) return;
   if (session->TakeMessages()) return session->AskToQuit();
   LeaveSession();
 }
 
 void LeaveSession() { delete std::exchange(session, nullptr); }
+
+bool IsQuitWithdrawn() { return session && session->IsQuitWithdrawn(); }
 }  // namespace qz

@@ -3,8 +3,11 @@
 #pragma once
 
 namespace qz {
-// Where there is such a manager (SESSION_MANAGER). `isEnding` tells whether the application has consented to quit.
-void JoinSession(bool (*isEnding)());
+// Where there is such a manager (SESSION_MANAGER), as soon as it answers. `hasConsented`: the application, to quit.
+void JoinSession(bool (*hasConsented)());
 void FollowSession();  // the event queue asks for it
 void LeaveSession();   // when everything is saved: the session waits for it, and then ends the X server
+// The session goes on after all, while the application still asks its user whether it may quit: whatever the answer is,
+// it stays.
+bool IsQuitWithdrawn();
 }  // namespace qz

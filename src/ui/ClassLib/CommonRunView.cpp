@@ -8,6 +8,7 @@
 #include "graphics/runPicture.h"
 #include "network/network.h"
 #include "platform/toolbox/Dialogs.h"
+#include "platform/toolbox/SessionManager.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/application.h"
 #include "runtime/alert.h"
@@ -148,7 +149,7 @@ bool BringSheetForward(Window* window) {
 // An exception that leaves the event is no consent: here documents are saved.
 bool RefusesToClose(RuntimeObject* view, bool appQuitting) {
   auto cancel = WindowHooks.CancelClose.Fire(view, appQuitting);
-  return cancel.result || cancel.raised;
+  return cancel.result || cancel.raised || (appQuitting && IsQuitWithdrawn());
 }
 }  // namespace
 

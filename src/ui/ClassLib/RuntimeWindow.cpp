@@ -524,7 +524,7 @@ QZ_EXPORT void WindowForceUpdateFrontBuffer(RuntimeObject* window) {
 
 QZ_EXPORT void formDrawInto(RuntimeObject* window, RuntimeObject* graphics, int32_t x, int32_t y, uint8_t) {
   Window* shown = WindowOf(window);
-  Graphics* context = graphics ? ContextOf(graphics) : nullptr;
+  const auto context = graphics ? HoldContextOf(graphics) : nullptr;
   if (!shown || !context) return;
   const Place before = context->State().origin, corner = OffsetOf(graphics);
   context->SetOrigin(before.h - corner.h - x, before.v - corner.v - y);
@@ -534,7 +534,7 @@ QZ_EXPORT void formDrawInto(RuntimeObject* window, RuntimeObject* graphics, int3
 QZ_EXPORT void formDrawBackground(RuntimeObject* window, RuntimeObject* graphics, int32_t, int32_t, int32_t, int32_t,
                                   int32_t sourceLeft, int32_t sourceTop) {
   Window* shown = WindowOf(window);
-  Graphics* context = graphics ? ContextOf(graphics) : nullptr;
+  const auto context = graphics ? HoldContextOf(graphics) : nullptr;
   if (!shown || !context || !context->SelectGraphics()) return;
   shown->DrawBackground();
   const Place before = context->State().origin;
