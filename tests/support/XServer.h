@@ -40,6 +40,7 @@ class XServer {
 
   void Run(const std::string& command) { EXPECT_EQ(system(command.c_str()), 0) << command; }
   void RunBeside(const std::string& command) { others_.push_back(Start("exec " + command)); }  // until the server ends
+  void KillLast() { kill(others_.back(), SIGKILL), End(others_.back()), others_.pop_back(); }  // of those beside
   void Kill() { End(process_), process_ = 0; }
 
   void StartWindowManager(const std::string& name) {  // until the server ends
@@ -58,7 +59,35 @@ class XServer {
     EXPECT_TRUE(works) << name << " doesn't start. The package of that name has it.";
   }
 
+  // As a taskbar does it, for the active window: "_NET_WM_STATE_MAXIMIZED_VERT".
+  void AddState(const std::string& state) {
+    xcb_connection_t* server = xcb_connect(nullptr, nullptr);
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(server)).data->root;
+    auto* active = xcb_get_property_reply(
+        server, xcb_get_property(server, 0, root, Named(server, "_NET_ACTIVE_WINDOW"), XCB_ATOM_ANY, 0, 1), nullptr);
+    xcb_client_message_event_t wish{};
+    wish.response_type = XCB_CLIENT_MESSAGE;
+    wish.format = 32;
+    wish.window = *static_cast<xcb_window_t*>(xcb_get_property_value(active));
+    wish.type = Named(server, "_NET_WM_STATE");
+    wish.data.data32[0] = 1;
+    wish.data.data32[1] = Named(server, state);
+    wish.data.data32[3] = 2;  // from a taskbar
+    constexpr uint32_t kToManager = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT;
+    xcb_send_event(server, 0, root, kToManager, reinterpret_cast<const char*>(&wish));
+    free(active);
+    free(xcb_get_input_focus_reply(server, xcb_get_input_focus(server), nullptr));  // the server has it
+    xcb_disconnect(server);
+  }
+
  private:
+  static xcb_atom_t Named(xcb_connection_t* server, const std::string& name) {
+    const auto size = static_cast<uint16_t>(name.size());
+    auto* reply = xcb_intern_atom_reply(server, xcb_intern_atom(server, 0, size, name.c_str()), nullptr);
+    const xcb_atom_t atom = reply ? reply->atom : 0;
+    free(reply);
+    return atom;
+  }
   static pid_t Start(const std::string& command) {
     const char* arguments[] = {"sh", "-c", command.c_str(), nullptr};
     pid_t process = 0;
@@ -66,14 +95,10 @@ class XServer {
     return process;
   }
   static bool HasProperty(xcb_connection_t* server, xcb_window_t window, const std::string& name) {
-    const auto size = static_cast<uint16_t>(name.size());
-    auto* atom = xcb_intern_atom_reply(server, xcb_intern_atom(server, 0, size, name.c_str()), nullptr);
-    auto* value = atom ? xcb_get_property_reply(
-                             server, xcb_get_property(server, 0, window, atom->atom, XCB_ATOM_ANY, 0, 1), nullptr)
-                       : nullptr;
+    auto* value = xcb_get_property_reply(
+        server, xcb_get_property(server, 0, window, Named(server, name), XCB_ATOM_ANY, 0, 1), nullptr);
     const bool has = value && value->type;
     free(value);
-    free(atom);
     return has;
   }
   static void End(pid_t process) {

@@ -173,7 +173,8 @@ void X11Display::Handle(XEvent& event) {
     offered_.reset();
   }
   X11Frame* frame = FrameOf(event.xany.window);
-  if (clipboard_.Take(event) || !frame) return;
+  if (clipboard_.Take(event)) return;
+  if (!frame) return HearOfManager(event);
   switch (event.type) {
     case ButtonPress:
     case ButtonRelease:
@@ -284,7 +285,8 @@ void X11Display::ReleaseButtons(const X11Frame* frame) {
 
 bool X11Display::Deliver(Input& input) {
   bool isMouse = input.kind >= Input::kDown && input.kind <= Input::kWheel;
-  if (input.kind == Input::kMoved || input.kind == Input::kSized) static_cast<X11Frame*>(input.frame)->Adopt(input);
+  if (input.kind == Input::kMoved || input.kind == Input::kSized)
+    return static_cast<X11Frame*>(input.frame)->Adopt(input);
   if (input.frame) return true;
   if (isMouse) input.frame = FrameAt(input.x, input.y);
   if (input.kind == Input::kKey || input.kind == Input::kKeyUp || input.kind == Input::kText) input.frame = active_;

@@ -80,6 +80,7 @@ class X11Display : public Display {
   Clock::Span ToClock(Time time);
 
   bool HasWindowManager();
+  void HearOfManager(const XEvent& event);
   bool Offers(const char* state);  // as "_NET_WM_STATE_FULLSCREEN": the window manager knows such frames
   void Ask(Window window, const char* what, const std::vector<long>& details);  // the window manager
   X11Frame* FrameOf(Window window) const;
@@ -120,6 +121,7 @@ class X11Display : public Display {
   // What the desktop has told, until it tells of a change.
   std::vector<Screen> screens_;
   std::optional<bool> hasWindowManager_;
+  Window manager_ = None;  // a window of the window manager's, which dies with it
   std::optional<std::vector<long>> offered_;
 };
 
@@ -153,9 +155,11 @@ class X11Frame : public Frame {
   void Activate();            // without a window manager
   void Put(const Box& part);  // in points
   void Placed(const XConfigureEvent& event);
-  void Adopt(Input& input);  // where the window is by now
-  void DropNewsOfBounds();   // that waits
-  void FollowState();        // the desktop has told something of it
+  bool Adopt(Input& input);                 // where the window is by now. False: that will be told later
+  void DropNewsOfBounds();                  // that waits
+  void FollowState(bool isAnswer = false);  // the desktop has told something of it
+  void TakeAnswer();                        // it has heard all that we have asked for
+  void LoseManager();                       // the window manager has gone
 
  private:
   friend class X11Display;
@@ -167,7 +171,16 @@ class X11Frame : public Frame {
   void Place(const Box& box);
   void Request(const Box& box);
   void Map();
+  void TellStates();
   void TellWishes();
+  void AskForExtent();
+  void AskForAnswer();
+  void AdoptExtent();
+  void TellBounds();
+  void EndQuestion();
+  bool IsNewsOfBounds(const Input& input) const;
+  void NoteNormalBounds();
+  void KeepNormalBounds();
   bool DesktopPlaces(const Extent& extent);  // where a frame like that lies
   Box WishedBounds();
 
@@ -176,10 +189,18 @@ class X11Frame : public Frame {
   const bool sizable_, isModal_;
   const bool offersCollapse_, offersZoom_, offersClose_;  // in the title bar
   Box bounds_;                                            // as the application knows them
-  std::optional<Box> news_;  // where the desktop has put it, until the application hears of that
-  Clock::Span sizedAt_{};    // by the desktop
-  Clock::Span askedAt_{};    // for another extent; 0: the desktop has come to it
-  Extent told_;              // by the desktop, which may not have come to our last wish
+  std::optional<Box> news_;   // where the desktop has put it, until the application hears of that
+  Clock::Span sizedAt_{};     // by the desktop
+  Extent told_;               // by the desktop, which may not have come to our last wish
+  bool isStretched_ = false;  // likewise: maximised in one direction alone
+  Box earlier_;               // the normal bounds before the last ones
+  // That the desktop answers after our last wish for another extent: a window. None: it answers no such questions, and
+  // has come to the wish when it tells that extent. Nothing: all is settled.
+  std::optional<Window> question_;
+  bool isWished_ = false;         // the question came after a wish of ours, and not after the user's
+  bool fillsAlone_ = false;       // the window manager refuses it the full screen
+  Box filled_;                    // that screen
+  mutable Clock::Span heldAt_{};  // a mouse button, as IsBeingSized saw it last
   Edges limits_{1, 1, 32000, 32000};
   Window window_;
   X11Frame* owner_ = nullptr;

@@ -42,7 +42,7 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
       offersZoom_(spec.zoomBox),
       offersClose_(spec.closeBox),
       bounds_(spec.bounds) {
-  normal_ = bounds_;
+  normal_ = earlier_ = bounds_;
   Server* server = display_.server_;
   const X11Scale& scale = display_.scale_;
   XSetWindowAttributes attributes{};
@@ -83,6 +83,7 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
 
 X11Frame::~X11Frame() {
   Show(false);
+  EndQuestion();
   display_.ReleaseButtons(this);
   display_.Forget(this);
   display_.frames_.erase(window_);
@@ -177,6 +178,7 @@ void X11Frame::Show(bool shown) {
     if (display_.active_ == this && !display_.HasWindowManager())
       if (X11Frame* next = display_.FrontFrame()) next->Activate();
     waits_ = false;
+    if (!display_.HasWindowManager()) LoseManager();
     DropNewsOfBounds();
     UncoverOthers();
     display_.connection_.ShowAtOnce();

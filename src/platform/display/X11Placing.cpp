@@ -10,16 +10,18 @@ namespace qz {
 namespace {
 constexpr const char *kFullScreen = "_NET_WM_STATE_FULLSCREEN", *kHigh = "_NET_WM_STATE_MAXIMIZED_VERT",
                      *kWide = "_NET_WM_STATE_MAXIMIZED_HORZ", *kMinimised = "_NET_WM_STATE_HIDDEN";
+constexpr const char* kBorder = "_NET_REQUEST_FRAME_EXTENTS";
+constexpr Clock::Span kStill = std::chrono::milliseconds(250);  // then a change of size is over
 }  // namespace
 
 // ---- What the window manager knows of it ----
 
-// Some do only what the title bar offers, and nothing for a dialog, also when the program asks: then it is a document
-// that offers all.
+// Some do only what the title bar offers, and nothing for a dialog or a floating window, also when the program asks:
+// then it is a document that offers all.
 void X11Frame::Describe() {
   const bool isAsked = isCollapsing_ || !state_.extent.IsNormal();
   const bool isDialog = kind_ == FrameKind::kDialog || FollowsOwner(kind_);
-  const char* type = Floats()                     ? "_NET_WM_WINDOW_TYPE_UTILITY"
+  const char* type = Floats() && !isAsked         ? "_NET_WM_WINDOW_TYPE_UTILITY"
                      : kind_ == FrameKind::kPopup ? "_NET_WM_WINDOW_TYPE_POPUP_MENU"
                      : kind_ == FrameKind::kTag   ? "_NET_WM_WINDOW_TYPE_TOOLTIP"
                      : isDialog && !isAsked       ? "_NET_WM_WINDOW_TYPE_DIALOG"
@@ -33,7 +35,8 @@ void X11Frame::Describe() {
   const long functions = kMove | (sizable_ || isAsked) * kResize | (offersCollapse_ || isAsked) * kMinimize |
                          (offersZoom_ || isAsked) * kMaximize | offersClose_ * kClose;
   const Atom motif = connection.Named("_MOTIF_WM_HINTS");
-  connection.SetNumbers(window_, motif, motif, {kFunctions | kDecorations, functions, HasTitleBar(kind_), 0, 0});
+  connection.SetNumbers(window_, motif, motif,
+                        {kFunctions | kDecorations, functions, HasTitleBar(kind_) && !fillsAlone_, 0, 0});
 }
 
 void X11Frame::SetHints() {
@@ -56,16 +59,17 @@ void X11Frame::SetHints() {
 // ---- What the application wishes ----
 
 bool X11Frame::DesktopPlaces(const Extent& extent) {
-  return !extent.IsNormal() && (!extent.fullScreen || display_.Offers(kFullScreen)) &&
-         (!extent.maximised || display_.Offers(kHigh));
+  return extent.fullScreen ? display_.Offers(kFullScreen) : extent.maximised && display_.Offers(kHigh);
 }
 
 // Where the window manager shall put it, as long as it doesn't find another place by itself.
 Box X11Frame::WishedBounds() { return state_.extent.IsNormal() || DesktopPlaces(state_.extent) ? normal_ : bounds_; }
 
 void X11Frame::SetBounds(const Box& box) {
+  if (isStretched_ && state_.shown && state_.extent.IsNormal()) AskForExtent();
   SetExtent({}, box);
   Place(box);
+  if (question_) AskForAnswer();
 }
 
 void X11Frame::Place(const Box& box) {
@@ -91,27 +95,55 @@ void X11Frame::SetExtent(const Extent& extent, const Box& place) {
   const Extent before = state_.extent;
   if (extent == before) return;
   state_.extent = extent;
+  fillsAlone_ = false;
+  if (extent.fullScreen) filled_ = place;
   if (extent.IsNormal()) normal_ = place;
-  if (!DesktopPlaces(extent.IsNormal() ? before : extent)) return Place(place);
+  std::erase_if(display_.queue_, [&](const Input& waiting) {
+    return waiting.frame == this && (waiting.kind == Input::kMaximised || waiting.kind == Input::kRestored);
+  });
+  if (!display_.HasWindowManager()) TellStates();  // to the next one
+  if (!DesktopPlaces(before) && !DesktopPlaces(extent)) return Place(place);
   if (!state_.shown) {  // then its place is known as soon as it is
     bounds_ = place;
     return Resize();
   }
-  askedAt_ = Clock::Now();
   if (!extent.IsNormal()) Describe(), SetHints();
+  AskForExtent();
+  if (extent.IsNormal()) Describe(), SetHints();
+  if (!DesktopPlaces(extent)) Request(place);  // some remember another one, as of a frame that began in full screen
+  AskForAnswer();
+}
+
+void X11Frame::AskForExtent() {
   auto ask = [&](bool wanted, const char* state, const char* other = nullptr) {
     display_.Ask(window_, "_NET_WM_STATE",
                  {wanted, static_cast<long>(display_.connection_.Named(state)),
                   other ? static_cast<long>(display_.connection_.Named(other)) : 0, 1});
   };
-  if (before.fullScreen && !extent.fullScreen) ask(false, kFullScreen);  // first: nothing else is done behind it
-  if (extent.maximised != before.maximised) ask(extent.maximised, kHigh, kWide);
-  if (extent.fullScreen && !before.fullScreen) ask(true, kFullScreen);
-  if (extent.fullScreen && kind_ == FrameKind::kDialog) Request(place);  // where a dialog is refused the state
-  if (!extent.IsNormal()) return;
-  Describe();
-  SetHints();
-  Request(place);  // some remember another one, as of a frame that began in full screen
+  const Extent& wished = state_.extent;
+  if (!wished.fullScreen) ask(false, kFullScreen);                   // first: nothing else is done behind it
+  if (std::exchange(isStretched_, false)) ask(false, kHigh, kWide);  // or some would turn each direction over
+  ask(wished.maximised, kHigh, kWide);
+  if (wished.fullScreen) ask(true, kFullScreen);
+  isWished_ = true;
+  question_ = question_.value_or(None);
+}
+
+// Window managers answer in turn how wide a border they would give a window: then they have heard all that came before.
+void X11Frame::AskForAnswer() {
+  EndQuestion();
+  if (told_ != state_.extent && display_.HasWindowManager()) question_ = None;
+  if (!display_.Offers(kBorder)) return;
+  XSetWindowAttributes attributes{};
+  attributes.event_mask = PropertyChangeMask;
+  question_ =
+      XCreateWindow(display_.server_, display_.root_, 0, 0, 1, 1, 0, 0, InputOnly, nullptr, CWEventMask, &attributes);
+  display_.Ask(*question_, kBorder, {});
+}
+
+void X11Frame::EndQuestion() {
+  if (question_.value_or(None)) XDestroyWindow(display_.server_, *question_);
+  question_.reset();
 }
 
 void X11Frame::Collapse(bool collapsed) {
@@ -133,23 +165,28 @@ void X11Frame::Map() {
     TellWishes();
   }
   XMapRaised(display_.server_, window_);
+  if (!state_.extent.IsNormal()) isWished_ = true, AskForAnswer();
   if (CanBeActive() && !display_.HasWindowManager()) Activate();
 }
 
-// A window manager forgets all of a window that is hidden, and puts it somewhere else.
-void X11Frame::TellWishes() {
+// As a window manager reads it when it takes charge of the window.
+void X11Frame::TellStates() {
   std::vector<long> states;
   auto add = [&](bool holds, const char* state) {
     if (holds) states.push_back(static_cast<long>(display_.connection_.Named(state)));
   };
-  told_ = {};
-  const Extent asked = DesktopPlaces(state_.extent) ? state_.extent : Extent{};
   add(isModal_, "_NET_WM_STATE_MODAL");
   add(Floats(), "_NET_WM_STATE_ABOVE");  // also those of documents, which are hidden together with the application
-  add(asked.fullScreen, kFullScreen);
-  add(asked.maximised, kHigh);
-  add(asked.maximised, kWide);
+  add(state_.extent.fullScreen, kFullScreen);
+  add(state_.extent.maximised, kHigh);
+  add(state_.extent.maximised, kWide);
   display_.connection_.SetNumbers(window_, display_.connection_.Named("_NET_WM_STATE"), XA_ATOM, states);
+}
+
+// A window manager forgets all of a window that is hidden, and puts it somewhere else.
+void X11Frame::TellWishes() {
+  told_ = {}, isStretched_ = false;
+  TellStates();
   Describe();
   SetHints();
   asked_ = NextRequest(display_.server_);
@@ -173,12 +210,25 @@ void X11Frame::Placed(const XConfigureEvent& event) {
   const Box before = news_.value_or(bounds_);
   const Box now{scale.ToPoints(x), scale.ToPoints(y), scale.ToPoints(event.width), scale.ToPoints(event.height)};
   MoveFollowers(now.x - before.x, now.y - before.y);
-  DropNewsOfBounds();
-  if (now == bounds_) return;
-  news_ = now;
+  if (now == bounds_) return DropNewsOfBounds();
   const bool isSized = now.width != bounds_.width || now.height != bounds_.height;
   if (isSized) sizedAt_ = Clock::Now();
-  display_.Post({.kind = isSized ? Input::kSized : Input::kMoved, .frame = this});
+  news_ = now;
+  TellBounds();
+}
+
+// Once they are the last ones, as far as the desktop answers. They come before what is told of a frame that lies there.
+void X11Frame::TellBounds() {
+  if (!news_ || question_.value_or(None)) return;
+  const bool isSized = news_->width != bounds_.width || news_->height != bounds_.height;
+  const Input::Kind kind = isSized ? Input::kSized : Input::kMoved;
+  const auto waiting = std::ranges::find_if(display_.queue_, [&](const Input& each) { return IsNewsOfBounds(each); });
+  if (waiting == display_.queue_.end()) return display_.Post({.kind = kind, .frame = this});
+  waiting->kind = kind;
+}
+
+bool X11Frame::IsNewsOfBounds(const Input& input) const {
+  return input.frame == this && (input.kind == Input::kMoved || input.kind == Input::kSized);
 }
 
 void X11Frame::MoveFollowers(int dx, int dy) {
@@ -189,23 +239,21 @@ void X11Frame::MoveFollowers(int dx, int dy) {
 
 void X11Frame::DropNewsOfBounds() {
   news_.reset();
-  std::erase_if(display_.queue_, [&](const Input& waiting) {
-    return waiting.frame == this && (waiting.kind == Input::kMoved || waiting.kind == Input::kSized);
-  });
+  std::erase_if(display_.queue_, [&](const Input& waiting) { return IsNewsOfBounds(waiting); });
 }
 
-void X11Frame::Adopt(Input& input) {
-  if (!news_) return;
+bool X11Frame::Adopt(Input& input) {
+  if (!news_) return true;
   FollowState();  // some desktops tell the place of a maximised frame before they tell that it is one
+  if (!news_ || question_.value_or(None)) return false;
   const Box before = std::exchange(bounds_, *std::exchange(news_, std::nullopt));
   input.moves = bounds_.x != before.x || bounds_.y != before.y;
   if (bounds_.width != before.width || bounds_.height != before.height) Resize();
-  if (!state_.extent.IsNormal() || told_ != state_.extent) return;
-  normal_ = sizable_ ? bounds_ : Box{bounds_.x, bounds_.y, normal_.width, normal_.height};
+  if (state_.extent.IsNormal() && told_ == state_.extent && !isStretched_) NoteNormalBounds();
+  return true;
 }
 
 bool X11Frame::IsBeingSized() const {
-  constexpr Clock::Span kStill = std::chrono::milliseconds(250);
   // Under Wayland the X server doesn't hear of a button that the desktop takes.
   if (getenv("WAYLAND_DISPLAY")) return Clock::Now() - sizedAt_ < kStill;
   Window none;
@@ -213,14 +261,16 @@ bool X11Frame::IsBeingSized() const {
   unsigned held = 0;
   XQueryPointer(display_.server_, display_.root_, &none, &none, &x, &y, &x, &y, &held);
   display_.connection_.KeepAwake();
-  return held & (Button1Mask | Button2Mask | Button3Mask);
+  if (held & (Button1Mask | Button2Mask | Button3Mask)) heldAt_ = Clock::Now();
+  return Clock::Now() - heldAt_ < kStill;  // some tell the last size only after the button has come up
 }
 
-void X11Frame::FollowState() {
+void X11Frame::FollowState(bool isAnswer) {
   X11Connection& connection = display_.connection_;
   const std::vector<long> iconic = connection.Numbers(window_, "WM_STATE");
   isManaged_ = !iconic.empty() && iconic[0] != WithdrawnState;
   if (!isManaged_ && waits_) return Map();
+  if (isManaged_ && !state_.shown) XWithdrawWindow(display_.server_, window_, DefaultScreen(display_.server_));
   if (!isManaged_ || waits_ || !state_.shown) return;
 
   const std::vector<long> states = connection.Numbers(window_, "_NET_WM_STATE");
@@ -234,15 +284,73 @@ void X11Frame::FollowState() {
     display_.Post({.kind = isMinimised ? Input::kCollapsed : Input::kExpanded, .frame = this});
   }
 
-  const Extent now{.maximised = holds(kHigh) && holds(kWide), .fullScreen = holds(kFullScreen)};
-  if (now == std::exchange(told_, now)) return;
-  if (now == state_.extent) return void(askedAt_ = {});
-  constexpr Clock::Span kPatience = std::chrono::seconds(1);
-  if (Clock::Now() - askedAt_ < kPatience) return;  // on the way to what we have asked for
-  const Extent before = std::exchange(state_.extent, now);
+  const Extent& known = state_.extent;
+  const bool wasStretched = std::exchange(isStretched_, holds(kHigh) != holds(kWide));
+  told_ = {.maximised = holds(kHigh) && holds(kWide), .fullScreen = holds(kFullScreen)};
+  if (isAnswer && isWished_ && known.fullScreen && !told_.fullScreen && kind_ != FrameKind::kDocument) {
+    fillsAlone_ = true;  // some refuse that to all but documents
+    Describe();
+    Request(filled_);
+  }
+  if (!display_.Offers(kFullScreen) || fillsAlone_) told_.fullScreen = known.fullScreen;
+  // Some forget it while the frame fills the screen, and remember it afterwards.
+  if (!display_.Offers(kHigh) || told_.fullScreen) told_.maximised = known.maximised;
+  if (isStretched_ && !wasStretched && !question_ && known.IsNormal()) KeepNormalBounds();
+  if (question_ && (*question_ || told_ != known)) return;  // it hasn't come to our last wish
+  question_.reset();
+  if (told_ == known) return;
+  if (!isAnswer) {
+    isWished_ = false;
+    AskForAnswer();
+    if (*question_) return;
+    question_.reset();
+  }
+  AdoptExtent();
+}
+
+void X11Frame::AdoptExtent() {
+  X11Connection& connection = display_.connection_;
+  const bool isTold = told_.maximised != state_.extent.maximised;
+  // A handler shall find the frame at its new place, which some tell late. What was refused has no other.
+  XEvent event;
+  if (isTold && !isWished_ && Clock::Now() - sizedAt_ >= kStill)
+    if (connection.WaitFor(ConfigureNotify, window_, event)) Placed(event.xconfigure);
+  connection.KeepAwake();
+  TellBounds();
+  if (state_.extent.IsNormal()) KeepNormalBounds();
+  state_.extent = told_;
+  if (told_.IsNormal() && !isStretched_ && !news_) NoteNormalBounds();
   Describe();
   SetHints();
-  if (now.maximised != before.maximised)
-    display_.Post({.kind = now.maximised ? Input::kMaximised : Input::kRestored, .frame = this});
+  if (isTold) display_.Post({.kind = told_.maximised ? Input::kMaximised : Input::kRestored, .frame = this});
+}
+
+void X11Frame::TakeAnswer() {
+  EndQuestion();
+  FollowState(true);
+  TellBounds();
+}
+
+void X11Frame::NoteNormalBounds() {
+  earlier_ = normal_;
+  normal_ = sizable_ ? bounds_ : Box{bounds_.x, bounds_.y, normal_.width, normal_.height};
+}
+
+// Some tell the size first, which then passed for that of a normal frame.
+void X11Frame::KeepNormalBounds() {
+  if (!news_ && normal_ == bounds_ && Clock::Now() - sizedAt_ < kStill) normal_ = earlier_;
+}
+
+// Nobody else takes back what it has told of the frame. It has given all of its windows to the screen again.
+void X11Frame::LoseManager() {
+  EndQuestion();
+  TellBounds();
+  isManaged_ = false;
+  if (!state_.shown || waits_) XDeleteProperty(display_.server_, window_, display_.connection_.Named("WM_STATE"));
+  if (waits_) return Map();
+  if (!state_.shown) return;
+  isCollapsing_ = false;
+  if (std::exchange(state_.minimised, false)) display_.Post({.kind = Input::kExpanded, .frame = this});
+  if (!state_.extent.IsNormal()) Request(bounds_);
 }
 }  // namespace qz

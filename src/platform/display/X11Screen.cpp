@@ -24,8 +24,27 @@ Box Common(const Box& a, const Box& b) {
 }  // namespace
 
 bool X11Display::HasWindowManager() {
-  if (!hasWindowManager_) hasWindowManager_ = !connection_.Numbers(root_, "_NET_SUPPORTING_WM_CHECK").empty();
+  if (hasWindowManager_) return *hasWindowManager_;
+  // It names a window of its own, which names itself: one that died without a word has left the first name alone.
+  const std::vector<long> window = connection_.Numbers(root_, "_NET_SUPPORTING_WM_CHECK");
+  manager_ = window.empty() ? None : static_cast<Window>(window[0]);
+  if (manager_) XSelectInput(server_, manager_, StructureNotifyMask);
+  hasWindowManager_ = manager_ && connection_.Numbers(manager_, "_NET_SUPPORTING_WM_CHECK") == window;
   return *hasWindowManager_;
+}
+
+void X11Display::HearOfManager(const XEvent& event) {
+  const Window window = event.xany.window;
+  if (event.type == PropertyNotify) {
+    for (auto& [own, frame] : frames_)
+      if (frame->question_ == window) return frame->TakeAnswer();
+  } else if (event.type == DestroyNotify && window == manager_) {
+    manager_ = None;
+    hasWindowManager_.reset();
+    offered_.reset();
+    if (HasWindowManager()) return;  // another one has taken over
+    for (auto& [own, frame] : frames_) frame->LoseManager();
+  }
 }
 
 bool X11Display::Offers(const char* state) {

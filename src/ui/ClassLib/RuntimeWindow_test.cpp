@@ -444,6 +444,12 @@ TEST_F(Windows, HangAtTheirParent) {
   Yield();
   EXPECT_EQ(place(sheet), std::pair(400, 200));
   EXPECT_EQ(windowPosGetter(drawer, 0), 249);
+  WindowMaximize(sheet);
+  Yield();
+  WindowRestore(sheet);
+  Yield();
+  EXPECT_EQ(place(sheet), std::pair(400, 200));
+  EXPECT_EQ(windowPosGetter(sheet, 2), 200);
   const Rect screen = GetScreens()[0].available;
   WindowMove(parent, screen.right - 50, 200, 420, 200);
   Yield();

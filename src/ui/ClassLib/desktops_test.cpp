@@ -16,9 +16,14 @@
 
 namespace qz {
 namespace {
-constexpr int32_t kDocument = 0, kModeless = 11;  // the language's numbers
+constexpr int32_t kDocument = 0, kFloating = 3, kModeless = 11;  // the language's numbers
 
 std::map<std::string, int> told;
+int32_t wishedWidth;  // in each Restore and Resizing; 0: none
+void Tell(const char* event, RuntimeObject* window) {
+  ++told[event];
+  if (wishedWidth) windowPosSetter(window, 2, wishedWidth);
+}
 struct Look {
   int32_t frame = kDocument;
   bool isSizable = true;
@@ -31,6 +36,7 @@ class Desktops : public testing::TestWithParam<const char*> {
     SetDisplay(NewX11Display());
     server.StartWindowManager(GetParam());
     told.clear();
+    wishedWidth = 0;
   }
   void TearDown() override {
     if (window) RuntimeCloseWindow(window.get());
@@ -41,26 +47,27 @@ class Desktops : public testing::TestWithParam<const char*> {
   void Open(const Look& wished = {}) {
     if (window) RuntimeCloseWindow(window.get());
     look = wished;
-    static RuntimeClass* const letters = Subclass("Letter", WindowBaseClass(),
-                                                  {On(WindowHooks.Layout,
-                                                      [](RuntimeObject* self) {
-                                                        View(self)->isPlaced = true;
-                                                        windowFrameSetter(self, 0, look.frame);
-                                                        windowGrowIconSetter(self, 0, look.isSizable);
-                                                        windowZoomIconSetter(self, 0, look.isSizable);
-                                                        WindowMove(self, 200, 150, 400, 300);
-                                                        WindowVisibleSetter(self, 0, 1);
-                                                      }),
-                                                   On(WindowHooks.Moved, [](RuntimeObject*) { ++told["Moved"]; }),
-                                                   On(WindowHooks.Resizing, [](RuntimeObject*) { ++told["Resizing"]; }),
-                                                   On(WindowHooks.Resized, [](RuntimeObject*) { ++told["Resized"]; }),
-                                                   On(WindowHooks.Activate, [](RuntimeObject*) { ++told["Activate"]; }),
-                                                   On(WindowHooks.Maximize, [](RuntimeObject*) { ++told["Maximize"]; }),
-                                                   On(WindowHooks.Minimize, [](RuntimeObject*) { ++told["Minimize"]; }),
-                                                   On(WindowHooks.Restore, [](RuntimeObject*) { ++told["Restore"]; })});
+    static RuntimeClass* const letters =
+        Subclass("Letter", WindowBaseClass(),
+                 {On(WindowHooks.Layout,
+                     [](RuntimeObject* self) {
+                       View(self)->isPlaced = true;
+                       windowFrameSetter(self, 0, look.frame);
+                       windowGrowIconSetter(self, 0, look.isSizable);
+                       windowZoomIconSetter(self, 0, look.isSizable);
+                       WindowMove(self, 200, 150, 400, 300);
+                       WindowVisibleSetter(self, 0, 1);
+                     }),
+                  On(WindowHooks.Moved, [](RuntimeObject*) { ++told["Moved"]; }),
+                  On(WindowHooks.Resizing, [](RuntimeObject* self) { Tell("Resizing", self); }),
+                  On(WindowHooks.Resized, [](RuntimeObject*) { ++told["Resized"]; }),
+                  On(WindowHooks.Activate, [](RuntimeObject*) { ++told["Activate"]; }),
+                  On(WindowHooks.Maximize, [](RuntimeObject*) { ++told["Maximize"]; }),
+                  On(WindowHooks.Minimize, [](RuntimeObject*) { ++told["Minimize"]; }),
+                  On(WindowHooks.Restore, [](RuntimeObject* self) { Tell("Restore", self); })});
     told.clear();
     window = Object::Adopt(RuntimeNewObject(letters));
-    EXPECT_TRUE(Until([] { return told["Activate"] == 1; }));
+    EXPECT_TRUE(Until([] { return told["Activate"] == 1 || look.frame == kFloating; }));
   }
 
   template <class Condition>
@@ -86,7 +93,7 @@ class Desktops : public testing::TestWithParam<const char*> {
 };
 
 TEST_P(Desktops, GiveAWindowItsPlaceBack) {
-  for (const Look& each : {Look{}, Look{.isSizable = false}, Look{.frame = kModeless}}) {
+  for (const Look& each : {Look{}, Look{.isSizable = false}, Look{.frame = kModeless}, Look{.frame = kFloating}}) {
     SCOPED_TRACE("frame " + std::to_string(each.frame) + (each.isSizable ? "" : ", of one size"));
     Open(each);
     for (int i = 0; i < 2; ++i) {
@@ -102,6 +109,7 @@ TEST_P(Desktops, GiveAWindowItsPlaceBack) {
       WindowRestore(window.get());
       EXPECT_TRUE(Comes(normal));
 
+      if (each.frame == kFloating) continue;
       WindowMinimize(window.get());  // without a button for it
       EXPECT_TRUE(Until([&] { return told["Minimize"] == i + 1; }));
       WindowRestore(window.get());
@@ -130,6 +138,64 @@ TEST_P(Desktops, KnowWhatTheTitleBarDoes) {
   EXPECT_EQ(told["Maximize"], 2);
 }
 
+TEST_P(Desktops, KeepAWindowMaximisedBehindTheFullScreen) {
+  Open();
+  WindowMaximize(window.get());
+  EXPECT_TRUE(Until([] { return told["Resized"] == 1; }));
+  const Rect maximised = Place();
+  for (int i = 0; i < 2; ++i) {
+    windowFullScreenSetter(window.get(), 0, 1);
+    EXPECT_TRUE(Comes({0, 0, 800, 1280}) && Stays({0, 0, 800, 1280}));
+    windowFullScreenSetter(window.get(), 0, 0);
+    EXPECT_TRUE(Comes(maximised) && Stays(maximised));
+  }
+  EXPECT_EQ(told["Maximize"], 1);
+  EXPECT_EQ(told["Restore"], 0);
+}
+
+TEST_P(Desktops, TellOfAStateOnceTheWindowHasItsPlace) {
+  Open();
+  server.Run("xdotool mousemove 300 140 click 1 sleep 0.05 click 1");
+  EXPECT_TRUE(Until([&] { return told["Maximize"] == 1 && IsMaximised(); }));
+  wishedWidth = 500;
+  server.Run("sleep 0.5; xdotool mousemove 300 10 click 1 sleep 0.05 click 1");
+  EXPECT_TRUE(Comes({150, 200, 450, 700}) && Stays({150, 200, 450, 700}));
+  EXPECT_EQ(told["Restore"], 1);
+}
+
+TEST_P(Desktops, LetAProgramPlaceAWindowThatIsMaximisedOneWay) {
+  Open();
+  server.AddState("_NET_WM_STATE_MAXIMIZED_VERT");
+  EXPECT_TRUE(Until([&] { return Height() > 700; }));
+  RuntimeHideWindow(window.get());
+  RuntimeShowWindow(window.get());
+  EXPECT_TRUE(Comes(normal) && Stays(normal)) << "the tall size isn't its own";
+  server.AddState("_NET_WM_STATE_MAXIMIZED_VERT");
+  EXPECT_TRUE(Until([&] { return Height() > 700; }));
+  WindowMove(window.get(), 300, 200, 350, 250);
+  EXPECT_TRUE(Comes({200, 300, 450, 650}) && Stays({200, 300, 450, 650}));
+}
+
+TEST_P(Desktops, MayEndBeforeTheirWindows) {
+  Open();
+  WindowMinimize(window.get());
+  EXPECT_TRUE(Until([] { return told["Minimize"] == 1; }));
+  server.KillLast();
+  EXPECT_TRUE(Until([] { return told["Restore"] == 1; })) << "the X server shows it again";
+  RuntimeHideWindow(window.get());
+  Stays(normal);
+  auto isSeen = [] { return TheDisplay().FrameAt(300, 300) != nullptr; };
+  EXPECT_FALSE(isSeen());
+  RuntimeShowWindow(window.get());
+  EXPECT_TRUE(Until(isSeen));
+  RuntimeHideWindow(window.get());
+  Stays(normal);
+  server.StartWindowManager(GetParam());
+  RuntimeShowWindow(window.get());
+  EXPECT_TRUE(Until(isSeen));
+  EXPECT_TRUE(Stays(normal));
+}
+
 TEST_P(Desktops, ShowAWindowWhereItWasHidden) {
   Open();
   for (int i = 2; i <= 5; ++i) {
@@ -154,6 +220,7 @@ TEST_P(Desktops, TellWhenTheUserHasResizedAWindow) {
       const int before = told["Resizing"];
       EXPECT_TRUE(Until([&] { return told["Resizing"] > before; })) << x;
     }
+    EXPECT_TRUE(Until([&] { return Width() > 470; }));
     if (!isWayland) {
       EXPECT_TRUE(Stays(Place()));
       EXPECT_EQ(told["Resized"], 0) << "the button is still down";
@@ -165,7 +232,23 @@ TEST_P(Desktops, TellWhenTheUserHasResizedAWindow) {
   }
 }
 
+class YieldingDesktop : public Desktops {};  // where a drag doesn't insist on the mouse
+TEST_P(YieldingDesktop, LetsResizingDecide) {
+  Open();
+  wishedWidth = 300;
+  server.Run("xdotool mousemove 600 300 sleep 0.1 mousedown 1 sleep 0.1");
+  for (int x : {620, 640, 660, 680}) {
+    server.Run("xdotool mousemove " + std::to_string(x) + " 300");
+    RuntimeDoEvents(nullptr, 25);
+  }
+  server.Run("xdotool mouseup 1");
+  EXPECT_TRUE(Until([] { return told["Resized"] == 1; }));
+  EXPECT_TRUE(Stays({150, 200, 450, 500}));
+  EXPECT_EQ(told["Resized"], 1);
+}
+
 INSTANTIATE_TEST_SUITE_P(Under, Desktops, testing::Values("openbox", "metacity"),
                          [](const auto& manager) { return std::string(manager.param); });
+INSTANTIATE_TEST_SUITE_P(Under, YieldingDesktop, testing::Values("openbox"));
 }  // namespace
 }  // namespace qz

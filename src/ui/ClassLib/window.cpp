@@ -209,7 +209,7 @@ void Window::Appear() {
 // it wishes, and at most as its parent's edge.
 Rect Window::BesideParent() const {
   const Rect parent = parent_->Place(), outer = GetWindowBounds(parent_->window_, WindowRegion::kStructure);
-  const Rect place = Place();
+  const Rect place = NormalPlace();
   const int width = place.right - place.left, height = place.bottom - place.top;
   if (type_ == kSheet) {
     const Rect room = GetScreens()[GetBestScreenNumForRect(parent)].available;
@@ -289,7 +289,7 @@ void Window::ApplyPlace() {
   }
   if (changed & kBoundsChangeOriginChanged) Moved();
   if (!isResized || IsClosing()) return;
-  isBeingSized_ = (isBeingSized_ || isSizedByOthers) && !IsAttached() && IsWindowBeingSized(window_);
+  if (isSizedByOthers && !IsAttached() && IsWindowBeingSized(window_)) isBeingSized_ = true;
   if (isBeingSized_) WatchSizing();
   isBeingSized_ ? Resizing() : Resized();
 }
@@ -302,7 +302,7 @@ void Window::NoteChange(const Rect& before) {
 
 void Window::EndSizing() {
   if (!isBeingSized_ || IsClosing()) return;
-  if (changed_ || IsWindowBeingSized(window_)) return WatchSizing();
+  if (changed_ || wish_ || IsWindowBeingSized(window_)) return WatchSizing();
   isBeingSized_ = false;
   Resized();
 }
