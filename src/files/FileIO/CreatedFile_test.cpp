@@ -488,6 +488,12 @@ TEST(CreatedFile, KeepsTheOldTextOnlyWhenTheSaveIsCutShort) {
   static auto giveWay = [] {
     for (RuntimeHandler* record = running.innermost; !record->caught;) LetThreadsRun(1);
   };
+  static auto killWhile = [](auto run) {  // the thread that runs it
+    auto thread = NewThread(run);
+    threadRun(thread.get());
+    LetThreadsRun(2);
+    ThreadKill(thread.get());
+  };
   static auto ignore = [] { SetUnhandledExceptionHook([](RuntimeObject*) {}); };
   static auto answerExceptions = [](uint8_t (*answer)(RuntimeObject*, RuntimeObject*)) {
     auto app = Object::Adopt(
@@ -519,14 +525,7 @@ TEST(CreatedFile, KeepsTheOldTextOnlyWhenTheSaveIsCutShort) {
        [](auto& path) { handle([&] { SaveReport(path, [] { EndProcess("Nothing works."); }); }); }, "old"},
       {"the code quits", [](auto& path) { handle([&] { SaveReport(path, quit); }); }, "new"},
       {"the user quits", [](auto& path) { handle([&] { SaveReport(path, [] { handle(quit); }); }); }, "old"},
-      {"a thread is killed",
-       [](auto& path) {
-         auto thread = NewThread([&] { SaveReport(path, giveWay); });
-         threadRun(thread.get());
-         LetThreadsRun(2);
-         ThreadKill(thread.get());
-       },
-       "old"},
+      {"a thread is killed", [](auto& path) { killWhile([&] { SaveReport(path, giveWay); }); }, "old"},
       {"a thread isn't done",
        [](auto& path) {
          auto* thread = new auto(NewThread([&] { SaveReport(path, giveWay); }));
@@ -546,13 +545,7 @@ TEST(CreatedFile, KeepsTheOldTextOnlyWhenTheSaveIsCutShort) {
          handle([&] { BeginLog(path), raise(); });
        },
        "newer"},
-      {"the stream outlives a thread that is killed",
-       [](auto& path) {
-         auto thread = NewThread([&] { BeginLog(path), giveWay(); });
-         threadRun(thread.get());
-         LetThreadsRun(2);
-         ThreadKill(thread.get());
-       },
+      {"the stream outlives a thread that is killed", [](auto& path) { killWhile([&] { BeginLog(path), giveWay(); }); },
        "old"},
       {"a destructor saves while an exception passes",
        [](auto& path) {

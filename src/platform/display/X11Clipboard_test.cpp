@@ -60,6 +60,15 @@ TEST(X11Clipboard, SendsSeveralTypesInPieces) {
   EXPECT_TRUE(asker.got == sent);
 }
 
+// Once the data are there, whoever asked for them hears of it.
+void Answer(const X11Connection& owner, const XSelectionRequestEvent& request) {
+  XEvent answer{};
+  answer.xselection = {SelectionNotify,  0,           0, nullptr, request.requestor, request.selection, request.target,
+                       request.property, request.time};
+  XSendEvent(owner.server, request.requestor, False, 0, &answer);
+  XFlush(owner.server);
+}
+
 // Another program, which answers the second question after a while.
 TEST(X11Clipboard, WaitsForSlowPrograms) {
   XServer server;
@@ -78,11 +87,7 @@ TEST(X11Clipboard, WaitsForSlowPrograms) {
         owner.SetNumbers(request.requestor, request.property, XA_ATOM, {static_cast<long>(text)});
       else
         std::this_thread::sleep_for(1200ms), owner.SetBytes(request.requestor, request.property, text, "late");
-      XEvent answer{};
-      answer.xselection = {SelectionNotify,  0,           0, nullptr, request.requestor, clipboard, request.target,
-                           request.property, request.time};
-      XSendEvent(owner.server, request.requestor, False, 0, &answer);
-      XFlush(owner.server);
+      Answer(owner, request);
     }
   });
   EXPECT_EQ(display->ClipboardTypes(), std::vector<std::string>{"text/plain"});
@@ -121,10 +126,7 @@ TEST(X11Clipboard, GivesUpWhatNeverEnds) {
             owner.SetNumbers(request.requestor, request.property, XA_ATOM, {static_cast<long>(text)});
           else
             ++questions, owner.SetNumbers(request.requestor, request.property, owner.Named("INCR"), {1000});
-          XEvent answer{};
-          answer.xselection = {SelectionNotify,  0,           0, nullptr, request.requestor, clipboard, request.target,
-                               request.property, request.time};
-          XSendEvent(owner.server, request.requestor, False, 0, &answer);
+          Answer(owner, request);
         }
         XFlush(owner.server);
       }
