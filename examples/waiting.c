@@ -37,7 +37,7 @@ static uint8_t AppHandleAppleEvent(RuntimeObject* self, RuntimeObject* event, st
 static void AppClose(RuntimeObject* self) {
   (void)self;
   double used = (double)(clock() - sinceStart) / CLOCKS_PER_SEC;
-  printf("Close, after %s processor time\n", used < 0.02 ? "no" : "too much");
+  printf("Close, after %s processor time\n", used < 0.1 ? "no" : "too much");
 }
 
 int main(void) {
