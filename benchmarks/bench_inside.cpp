@@ -7,6 +7,7 @@ void BenchDrawing();
 void BenchEditing();
 void BenchEncodings();
 void BenchEvents();
+void BenchFigures();
 void BenchFiles();
 void BenchLettering();
 void BenchMasks();
@@ -23,6 +24,7 @@ int main() {
   BenchEditing();
   BenchEncodings();
   BenchEvents();
+  BenchFigures();
   BenchFiles();
   BenchLettering();
   BenchMasks();

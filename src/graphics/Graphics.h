@@ -99,6 +99,13 @@ class Graphics {
   void SetOrigin(int32_t h, int32_t v);
   void UseOldRenderer(bool use);
 
+  struct Turn {
+    double angle;  // in radians, with the clock
+    double h, v;   // around this place
+  };
+  // Until it is taken back, the smooth renderer turns texts and pictures; nothing else.
+  void SetTurn(std::optional<Turn> turn) { turn_ = turn; }
+
   // ---- The clip: everything at first ----
 
   void ClipRect(const Rect& rect);             // from the origin that it has now, whatever that becomes later
@@ -135,6 +142,7 @@ class Graphics {
   void LineTo(int32_t h, int32_t v);
   void Line(int32_t dh, int32_t dv);
   void DrawPolygon(std::span<const Place> corners, bool fill);  // closed
+  void DrawLines(std::span<const Place> corners);               // from each to the next
 
   RGBColor getPixel(int32_t h, int32_t v);  // outside the port: OutOfBoundsException, or white where the clip ends
   void setPixel(int32_t h, int32_t v, const RGBColor& color);
@@ -178,8 +186,13 @@ class Graphics {
   // For one call of the smooth renderer, in the fore colour, the alpha and the pen's width. y grows upwards from the
   // port's lower edge. Null: the port has no pixels.
   CGContext OpenContext();
+  CGContext OpenTurnedContext();
+  void DrawTurned(const CGImageRef& image, const Rect& part, const Rect& to);
   Point ToPort(int64_t h, int64_t v) const;  // less the origin
   Rect ToPort(const Rect& rect) const;       // and its edges in order
+
+  enum class Polygon { kOpen, kClosed, kFilled };
+  void DrawCorners(std::span<const Place> corners, Polygon polygon);
 
   void ApplyClip();
   void ApplyState();  // colours and pen
@@ -191,6 +204,7 @@ class Graphics {
   WeakPointer<Pane> pane_;
   DrawingState state_;
   Place pen_{};
+  std::optional<Turn> turn_;
   std::optional<Region> clip_, visible_;
   std::optional<PortText> portText_;  // none: to be looked up
 

@@ -237,6 +237,17 @@ CGContext Graphics::OpenContext() {
   return context;
 }
 
+CGContext Graphics::OpenTurnedContext() {
+  CGContext context = OpenContext();
+  if (!context || !turn_) return context;
+  const Rect bounds = GetPortBounds(GetPort());
+  const double h = turn_->h - state_.origin.h, v = bounds.bottom - bounds.top - (turn_->v - state_.origin.v);
+  CGContextTranslateCTM(context.get(), h, v);
+  CGContextRotateCTM(context.get(), -turn_->angle);
+  CGContextTranslateCTM(context.get(), -h, -v);
+  return context;
+}
+
 Point Graphics::ToPort(int64_t h, int64_t v) const {
   return {ToCoordinate(v - state_.origin.v), ToCoordinate(h - state_.origin.h)};
 }

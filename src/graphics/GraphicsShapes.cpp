@@ -204,17 +204,23 @@ void Graphics::Line(int32_t dh, int32_t dv) {
 }
 
 void Graphics::DrawPolygon(std::span<const Place> corners, bool fill) {
+  DrawCorners(corners, fill ? Polygon::kFilled : Polygon::kClosed);
+}
+void Graphics::DrawLines(std::span<const Place> corners) { DrawCorners(corners, Polygon::kOpen); }
+
+void Graphics::DrawCorners(std::span<const Place> corners, Polygon polygon) {
+  const bool fill = polygon == Polygon::kFilled, isClosed = polygon != Polygon::kOpen;
   if (corners.empty() || !BeginDrawing()) return;
   std::vector<Corner> outline;
   outline.reserve(corners.size());
   for (const Place& corner : corners) outline.push_back(CornerAt(corner, state_.origin));
-  CutToReach(outline, true);
+  CutToReach(outline, isClosed);
   if (outline.empty()) return;
   if (state_.usesOldRenderer) {
     std::vector<Point> points;
     points.reserve(outline.size() + 1);
     for (const Corner& corner : outline) points.push_back(ToPoint(corner));
-    points.push_back(points.front());
+    if (isClosed) points.push_back(points.front());
     return fill ? qz::FillPoly(points) : qz::FramePoly(points);
   }
   CGContext context = Upright(OpenContext());
@@ -222,7 +228,7 @@ void Graphics::DrawPolygon(std::span<const Place> corners, bool fill) {
   const double right = fill ? 0 : state_.penWidth / 2.0, below = fill ? 0 : state_.penHeight / 2.0;
   for (const Corner& corner : outline)
     CGContextAddLineToPoint(context.get(), corner.place[0] + right, corner.place[1] + below);
-  CGContextClosePath(context.get());
+  if (isClosed) CGContextClosePath(context.get());
   fill ? CGContextFillPath(context.get()) : CGContextStrokePath(context.get());
 }
 

@@ -84,6 +84,7 @@ void Graphics::DrawString(const string& text, int32_t x, int32_t y, const Rect* 
 }
 
 bool Graphics::CanSeeLine(int64_t x, int64_t y) {
+  if (turn_) return true;
   x -= state_.origin.h;
   y -= state_.origin.v;
   const FontInfo& font = Info();
@@ -130,8 +131,8 @@ void Graphics::DrawLine(TextRange part, int64_t x, int64_t y) {
   const Point at = ToPort(x, y);
   const Fixed h = IntToFixed(at.h), v = IntToFixed(at.v);
   SelectFont();
-  if (state_.alpha == 1) return layout_.DrawText(nullptr, part, h, v);  // faster
-  CGContext context = OpenContext();
+  if (state_.alpha == 1 && !turn_) return layout_.DrawText(nullptr, part, h, v);  // faster
+  const CGContext context = OpenTurnedContext();
   if (!context) return;
   const Rect bounds = GetPortBounds(GetPort());
   layout_.DrawText(context.get(), part, h, IntToFixed(bounds.bottom - bounds.top) - v);

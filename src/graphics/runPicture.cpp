@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "graphics/Group2D.h"
 #include "graphics/RGBSurface.h"
 #include "graphics/RuntimeGraphics.h"
+#include "graphics/Shapes2D.h"
 #include "platform/ByteOrder.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
 #include "qzruntime/graphics/runPicture.h"

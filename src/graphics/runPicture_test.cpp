@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "graphics/RuntimeGraphics.h"
+#include "graphics/Shapes2D.h"
 #include "platform/ByteOrder.h"
 #include "qzruntime/graphics/RGBSurface.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
@@ -97,7 +98,7 @@ TEST(Picture, FailsWhereItsPixelsCannotBe) {
 
 // One of vector objects alone, and one that was never constructed.
 TEST(Picture, GoesOnWithoutPixels) {
-  const Object vectors = New(100, 50, 0), blank = Object::Adopt(CreateInstance(PictureClass())), group = New(1, 1);
+  const Object vectors = New(100, 50, 0), blank = Object::Adopt(CreateInstance(PictureClass())), group = Object::Adopt(NewGroup2D());
   pictureGroup2DSetter(vectors.get(), 0, group.get());
   EXPECT_EQ(Object::Adopt(pictureGroup2DGetter(vectors.get(), 0)).get(), group.get());
   EXPECT_EQ(pictureWidthGetter(vectors.get(), 0), 100);
@@ -159,13 +160,11 @@ TEST(PicturePacker, WritesWhatThePictureShows) {
 }
 
 TEST(PicturePacker, GivesNothingForWhatIsTooLarge) {
-  const Object vectors = New(0x20000, 0x20000, 0), group = New(1, 1);
-  pictureGroup2DSetter(vectors.get(), 0, group.get());
+  const Object vectors = New(0x20000, 0x20000, 0);
   EXPECT_EQ(Packed(vectors), "") << "2^36 bytes";
   EXPECT_TRUE(TakeAlerts().empty());
 
   const Object wide = New(40000, 1, 0);
-  pictureGroup2DSetter(wide.get(), 0, group.get());
   EXPECT_EQ(Packed(wide), "");
   EXPECT_EQ(TakeAlerts().size(), 1u) << "no picture is as wide";
 

@@ -1,18 +1,12 @@
 #include "files/FolderItemImp/FolderItemImp.h"
 #include "graphics/Drawable.h"
-#include "graphics/Group2D.h"
 #include "graphics/printing.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
-#include "qzruntime/graphics/RuntimeGraphics.h"
 
 namespace qz {
 __attribute__((weak)) void ShutdownPrinter() {}
 __attribute__((weak)) DrawableRef GetDrawablePicture(int16_t) { return {}; }
-__attribute__((weak)) RuntimeObject* NewGroup2D() { return nullptr; }
-
-QZ_EXPORT __attribute__((weak)) void RuntimeGraphicsDrawObject(RuntimeObject*, RuntimeObject*) {}
-QZ_EXPORT __attribute__((weak)) void RuntimeGraphicsDrawObjectXY(RuntimeObject*, RuntimeObject*, int32_t, int32_t) {}
 
 QZ_EXPORT __attribute__((weak)) void resourceForkAddPicture(RuntimeObject*, RuntimeObject*, int32_t, stringStorage*) {}
 QZ_EXPORT __attribute__((weak)) RuntimeObject* resourceForkGetPicture(RuntimeObject*, int32_t) { return nullptr; }

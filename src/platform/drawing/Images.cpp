@@ -261,6 +261,8 @@ struct Box2D {
   const bool isPage = cairo_surface_get_type(target) != CAIRO_SURFACE_TYPE_IMAGE;  // it keeps all pixels
   cairo_matrix_t toPixels;
   cairo_get_matrix(painter, &toPixels);
+  if (toPixels.xy != 0 || toPixels.yx != 0)  // turned: only the size counts
+    toPixels = {std::hypot(toPixels.xx, toPixels.yx), 0, 0, std::hypot(toPixels.xy, toPixels.yy), 0, 0};
   double scale, sameScale;
   cairo_surface_get_device_scale(target, &scale, &sameScale);
   auto toCells = [&](double perPoint, double origin, double edge, double size, int length, double from, double to) {
