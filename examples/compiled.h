@@ -42,6 +42,22 @@ static inline void Leave(RuntimeHandler* record) {
 }
 
 #ifdef __cplusplus
+inline RuntimeObject* New(const char* className) {
+  stringStorage* name = Literal(className);
+  RuntimeObject* made = RuntimeNewObject(RuntimeLookupClass(name));
+  RuntimeUnlockString(name);
+  return made;
+}
+
+// object.name = value. The type must be the property's: double, int32_t, uint8_t, stringStorage*, RuntimeObject*.
+template <class Value>
+void Set(RuntimeObject* object, const char* name, Value value) {
+  const RuntimePropertyEntry* property = RuntimeClassOf(object)->properties;
+  while (strncmp(CString(property->key), name, strlen(name)) != 0 || CString(property->key)[strlen(name)] != '%')
+    ++property;
+  reinterpret_cast<void (*)(RuntimeObject*, intptr_t, Value)>(property->setter)(object, property->parameter, value);
+}
+
 template <class Handler>
 void On(RuntimeClass* itsClass, const char* event, Handler handler) {  // as Answer, with a lambda
   Answer(itsClass, event, reinterpret_cast<RuntimeFunction>(+handler));

@@ -7,7 +7,7 @@
 #include <cmath>
 #include <cstdio>
 #include <initializer_list>
-#include <string>
+#include <utility>
 
 #include "compiled.h"
 #include "picturefile.h"
@@ -27,23 +27,6 @@ constexpr struct {
                      {"Music", 3, 0x4E8A5A},
                      {"Friends", 4, 0x8A5A9A}};
 
-RuntimeObject* New(const char* className) {
-  stringStorage* name = Literal(className);
-  RuntimeObject* made = RuntimeNewObject(RuntimeLookupClass(name));
-  RuntimeUnlockString(name);
-  return made;
-}
-
-const RuntimePropertyEntry& Property(RuntimeObject* object, const std::string& name) {
-  const RuntimePropertyEntry* entry = RuntimeClassOf(object)->properties;
-  while (!std::string(CString(entry->key)).starts_with(name + "%")) ++entry;
-  return *entry;
-}
-template <class Value>
-void Set(RuntimeObject* object, const char* name, Value value) {
-  const RuntimePropertyEntry& property = Property(object, name);
-  reinterpret_cast<void (*)(RuntimeObject*, intptr_t, Value)>(property.setter)(object, property.parameter, value);
-}
 void Set(RuntimeObject* object, std::initializer_list<std::pair<const char*, double>> values) {
   for (auto [name, value] : values) Set(object, name, value);
 }

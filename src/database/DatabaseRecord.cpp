@@ -140,10 +140,7 @@ QZ_EXPORT void SetDatabaseRecordBooleanColumn(RuntimeObject* record, stringStora
   Set(record, name, value ? "true" : "false", kDBBoolean);
 }
 
-QZ_EXPORT RuntimeObject* getDatabaseRecordMacPictColumn(RuntimeObject*, stringStorage*) { return nullptr; }
-QZ_EXPORT void setDatabaseRecordMacPictColumn(RuntimeObject*, stringStorage*, RuntimeObject*) {}
-QZ_EXPORT RuntimeObject* getDatabaseRecordJPEGColumn(RuntimeObject*, stringStorage*) { return nullptr; }
-QZ_EXPORT void setDatabaseRecordJPEGColumn(RuntimeObject*, stringStorage*, RuntimeObject*) {}
+void SetBytes(RuntimeObject* record, stringStorage* name, const string& bytes) { Set(record, name, bytes, kDBText); }
 
 QZ_EXPORT int32_t getDatabaseRecordFieldCount(RuntimeObject* record) {
   int32_t count = 0;

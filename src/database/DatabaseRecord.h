@@ -8,5 +8,6 @@ namespace qz::database {
 ObjectDefinition* DatabaseRecordClass();
 ObjectDefinition* ScrollableCursorClass();
 
+void SetBytes(RuntimeObject* record, stringStorage* name, const string& bytes);
 recordColumn* ColumnsOf(RuntimeObject* record);  // the newest first; null: there are none
 }  // namespace qz::database

@@ -501,14 +501,17 @@ QZ_EXPORT void CursorFieldValueSetter(RuntimeObject* field, intptr_t, RuntimeObj
   }
 }
 
-QZ_EXPORT RuntimeObject* cursorFieldMactPictGetter(RuntimeObject*, intptr_t) { return nullptr; }
-QZ_EXPORT void cursorFieldMactPictSetter(RuntimeObject* field, intptr_t, RuntimeObject* value) {
-  if (!value) Write(field, {}, true);
+string BytesIn(RuntimeObject* object, std::initializer_list<int32_t> types) {
+  const auto* field = Instance<DatabaseField>(object);
+  if (!field->recordSet) return {};
+  RecordSet& set = SetOf(field->recordSet);
+  if (set.isEOF || set.isBOF || !set.cursor) return {};
+  if (const fieldEdit* change = ChangeOf(set, field->column)) return string(change->value);
+  ColumnValue value(set, field->column);
+  return std::find(types.begin(), types.end(), value.type) != types.end() ? string(value.data, kUnknownEncoding)
+                                                                          : string();
 }
-QZ_EXPORT RuntimeObject* cursorFieldJPEGGetter(RuntimeObject*, intptr_t) { return nullptr; }
-QZ_EXPORT void cursorFieldJPEGSetter(RuntimeObject* field, intptr_t, RuntimeObject* value) {
-  cursorFieldMactPictSetter(field, 0, value);
-}
+void SetBytes(RuntimeObject* field, const string& bytes, bool isNull) { Write(field, bytes, isNull); }
 
 QZ_EXPORT stringStorage* databaseCursorFieldGetString(RuntimeObject* field) {
   return cursorFieldStringValueGetter(field, 0);

@@ -35,6 +35,10 @@ string NameOf(RecordSet& set, int32_t column);
 int32_t FindColumn(RecordSet& set, const string& name);                                 // -1: there is none
 void Change(RecordSet& set, int32_t column, const string& value, bool isNull = false);  // in edit mode
 
+// The bytes of a DatabaseField, when its column has one of these types.
+string BytesIn(RuntimeObject* field, std::initializer_list<int32_t> types);
+void SetBytes(RuntimeObject* field, const string& bytes, bool isNull);
+
 void ReportUnwritten(const RecordSet& set);  // the error 208 of its Database
 
 // What the engine delivers for a column of the current row. It is released at the end of the scope.

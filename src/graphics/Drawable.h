@@ -44,6 +44,8 @@ class Drawable : purgableObject {
   uint32_t ColorBits() const { return depth_ >= 16 && depth_ < 24 ? 0xF8F8F8 : 0xFFFFFF; }
 
   virtual std::unique_ptr<Graphics> getGraphics();  // null: it can't be drawn into
+  // What it is drawn from at any size (toolbox/Pictures.h); null: it consists of pixels.
+  virtual const std::string* Recording() const { return nullptr; }
 
   // Of the same size: where it is black the picture shows, where it is white it doesn't, grey blends.
   Drawable* Mask() const { return mask_.get(); }  // null: all of the picture shows

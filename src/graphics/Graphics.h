@@ -187,6 +187,7 @@ class Graphics {
   // port's lower edge. Null: the port has no pixels.
   CGContext OpenContext();
   CGContext OpenTurnedContext();
+  bool DrawRecorded(const std::string& recorded, const Drawable& picture, const Rect& part, const Rect& to);
   void DrawTurned(const CGImageRef& image, const Rect& part, const Rect& to);
   Point ToPort(int64_t h, int64_t v) const;  // less the origin
   Rect ToPort(const Rect& rect) const;       // and its edges in order

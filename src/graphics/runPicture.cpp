@@ -39,22 +39,6 @@ bool Construct(RuntimeObject* object, int32_t width, int32_t height, int32_t dep
   return true;
 }
 
-// The picture as it is drawn, on white. Null: it can't be.
-DrawableRef Flatten(RuntimeObject* picture, int32_t width, int32_t height) {
-  DrawableRef flat = NewDrawablePane(width, height, 32);
-  if (!flat) {
-    FailedAssertion("runPicture", 445, "tempPicture");
-    return {};
-  }
-  const Object graphics = Object::Adopt(NewGraphics(flat->getGraphics()));
-  if (!graphics) {
-    FailedAssertion("runPicture", 447, "tempG");
-    return {};
-  }
-  RuntimeGraphicsDrawPicture(graphics.get(), picture, 0, 0, width, height, 0, 0, width, height);
-  return flat;
-}
-
 // offset  size
 //      0     4  width
 //      4     4  height
@@ -121,6 +105,21 @@ PictureContents ContentsOf(RuntimeObject* object) {
   const PictureObject& picture = *Picture(object);
   return {pictureWidthGetter(object, 0), pictureHeightGetter(object, 0), picture.image, picture.transparent != 0,
           picture.objects};
+}
+
+DrawableRef Flatten(RuntimeObject* picture, int32_t width, int32_t height) {
+  DrawableRef flat = NewDrawablePane(width, height, 32);
+  if (!flat) {
+    FailedAssertion("runPicture", 445, "tempPicture");
+    return {};
+  }
+  const Object graphics = Object::Adopt(NewGraphics(flat->getGraphics()));
+  if (!graphics) {
+    FailedAssertion("runPicture", 447, "tempG");
+    return {};
+  }
+  RuntimeGraphicsDrawPicture(graphics.get(), picture, 0, 0, width, height, 0, 0, width, height);
+  return flat;
 }
 
 QZ_EXPORT RuntimeObject* newPicture(int32_t width, int32_t height, int32_t depth) {

@@ -17,4 +17,6 @@ struct PictureContents {
   RuntimeObject* objects = nullptr;  // their group; null: none
 };
 PictureContents ContentsOf(RuntimeObject* picture);  // valid while the picture doesn't change
+DrawableRef Flatten(RuntimeObject* picture, int32_t width,
+                    int32_t height);  // as it is drawn, on white; null: it can't be
 }  // namespace qz

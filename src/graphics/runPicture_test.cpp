@@ -98,7 +98,8 @@ TEST(Picture, FailsWhereItsPixelsCannotBe) {
 
 // One of vector objects alone, and one that was never constructed.
 TEST(Picture, GoesOnWithoutPixels) {
-  const Object vectors = New(100, 50, 0), blank = Object::Adopt(CreateInstance(PictureClass())), group = Object::Adopt(NewGroup2D());
+  const Object vectors = New(100, 50, 0), blank = Object::Adopt(CreateInstance(PictureClass())),
+               group = Object::Adopt(NewGroup2D());
   pictureGroup2DSetter(vectors.get(), 0, group.get());
   EXPECT_EQ(Object::Adopt(pictureGroup2DGetter(vectors.get(), 0)).get(), group.get());
   EXPECT_EQ(pictureWidthGetter(vectors.get(), 0), 100);

@@ -25,7 +25,7 @@ QZ_EXPORT void SetDatabaseRecordBlobColumn(RuntimeObject* record, stringStorage*
 QZ_EXPORT uint8_t GetDatabaseRecordBooleanColumn(RuntimeObject* record, stringStorage* name);
 QZ_EXPORT void SetDatabaseRecordBooleanColumn(RuntimeObject* record, stringStorage* name, uint8_t value);
 
-/* Pictures can't be read or written yet: Nil, and nothing is stored. */
+/* Pictures, as PICT and as JPEG data. Nil changes nothing. */
 QZ_EXPORT RuntimeObject* getDatabaseRecordMacPictColumn(RuntimeObject* record, stringStorage* name);
 QZ_EXPORT void setDatabaseRecordMacPictColumn(RuntimeObject* record, stringStorage* name, RuntimeObject* value);
 QZ_EXPORT RuntimeObject* getDatabaseRecordJPEGColumn(RuntimeObject* record, stringStorage* name);

@@ -59,7 +59,7 @@ QZ_EXPORT void CursorFieldBooleanValueSetter(RuntimeObject* field, intptr_t para
 QZ_EXPORT RuntimeObject* CursorFieldValueGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void CursorFieldValueSetter(RuntimeObject* field, intptr_t parameter, RuntimeObject* value);
 
-/* Pictures can't be read or written yet: Nil. Setting one changes nothing, but Nil makes the value null. */
+/* Pictures, as PICT and as JPEG data; Nil makes the value null. */
 QZ_EXPORT RuntimeObject* cursorFieldMactPictGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void cursorFieldMactPictSetter(RuntimeObject* field, intptr_t parameter, RuntimeObject* value);
 QZ_EXPORT RuntimeObject* cursorFieldJPEGGetter(RuntimeObject* field, intptr_t parameter);

@@ -1,6 +1,7 @@
 // Copying pixels between ports and within one. Scaled ones keep hard edges: no colour appears that wasn't there.
 #include <cstring>
 
+#include "platform/drawing/PictureWriter.h"
 #include "platform/drawing/Port.h"
 #include "platform/toolbox/QuickDraw.h"
 
@@ -174,6 +175,7 @@ void Copy(GrafPtr source, GrafPtr mask, GrafPtr target, const Rect& from, const 
 }  // namespace
 
 void CopyBits(GrafPtr source, GrafPtr target, const Rect& from, const Rect& to, int16_t mode) {
+  if (target->recorder) return target->recorder->Bits(source, from, to, mode);
   Copy(source, nullptr, target, from, to, mode == kTransparent ? CopyColored : CopyAll);
 }
 

@@ -9,6 +9,7 @@
 #include <optional>
 
 #include "platform/display/Display.h"
+#include "platform/toolbox/Pictures.h"
 #include "platform/toolbox/QuickDraw.h"
 #include "platform/toolbox/QuickDrawText.h"
 
@@ -105,6 +106,8 @@ struct GrafPort {
   int hidden = 0;  // HidePen without ShowPen
   PortText text;
   int depth = 32;
+
+  PictureRecorder::Writer* recorder = nullptr;  // whoever takes down what is drawn here, instead of drawing
 
   // A window's, set by the Window Manager.
   Point onScreen{};                         // of its top left corner

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/display/ThemeDrawing.h"
+#include "platform/drawing/PictureWriter.h"
 #include "platform/drawing/Port.h"
 
 namespace qz {
@@ -206,6 +207,11 @@ void PaintPoints(const Region& region, const Ink& ink) {
 
 // ---- Paths ----
 
+using Verb = PictureVerb;
+Ink InkOf(Verb verb) { return verb == Verb::kFill ? Plain(GetForeColor()) : PenInk(); }
+
+PictureRecorder::Writer* Recorder() { return GetPort()->recorder; }
+
 bool HasPen() { return GetPort()->penWidth > 0 && GetPort()->penHeight > 0; }
 
 void AddRoundRect(cairo_t* painter, const Rect& rect, double radiusH, double radiusV) {
@@ -266,13 +272,15 @@ Rect Inside(const Rect& rect) {
           ToCoordinate(std::max(rect.right - port.penWidth, left))};
 }
 
-void DrawRoundRect(const Rect& rect, int ovalWidth, int ovalHeight, bool isFramed) {
+void DrawRoundRect(const Rect& rect, int ovalWidth, int ovalHeight, Verb verb) {
+  const bool isFramed = verb == Verb::kFrame;
   if (EmptyRect(rect) || (isFramed && !HasPen())) return;
-  if (ovalWidth <= 0 || ovalHeight <= 0) return isFramed ? FrameRect(rect) : FillRect(rect);
+  if (ovalWidth <= 0 || ovalHeight <= 0)
+    return isFramed ? FrameRect(rect) : verb == Verb::kPaint ? PaintRect(rect) : FillRect(rect);
+  if (auto* recorder = Recorder()) return recorder->RoundRect(verb, rect, ovalWidth, ovalHeight);
   double radiusH = std::min(ovalWidth, rect.right - rect.left) / 2.0;
   double radiusV = std::min(ovalHeight, rect.bottom - rect.top) / 2.0;
-  Ink ink = isFramed ? PenInk() : Plain(GetForeColor());
-  PaintPath(rect, ink, isFramed ? Filled::kEvenOdd : Filled::kConvex, [&](cairo_t* painter) {
+  PaintPath(rect, InkOf(verb), isFramed ? Filled::kEvenOdd : Filled::kConvex, [&](cairo_t* painter) {
     AddRoundRect(painter, rect, radiusH, radiusV);
     if (!isFramed) return;
     Rect inside = Inside(rect);
@@ -304,6 +312,7 @@ void PenSize(int16_t width, int16_t height) {
   GetPort()->penHeight = height;
 }
 
+Point GetPenSize() { return {GetPort()->penHeight, GetPort()->penWidth}; }
 void PenMode(int16_t mode) { GetPort()->penMode = mode; }
 void PenPat(const Pattern& pattern) { GetPort()->pattern = pattern; }
 
@@ -322,6 +331,7 @@ void LineTo(int16_t h, int16_t v) {
   Point points[] = {port.pen, {v, h}};
   port.pen = points[1];
   if (!HasPen()) return;
+  if (auto* recorder = Recorder()) return recorder->Line(points[0], points[1]);
   if (points[0].h == h || points[0].v == v)
     return PaintPoints(BoundsOf(points, port.penWidth, port.penHeight), PenInk());
   FramePoly(points);
@@ -336,6 +346,7 @@ void Line(int16_t dh, int16_t dv) {
 
 void FrameRect(const Rect& rect) {
   if (EmptyRect(rect) || !HasPen()) return;
+  if (auto* recorder = Recorder()) return recorder->Rectangle(Verb::kFrame, rect);
   Rect inside = Inside(rect);
   PaintRect({rect.top, rect.left, inside.top, rect.right});
   PaintRect({inside.top, rect.left, inside.bottom, inside.left});
@@ -343,10 +354,16 @@ void FrameRect(const Rect& rect) {
   PaintRect({inside.bottom, rect.left, rect.bottom, rect.right});
 }
 
-void PaintRect(const Rect& rect) { PaintPoints(rect, PenInk()); }
-void FillRect(const Rect& rect) { PaintPoints(rect, Plain(GetForeColor())); }
-void EraseRect(const Rect& rect) { PaintPoints(rect, Plain(GetBackColor())); }
-void InvertRect(const Rect& rect) { PaintPoints(rect, Inverting(kBlackPattern)); }
+namespace {
+void DrawRect(Verb verb, const Rect& rect, const Ink& ink) {
+  auto* recorder = Recorder();
+  recorder ? recorder->Rectangle(verb, rect) : PaintPoints(rect, ink);
+}
+}  // namespace
+void PaintRect(const Rect& rect) { DrawRect(Verb::kPaint, rect, PenInk()); }
+void FillRect(const Rect& rect) { DrawRect(Verb::kFill, rect, Plain(GetForeColor())); }
+void EraseRect(const Rect& rect) { DrawRect(Verb::kErase, rect, Plain(GetBackColor())); }
+void InvertRect(const Rect& rect) { DrawRect(Verb::kInvert, rect, Inverting(kBlackPattern)); }
 
 void HighlightRect(const Rect& rect) {
   GrafPort& port = *GetPort();
@@ -368,16 +385,53 @@ void HighlightRect(const Rect& rect) {
 // ---- Other shapes ----
 
 void FrameRoundRect(const Rect& rect, int16_t ovalWidth, int16_t ovalHeight) {
-  DrawRoundRect(rect, ovalWidth, ovalHeight, true);
+  DrawRoundRect(rect, ovalWidth, ovalHeight, Verb::kFrame);
+}
+void PaintRoundRect(const Rect& rect, int16_t ovalWidth, int16_t ovalHeight) {
+  DrawRoundRect(rect, ovalWidth, ovalHeight, Verb::kPaint);
 }
 void FillRoundRect(const Rect& rect, int16_t ovalWidth, int16_t ovalHeight) {
-  DrawRoundRect(rect, ovalWidth, ovalHeight, false);
+  DrawRoundRect(rect, ovalWidth, ovalHeight, Verb::kFill);
 }
-void FrameOval(const Rect& rect) { DrawRoundRect(rect, rect.right - rect.left, rect.bottom - rect.top, true); }
-void FillOval(const Rect& rect) { DrawRoundRect(rect, rect.right - rect.left, rect.bottom - rect.top, false); }
+
+namespace {
+void DrawOval(const Rect& rect, Verb verb) {
+  DrawRoundRect(rect, rect.right - rect.left, rect.bottom - rect.top, verb);
+}
+
+void DrawArc(const Rect& rect, int start, int angle, Verb verb) {
+  if (angle <= -360 || angle >= 360) return DrawOval(rect, verb);
+  if (EmptyRect(rect) || angle == 0 || (verb == Verb::kFrame && !HasPen())) return;
+  if (auto* recorder = Recorder()) return recorder->Arc(verb, rect, start, angle);
+  PaintPath(rect, InkOf(verb), Filled::kEvenOdd, [&](cairo_t* painter) {
+    const double middleH = (rect.left + rect.right) / 2.0, middleV = (rect.top + rect.bottom) / 2.0;
+    auto addArc = [&](double inset, int from, int to) {
+      const double radiusH = (rect.right - rect.left) / 2.0 - inset * GetPort()->penWidth;
+      const double radiusV = (rect.bottom - rect.top) / 2.0 - inset * GetPort()->penHeight;
+      if (radiusH <= 0 || radiusV <= 0) return cairo_line_to(painter, middleH, middleV);
+      const double begin = (from - 90) * M_PI / 180, end = (to - 90) * M_PI / 180;
+      cairo_save(painter);
+      cairo_translate(painter, middleH, middleV);
+      cairo_scale(painter, radiusH, radiusV);
+      from < to ? cairo_arc(painter, 0, 0, 1, begin, end) : cairo_arc_negative(painter, 0, 0, 1, begin, end);
+      cairo_restore(painter);
+    };
+    addArc(0, start, start + angle);
+    verb == Verb::kFrame ? addArc(1, start + angle, start) : cairo_line_to(painter, middleH, middleV);
+    cairo_close_path(painter);
+  });
+}
+}  // namespace
+
+void FrameOval(const Rect& rect) { DrawOval(rect, Verb::kFrame); }
+void PaintOval(const Rect& rect) { DrawOval(rect, Verb::kPaint); }
+void FillOval(const Rect& rect) { DrawOval(rect, Verb::kFill); }
+void FrameArc(const Rect& rect, int16_t start, int16_t angle) { DrawArc(rect, start, angle, Verb::kFrame); }
+void PaintArc(const Rect& rect, int16_t start, int16_t angle) { DrawArc(rect, start, angle, Verb::kPaint); }
 
 void FramePoly(std::span<const Point> points) {
   if (points.size() < 2 || !HasPen()) return;
+  if (auto* recorder = Recorder()) return recorder->Polygon(Verb::kFrame, points);
   int width = GetPort()->penWidth, height = GetPort()->penHeight;
   Rect bounds = BoundsOf(points, width + 1, height + 1);  // on a dense screen, half a point sticks out at each end
   bounds.left = ToCoordinate(bounds.left - 1);
@@ -387,12 +441,17 @@ void FramePoly(std::span<const Point> points) {
   });
 }
 
-void FillPoly(std::span<const Point> points) {
+namespace {
+void DrawPoly(std::span<const Point> points, Verb verb) {
   if (points.empty()) return;
-  PaintPath(BoundsOf(points, 0, 0), Plain(GetForeColor()), Filled::kEvenOdd, [&](cairo_t* painter) {
+  if (auto* recorder = Recorder()) return recorder->Polygon(verb, points);
+  PaintPath(BoundsOf(points, 0, 0), InkOf(verb), Filled::kEvenOdd, [&](cairo_t* painter) {
     for (const Point& point : points) cairo_line_to(painter, point.h, point.v);
   });
 }
+}  // namespace
+void PaintPoly(std::span<const Point> points) { DrawPoly(points, Verb::kPaint); }
+void FillPoly(std::span<const Point> points) { DrawPoly(points, Verb::kFill); }
 
 void FrameRgn(const Region& region) {
   if (EmptyRgn(region) || !HasPen()) return;
@@ -411,8 +470,14 @@ void FrameRgn(const Region& region) {
       SectRgn(region, FromCairo(cairo_region_create_rectangles(reached.data(), static_cast<int>(reached.size())))));
 }
 
-void PaintRgn(const Region& region) { PaintPoints(region, PenInk()); }
-void EraseRgn(const Region& region) { PaintPoints(region, Plain(GetBackColor())); }
+void PaintRgn(const Region& region) {
+  auto* recorder = Recorder();
+  recorder ? recorder->Area(Verb::kPaint, region) : PaintPoints(region, PenInk());
+}
+void EraseRgn(const Region& region) {
+  auto* recorder = Recorder();
+  recorder ? recorder->Area(Verb::kErase, region) : PaintPoints(region, Plain(GetBackColor()));
+}
 void ExchangeInRgn(const Region& region, const RGBColor& one, const RGBColor& other) {
   PaintPoints(region, {ToColor(one) ^ ToColor(other), 0, kBlackPattern, true});
 }

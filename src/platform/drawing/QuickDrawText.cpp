@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "platform/drawing/GlyphRuns.h"
+#include "platform/drawing/PictureWriter.h"
 #include "platform/drawing/Port.h"
 #include "platform/toolbox/Fonts.h"
 #include "platform/toolbox/Script.h"
@@ -119,6 +120,7 @@ void DrawText(std::string_view text) {
   const int width = TextWidth(text);
   const Point from = port.pen;
   port.pen.h = static_cast<int16_t>(from.h + width);
+  if (port.recorder) return port.recorder->Text(from, text);
   cairo_t* painter = port.Painter();
   if (!painter || width == 0) return;
 

@@ -27,7 +27,8 @@ using GrafPtr = GrafPort*;
 // measures text but draws nothing.
 GrafPtr GetPort();
 void SetPort(GrafPtr port);  // null: the one of no size
-// Once, before the next SetPort changes anything: the caller has left state in the current port, and takes it back then.
+// Once, before the next SetPort changes anything: the caller has left state in the current port, and takes it back
+// then.
 void CallBeforeSetPort(void (*takeBack)());
 
 // The point at the port's top left gets these coordinates. The clip keeps its numbers, so it moves along.
@@ -107,6 +108,7 @@ enum TransferMode : int16_t {
 
 void PenNormal();  // 1 x 1, kPatCopy, kBlackPattern
 void PenSize(int16_t width, int16_t height);
+Point GetPenSize();  // its height and width
 void PenMode(int16_t mode);  // another than those two: kPatCopy
 void PenPat(const Pattern& pattern);
 
@@ -132,11 +134,18 @@ void InvertRect(const Rect& rect);
 void HighlightRect(const Rect& rect);  // exchanges the back colour and the one behind selected text
 
 void FrameRoundRect(const Rect& rect, int16_t ovalWidth, int16_t ovalHeight);
+void PaintRoundRect(const Rect& rect, int16_t ovalWidth, int16_t ovalHeight);
 void FillRoundRect(const Rect& rect, int16_t ovalWidth, int16_t ovalHeight);
 void FrameOval(const Rect& rect);
+void PaintOval(const Rect& rect);
 void FillOval(const Rect& rect);
 
+// Parts of an oval, in degrees, with the clock, from above. A frame leaves out the radii.
+void FrameArc(const Rect& rect, int16_t start, int16_t angle);
+void PaintArc(const Rect& rect, int16_t start, int16_t angle);
+
 void FramePoly(std::span<const Point> points);  // as they are: the outline closes only where the last is the first
+void PaintPoly(std::span<const Point> points);
 void FillPoly(std::span<const Point> points);
 
 void FrameRgn(const Region& region);

@@ -115,8 +115,10 @@ QZ_EXPORT RuntimeObject* FolderItemOpenAsVirtualVolume(RuntimeObject* item);
 
 QZ_EXPORT RuntimeObject* FolderItemOpenAsCursor(RuntimeObject* item); /* Nil: no file has one */
 QZ_EXPORT RuntimeArray* FolderItemOpenAsIcons(RuntimeObject* item);   /* empty, for the same reason */
+/* Pictures: PICT, PNG, JPEG, TIFF, GIF and BMP, whatever the file is called. Nil: it is none of these, or broken. */
 QZ_EXPORT RuntimeObject* FolderItemOpenImage(RuntimeObject* item);
-QZ_EXPORT RuntimeObject* FolderItemOpenVectorImage(RuntimeObject* item);
+QZ_EXPORT RuntimeObject* FolderItemOpenVectorImage(RuntimeObject* item); /* a PICT as shapes, the others as pixels */
+QZ_EXPORT RuntimeObject* FolderItemOpenJPEG(RuntimeObject* item);        /* the first image, at 72 dots an inch */
 QZ_EXPORT RuntimeObject* FolderItemOpenSound(RuntimeObject* item);
 QZ_EXPORT RuntimeObject* FolderItemOpenMovie(RuntimeObject* item);
 QZ_EXPORT RuntimeObject* FolderItemOpenResourceMovie(RuntimeObject* item, int32_t index);
@@ -126,6 +128,8 @@ QZ_EXPORT RuntimeObject* FolderItemOpenResourceMovie(RuntimeObject* item, int32_
  * has all letters, and the kind of its first line end, until the program sets another text as a whole. */
 QZ_EXPORT void FolderItemOpenStyledEditField(RuntimeObject* item, RuntimeObject* field);
 QZ_EXPORT void FolderItemSaveStyledEditField(RuntimeObject* item, RuntimeObject* field);
+/* As a PICT. Formats 4 and 202 make one image of it, 0 to 3 and 200 keep texts and shapes; UnsupportedFormatException
+ * for others. LastErrorCode tells how it went, here and for JPEG. */
 QZ_EXPORT void FolderItemSaveAsPicture(RuntimeObject* item, RuntimeObject* image, int32_t format);
 QZ_EXPORT void FolderItemSaveAsJPEG(RuntimeObject* item, RuntimeObject* image);
 

@@ -1,0 +1,140 @@
+#include "graphics/pictutil.h"
+
+#include <sys/stat.h>
+
+#include <cmath>
+
+#include "graphics/RuntimeGraphics.h"
+#include "graphics/Shapes2D.h"
+#include "graphics/runPicture.h"
+#include "platform/files.h"
+#include "platform/toolbox/Pictures.h"
+#include "platform/toolbox/TextEncodingConverter.h"
+#include "qzruntime/graphics/RuntimeGraphics.h"
+#include "qzruntime/graphics/runPicture.h"
+#include "strings/TextEncodingUtil.h"
+
+namespace qz {
+namespace {
+constexpr size_t kBeforePICT = 512;  // in a file, of any content
+
+string ReadWhole(const std::string& path) {  // empty: it can't be read
+  int32_t error = 0;
+  const int16_t fork = OpenFork(path, Access::kRead, Sharing::kShared, error);
+  if (!fork) return {};
+  struct stat file;
+  string bytes;
+  char* to = nullptr;
+  if (HasPositions(fork) && fstat(DescriptorOf(fork), &file) == 0 && static_cast<size_t>(file.st_size) <= kLongestText)
+    CatchException([&] { to = bytes.AllocateBuffer(static_cast<size_t>(file.st_size)); });
+  const bool isRead = to && ReadAt(DescriptorOf(fork), to, static_cast<size_t>(file.st_size), 0) == kNoFileError;
+  CloseFork(fork);
+  return isRead ? bytes : string();
+}
+
+class FilePages final : public DrawablePageProvider {
+ public:
+  FilePages(const std::string& path, int32_t count) : path_(path), count_(count) {}
+  int32_t CountPages() override { return count_; }
+  DrawableRef Page(int32_t index) override { return LoadPicture(path_, index); }
+
+ private:
+  const std::string path_;
+  const int32_t count_;
+};
+
+DrawableRef Read(std::string_view bytes, int32_t index, int32_t& count) {
+  const std::unique_ptr<ImageFile> image = OpenImageFile(bytes, index);
+  if (!image)
+    return bytes.size() > kBeforePICT && index <= 1 ? PictureFromPICT(std::string(bytes.substr(kBeforePICT)))
+                                                    : DrawableRef();
+  const ImageInfo& info = image->info;
+  DrawableRef pixels = NewDrawablePane(info.width, info.height, info.depth);
+  if (!pixels || !image->Read(GetGWorldPixMap(pixels->World()))) return {};
+  pixels->PixelsChanged();
+  pixels->horizontalResolution = info.horizontalResolution;
+  pixels->verticalResolution = info.verticalResolution;
+  count = info.count;
+  return pixels;
+}
+
+// ---- What a PICT can say ----
+
+bool IsPartlyOpaque(double opacity) { return opacity > 0 && opacity < 1; }
+
+bool IsMacRoman(const string& text) {
+  const string roman = ConvertText(text, text.Encoding(), kMacRoman);
+  return ConvertText(roman, kMacRoman, text.Encoding()).Bytes() == text.Bytes();
+}
+
+bool CanBeRecorded(const Object2D& shape) {
+  if (IsPartlyOpaque(shape.fill) || IsPartlyOpaque(shape.border)) return false;
+  const bool isTurned = std::abs(std::remainder(shape.rotation, 2 * M_PI)) >= 0.001;
+  if (shape.kind == ShapeKind::kString) {
+    const string text(reinterpret_cast<const StringShape&>(shape).text);
+    return !isTurned && (text.Encoding() == kUnknownEncoding || text.Encoding() == kASCII || IsMacRoman(text));
+  }
+  if (shape.kind != ShapeKind::kPixmap) return true;
+  const Drawable* image = ImageOf(reinterpret_cast<const PixmapShape&>(shape).image);
+  return !isTurned && !(image && image->Mask());
+}
+
+bool CanBeRecorded(const PictureContents& contents) {
+  if (contents.pixels && contents.pixels->Mask()) return false;
+  for (ShapeWalk walk(Instance<Object2D>(contents.objects), 128); const Object2D* shape = walk.Next();)
+    if (!CanBeRecorded(*shape)) return false;
+  return true;
+}
+
+bool HasShapes(const PictureContents& contents) {
+  return contents.objects && !Instance<Group2D>(contents.objects)->items.empty();
+}
+}  // namespace
+
+DrawableRef PictureFromBytes(std::string_view file) {
+  int32_t count;
+  return Read(file, 1, count);
+}
+
+DrawableRef LoadPicture(const std::string& path, int32_t index) {
+  const string bytes = ReadWhole(path);
+  int32_t count = 1;
+  DrawableRef picture = Read(bytes.Bytes(), index, count);
+  if (picture && count > 1) picture->SetPages(std::make_unique<FilePages>(path, count));
+  return picture;
+}
+
+std::string pictureGetPicHandle(RuntimeObject* picture, bool flatten) {
+  const PictureContents contents = ContentsOf(picture);
+  const std::string* own = contents.pixels ? contents.pixels->Recording() : nullptr;
+  if (own && !flatten && !contents.pixels->Mask() && !contents.whiteIsTransparent && !HasShapes(contents)) return *own;
+
+  DrawableRef flat;
+  if (flatten || !CanBeRecorded(contents)) {
+    flat = Flatten(picture, contents.width, contents.height);
+    if (!flat) return {};
+  }
+  if (contents.width < 1 || contents.height < 1) return {};
+  const Rect all = ToRect(0, 0, contents.width, contents.height);
+  PictureRecorder recorder(all, PictureHResGetter(picture, 0), PictureVResGetter(picture, 0));
+  auto context = std::make_unique<Graphics>(recorder.port());
+  context->UseOldRenderer(true);  // so that texts stay texts
+  if (flat) {
+    context->StretchFromOffscreen(all, *flat.get(), all, false);
+  } else if (const Object graphics = Object::Adopt(NewGraphics(std::move(context)))) {
+    RuntimeGraphicsDrawPicture(graphics.get(), picture, 0, 0, contents.width, contents.height, 0, 0, contents.width,
+                               contents.height);
+    SetContext(graphics.get(), nullptr);
+  }
+  context.reset();
+  return recorder.Close();
+}
+
+std::string WritePicture(RuntimeObject* picture, ImageFormat format) {
+  const PictureContents contents = ContentsOf(picture);
+  const DrawableRef flat = CanWriteImages(format) ? Flatten(picture, contents.width, contents.height) : DrawableRef();
+  return flat ? WriteImage(format, GetGWorldPixMap(flat->World()), PictureHResGetter(picture, 0),
+                           PictureVResGetter(picture, 0))
+              : std::string();
+}
+}  // namespace qz

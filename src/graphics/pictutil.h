@@ -1,0 +1,33 @@
+// Pictures as files and other data have them. The contents tell the format.
+#pragma once
+#include <string>
+
+#include "graphics/Drawable.h"
+#include "platform/toolbox/ImageFiles.h"
+
+namespace qz {
+// ---- Out of data: null where that is none, or can't be read ----
+
+DrawableRef PictureFromPICT(std::string picture);     // without a file's first 512 bytes
+DrawableRef PictureFromBytes(std::string_view file);  // of any format
+// The first is 1, and so is 0. A file with several gives its picture pages, which are read when somebody asks.
+DrawableRef LoadPicture(const std::string& path, int32_t index = 1);
+
+// As shapes that can be changed: a Picture object, for the caller. Null: it consists of pixels.
+RuntimeObject* NewVectorPicture(const Drawable& picture);
+
+// ---- Into data: empty where there is no memory, or the format's library is missing ----
+
+// What a PICT can't say (masks, opacity, turned texts and pictures) makes one image of the whole; so does flatten.
+std::string pictureGetPicHandle(RuntimeObject* picture, bool flatten = false);
+std::string WritePicture(RuntimeObject* picture, ImageFormat format);
+
+// ---- Icons, with their own masks: null where the data are too short ----
+
+constexpr int32_t kLargeIcon = 32, kSmallIcon = 16;
+struct IconFamily {
+  std::string_view eightBits, fourBits, oneBit;  // the last with the mask; each may be missing
+};
+DrawableRef ReadIcons(const IconFamily& icons, int32_t size);
+DrawableRef ReadColorIcon(std::string_view icon);
+}  // namespace qz

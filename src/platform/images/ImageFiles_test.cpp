@@ -1,0 +1,130 @@
+#include "platform/toolbox/ImageFiles.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "platform/ByteOrder.h"
+
+namespace qz {
+namespace {
+struct Pixels {
+  Pixels(int16_t width, int16_t height)
+      : world(NewGWorld(32, {0, 0, height, width})), map(GetGWorldPixMap(world.get())) {}
+  uint32_t& At(int x, int y) const { return map.baseAddr[y * (map.rowBytes / 4) + x]; }
+  uint32_t ColorAt(int x, int y) const { return At(x, y) & 0xFFFFFF; }
+  GWorld world;
+  PixMap map;
+};
+
+std::optional<Pixels> Read(std::string_view file, int32_t index = 1) {
+  const auto image = OpenImageFile(file, index);
+  if (!image) return {};
+  Pixels pixels(static_cast<int16_t>(image->info.width), static_cast<int16_t>(image->info.height));
+  return image->Read(pixels.map) ? std::optional(std::move(pixels)) : std::nullopt;
+}
+
+// Out of "42 4D ...".
+std::string Bytes(std::string_view digits) {
+  std::string bytes;
+  for (size_t i = 0; i + 1 < digits.size(); ++i) {
+    if (digits[i] == ' ') continue;
+    bytes += static_cast<char>(std::stoi(std::string(digits.substr(i, 2)), nullptr, 16));
+    ++i;
+  }
+  return bytes;
+}
+
+constexpr ImageFormat kFormats[] = {ImageFormat::kPNG, ImageFormat::kJPEG, ImageFormat::kTIFF, ImageFormat::kBMP};
+
+TEST(ImageFiles, GiveBackWhatWasWritten) {
+  const Pixels picture(37, 23);
+  for (int y = 0; y < 23; ++y)
+    for (int x = 0; x < 37; ++x) picture.At(x, y) = uint32_t(x * 6 << 16 | y * 10 << 8 | (x + y) * 4);
+  for (ImageFormat format : kFormats) {
+    ASSERT_TRUE(CanWriteImages(format));
+    const std::string file = WriteImage(format, picture.map, 300, 150);
+    const auto image = OpenImageFile(file);
+    ASSERT_TRUE(image) << int(format);
+    EXPECT_EQ(image->info.width, 37);
+    EXPECT_EQ(image->info.height, 23);
+    EXPECT_EQ(image->info.horizontalResolution, 300);
+    EXPECT_EQ(image->info.verticalResolution, 150);
+    const auto read = Read(file);
+    ASSERT_TRUE(read);
+    const int tolerance = format == ImageFormat::kJPEG ? 12 : 0;
+    for (int y = 0; y < 23; ++y)
+      for (int x = 0; x < 37; ++x)
+        for (int shift : {0, 8, 16})
+          ASSERT_NEAR(int(read->At(x, y) >> shift & 0xFF), int(picture.At(x, y) >> shift & 0xFF), tolerance)
+              << int(format) << " at " << x << ", " << y;
+  }
+}
+
+TEST(ImageFiles, AreReadAsFarAsTheyGo) {
+  const Pixels picture(64, 64);
+  for (int y = 0; y < 64; ++y)
+    for (int x = 0; x < 64; ++x) picture.At(x, y) = y < 32 ? 0xFF0000 : uint32_t(x * y) * 0x9E3779B1 >> 8;
+  for (ImageFormat format : kFormats) {
+    const std::string file = WriteImage(format, picture.map, 72, 72);
+    for (size_t length = 0; length < file.size(); length += 1 + length / 8) Read(file.substr(0, length));
+    if (format == ImageFormat::kPNG || format == ImageFormat::kTIFF) continue;  // all or nothing
+    const auto half = Read(file.substr(0, file.size() - file.size() / 4));
+    ASSERT_TRUE(half) << int(format);
+    const bool isUpward = format == ImageFormat::kBMP;
+    EXPECT_TRUE(isUpward || (half->At(5, 3) >> 16 & 0xFF) > 250) << int(format);
+  }
+  EXPECT_FALSE(OpenImageFile(""));
+  EXPECT_FALSE(OpenImageFile("Dear Sir or Madam"));
+}
+
+// Two by two pixels of each kind.
+TEST(ImageFiles, UnderstandOldBitmaps) {
+  const std::string head = "42 4D 00000000 00000000 ";
+  const std::string size = " 28000000 02000000 ", plain = " 00000000 00000000 00000000 00000000 00000000 00000000 ";
+  const std::map<const char*, std::string> files = {
+      {"12 bytes of head, 1 bit",
+       Bytes(head + "20000000 0C000000 0200 0200 0100 0100 0000FF 00FF00 80000000 40000000")},
+      {"4 bits",
+       Bytes(head + "3E000000" + size + "02000000 0100 0400" + plain + "0000FF00 00FF0000 10000000 01000000")},
+      {"runs of 8 bits",
+       Bytes(head + "3E000000" + size +
+             "02000000 0100 0800 01000000 00000000 00000000 00000000 00000000 00000000 0000FF00 00FF0000 "
+             "0101 0100 0000 0002 0000 0100 0101 0001")},
+      {"24 bits, downwards",
+       Bytes(head + "36000000" + size + "FEFFFFFF 0100 1800" + plain + "0000FF 00FF00 0000 00FF00 0000FF 0000")},
+      {"16 bits", Bytes(head + "36000000" + size + "02000000 0100 1000" + plain + "E003 007C 007C E003")}};
+  for (const auto& [name, bytes] : files) {
+    const auto read = Read(bytes);
+    ASSERT_TRUE(read) << name;
+    const std::string colors = [&] {
+      std::string text;
+      for (int y : {0, 1})
+        for (int x : {0, 1}) text += read->ColorAt(x, y) == 0xFF0000 ? 'r' : read->ColorAt(x, y) == 0xFF00 ? 'g' : '?';
+      return text;
+    }();
+    EXPECT_EQ(colors, "rggr") << name;
+  }
+}
+
+// A red picture of 3 x 2, in whose second frame a green point comes and whose third one is transparent there.
+TEST(ImageFiles, DrawEachFrameOnTheOnesBefore) {
+  const std::string file = Bytes(
+      "474946383961 0300 0200 80 00 00 FF0000 00FF00 "
+      "2C 0000 0000 0300 0200 00 02 03 848F05 00 "
+      "21F904 00 0000 00 00 2C 0100 0000 0100 0100 00 02 02 4C01 00 "
+      "21F904 01 0000 01 00 2C 0000 0000 0100 0100 00 02 02 4C01 00 3B");
+  const auto image = OpenImageFile(file);
+  ASSERT_TRUE(image);
+  EXPECT_EQ(image->info.count, 3);
+  EXPECT_EQ(image->info.depth, 8);
+  for (int32_t index : {0, 1, 2, 3}) {
+    const auto read = Read(file, index);
+    ASSERT_TRUE(read) << index;
+    EXPECT_EQ(read->ColorAt(0, 0), 0xFF0000u) << index;
+    EXPECT_EQ(read->ColorAt(1, 0), index > 1 ? 0xFF00u : 0xFF0000u) << index;
+  }
+  EXPECT_FALSE(OpenImageFile(file, 4));
+}
+}  // namespace
+}  // namespace qz
