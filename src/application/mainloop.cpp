@@ -60,6 +60,21 @@ void WorkBesideEvents() {
   NetIdle(false);
 }
 
+// What events share: while more of them wait, it comes sixty times a second, so that no key waits for a picture each.
+constexpr Clock::Span kTurn = std::chrono::milliseconds(16);
+Clock::Span sharedWorkEnded{};
+bool isSharedWorkPutOff;
+
+void WorkForAllEvents() {
+  isSharedWorkPutOff = !IsAppShuttingDown() && Clock::Now() - sharedWorkEnded < kTurn && DoesInputWait();
+  if (isSharedWorkPutOff) return;
+  RefreshWindows();
+  PostHandleEvents();
+  HandleMacPendingSpeech();
+  WorkBesideEvents();
+  sharedWorkEnded = Clock::Now();
+}
+
 void RunEventLoopPass(bool mayWait) {
   const bool wasShuttingDown = IsAppShuttingDown();
   DeliverDrops();
@@ -73,15 +88,13 @@ void RunEventLoopPass(bool mayWait) {
   RebuildMacMenuBar();
   WindowsAboutToYield();  // again: what the menus' events have put off can't wait for the next event
 
-  EventPump(mayWait && IsAppShuttingDown() == wasShuttingDown);  // after Quit perhaps none comes: don't wait
+  // After Quit perhaps none comes, and what seemed to wait may have been for somebody else: don't wait then.
+  EventPump(mayWait && IsAppShuttingDown() == wasShuttingDown && !isSharedWorkPutOff);
   while (HandleEvents()) {
   }
-  RefreshWindows();
   FollowMouse();
   UpdateMouseCursor();
-  PostHandleEvents();
-  HandleMacPendingSpeech();
-  WorkBesideEvents();
+  WorkForAllEvents();
 }
 
 void Close() {
@@ -122,6 +135,13 @@ bool ModalEvents(bool mayWait) {
     ThreadSleepCurrent(mayWait ? 10 : 0);  // the main thread does the work, and waits for events meanwhile
   }
   return !IsAppShuttingDown() && !IsKilled(GetCurrentRuntimeThread());
+}
+
+void TakeWaitingInput() {
+  const bool takesIt = CurrentThreadHandlesEvents();
+  if (takesIt) sharedWorkEnded = Clock::Now();  // so that the input comes first
+  while (ModalEvents(false) && takesIt && isSharedWorkPutOff) {
+  }
 }
 
 Clock::Span WorkBehindMenus() {

@@ -1,5 +1,6 @@
-// The heart of a running application. One pass does everything periodic in a fixed order: drops, panes, menus, the next
-// system event, the events in the queue, the mouse, tasks, threads, timers, sockets.
+// The heart of a running application. One pass handles one system event, with all that it leads to, and follows the
+// mouse. Then the rest has its turn: drawing, tasks, threads, timers, sockets. While more input waits, it only has that
+// sixty times a second.
 #pragma once
 #include <cstdint>
 
@@ -9,12 +10,15 @@
 namespace qz {
 void mainloop();  // passes until the shutdown is signalled; then the windows' Close events, and the application goes
 
-// One pass for a loop inside an event: a modal window, a dialog, DoEvents. On another thread than the main one it only
-// lets the others run. False: the loop must end, because the application does, or the thread was killed. Code that goes
-// on with events nevertheless gets EndExceptions after two seconds; the process ends around what stays even then.
+// One pass for a loop inside an event: a modal window or a dialog. On another thread than the main one it only lets the
+// others run. False: the loop must end, because the application does, or the thread was killed. Code that goes on with
+// events nevertheless gets EndExceptions after two seconds; the process ends around what stays even then.
 //   while (window->IsWanted() && ModalEvents(true)) {
 //   }
 bool ModalEvents(bool mayWait);
+
+// For DoEvents: such passes until no input waits, for a sixtieth of a second at most. Then the others have their turn.
+void TakeWaitingInput();
 
 // What goes on while the user is in a menu: everything but his events. Answers until when there is nothing to do.
 Clock::Span WorkBehindMenus();

@@ -21,6 +21,7 @@
 #include "runtime/backgroundTask.h"
 #include "runtime/shutdown.h"
 #include "support/Caught.h"
+#include "support/ControlWindow.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
 #include "support/Threads.h"
@@ -453,6 +454,44 @@ TEST(DoEvents, RunsAPassAndSleeps) {
     EXPECT_GE(Clock::Now(), 1h + 310ms);
   });
   EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
+// A window whose pictures take 35 ms each, and whose keys change them.
+class SlowPictures : public ControlWindow {
+ protected:
+  static constexpr uint32_t kKeys = 40;
+  void SetUp() override {
+    static RuntimeClass* const slow = Subclass("Slow", WindowBaseClass(),
+                                               {On(WindowHooks.KeyDown,
+                                                   [](RuntimeObject* self, stringStorage*) -> uint8_t {
+                                                     ++keys;
+                                                     Clock::SkipTo(Clock::Now() + 1ms);
+                                                     View(self)->window->InvalidatePane();
+                                                     return 1;
+                                                   }),
+                                                On(WindowHooks.Paint, [](RuntimeObject*, RuntimeObject*) {
+                                                  ++pictures;
+                                                  Clock::SkipTo(Clock::Now() + 35ms);
+                                                })});
+    Open(NewMemoryDisplay(400, 300), slow);
+    for (uint32_t i = 0; i < kKeys; ++i) TheDisplay().Post({.kind = Input::kKey, .key = 'a', .text = "a"});
+    keys = pictures = 0;
+  }
+  Clock::Test clock{Clock::Now()};
+  static inline uint32_t keys, pictures;
+};
+
+TEST_F(SlowPictures, HoldNoKeysUp) {
+  while (keys < kKeys) ModalEvents(true);
+  EXPECT_GE(pictures, 2u) << "others have their turn all the same";
+  EXPECT_LE(pictures, 4u);
+}
+
+TEST_F(SlowPictures, ComeAfterTheKeysThatWaitForDoEvents) {
+  RuntimeDoEvents(nullptr, -1);
+  EXPECT_GE(keys, 15u);
+  EXPECT_LT(keys, kKeys) << "for a sixtieth of a second at most";
+  EXPECT_EQ(pictures, 1u);
 }
 }  // namespace
 }  // namespace qz

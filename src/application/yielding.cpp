@@ -35,7 +35,7 @@ QZ_EXPORT void RuntimeBackgroundTask() {
 }
 
 QZ_EXPORT void RuntimeDoEvents(RuntimeObject*, int32_t milliseconds) {
-  ModalEvents(false);
+  TakeWaitingInput();
   if (milliseconds >= 0) ThreadSleepCurrent(milliseconds);
 }
 }  // namespace qz

@@ -123,6 +123,7 @@ TEST_F(Toolbars, LieOutsideTheContent) {
 
 TEST_F(Toolbars, LieBelowTheMenusAlsoOnAFullScreen) {
   SetMenuBar({std::make_shared<MenuRecord>(MenuRecord{.title = "File"})});
+  windowMenusVisibleSetter(window, 0, 1);
   Add(toolbar, "toolbar");
   EXPECT_EQ(GetToolbarStrip(Ref()).bounds.top, MenuStripHeight());
   windowFullScreenSetter(window, 0, 1);

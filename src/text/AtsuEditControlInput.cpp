@@ -127,7 +127,11 @@ bool AtsuEditControl::TakeKey(char32_t character, int key, int modifiers) {
   Hold hold(this);
   const UserActs acts(*this);
   const UserEdit::Step step(edit_);
-  if (delegate_ && delegate_->EditControlHandleKeyPress(this, character, key, modifiers)) return Act(), true;
+  auto isHandledByDelegate = [&] {
+    const KeyOnItsWay onItsWay(*this);
+    return delegate_ && delegate_->EditControlHandleKeyPress(this, character, key, modifiers);
+  };
+  if (isHandledByDelegate()) return Act(), true;
   if (hold.IsClosing()) return true;
   if (character == keychar::kEnter) character = keychar::kReturn;
   if (key == kTabKey && modifiers & kCommandKey)  // the way out of a field to which Tab alone is a letter, and back

@@ -17,7 +17,9 @@
 #include "support/DataControls.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
+#include "support/XServer.h"
 #include "text/MTStyledText.h"
+#include "ui/Dialog.h"
 #include "ui/MacOSMenu.h"
 #include "ui/application.h"
 #include "ui/clipboard.h"
@@ -45,6 +47,9 @@ class EditFields : public ControlWindow {
  protected:
   void SetUp() override {
     ControlWindow::SetUp();
+    MakeFields();
+  }
+  void MakeFields() {
     events.clear();
     acts.clear();
     static RuntimeClass* const fields =
@@ -126,6 +131,54 @@ TEST_F(EditFields, TellEachChangeOnce) {
   Type("x!");
   EXPECT_EQ(Events(), "<x>TS<!>");
   EXPECT_EQ(Text(field), "xBye");
+}
+
+TEST_F(EditFields, KeepTheOrderOfTheKeys) {
+  Open();
+  Focus(field);
+  Clock::Test clock(Clock::Now());
+  acts["<a>"] = [&](RuntimeObject*) {
+    Type("bc");
+    PostKey(0xFF08);  // backspace
+    Yield();
+  };
+  Type("a");
+  EXPECT_EQ(Text(field), "ab");
+
+  std::string seen;  // a handler that goes on for long
+  acts["<d>"] = [&](RuntimeObject*) {
+    Type("e");
+    for (int i = 0; i < 100 && Text(field) == "ab"; ++i) RuntimeDoEvents(nullptr, 50);
+    seen = Text(field);
+  };
+  Type("d");
+  EXPECT_EQ(seen, "abe") << "may wait for what is typed";
+}
+
+struct EditFieldsOnADesktop : EditFields {
+  void SetUp() override {
+    ControlWindow::Open(NewX11Display());
+    MakeFields();
+  }
+  XServer server;
+};
+
+TEST_F(EditFieldsOnADesktop, GetWhatWasTypedBeforeAMessageCame) {
+  Open();
+  Focus(field);
+  std::function<void()> answer = [&] {  // once the message has the keys
+    SubPane* focus = GetFocusPane();
+    const bool hasThem = focus && dynamic_cast<Dialog*>(focus->GetWindow());
+    hasThem ? server.Run("xdotool key Return") : TheDisplay().Post({.kind = Input::kCall, .call = answer});
+  };
+  acts["<a>"] = [&](RuntimeObject*) {
+    server.Run("xdotool key b c");
+    answer();
+    RuntimeMsgBox(string("Really?").storage());
+  };
+  server.Run("xdotool key a");
+  for (int i = 0; i < 800 && Text(field) != "abc"; ++i) RuntimeDoEvents(nullptr, 25);
+  EXPECT_EQ(Text(field), "abc");
 }
 
 // What their user does while a handler waits.

@@ -48,9 +48,6 @@ void RebuildMacMenuBar() {
   if (isAnother) gUpdateMenus = true;
   RuntimeUnlockObject(std::exchange(sInstalledMenuBar, RuntimeLockObject(menuBar.get())));
   if (rebuildDelegate && menuBar) rebuildDelegate(menuBar.get());
-  const Window* front = Window::FrontNonFloating();
-  const Object view(front ? front->View() : nullptr);
-  view && !View(view.get())->menuBarVisible ? rmbHideMenuBar() : rmbShowMenuBar();
   SetMenuBar(menuBar ? BuildMenuBar(menuBar.get()) : std::vector<MenuRef>());
   isDirty = false;
 }

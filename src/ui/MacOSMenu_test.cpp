@@ -6,6 +6,8 @@
 #include <string>
 
 #include "platform/display/Display.h"
+#include "platform/toolbox/MenuStrip.h"
+#include "platform/toolbox/Windows.h"
 #include "platform/wait.h"
 #include "qzruntime/application/yielding.h"
 #include "qzruntime/controls/RuntimeControl.h"
@@ -18,6 +20,7 @@
 #include "support/Alerts.h"
 #include "support/Caught.h"
 #include "support/Subclass.h"
+#include "support/XServer.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/ContextualMenu.h"
 #include "ui/Menu.h"
@@ -346,24 +349,81 @@ TEST_F(MenusOfApplication, HandlersMayChangeTheMenusThatAreWalked) {
 }
 
 TEST_F(MenusOfApplication, AWindowMayHaveItsOwnBarOrNone) {
-  const Object window = Open(), own = New(MenuBarClass(), "");
+  const Object window = Open(), other = Open(), own = New(MenuBarClass(), "");
   Add(own, "Own");
   WindowMenuBarSetter(window.get(), 0, own.get());
-  windowMenusVisibleSetter(window.get(), 0, 1);
-  Pass();
-  EXPECT_EQ(GetMenuBar()[1]->title, "Own");
-  EXPECT_TRUE(IsMenuBarVisible());
+  for (const Object& each : {other, window}) {
+    windowMenusVisibleSetter(each.get(), 0, 1);
+    View(each.get())->window->SelectWindow();
+  }
+  const auto shown = [&] {  // the titles, and which of the windows have them
+    Pass();
+    std::string text = GetMenuBar()[1]->title;
+    for (const Object& each : {window, other})
+      text += GetWindowStrip(View(each.get())->window->Ref()).bounds.bottom ? " x" : " -";
+    return text;
+  };
+  EXPECT_EQ(shown(), "Own x x");
+  constexpr int32_t kModalFrame = 2;
+  const Object dialog = Open(kModalFrame);
+  EXPECT_EQ(shown(), "Own x x") << "a dialog changes nothing behind it";
+  RuntimeCloseWindow(dialog.get());
   windowMenusVisibleSetter(window.get(), 0, 0);
-  Pass();
-  EXPECT_FALSE(IsMenuBarVisible());
+  EXPECT_EQ(shown(), "Own - x");
+  rmbHideMenuBar();
+  EXPECT_EQ(shown(), "Own - -");
   rmbSuspendMenuBar();
-  EXPECT_TRUE(IsMenuBarVisible());
+  EXPECT_EQ(shown(), "Own - x");
   rmbResumeMenuBar();
-  EXPECT_FALSE(IsMenuBarVisible());
+  EXPECT_EQ(shown(), "Own - -");
+  rmbShowMenuBar();
+  View(other.get())->window->SelectWindow();
+  EXPECT_EQ(shown(), "File - x");
+  for (const Object& each : {window, other}) RuntimeCloseWindow(each.get());
+}
+
+// What the keys of real keyboards run, by their codes: 38 is A on a US keyboard, and so on to the right.
+TEST_F(MenusOfApplication, AreReachedFromEachKeyboard) {
+  static RuntimeClass* const acting =
+      Subclass("Named", MenuItemClass(), {On(MenuItemHooks.Action, [](RuntimeObject* self) -> uint8_t {
+                 log += MenuOf(self).text.Bytes();
+                 return 1;
+               })});
+  constexpr const char* kItems[][2] = {{"In", "Cmd++"},   {"Out", "Cmd+-"}, {"Save", "Cmd+S"},        {"Undo", "Cmd+Z"},
+                                       {"Note", "Cmd+/"}, {"One", "Cmd+1"}, {"Three", "Shift+Cmd+3"}, {".", "F5"}};
+  for (auto& [text, key] : kItems) {
+    const auto item = Object::Adopt(RuntimeNewObject(acting));
+    RuntimeMenuItemTextSetter(item.get(), 0, string(text).storage());
+    RuntimeMenuItemCommandKeySetter(item.get(), 0, string(key).storage());
+    RuntimeMenuItemAppend(file.get(), item.get());
+  }
+  constexpr struct {
+    const char *layout, *keys, *chosen;  // F5 follows each key
+  } kCases[] = {{"us", "ctrl+39 ctrl+52 ctrl+21 ctrl+shift+21 ctrl+20 ctrl+61 ctrl+10 ctrl+shift+12",
+                 "Save.Undo..In.Out.Note.One.Three."},
+                {"de", "ctrl+39 ctrl+52 ctrl+29 ctrl+47 ctrl+35 ctrl+61 ctrl+shift+16 ctrl+10 ctrl+shift+12",
+                 "Save..Undo..In.Out.Note.One.Three."},
+                {"fr", "ctrl+39 ctrl+25 ctrl+11 ctrl+shift+21 ctrl+15 ctrl+shift+60 ctrl+shift+10 ctrl+10 ctrl+19",
+                 "Save.Undo..In.Out.Note.One..."},
+                {"ru", "ctrl+39 ctrl+52 ctrl+47 ctrl+20 ctrl+10", "...Out.One."},
+                {"ru,us", "ctrl+39 ctrl+52 ctrl+47", "Save.Undo.."}};
+  SetDisplay(nullptr);
+  XServer server;
+  SetDisplay(NewX11Display());
+  const Object window = Open();
+  for (auto& c : kCases) {
+    server.Run(std::string("setxkbmap ") + c.layout);
+    std::string keys = c.keys;
+    for (size_t at = 0; (at = keys.find(' ', at)) != keys.npos; at += 4) keys.replace(at, 1, " F5 ");
+    server.Run("xdotool key " + keys + " F5");
+    const std::string_view chosen = c.chosen;
+    const Clock::Span end = Clock::Now() + std::chrono::seconds(20);
+    while (std::ranges::count(log, '.') < std::ranges::count(chosen, '.') && Clock::Now() < end)
+      RuntimeDoEvents(nullptr, 1);
+    EXPECT_EQ(std::exchange(log, {}), chosen) << c.layout;
+  }
   RuntimeCloseWindow(window.get());
   Pass();
-  EXPECT_EQ(GetMenuBar()[1]->title, "File");
-  EXPECT_TRUE(IsMenuBarVisible());
 }
 
 constexpr uint32_t kReturn = 0xFF0D, kEscape = 0xFF1B, kRight = 0xFF53, kDown = 0xFF54;

@@ -7,6 +7,7 @@
 
 #include "platform/display/ComposedText.h"
 #include "platform/toolbox/AppleEvents.h"
+#include "platform/toolbox/Menus.h"
 #include "platform/toolbox/TextEncodingConverter.h"
 #include "runtime/SimpleVector.h"
 #include "runtime/alert.h"
@@ -19,8 +20,13 @@ namespace qz {
 namespace {
 constexpr char kFile[] = "eventLayer";
 
+struct QueuedEvent : PumpedEvent {
+  bool hasWaited = false;  // for a key on its way
+};
+
 struct Layer {
-  std::deque<PumpedEvent> events;
+  std::deque<QueuedEvent> events;
+  std::vector<const KeyOnItsWay*> keysOnTheirWay;  // the innermost last
   WeakPointer<SubPane> focus, capture;
   std::vector<WeakPointer<SubPane>> dragged;  // panes that are answering a drag, the innermost last
   uint32_t focusGeneration = 0;
@@ -40,6 +46,14 @@ SimpleVector<Filter>& Filters() {
   return filters;
 }
 
+bool HasToWait(QueuedEvent& event) {
+  auto isBefore = [&](const KeyOnItsWay* key) { return key->IsBefore(event.record); };
+  if (std::ranges::any_of(layer->keysOnTheirWay, isBefore)) return event.hasWaited = true;
+  // A message has closed, and its window isn't active again yet.
+  const WindowRef typedInto = event.hasWaited ? WindowWith(event.record.frame) : nullptr;
+  return typedInto && !Window::Of(typedInto)->HasKeys();
+}
+
 void NoteModifiers(uint16_t modifiers) {  // menus can depend on them
   if ((modifiers ^ lastModifiers) & kMenuModifiers) gUpdateMenus = true;
   lastModifiers = modifiers;
@@ -51,12 +65,16 @@ void MouseUp(SubPane* pane) {
   pane->HandleMouseUp(at.h, at.v);
 }
 
-// F1 to F4 are Undo, Cut, Copy and Paste.
+// F1 to F4 are Undo, Cut, Copy and Paste, where no item of the menus has them.
 void TranslateFunctionKey(EventRecord& key) {
-  for (char letter : {'z', 'x', 'c', 'v'}) {  // whose codes are those of the keys
-    if ((key.message >> 8 & 0xFF) != static_cast<unsigned char>(letter)) continue;
+  constexpr struct {
+    uint32_t code, letter, letterCode;
+  } kEditingKeys[] = {{122, 'z', 6}, {120, 'x', 7}, {99, 'c', 8}, {118, 'v', 9}};
+  for (auto& each : kEditingKeys) {
+    if ((key.message >> 8 & 0xFF) != each.code || key.modifiers & kMenuModifiers || IsMenuKey(key)) continue;
     key.modifiers |= kCommandKey;
-    key.message = static_cast<uint32_t>(letter) << 8 | static_cast<uint32_t>(letter);
+    key.message = each.letterCode << 8 | each.letter;
+    return;
   }
 }
 
@@ -105,9 +123,11 @@ void HandleKeyDown(EventRecord& record) {
   if (character == keychar::kEscape && CancelDrag()) return;
   const int key = record.message >> 8 & 0xFF, modifiers = record.modifiers;
   const bool isCommand = modifiers & kCommandKey;
-  if (isCommand && OfferKey([&](SubPane* pane) { return pane->HandleCmdKeyPress(character, key, modifiers); })) return;
+  auto handleCommand = [&](SubPane* pane) { return pane->HandleCmdKeyPress(character, key, modifiers); };
+  if (isCommand && character && OfferKey(handleCommand)) return;
   if (HandleMenuKey(record)) return;
   if (!isCommand && !record.text.empty()) return HandleText(record.text, key, modifiers);
+  if (!character) return;  // a dead or a media key: nobody could tell it from others
   OfferUpwards([&](SubPane* pane) { return pane->HandleKeyPress(character, key, modifiers); });
 }
 
@@ -157,7 +177,7 @@ void InstallEventQueue() {
 }
 
 void PostLayerEvent(const PumpedEvent& event) {
-  if (layer) layer->events.push_back(event);
+  if (layer) layer->events.push_back({event});
 }
 bool AnyPendingEvents() {
   if (!layer) return false;
@@ -167,14 +187,15 @@ bool AnyPendingEvents() {
 
 bool HandleEvents() {
   if (layer->capture && !Button()) MouseUp(std::exchange(layer->capture, nullptr));
-  if (!AnyPendingEvents()) {
+  const auto next = AnyPendingEvents() ? std::ranges::find_if_not(layer->events, HasToWait) : layer->events.end();
+  if (next == layer->events.end()) {
     if (Filters().empty()) return false;
     EventRecord none{.when = Clock::Ticks(), .where = GetGlobalMouse(), .modifiers = lastModifiers};
     FilterNonpostedEvent(none);
     return false;
   }
-  PumpedEvent event = layer->events.front();
-  layer->events.pop_front();
+  PumpedEvent event = *next;
+  layer->events.erase(next);
   const PumpedEvent* outer = std::exchange(current, &event);
   HandleRecord(event.record);
   current = outer;
@@ -197,6 +218,22 @@ void InstallNativeEventFilter(EventFilter filter, intptr_t value) { Filters().Ap
 void FilterNonpostedEvent(EventRecord& event) {
   const uint32_t count = Filters().mQtyItems;  // one that is installed meanwhile begins with the next event
   for (uint32_t i = 0; i < count; ++i) Filters()[i].filter(&event, Filters()[i].value);
+}
+
+KeyOnItsWay::KeyOnItsWay(SubPane& pane) : window_(pane.GetWindow()) {
+  if (layer) layer->keysOnTheirWay.push_back(this);
+}
+KeyOnItsWay::~KeyOnItsWay() {
+  if (layer) std::erase(layer->keysOnTheirWay, this);
+}
+
+bool KeyOnItsWay::IsBefore(const EventRecord& event) const {
+  constexpr Clock::Span kPatience = std::chrono::milliseconds(500);
+  if (event.what != kKeyDown && event.what != kAutoKey) return false;
+  const WindowRef typedInto = WindowWith(event.frame);
+  if (!window_ || !typedInto || Window::Of(typedInto) != window_) return false;
+  const bool isUserElsewhere = layer->focus && layer->focus->GetWindow() != window_;
+  return isUserElsewhere || Clock::Now() - begun_ < kPatience;
 }
 
 SubPane* GetFocusPane() { return layer ? layer->focus : nullptr; }

@@ -23,6 +23,22 @@ using EventFilter = void (*)(EventRecord* event, intptr_t value);
 void InstallNativeEventFilter(EventFilter filter, intptr_t value);
 void FilterNonpostedEvent(EventRecord& event);  // one that isn't queued
 
+// While one lives, a key is on its way to the text of that pane, and the next ones wait: its handler may let events
+// happen, and the text would have them in front of it. A handler that goes on for long perhaps waits for them itself;
+// but never in another window, as a message, which they aren't meant for.
+class KeyOnItsWay {
+ public:
+  explicit KeyOnItsWay(SubPane& pane);
+  ~KeyOnItsWay();
+  KeyOnItsWay(const KeyOnItsWay&) = delete;
+  KeyOnItsWay& operator=(const KeyOnItsWay&) = delete;
+  bool IsBefore(const EventRecord& event) const;
+
+ private:
+  const WeakPointer<SubPane> window_;
+  const Clock::Span begun_ = Clock::Now();
+};
+
 // A pane that loses the focus may move it elsewhere: then that counts.
 void SetFocusPane(SubPane* pane);  // null: none
 SubPane* GetFocusPane();

@@ -10,6 +10,7 @@
 
 #include "application/eventPump.h"
 #include "platform/display/Display.h"
+#include "platform/toolbox/Menus.h"
 #include "platform/wait.h"
 #include "ui/application.h"
 
@@ -70,6 +71,27 @@ TEST_F(EventQueue, BringsKeysToTheFocus) {
   Press('s', 1, kCommandKey);
   Press(keychar::kFunctionKey, 0x63);  // F3 copies
   EXPECT_EQ(first.log, "gained acmd-scmd-c");
+}
+
+TEST_F(EventQueue, EditsWithF1ToF4WhereNoItemHasThem) {
+  constexpr uint32_t kF2 = 120, kF3 = 99, kF4 = 118;
+  SetFocusPane(&first);
+  SetMenuBar({std::make_shared<MenuRecord>(
+      MenuRecord{.title = "File",
+                 .items = {{.text = "Rename", .enabled = false, .key = {.code = kF2, .modifiers = MenuKey::kNoCommand}},
+                           {.text = "Close", .key = {.code = kF4}}}})});
+  for (uint32_t key : {kF2, kF3, kF4}) Press(keychar::kFunctionKey, key);
+  Press(keychar::kFunctionKey, kF3, kShiftKey);
+  EXPECT_EQ(first.log,
+            "gained \x10"
+            "cmd-ccmd-v\x10");
+  SetMenuBar({});
+}
+
+TEST_F(EventQueue, KeepsKeysThatTypeNothingToItself) {
+  SetFocusPane(&first);
+  for (uint32_t modifiers : {0, +kCommandKey}) Press(0, 127, modifiers);
+  EXPECT_EQ(first.log, "gained ");
 }
 
 TEST_F(EventQueue, KeepsNoSocketFromBeingSeen) {

@@ -1,5 +1,8 @@
 /* MenuItem, whose items make it a menu, and MenuBar, whose items are the menus.
  *
+ * The first menu on the screen is the application's own, and called like its executable file. A QuitMenuItem, a
+ * PrefsMenuItem and AppleMenuItems are shown there, wherever the program has them: Quit in File, Preferences in Edit.
+ *
  * Accessors take a parameter, which is 0. Functions that answer text or an item give the caller a reference. Positions
  * count from 0. */
 #pragma once

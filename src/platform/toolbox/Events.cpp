@@ -80,9 +80,11 @@ bool QueueInput() {
   }
 }
 
+bool HasWaitingInput() {
+  return OpenedDisplay() && OpenedDisplay()->HasWaiting([](const Input&) { return true; });
+}
 bool HasPostedInput() {  // in memory
-  Display* display = OpenedDisplay();
-  return display && !display->IsAttended() && display->HasWaiting([](const Input&) { return true; });
+  return OpenedDisplay() && !OpenedDisplay()->IsAttended() && HasWaitingInput();
 }
 
 // How often code has asked for the state of the mouse or the keys since the last event was taken. One pass of the main
@@ -173,6 +175,7 @@ EventRef ReceiveNextEvent(Clock::Span until) {
 void ReturnEvents(std::vector<EventRef> events) { std::ranges::move(events, std::inserter(Queue(), Queue().begin())); }
 
 bool HasQueuedEvent() { return !Queue().empty(); }
+bool DoesInputWait() { return HasQueuedEvent() || HasWaitingInput(); }
 bool MayInputCome() { return HasQueuedEvent() || TheDisplay().IsAttended() || HasPostedInput(); }
 
 bool CheckEventQueueForUserCancel() {

@@ -69,7 +69,6 @@ constexpr Key kKeys[] = {
 constexpr std::string_view kPlaces = "asdfhgzxc\xA7vbqweryt123465=97-80]ou[ip\rlj'k;\\,/nm.\t `";
 constexpr uint8_t kFunctionKeys[] = {122, 120, 99, 118, 96, 97, 98, 100, 101, 109, 103, 111, 105, 107, 113};
 constexpr uint8_t kKeypadDigits[] = {82, 83, 84, 85, 86, 87, 88, 89, 91, 92};
-constexpr uint8_t kNoSuchKey = 127;  // the power key, which no program hears of
 
 Key FindKey(uint32_t keysym) {
   auto known = std::find_if(std::begin(kKeys), std::end(kKeys), [&](const Key& key) { return key.keysym == keysym; });
@@ -244,7 +243,10 @@ void ForgetClicks(const Frame* frame) {
 }
 
 KeyMap KeysDown() { return keysDown; }
-uint8_t KeyCodeOf(char32_t character) { return FindKey(character < 0x100 ? character : 0).code; }
+std::optional<uint8_t> KeyCodeOf(char32_t character) {
+  const uint8_t code = FindKey(character < 0x100 ? character : 0).code;
+  return code == kNoSuchKey ? std::nullopt : std::optional(code);
+}
 bool IsFrontProcess() { return application != kInBack; }
 
 std::vector<EventRef> MakeInputEvents(const Input& input) {

@@ -1,6 +1,7 @@
 // What the display reports, as events of the system. For Events.cpp.
 #pragma once
 #include <bitset>
+#include <optional>
 #include <vector>
 
 #include "platform/display/Display.h"
@@ -15,5 +16,7 @@ void ForgetClicks(const Frame* frame);  // before it dies: another one may get i
 
 uint32_t EventModifiers(uint32_t held);  // kCommandKey and so on, of Input::Held
 KeyMap KeysDown();
-uint8_t KeyCodeOf(char32_t character);  // the `kcod` of the key that types it; 127: there is none
+
+constexpr uint8_t kNoSuchKey = 127;                    // the `kcod` of all that the old keyboards lack
+std::optional<uint8_t> KeyCodeOf(char32_t character);  // of the key that types it without Shift
 }  // namespace qz

@@ -10,23 +10,28 @@ namespace qz {
 namespace {
 // ---- Finding an item of the bar ----
 
-// The first enabled one that fits; in submenus too.
-std::optional<MenuChoice> Find(const MenuRef& menu, const std::function<bool(const MenuItemRecord&)>& fits) {
-  if (!menu->enabled) return std::nullopt;
+enum class Among : uint8_t { kEnabled, kAll };
+
+// The first one that fits; in submenus too.
+std::optional<MenuChoice> Find(const MenuRef& menu, const std::function<bool(const MenuItemRecord&)>& fits,
+                               Among among) {
+  const auto counts = [&](const auto& each) { return each.enabled || among == Among::kAll; };
+  if (!counts(*menu)) return std::nullopt;
   for (size_t i = 0; i < menu->items.size(); ++i) {
     const MenuItemRecord& item = menu->items[i];
-    if (!item.enabled || item.isSeparator) continue;
+    if (!counts(item) || item.isSeparator) continue;
     if (item.submenu) {
-      if (auto found = Find(item.submenu, fits)) return found;
+      if (auto found = Find(item.submenu, fits, among)) return found;
     } else if (fits(item)) {
       return MenuChoice{menu, i, item.command};
     }
   }
   return std::nullopt;
 }
-std::optional<MenuChoice> FindInBar(const std::function<bool(const MenuItemRecord&)>& fits) {
+std::optional<MenuChoice> FindInBar(const std::function<bool(const MenuItemRecord&)>& fits,
+                                    Among among = Among::kEnabled) {
   for (const MenuRef& menu : GetMenuBar())
-    if (auto found = Find(menu, fits)) return found;
+    if (auto found = Find(menu, fits, among)) return found;
   return std::nullopt;
 }
 
@@ -41,7 +46,7 @@ bool IsKeyOf(const MenuKey& key, const EventRecord& event) {
       (key.modifiers & MenuKey::kNoCommand ? 0 : kCommandKey) | (key.modifiers & MenuKey::kShift ? kShiftKey : 0) |
       (key.modifiers & MenuKey::kOption ? kOptionKey : 0) | (key.modifiers & MenuKey::kControl ? kControlKey : 0);
   const uint32_t code = event.message >> 8 & 0xFF;
-  if (!key.character) return key.code && key.code == code && held == wanted;
+  if (!key.character) return key.code && key.code == code && code != kNoSuchKey && held == wanted;
 
   const char32_t wished = Folded(key.character), latin = event.message & 0xFF;
   const bool isTyped =
@@ -97,7 +102,7 @@ MenuStrip StripOf(Frame* frame) {
 
 // ---- Events that begin the use of menus ----
 
-bool IsMenuKey(const SystemEvent& event) {
+bool OpensMenus(const SystemEvent& event) {
   constexpr uint32_t kF10 = 109;
   if (!event.Is(kKeyPressed) || event.Get<uint32_t>("kcod"_type) != kF10) return false;
   const auto record = ConvertEventRefToEventRecord(event);
@@ -109,6 +114,10 @@ std::optional<MenuChoice> MenuEvent(const EventRecord& key) {
   return FindInBar([&](const MenuItemRecord& item) { return IsKeyOf(item.key, key); });
 }
 
+bool IsMenuKey(const EventRecord& key) {
+  return FindInBar([&](const MenuItemRecord& item) { return IsKeyOf(item.key, key); }, Among::kAll).has_value();
+}
+
 bool HandleMenuEvent(const SystemEvent& event) {
   const WeakPointer<Frame> frame = event.Get<Frame*>("fram"_type).value_or(nullptr);
   if (!frame) return false;
@@ -117,7 +126,7 @@ bool HandleMenuEvent(const SystemEvent& event) {
       TellOfChoice(FindInBar([](const MenuItemRecord& item) { return item.command == kQuitCommand; }));
     return true;
   }
-  const bool isClick = event.Is(kMousePressed), isKey = IsMenuKey(event);
+  const bool isClick = event.Is(kMousePressed), isKey = OpensMenus(event);
   if (!isClick && !isKey) return false;
   const Rect strip = StripOf(frame).bounds;
   if (EmptyRect(strip)) return false;

@@ -71,6 +71,7 @@ const std::vector<MenuRef>& GetMenuBar();
 // The enabled item of the bar that has this shortcut; of several the first one. Its menu isn't shown, and no event is
 // sent.
 std::optional<MenuChoice> MenuEvent(const EventRecord& key);
+bool IsMenuKey(const EventRecord& key);  // an item has this shortcut, perhaps one that can't be chosen now
 
 void HideMenuBar();
 void ShowMenuBar();

@@ -272,6 +272,10 @@ MenuStrip GetWindowStrip(WindowRef window) {
   return {window->frame.get(), ToRect(0, 0, frame.width, window->strip)};
 }
 
+void SetWindowShowsMenus(WindowRef window, bool shows) {
+  if (std::exchange(window->spec.showsMenus, shows) != shows) FollowStrips(window);
+}
+
 void FollowMenuBar() {
   for (WindowRef window : std::vector(Windows())) {
     if (!window->spec.showsMenus) continue;

@@ -112,6 +112,7 @@ std::u16string EndComposing(WindowRef window);  // at once. What the user keeps 
 // ---- The strip for menus: Menus.h ----
 
 MenuStrip GetWindowStrip(WindowRef window);
+void SetWindowShowsMenus(WindowRef window, bool shows);  // the content keeps its place
 void FollowMenuBar();  // its titles have changed, or whether it is there. The contents of the windows keep their places
 
 // ---- The strip for a toolbar, below that: Toolbars.h. The content keeps its place here too ----

@@ -85,6 +85,7 @@ RuntimeViewWindow::RuntimeViewWindow(RuntimeObject* object, Type type)
               .collapse = qz::View(object)->minimizeButton != 0}),
       view_(object) {
   qz::View(object)->window = this;
+  ShowMenus(qz::View(object)->menuBarVisible);
 }
 
 void RuntimeViewWindow::Build() {
@@ -305,7 +306,7 @@ RuntimeObject* MenuBarOfFrontWindow() {
     const bool hasNone = window.Floats() || type == Window::kPopup || type == Window::kDrawer;
     if (!window.View() || !window.IsWanted() || hasNone) return true;
     menuBar = RuntimeLockObject(qz::View(window.View())->menuBar);
-    return false;
+    return !menuBar && !Window::ShowsMenus(type);  // a dialog changes nothing in the windows behind it
   });
   return menuBar;
 }

@@ -450,7 +450,7 @@ QZ_EXPORT uint8_t windowMenusVisibleGetter(RuntimeObject* window, intptr_t) {
 QZ_EXPORT void windowMenusVisibleSetter(RuntimeObject* window, intptr_t, uint8_t visible) {
   if (IsMissing(window)) return;
   View(window)->menuBarVisible = visible;
-  SetMenuBarDirty();
+  if (Window* shown = WindowOf(window)) shown->ShowMenus(visible);
 }
 QZ_EXPORT RuntimeObject* WindowMenuBarGetter(RuntimeObject* window, intptr_t) {
   return IsMissing(window, "window") ? nullptr : RuntimeLockObject(View(window)->menuBar);

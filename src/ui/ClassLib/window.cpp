@@ -119,6 +119,7 @@ Window* Window::FrontNonFloating() {
 }
 
 void Window::SetTitle(const string& title) { SetWindowTitle(window_, Title(title)); }
+void Window::ShowMenus(bool shown) { SetWindowShowsMenus(window_, shown && ShowsMenus(type_)); }
 
 void Window::Close() {
   Hold hold(this);

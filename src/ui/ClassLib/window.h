@@ -51,6 +51,7 @@ class Window : public SubPane {
   Type GetType() const { return type_; }
   bool IsBeingBuilt() const { return isBeingBuilt_; }  // its panes are being made
   static bool ShowsMenus(Type type) { return type == kPlainDocument || type == kDocument || type == kMetal; }
+  void ShowMenus(bool shown);  // of a type that has them
   bool Floats() const { return type_ == kFloating || type_ == kGlobalFloating; }
   bool IsModal() const { return type_ == kModal || type_ == kMovableModal || type_ == kShadowedBox; }
   void SetTitle(const string& title);
