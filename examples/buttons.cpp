@@ -108,7 +108,7 @@ void AddButtons() {
 const char* picture;
 
 void LeavePicture() {
-  auto* button = static_cast<OSControl*>(PaneOf(held)->GetWorkerPane());
+  auto* button = PaneOf<OSControl>(held);
   HiliteControl(button->getControlHandle(), kButtonPart);  // as under the mouse
   button->Refresh();
   MT_ApplicationQuit(SaveScreenshot(TheDisplay(), {100, 100, 380, 190}, picture) ? 0 : 1);

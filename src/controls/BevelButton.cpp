@@ -24,7 +24,7 @@ ControlRef NewBevelControl(BevelButtonType type) {
 
 BevelButton::BevelButton(BevelButtonDelegate* delegate, const FontStructure& font, SubPane* parent,
                          int32_t tabPanelIndex, const Rect& bounds, const string& title, BevelButtonType type)
-    : SubPane(parent, tabPanelIndex, bounds),
+    : ClickablePane(parent, tabPanelIndex, bounds),
       delegate_(delegate),
       type_(type),
       isThreed_(RuntimeThreed()),
@@ -168,13 +168,11 @@ void BevelButton::ShowPressed(bool isPressed) {
   Refresh();
 }
 
-bool BevelButton::HandleClick(int x, int y, int) {
-  if (!IsEnabled() || !PtInRect({ToCoordinate(y), ToCoordinate(x)}, Bounds())) return false;
+void BevelButton::Press(int, int, int) {
   Hold hold(this);
   ShowPressed(true);
   if (delegate_ && !hold.IsClosing()) delegate_->BevelButtonDown(this);
   if (!hold.IsClosing()) CaptureMouse(this);
-  return true;
 }
 void BevelButton::HandleMouseDrag(int x, int y) {
   Hold hold(this);
@@ -198,6 +196,6 @@ bool BevelButton::HandleAction(int32_t action) {
     return true;
   }
   if (action == kActivated || action == kDeactivated) InvalidatePane();
-  return SubPane::HandleAction(action);
+  return ClickablePane::HandleAction(action);
 }
 }  // namespace qz

@@ -10,8 +10,8 @@
 //     }
 //   };
 #pragma once
+#include "controls/ClickablePane.h"
 #include "platform/toolbox/Controls.h"
-#include "ui/SubPane.h"
 
 namespace qz {
 class BevelButton;
@@ -34,7 +34,7 @@ enum BevelButtonType {
   kBevelButtonAquaVariant  // with round corners
 };
 
-class BevelButton final : public SubPane {
+class BevelButton final : public ClickablePane {
  public:
   enum Alignment : int32_t { kDefault, kLeft, kCenter, kRight, kDecimal };  // as a list's columns have them
 
@@ -56,7 +56,6 @@ class BevelButton final : public SubPane {
   bool IsHovered() const { return isHovered_; }
 
   void Redraw(Graphics& graphics) override;
-  bool HandleClick(int x, int y, int modifiers) override;
   void HandleMouseDrag(int x, int y) override;
   void HandleMouseUp(int x, int y) override;
   void HandleMouseEnter() override;
@@ -64,6 +63,8 @@ class BevelButton final : public SubPane {
   bool HandleAction(int32_t action) override;
 
  private:
+  bool CanPress(int x, int y) override { return PtInRect({ToCoordinate(y), ToCoordinate(x)}, Bounds()); }
+  void Press(int x, int y, int modifiers) override;
   void ShowPressed(bool isPressed);
   Rect ShownPart() const;
   void DrawBody(Graphics& graphics, bool titleFits);

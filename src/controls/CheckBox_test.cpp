@@ -148,7 +148,7 @@ TEST_F(CheckBoxes, ShowWhatIsStored) {
   checkBoxTextSizeSetter(box.get(), 0, 0);
   Add(box, "Paid");
   EXPECT_EQ(log, "") << "nothing of this is an event";
-  EXPECT_EQ(static_cast<OSControl*>(PaneOf(box.get())->GetWorkerPane())->getTitle().Bytes(), "Paid");
+  EXPECT_EQ(PaneOf<OSControl>(box.get())->getTitle().Bytes(), "Paid");
   EXPECT_EQ(ColorAt(12, 16), theme::kAccent);
   checkBoxBoldSetter(box.get(), 0, 1);
   PaneOf(box.get())->HandleAction(SubPane::kDisable);

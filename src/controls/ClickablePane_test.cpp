@@ -2,9 +2,18 @@
 
 #include "controls/Canvas.h"
 #include "controls/GroupBox.h"
+#include "controls/RuntimeCheckBox.h"
+#include "controls/RuntimePopupMenu.h"
+#include "controls/RuntimePushButton.h"
+#include "controls/RuntimeRadioButton.h"
+#include "controls/RuntimeScrollBar.h"
+#include "controls/RuntimeTabPanel.h"
 #include "controls/StaticText.h"
 #include "controls/shapes.h"
 #include "qzruntime/controls/RuntimeControl.h"
+#include "qzruntime/controls/RuntimePopupMenu.h"
+#include "qzruntime/controls/RuntimeScrollBar.h"
+#include "qzruntime/controls/RuntimeTabPanel.h"
 #include "support/ControlWindow.h"
 #include "support/Subclass.h"
 
@@ -79,6 +88,106 @@ TEST_P(ClickablePanes, HandOnWhatTheyDecline) {
   controlEnabledSetter(above.get(), 0, 1);
   whenDown = [&] { ControlClose(above.get()); };
   EXPECT_EQ(Drag(), "Above:5,3 ") << "it has gone, and the click with it";
+}
+
+// ---- Controls that a click presses ----
+
+struct Pressable {
+  const char* name;
+  ObjectDefinition* (*definition)();
+  const Event<uint8_t(int32_t, int32_t)>& MouseDown;
+  const Event<void()>& acts;
+  void (*fill)(RuntimeObject* control) = [](RuntimeObject*) {};
+};
+void PrintTo(const Pressable& kind, std::ostream* out) { *out << kind.name; }
+
+void AddRows(RuntimeObject* menu) {
+  for (const char* row : {"One", "Two"}) RuntimeComboBoxAddRow(menu, string(row).storage());
+}
+void AddTabs(RuntimeObject* panel) {
+  for (const char* tab : {"One", "Two"}) TabPanelAppendTab(panel, string(tab).storage());
+}
+void SetRange(RuntimeObject* scroller) {
+  for (intptr_t property : {2, 4}) scrollerPropSetter(scroller, property, 100);  // Maximum and PageStep
+}
+
+template <char who>
+uint8_t AddNoItem(RuntimeObject*, RuntimeObject*, int32_t, int32_t) {
+  log += IsCMMClick() ? "!" : std::string{who, ' '};
+  return 0;
+}
+
+// One in a group box, in a window. All three could bring items for a contextual menu.
+class PressableControls : public ControlWindow, public testing::WithParamInterface<Pressable> {
+ protected:
+  void SetUp() override {
+    static RuntimeClass* const windows =
+        Subclass("Asked", WindowBaseClass(), {On(WindowHooks.ConstructContextualMenu, AddNoItem<'w'>)});
+    static RuntimeClass* const boxes =
+        Subclass("Around", GroupBoxClass(), {On(ComponentHooks.ConstructContextualMenu, AddNoItem<'b'>)});
+    static std::map<std::string, RuntimeClass*> classes;
+    RuntimeClass*& itsClass = classes[GetParam().name];
+    if (!itsClass)
+      itsClass = Subclass(GetParam().name, GetParam().definition(),
+                          {On(ComponentHooks.ConstructContextualMenu, AddNoItem<'c'>),
+                           On(GetParam().acts, [](RuntimeObject*) { log += "acts "; }),
+                           On(GetParam().MouseDown, [](RuntimeObject*, int32_t, int32_t) -> uint8_t {
+                             log += IsCMMClick() ? "right " : "down ";
+                             if (whenDown) whenDown();
+                             return !takes.empty();
+                           })});
+    Open(NewMemoryDisplay(400, 300), windows);
+    Add(Make(boxes, {0, 0, 150, 200}), "Box");
+    control = Make(itsClass, {20, 10, 40, 190});
+    Add(control, "Control");
+    GetParam().fill(control.get());
+  }
+  void TearDown() override {
+    takes.clear();
+    whenDown = nullptr;
+    control = {};
+    ControlWindow::TearDown();
+  }
+  std::string Click(int button) {
+    constexpr uint32_t kDownArrow = 0xFF54, kReturn = 0xFF0D;
+    log.clear();
+    for (auto kind : {Input::kMove, Input::kDown, Input::kUp})
+      TheDisplay().Post({.kind = kind, .x = kLeft + 115, .y = kTop + 30, .button = button});
+    for (uint32_t key : {kDownArrow, kReturn}) PostKey(key);  // to choose from a menu
+    Yield();
+    return log;
+  }
+  Object control;
+};
+INSTANTIATE_TEST_SUITE_P(
+    , PressableControls,
+    testing::Values(Pressable{"PushButton", PushButtonClass, PushButtonHooks.MouseDown, PushButtonHooks.Action},
+                    Pressable{"CheckBox", CheckBoxClass, CheckBoxHooks.MouseDown, CheckBoxHooks.Action},
+                    Pressable{"RadioButton", RadioButtonClass, RadioHooks.MouseDown, RadioHooks.Action},
+                    Pressable{"ScrollBar", ScrollBarClass, ScrollBarHooks.MouseDown, ScrollBarHooks.ValueChanged,
+                              SetRange},
+                    Pressable{"Slider", SliderClass, SliderHooks.MouseDown, SliderHooks.ValueChanged, SetRange},
+                    Pressable{"PopupMenu", PopupMenuClass, PopupMenuHooks.MouseDown, PopupMenuHooks.Change, AddRows},
+                    Pressable{"TabPanel", TabPanelClass, TabPanelHooks.MouseDown, PagePanelHooks.Change, AddTabs}));
+
+TEST_P(PressableControls, AnswerTheLeftButtonAlone) {
+  enum { kLeftButton = 1, kRightButton, kMiddleButton };
+  EXPECT_EQ(Click(kRightButton), "right c b w ");
+  EXPECT_EQ(Click(kMiddleButton), "down ");
+  takes = "it";
+  EXPECT_EQ(Click(kRightButton), "right ");
+  takes.clear();
+
+  for (auto* set : {controlEnabledSetter, ControlVisibleSetter}) {
+    whenDown = [&] { set(control.get(), 0, 0); };
+    EXPECT_EQ(Click(kLeftButton), "down ") << "its own handler has taken it away";
+    EXPECT_EQ(Click(kRightButton), "b w ");
+    whenDown = nullptr;
+    set(control.get(), 0, 1);
+  }
+  EXPECT_EQ(Click(kLeftButton), "down acts ");
+  whenDown = [&] { RuntimeCloseWindow(window); };
+  EXPECT_EQ(Click(kRightButton), "right ");
 }
 }  // namespace
 }  // namespace qz

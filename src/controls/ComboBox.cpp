@@ -17,12 +17,6 @@ void ComboBox::Change() {
   menu->isChanging = 0;
 }
 
-bool ComboBox::CBMouseDown(int x, int y) {
-  return PopupMenuHooks.MouseDown.Fire(Owner().get(), x - Bounds().left, y - Bounds().top).result;
-}
-void ComboBox::CBMouseUp(int x, int y) {
-  PopupMenuHooks.MouseUp.Fire(Owner().get(), x - Bounds().left, y - Bounds().top);
-}
 void ComboBox::PopupMenuGotFocus() { PopupMenuHooks.GotFocus.Fire(Owner().get()); }
 void ComboBox::PopupMenuLostFocus() { PopupMenuHooks.LostFocus.Fire(Owner().get()); }
 }  // namespace qz

@@ -6,12 +6,12 @@
 #include <span>
 
 #include "controls/DataControlBinding.h"
-#include "ui/SubPane.h"
+#include "controls/OSControl.h"
 
 namespace qz {
-class ComboBox : public SubPane {
+class ComboBox : public OSControl {
  public:
-  using SubPane::SubPane;
+  using OSControl::OSControl;
 
   // ---- Rows. Those that are named must exist ----
 
@@ -31,8 +31,6 @@ class ComboBox : public SubPane {
   virtual void SetSelection(int row, bool notify) = 0;  // notify: Change tells, also when it was that row before
   virtual string GetText() const = 0;
 
-  virtual void setFont(const FontStructure& font) = 0;
-
   // ---- Where the user can also type. The others answer neutral values ----
 
   virtual void SetText(const string& /*text*/) {}
@@ -44,10 +42,8 @@ class ComboBox : public SubPane {
   DataControlBinding binding{DataAwareControl::kComboBox};
 
  protected:
-  // The events of the control. Places are those of the window's content. Any handler may close the pane.
+  // The events of the control. Any handler may close the pane.
   virtual void Change();
-  bool CBMouseDown(int x, int y);  // true: the click belongs to the application, and CBMouseUp ends it
-  void CBMouseUp(int x, int y);
   void PopupMenuGotFocus();
   void PopupMenuLostFocus();
 

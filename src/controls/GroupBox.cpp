@@ -22,20 +22,17 @@ struct GroupBoxControl {
 };
 GroupBoxControl* Box(RuntimeObject* box) { return Instance<GroupBoxControl>(box); }
 
-class GroupBox final : public ClickablePane {
+class GroupBox final : public OSControl {
  public:
-  explicit GroupBox(const GroupBoxControl& box) : ClickablePane(box.control, GroupBoxHooks) {
-    if (RuntimeThreed()) return;
-    frame_ = new OSControl(this, TabPanelIndex(), Bounds(), {.procID = kGroupBoxProc},
-                           StripAmpersand(string(box.caption)), box.font.getFont());
-    SetWorkerPane(frame_);
+  explicit GroupBox(const GroupBoxControl& box)
+      : OSControl(box.control.parentPane, box.control.tabPanelIndex, box.control.bounds, {.procID = kGroupBoxProc},
+                  string(box.caption), box.font.getFont()) {
+    SetMouseEvents(GroupBoxHooks);
   }
 
-  void setCaption(const string& caption) { frame_ ? frame_->setTitle(StripAmpersand(caption)) : InvalidatePane(); }
-  void setFont(const FontStructure& font) { frame_ ? frame_->setFont(font) : InvalidatePane(); }
-
   void Redraw(Graphics& graphics) override {
-    if (!frame_ && Control()) DrawThreed(graphics, *Box(Control()));
+    if (!RuntimeThreed()) return OSControl::Redraw(graphics);
+    if (Control()) DrawThreed(graphics, *Box(Control()));
   }
 
  private:
@@ -70,8 +67,6 @@ class GroupBox final : public ClickablePane {
     graphics.DrawString(caption, left + 9, line + 1);
     graphics.SetState(before);
   }
-
-  OSControl* frame_ = nullptr;  // null: this draws it
 };
 }  // namespace
 
@@ -102,7 +97,7 @@ QZ_EXPORT stringStorage* groupCaptionGetter(RuntimeObject* box, intptr_t) {
 QZ_EXPORT void groupCaptionSetter(RuntimeObject* box, intptr_t, stringStorage* caption) {
   if (!box) return FailedAssertion(kFile, 335, "ctl");
   stringSetter(box, offsetof(GroupBoxControl, caption), caption);
-  if (auto* pane = PaneOf<GroupBox>(box)) pane->setCaption(string(caption));
+  if (auto* pane = PaneOf<GroupBox>(box)) pane->setTitle(string(caption));
 }
 
 QZ_FONT_GETTERS(group, GroupBoxControl)

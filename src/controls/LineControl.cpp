@@ -3,7 +3,7 @@
 
 #include "controls/ShapePane.h"
 #include "controls/shapes.h"
-#include "graphics/Graphics.h"
+#include "qzruntime/controls/paneaccessors.h"
 #include "qzruntime/controls/shapes.h"
 #include "runtime/alert.h"
 
@@ -43,29 +43,26 @@ void Store(LineControl& line, const LineEnds& ends, const Rect& bounds) {
 
 class EditLine final : public ShapePane {
  public:
-  explicit EditLine(const LineControl& line)
-      : ShapePane(line.control, LineHooks), borderWidth(line.borderWidth), lineColor(line.lineColor) {}
+  using ShapePane::ShapePane;
 
-  Rect UpdateBounds() const override { return Around(Ends(), borderWidth, borderWidth + 1); }
+  Rect UpdateBounds() const override {
+    const int width = Control() ? Line(Control())->borderWidth : 0;
+    return Around(Ends(), width, width + 1);
+  }
   Rect HitBounds() const override { return Around(Ends(), kReach - 1, kReach); }
 
-  void Redraw(Graphics& graphics) override {
+ private:
+  void DrawShape(Graphics& graphics, RuntimeObject* shape) const override {
+    const LineControl& line = *Line(shape);
     const auto [x1, x2, y1, y2] = Ends();
-    const int half = borderWidth / 2;
-    const DrawingState before = graphics.State();
-    graphics.PenNormal();
-    graphics.PenSize(borderWidth, borderWidth);
-    graphics.RGBForeColor(ToRGBColor(static_cast<uint32_t>(lineColor)));
+    const int half = line.borderWidth / 2;
+    graphics.PenSize(line.borderWidth, line.borderWidth);
+    graphics.RGBForeColor(ToRGBColor(static_cast<uint32_t>(line.lineColor)));
     const Place from = ToPlace(x1 - half, y1 - half), to = ToPlace(x2 - half, y2 - half);
     graphics.MoveTo(from.h, from.v);
     graphics.LineTo(to.h, to.v);
-    graphics.SetState(before);
   }
 
-  int16_t borderWidth;
-  int32_t lineColor;
-
- private:
   static constexpr int kReach = 6;  // a click that is less than this away counts
 
   // Also while it is disabled.
@@ -90,8 +87,9 @@ ObjectDefinition* LineClass() {
                              Property<linePosGetter, linePosSetter>("X2 As Integer", 1),
                              Property<linePosGetter, linePosSetter>("Y1 As Integer", 2),
                              Property<linePosGetter, linePosSetter>("Y2 As Integer", 3),
-                             QZ_SHAPE_WIDTH("BorderWidth As Integer", LineControl, EditLine, borderWidth),
-                             QZ_SHAPE_COLOR("LineColor As Color", LineControl, EditLine, lineColor)},
+                             Property<paneShortGetter, paneShortSetter>("BorderWidth As Integer",
+                                                                        offsetof(LineControl, borderWidth)),
+                             Field<paneIntSetter>("LineColor As Color", QZ_FIELD(LineControl, lineColor))},
               .events = Events(LineHooks),
               .handlers = {Handler<LineCreatePane>(ControlHooks.CreatePane)}});
   return definition;
@@ -101,7 +99,7 @@ QZ_EXPORT void LineCreatePane(RuntimeObject* object) {
   LineControl& line = *Line(object);
   const LineEnds ends = EndsIn(line, line.control.bounds);
   Store(line, ends, Around(ends, 0, 1));
-  line.control.pane = new EditLine(line);
+  line.control.pane = new EditLine(line.control, LineHooks);
 }
 
 namespace {

@@ -4,16 +4,18 @@
 
 #include "graphics/Graphics.h"
 #include "graphics/fonts.h"
+#include "strings/captions.h"
+#include "system/sound.h"
 
 namespace qz {
 namespace {
-std::string ToTitle(const string& title) { return std::string(title.GetUTF8String().Bytes()); }
+std::string ToTitle(const string& caption) { return std::string(StripAmpersand(caption).GetUTF8String().Bytes()); }
 
 // What the pane tells of its control.
-ControlSpec Complete(ControlSpec spec, const Rect& bounds, const string& title, const FontStructure& font,
+ControlSpec Complete(ControlSpec spec, const Rect& bounds, const string& caption, const FontStructure& font,
                      ControlOwner* owner) {
   spec.bounds = bounds;
-  spec.title = ToTitle(title);
+  spec.title = ToTitle(caption);
   spec.font = ToStyle(font);
   spec.owner = owner;
   return spec;
@@ -30,31 +32,46 @@ const FontStructure& GetDefaultControlFont() {
   return font;
 }
 
-OSControl::OSControl(SubPane* owner, int32_t tabPanelIndex, const Rect& bounds, ControlSpec spec, const string& title,
+OSControl::OSControl(SubPane* owner, int32_t tabPanelIndex, const Rect& bounds, ControlSpec spec, const string& caption,
                      const FontStructure& font)
-    : SubPane(owner, tabPanelIndex, bounds),
-      control_(NewControl(Complete(std::move(spec), bounds, title, font, this))) {
+    : ClickablePane(owner, tabPanelIndex, bounds),
+      control_(NewControl(Complete(std::move(spec), bounds, caption, font, this))) {
+  CopyFont(font_, font);
   InvalidatePane();
 }
 
-OSControl::~OSControl() { DisposeControl(control_); }
+OSControl::~OSControl() {
+  if (control_) DisposeControl(control_);
+  RemoveReference(font_.name);
+}
 
 ControlRef OSControl::getControlHandle() {
-  SetControlBounds(control_, Bounds());
+  if (control_) SetControlBounds(control_, Bounds());
   return control_;
 }
 
 string OSControl::getTitle() const { return string(GetControlTitle(control_), kUTF8); }
-void OSControl::setTitle(const string& title) { SetControlTitle(control_, ToTitle(title)); }
-void OSControl::setFont(const FontStructure& font) { SetControlFontStyle(control_, ToStyle(font)); }
+void OSControl::setTitle(const string& caption) { SetControlTitle(control_, ToTitle(caption)); }
+void OSControl::setFont(const FontStructure& font) {
+  CopyFont(font_, font);
+  SetControlFontStyle(control_, ToStyle(font));
+}
 
 // ---- Drawing ----
 
 void OSControl::Redraw(Graphics& graphics) {
-  if (!graphics.BeginDrawing()) return;
+  if (!control_ || !graphics.BeginDrawing()) return;
   const Place origin = graphics.State().origin;
   SetControlBounds(control_, OffsetRect(Bounds(), -origin.h, -origin.v));
   DrawControlInCurrentPort(control_);
+}
+
+void OSControl::DrawTitle(Graphics& graphics, const Rect& bounds, bool isCentered) {
+  const string title = getTitle();
+  graphics.TextFont(font_);
+  const int x = bounds.left + (isCentered ? (bounds.right - bounds.left - graphics.StringWidth(title)) / 2 : 0);
+  const int y = bounds.top + (bounds.bottom - bounds.top - graphics.FontHeight()) / 2 + graphics.FontAscent();
+  graphics.DrawString(title, x, y);
 }
 
 void OSControl::ControlChanged() {
@@ -62,6 +79,7 @@ void OSControl::ControlChanged() {
 }
 
 void OSControl::UpdateControlState() {
+  if (!control_) return;
   HiliteControl(control_, IsEnabled() ? kNoPart : kDimmed);
   ActivateControl(control_, looksActive_);
 }
@@ -84,25 +102,26 @@ bool OSControl::HandleAction(int32_t action) {
 
 Point OSControl::MouseOverControl() { return ToLocal(GetGlobalMouse()); }
 
-bool OSControl::HandleClick(int x, int y, int modifiers) {
-  const int part = TestControl(getControlHandle(), {ToCoordinate(y), ToCoordinate(x)});
-  if (part == kNoPart) return false;
-  Hold hold(this);
-  TrackControl(part, x, y, modifiers);
-  return true;
+void OSControl::ShowControl() {
+  Refresh();
+  MovieIdle();
 }
 
-void OSControl::TrackControl(int, int x, int y, int) {
+bool OSControl::CanPress(int x, int y) {
+  return control_ && TestControl(getControlHandle(), {ToCoordinate(y), ToCoordinate(x)}) != kNoPart;
+}
+
+void OSControl::Press(int x, int y, int) {
   Hold hold(this);
-  const bool isTaken = MouseDown(x, y);
+  const int part = TrackControl(getControlHandle(), {ToCoordinate(y), ToCoordinate(x)});
+  if (part != kNoPart && !hold.IsClosing()) HandleAction(kClicked);
+}
+
+void OSControl::ShowHeld(int x, int y) {
+  Hold hold(this);
+  TrackControl(getControlHandle(), {ToCoordinate(y), ToCoordinate(x)});
   if (hold.IsClosing()) return;
-  const int part = qz::TrackControl(getControlHandle(), {ToCoordinate(y), ToCoordinate(x)});
-  if (hold.IsClosing()) return;
-  if (isTaken) {
-    const Point mouse = MouseOverControl();
-    MouseUp(mouse.h, mouse.v);
-  } else if (part != kNoPart) {
-    HandleAction(kClicked);
-  }
+  const Point mouse = MouseOverControl();
+  HandleMouseUp(mouse.h, mouse.v);
 }
 }  // namespace qz

@@ -11,8 +11,7 @@ void Renumber(SubPane& pane, int32_t page) {
   pane.StoreTabPanelIndex(page);
   if (RuntimeControl* control = pane.GetRunControl()) control->tabPanelIndex = page;
   if (pane.ShownPage() >= 0) return;
-  for (SubPane* child : pane.Children())
-    if (child->GetParent() == &pane) Renumber(*child, page);
+  for (SubPane* child : pane.Children()) Renumber(*child, page);
 }
 }  // namespace
 
@@ -23,7 +22,7 @@ void PagedPane::ShowPage(int32_t page) {
 
 void PagedPane::MovePages(int32_t from, int32_t by) {
   for (SubPane* child : Children())
-    if (child->GetParent() == this && child->TabPanelIndex() >= from) Renumber(*child, child->TabPanelIndex() + by);
+    if (child->TabPanelIndex() >= from) Renumber(*child, child->TabPanelIndex() + by);
   for (int32_t* page : closing_)
     if (*page >= from) *page += by;
 }
@@ -36,7 +35,7 @@ void PagedPane::MakePage(int32_t page) {
 std::optional<PagedPane::Gone> PagedPane::RemovePage(int32_t page) {
   std::vector<SubPane*> panes;
   for (SubPane* child : Children())
-    if (child->GetParent() == this && child->TabPanelIndex() == page) panes.push_back(child);
+    if (child->TabPanelIndex() == page) panes.push_back(child);
   Hold holdPanel({this}), hold(panes);
   closing_.push_back(&page);
   for (SubPane* pane : panes) {

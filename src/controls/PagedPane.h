@@ -1,14 +1,14 @@
 // What page panels and tab panels have in common: of what lies in them, only the current page is shown. A pane lies on
-// the page of its TabPanelIndex, from 1 on.
+// the page of its TabPanelIndex, from 1 on. The control of the system is the tabs, where there are any.
 #pragma once
 #include <optional>
 
-#include "ui/SubPane.h"
+#include "controls/OSControl.h"
 
 namespace qz {
-class PagedPane : public SubPane {
+class PagedPane : public OSControl {
  public:
-  using SubPane::SubPane;
+  using OSControl::OSControl;
   int32_t ShownPage() const override { return shown_; }  // 0: none
 
  protected:

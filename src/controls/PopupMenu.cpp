@@ -4,11 +4,9 @@
 #include <deque>
 #include <utility>
 
-#include "controls/OSControl.h"
 #include "platform/toolbox/Menus.h"
 #include "strings/captions.h"
 #include "ui/ClassLib/window.h"
-#include "ui/eventLayer.h"
 
 namespace qz {
 namespace {
@@ -23,9 +21,7 @@ using Rows = std::deque<Row>;  // thousands can come and go at either end
 class PopupMenu final : public ComboBox {
  public:
   PopupMenu(const FontStructure& font, SubPane* owner, int32_t tabPanelIndex, const Rect& bounds)
-      : ComboBox(owner, tabPanelIndex, bounds), button_(new Button(*this, font)) {
-    SetWorkerPane(button_);
-  }
+      : ComboBox(owner, tabPanelIndex, bounds, {.procID = kPopupButtonProc, .maximum = INT32_MAX}, {}, font) {}
 
   int GetCount() const override { return static_cast<int>(rows_.size()); }
   void AddItems(std::span<stringStorage* const> texts) override;
@@ -42,7 +38,6 @@ class PopupMenu final : public ComboBox {
   int Selection() const override { return selection_; }
   void SetSelection(int row, bool notify) override;
   string GetText() const override { return selection_ < 0 ? string() : GetPopupItem(selection_); }
-  void setFont(const FontStructure& font) override { button_->setFont(font); }
 
   void Close() override {
     const Rows removed = std::exchange(rows_, {});  // goes last
@@ -51,18 +46,7 @@ class PopupMenu final : public ComboBox {
   }
 
  private:
-  class Button final : public OSControl {
-   public:
-    Button(PopupMenu& menu, const FontStructure& font)
-        : OSControl(&menu, menu.TabPanelIndex(), menu.Bounds(), {.procID = kPopupButtonProc, .maximum = INT32_MAX}, {},
-                    font),
-          menu_(menu) {}
-    void HandleMouseUp(int x, int y) override { menu_.CBMouseUp(x, y); }
-
-   private:
-    void TrackControl(int part, int x, int y, int modifiers) override;
-    PopupMenu& menu_;
-  };
+  void Press(int x, int y, int modifiers) override;
 
   void RowsHaveChanged();
   const MenuRef& Menu();
@@ -71,14 +55,13 @@ class PopupMenu final : public ComboBox {
   Rows rows_;
   int selection_ = -1;
   MenuRef menu_;  // null: the rows have changed since it was built
-  Button* const button_;
 };
 
 // ---- Rows ----
 
 void PopupMenu::RowsHaveChanged() {
   menu_ = nullptr;
-  button_->setTitle(StripAmpersand(GetText()));
+  setTitle(GetText());
 }
 
 void PopupMenu::AddItems(std::span<stringStorage* const> texts) {
@@ -114,7 +97,7 @@ void PopupMenu::ResetContent() {
 
 void PopupMenu::SetSelection(int row, bool notify) {
   selection_ = std::clamp(row, -1, GetCount() - 1);
-  button_->setTitle(StripAmpersand(GetText()));
+  setTitle(GetText());
   if (notify) Change();
 }
 
@@ -136,19 +119,16 @@ void PopupMenu::Choose(const MenuRecord& menu, size_t item) {
   if (row != selection_) SetSelection(row, true);
 }
 
-void PopupMenu::Button::TrackControl(int part, int x, int y, int) {
+void PopupMenu::Press(int x, int y, int) {
   Hold hold(this);
-  const bool isTaken = menu_.CBMouseDown(x, y);
-  if (hold.IsClosing()) return;
-  if (isTaken) return CaptureMouse(this);
   WindowsAboutToYield();  // a window that appears later closes the menu
   if (hold.IsClosing()) return;
   const ControlRef control = getControlHandle();
-  const MenuRef menu = menu_.Menu();
-  SetControlData(control, part, "menu"_type, menu);
-  SetControlValue(control, menu_.selection_ + 1);
-  if (qz::TrackControl(control, {ToCoordinate(y), ToCoordinate(x)}) && !hold.IsClosing())
-    menu_.Choose(*menu, static_cast<size_t>(GetValue()) - 1);
+  const MenuRef menu = Menu();
+  SetControlData(control, kButtonPart, "menu"_type, menu);
+  SetControlValue(control, selection_ + 1);
+  if (TrackControl(control, {ToCoordinate(y), ToCoordinate(x)}) && !hold.IsClosing())
+    Choose(*menu, static_cast<size_t>(GetValue()) - 1);
 }
 }  // namespace
 

@@ -5,37 +5,45 @@
 //   };
 //   PushButton* button = newPushButton(&answer, font, window, 0, bounds, "&OK");
 //   button->setDefault(true);
-//
-// A button is a pair of panes: this one lies in the window, and the worker inside it draws and follows the mouse.
 #pragma once
-#include "ui/SubPane.h"
+#include "controls/OSControl.h"
 
 namespace qz {
 class PushButton;
 
-// Hears what becomes of a button. Places are counted from the button's corner. It may close the button.
+// Hears of clicks. It may close the button.
 class PushButtonDelegate {
  public:
   virtual void PushButtonClicked(PushButton*) {}
-  // True: the click is its own. PushButtonMouseUp ends it, and there is no PushButtonClicked.
-  virtual bool PushButtonMouseDown(PushButton*, int /*x*/, int /*y*/) { return false; }
-  virtual void PushButtonMouseUp(PushButton*, int /*x*/, int /*y*/) {}
 
  protected:
   ~PushButtonDelegate() = default;
 };
 
-class PushButton : public SubPane {
+class PushButton final : public OSControl {
  public:
-  using SubPane::SubPane;
-  virtual void setDefault(bool isDefault) = 0;  // Return presses it
-  virtual void setCancel(bool isCancel) = 0;    // Escape does
-  virtual void PressButton() = 0;               // shows it pressed for a tenth of a second, and is a click
-  virtual void setTitle(const string& caption) = 0;
-  virtual void setFont(const FontStructure& font) = 0;
+  // The delegate isn't owned, and outlives the button; null: nobody hears of it.
+  PushButton(PushButtonDelegate* delegate, const FontStructure& font, SubPane* owner, int32_t tabPanelIndex,
+             const Rect& bounds, const string& caption);
+
+  void setDefault(bool isDefault);                         // Return presses it
+  void setCancel(bool isCancel) { isCancel_ = isCancel; }  // Escape does
+  void PressButton();                                      // shows it pressed for a tenth of a second, and is a click
+
+  void Redraw(Graphics& graphics) override;
+  Rect UpdateBounds() const override;
+  SubPane* GetDefaultPane() override { return isDefault_ ? this : OSControl::GetDefaultPane(); }
+  SubPane* GetCancelPane() override { return isCancel_ ? this : OSControl::GetCancelPane(); }
+  void TriggerPane() override { PressButton(); }
+
+ private:
+  void Clicked() override;
+  void HoldMouse(int x, int y) override { ShowHeld(x, y); }
+
+  PushButtonDelegate* const delegate_;
+  bool isDefault_ = false, isCancel_ = false;
 };
 
-// The delegate isn't owned, and outlives the button; null: nobody hears of it. In the caption, "&" marks the mnemonic.
 PushButton* newPushButton(PushButtonDelegate* delegate, const FontStructure& font, SubPane* owner,
                           int32_t tabPanelIndex, const Rect& bounds, const string& caption);
 }  // namespace qz

@@ -90,17 +90,16 @@ INSTANTIATE_TEST_SUITE_P(, Buttons, testing::Bool());
 TEST_P(Buttons, TellOfClicks) {
   drawsControlsItself = GetParam();
   MakeAndAdd();
-  const std::string down = GetParam() ? "" : "Down20,10 ";
-  EXPECT_EQ(Click(), down + "Action ");
-  EXPECT_EQ(Click(30, 30, 5, 5), down) << "released beside it";
+  EXPECT_EQ(Click(), "Down20,10 Action ");
+  EXPECT_EQ(Click(30, 30, 5, 5), "Down20,10 ") << "released beside it";
   EXPECT_EQ(Click(5, 5, 30, 30), "") << "pressed beside it";
 
   auto receiver = Object::Adopt(NewReceiver());
   pbAddActionNotificationReceiver(button, receiver.get());
   pbAddActionNotificationReceiver(button, receiver.get());
-  EXPECT_EQ(Click(), down + "Bell Bell Action ");
+  EXPECT_EQ(Click(), "Down20,10 Bell Bell Action ");
   pbRemoveActionNotificationReceiver(button, receiver.get());
-  EXPECT_EQ(Click(), down + "Bell Action ");
+  EXPECT_EQ(Click(), "Down20,10 Bell Action ");
 
   PaneOf(button)->HandleAction(SubPane::kDisable);
   EXPECT_EQ(Click(), "");
@@ -157,7 +156,7 @@ TEST_P(Buttons, MayEndInTheirHandlers) {
       takesClicks = event[0] == 'U';
       handlers[event] = [&](RuntimeObject*) { closesWindow ? RuntimeCloseWindow(window) : PaneOf(button)->Close(); };
       const std::string told = Click();
-      EXPECT_TRUE(GetParam() || told.ends_with(event + std::string(" "))) << told << ": nothing follows";
+      EXPECT_TRUE(told.ends_with(event + std::string(" "))) << told << ": nothing follows";
       handlers.clear();
       RuntimeUnlockObject(std::exchange(button, nullptr));
       TearDown();
@@ -180,12 +179,12 @@ TEST_F(Buttons, ShowWhatIsStored) {
   Add();
   EXPECT_EQ(log, "") << "nothing of this is an event";
 
-  auto* worker = static_cast<OSControl*>(PaneOf(button)->GetWorkerPane());
-  EXPECT_EQ(Bytes(worker->getTitle().storage()), "Save & Quit");
+  auto* pane = PaneOf<OSControl>(button);
+  EXPECT_EQ(Bytes(pane->getTitle().storage()), "Save & Quit");
   EXPECT_EQ(Bytes(string::Adopt(pushButtonTitleGetter(button, 0)).storage()), "Save && &Quit");
   EXPECT_EQ(ColorAt(15, 25), theme::kAccent);
   pushButtonTitleSetter(button, 0, string("&No").storage());
-  EXPECT_EQ(Bytes(worker->getTitle().storage()), "No");
+  EXPECT_EQ(Bytes(pane->getTitle().storage()), "No");
   pushButtonDefaultSetter(button, 0, 0);
   Yield();
   EXPECT_EQ(ColorAt(15, 25), theme::kButton);

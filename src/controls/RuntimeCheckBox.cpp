@@ -41,8 +41,6 @@ class RuntimeCheckBoxRouter final : public CheckBoxDelegate {
     if (!hold.IsClosing()) box.actions.Perform(box.value);
     box.isReporting = false;
   }
-  bool CheckBoxMouseDown(CheckBox*, int x, int y) override { return CheckBoxHooks.MouseDown.Fire(box_, x, y).result; }
-  void CheckBoxMouseUp(CheckBox*, int x, int y) override { CheckBoxHooks.MouseUp.Fire(box_, x, y); }
 
  private:
   RuntimeObject* const box_;  // which owns this
@@ -90,8 +88,10 @@ ObjectDefinition* CheckBoxClass() {
 QZ_EXPORT void CheckBoxCreatePane(RuntimeObject* object) {
   CheckBoxControl& box = *Box(object);
   if (!box.router) box.router = new RuntimeCheckBoxRouter(object);
-  box.control.pane = newCheckBox(box.router, box.font.getFont(), box.control.parentPane, box.control.tabPanelIndex,
-                                 box.control.bounds, string(box.caption), box.value);
+  CheckBox* pane = newCheckBox(box.router, box.font.getFont(), box.control.parentPane, box.control.tabPanelIndex,
+                               box.control.bounds, string(box.caption), box.value);
+  box.control.pane = pane;
+  pane->SetMouseEvents({&CheckBoxHooks.MouseDown, nullptr, &CheckBoxHooks.MouseUp});
   BindToDataControl<CheckBoxControl, CheckBox>(object);
 }
 

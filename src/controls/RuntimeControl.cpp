@@ -116,8 +116,8 @@ QZ_EXPORT RuntimeObject* controlWindowGetter(RuntimeObject* control, intptr_t) {
   return control ? RuntimeLockObject(Control(control)->window.get()) : nullptr;
 }
 QZ_EXPORT int32_t controlMacControlHandleGetter(RuntimeObject* control, intptr_t) {
-  SubPane* pane = PaneOf(control);
-  if (!pane || !dynamic_cast<OSControl*>(pane->GetWorkerPane())) return 0;
+  auto* pane = dynamic_cast<OSControl*>(PaneOf(control));
+  if (!pane || !pane->getControlHandle()) return 0;
   int32_t& handle = Control(control)->handle;
   return handle ? handle : handle = handles::Add(&kHandles, control);
 }

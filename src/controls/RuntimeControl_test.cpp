@@ -7,13 +7,13 @@
 
 #include "controls/RuntimePushButton.h"
 #include "controls/binders.h"
-#include "controls/paneaccessors.h"
 #include "graphics/Drawable.h"
 #include "graphics/RuntimeGraphics.h"
 #include "platform/display/Display.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimePushButton.h"
 #include "qzruntime/controls/binders.h"
+#include "qzruntime/controls/paneaccessors.h"
 #include "qzruntime/controls/services.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "runtime/notifiers.h"
@@ -36,14 +36,15 @@ class PanelPane : public SubPane {  // shows its second page
   using SubPane::SubPane;
   int32_t ShownPage() const override { return 2; }
 };
-class BoxPane : public SubPane {
- public:
-  using SubPane::SubPane;
-  int32_t border = 0;
-};
 struct Box {
   RuntimeControl control;
   int32_t border;
+};
+class BoxPane : public SubPane {
+ public:
+  using SubPane::SubPane;
+  void Redraw(Graphics&) override { drawn = reinterpret_cast<Box*>(GetRunControl())->border; }
+  int32_t drawn = 0;
 };
 
 template <class PaneType>
@@ -140,18 +141,17 @@ TEST_F(WindowControls, AreAsTheyWishWithinWhatTheyLieIn) {
   RuntimeObject* box = Add("box", {0, 0, 200, 200});
   controlEnabledSetter(box, 0, 0);
   ControlVisibleSetter(box, 0, 0);
-  RuntimeClass* buttons = LookupObjectDefinition(PushButtonClass());  // whose workers do what they can
+  RuntimeClass* buttons = LookupObjectDefinition(PushButtonClass());
   RuntimeObject *willing = Add("willing", {10, 10, 50, 50}, buttons),
                 *unwilling = Add("unwilling", {60, 10, 90, 50}, buttons);
   for (RuntimeObject* each : {willing, unwilling}) ControlParentSetter(each, 0, box);
   controlEnabledSetter(unwilling, 0, 0);
   ControlVisibleSetter(unwilling, 0, 0);
   auto are = [&](bool first, bool second) {
-    for (auto [button, are] : {std::pair(willing, first), std::pair(unwilling, second)})
-      for (SubPane* pane : {PaneOf(button), PaneOf(button)->GetWorkerPane()}) {
-        EXPECT_EQ(pane->IsEnabled(), are);
-        EXPECT_EQ(pane->IsShown(), are);
-      }
+    for (auto [button, are] : {std::pair(willing, first), std::pair(unwilling, second)}) {
+      EXPECT_EQ(PaneOf(button)->IsEnabled(), are);
+      EXPECT_EQ(PaneOf(button)->IsShown(), are);
+    }
   };
   are(false, false);
   controlEnabledSetter(box, 0, 1);
@@ -333,21 +333,23 @@ TEST_F(WindowControls, HaveHandlersOfTheirOwn) {
   EXPECT_NE(TakeAlerts().at(0).find("already implemented. Class PushButton, Event Action"), std::string::npos);
 }
 
-TEST_F(WindowControls, ShareFieldsWithTheirPane) {
+TEST_F(WindowControls, ShowWhatTheirFieldsHold) {
   static RuntimeClass* const boxes = [] {
     RuntimeClass* made = ClassOf<BoxPane>("Box");
     made->instanceSize = sizeof(Box);
     return made;
   }();
-  const intptr_t border = InPane<offsetof(Box, border), &BoxPane::border>();
+  constexpr intptr_t kBorder = offsetof(Box, border);
   const auto alone = Object::Adopt(RuntimeNewObject(boxes));
-  paneIntSetter(alone.get(), border, 3);
-  EXPECT_EQ(paneIntGetter(alone.get(), border), 3);
+  paneIntSetter(alone.get(), kBorder, 3);
+  EXPECT_EQ(paneIntGetter(alone.get(), kBorder), 3);
   RuntimeObject* shown = Add("shown", {0, 0, 20, 80}, boxes);
-  paneIntSetter(shown, border, 4);
-  EXPECT_EQ(PaneOf<BoxPane>(shown)->border, 4);
-  EXPECT_EQ(Instance<Box>(shown)->border, 4);
-  EXPECT_EQ(paneIntGetter(shown, border), 4);
+  for (int32_t width : {4, 5}) {
+    paneIntSetter(shown, kBorder, width);
+    WindowsAboutToYield();
+    RefreshWindows();
+    EXPECT_EQ(PaneOf<BoxPane>(shown)->drawn, width);
+  }
 }
 
 // ---- Binding ----

@@ -73,6 +73,7 @@ QZ_EXPORT void PopupMenuCreatePane(RuntimeObject* object) {
   ComboBox* widget =
       NewPopupMenu(menu.font.getFont(), menu.control.parentPane, menu.control.tabPanelIndex, menu.control.bounds);
   menu.control.pane = widget;
+  widget->SetMouseEvents({&PopupMenuHooks.MouseDown, nullptr, &PopupMenuHooks.MouseUp});
   const string rows = string::Adopt(std::exchange(menu.initialValue, nullptr));
   if (!rows.empty()) {
     AddInitialRows(*widget, rows);

@@ -77,7 +77,7 @@ class PopupMenus : public ControlWindow {
   int32_t Chosen() { return RuntimeComboBoxSelectionGetter(menu.get(), 0); }
   void Choose(int32_t row) { RuntimeComboBoxSelectionSetter(menu.get(), 0, row); }
   std::string Shown() {  // on the button
-    return std::string(static_cast<OSControl*>(PaneOf(menu.get())->GetWorkerPane())->getTitle().Bytes());
+    return std::string(PaneOf<OSControl>(menu.get())->getTitle().Bytes());
   }
   std::string After(std::function<void()> act) {  // the events of it
     log.clear();

@@ -32,10 +32,6 @@ class RuntimeButtonRouter final : public PushButtonDelegate {
     Button(held.get())->receivers.PerformAction();
     if (!hold.IsClosing()) PushButtonHooks.Action.Fire(held.get());
   }
-  bool PushButtonMouseDown(PushButton*, int x, int y) override {
-    return PushButtonHooks.MouseDown.Fire(button_, x, y).result;
-  }
-  void PushButtonMouseUp(PushButton*, int x, int y) override { PushButtonHooks.MouseUp.Fire(button_, x, y); }
 
  private:
   RuntimeObject* const button_;  // which owns this
@@ -69,6 +65,7 @@ QZ_EXPORT void PushButtonCreatePane(RuntimeObject* object) {
   PushButton* pane = newPushButton(button.router, button.font.getFont(), button.control.parentPane,
                                    button.control.tabPanelIndex, button.control.bounds, string(button.caption));
   button.control.pane = pane;
+  pane->SetMouseEvents({&PushButtonHooks.MouseDown, nullptr, &PushButtonHooks.MouseUp});
   pane->setDefault(button.isDefault);
   pane->setCancel(button.isCancel);
 }

@@ -39,8 +39,6 @@ class RuntimeRadioRouter final : public CheckBoxDelegate {
     if (!hold.IsClosing()) radio.actions.Perform(radio.value);
     radio.isReporting = false;
   }
-  bool CheckBoxMouseDown(CheckBox*, int x, int y) override { return RadioHooks.MouseDown.Fire(button_, x, y).result; }
-  void CheckBoxMouseUp(CheckBox*, int x, int y) override { RadioHooks.MouseUp.Fire(button_, x, y); }
 
  private:
   RuntimeObject* const button_;  // which owns this
@@ -78,9 +76,11 @@ ObjectDefinition* RadioButtonClass() {
 QZ_EXPORT void RadioCreatePane(RuntimeObject* object) {
   RadioControl& radio = *Radio(object);
   if (!radio.router) radio.router = new RuntimeRadioRouter(object);
-  radio.control.pane =
+  CheckBox* pane =
       newRadioButton(radio.router, radio.font.getFont(), radio.control.parentPane, radio.control.tabPanelIndex,
                      radio.control.bounds, string(radio.caption), radio.value);
+  radio.control.pane = pane;
+  pane->SetMouseEvents({&RadioHooks.MouseDown, nullptr, &RadioHooks.MouseUp});
 }
 
 QZ_EXPORT void radioDestructor(RuntimeObject* object) {

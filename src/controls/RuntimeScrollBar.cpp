@@ -29,9 +29,6 @@ class RuntimeScrollerRouter final : public ScrollerDelegate {
     hooks_.ValueChanged.Fire(held.get());
     isBusy = false;
   }
-  bool ScrollerMouseDown(Scroller*, int x, int y) override { return hooks_.MouseDown.Fire(object_, x, y).result; }
-  void ScrollerMouseDrag(Scroller*, int x, int y) override { hooks_.MouseDrag.Fire(object_, x, y); }
-  void ScrollerMouseUp(Scroller*, int x, int y) override { hooks_.MouseUp.Fire(object_, x, y); }
 
   bool isBusy = false;  // changes aren't reported
 
@@ -47,6 +44,7 @@ void CreatePane(RuntimeObject* object, const ScrollerEvents& hooks, decltype(new
   Scroller* pane = make(stored.router, stored.control.parentPane, stored.control.tabPanelIndex, stored.control.bounds,
                         stored.liveScroll);
   stored.control.pane = pane;
+  pane->SetMouseEvents({&hooks.MouseDown, &hooks.MouseDrag, &hooks.MouseUp});
   stored.router->isBusy = true;
   pane->SetMinimum(wished.minimum);
   pane->SetMaximum(wished.maximum);

@@ -34,11 +34,6 @@ class RuntimeTabPanelRouter final : public TabPanelDelegate {
     Panel(panel_).panel.value = pane->getValue() - 1;
     PagePanelHooks.Change.Fire(panel_);
   }
-  bool TabPanelHandleClick(TabPanel*, int x, int y) override {
-    return TabPanelHooks.MouseDown.Fire(panel_, x, y).result;
-  }
-  void TabPanelMouseDrag(TabPanel*, int x, int y) override { TabPanelHooks.MouseDrag.Fire(panel_, x, y); }
-  void TabPanelMouseUp(TabPanel*, int x, int y) override { TabPanelHooks.MouseUp.Fire(panel_, x, y); }
 
  private:
   RuntimeObject* const panel_;  // which owns this
@@ -88,6 +83,7 @@ QZ_EXPORT void TabPanelCreatePane(RuntimeObject* object) {
   TabPanel* pane = newTabPanel(panel.router, panel.font.getFont(), control.parentPane, control.tabPanelIndex,
                                control.bounds, static_cast<TabEdge>(panel.facing), panel.smallTabs != 0);
   panel.panel.control.pane = pane;
+  pane->SetMouseEvents({&TabPanelHooks.MouseDown, &TabPanelHooks.MouseDrag, &TabPanelHooks.MouseUp});
   AddTabs(*pane, panel.tabDefinition);
   pane->SelectPanel(ValueOf(panel.panel.value));
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "runtime/backgroundTask.h"
-#include "ui/eventLayer.h"
 
 namespace qz {
 Scroller::Scroller(ScrollerDelegate* delegate, SubPane* owner, int32_t tabPanelIndex, const Rect& bounds,
@@ -39,25 +38,11 @@ void Scroller::Step(int64_t by) {
 
 // ---- The mouse ----
 
-bool Scroller::HandleClick(int x, int y, int modifiers) {
-  if (IsEnabled() && delegate_) {
-    Hold hold(this);
-    const bool isTaken = delegate_->ScrollerMouseDown(this, x - Bounds().left, y - Bounds().top);
-    if (hold.IsClosing()) return true;
-    if (isTaken) return CaptureMouse(this), true;
-  }
-  return OSControl::HandleClick(x, y, modifiers);
-}
-void Scroller::HandleMouseDrag(int x, int y) {
-  if (delegate_) delegate_->ScrollerMouseDrag(this, x - Bounds().left, y - Bounds().top);
-}
-void Scroller::HandleMouseUp(int x, int y) {
-  if (delegate_) delegate_->ScrollerMouseUp(this, x - Bounds().left, y - Bounds().top);
-}
-
-void Scroller::TrackControl(int part, int x, int y, int) {
+void Scroller::Press(int x, int y, int) {
   Hold hold(this);
   ControlRef control = getControlHandle();
+  const Point mouse{ToCoordinate(y), ToCoordinate(x)};
+  const int part = TestControl(control, mouse);
   int32_t before = GetValue();
   const int64_t step = part == kUpPart         ? -int64_t{lineStep_}
                        : part == kDownPart     ? lineStep_
@@ -71,7 +56,7 @@ void Scroller::TrackControl(int part, int x, int y, int) {
     before = GetValue();                                    // perhaps it has chosen another one
   };
   const bool isLive = isLive_ || part != kThumbPart;
-  qz::TrackControl(control, {ToCoordinate(y), ToCoordinate(x)}, isLive ? ControlAction(act) : nullptr);
+  TrackControl(control, mouse, isLive ? ControlAction(act) : nullptr);
   if (!isLive && !hold.IsClosing()) Report(before);
 }
 

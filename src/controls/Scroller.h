@@ -14,14 +14,10 @@
 namespace qz {
 class Scroller;
 
-// Hears what becomes of a scroller, which it may change or close. Places are counted from the scroller's corner.
+// Hears what becomes of a scroller, which it may change or close.
 class ScrollerDelegate {
  public:
   virtual void ScrollerValueChanged(Scroller*, int32_t /*before*/, int32_t /*now*/) {}
-  // True: the click is its own. The others follow, and the scroller stays as it is.
-  virtual bool ScrollerMouseDown(Scroller*, int /*x*/, int /*y*/) { return false; }
-  virtual void ScrollerMouseDrag(Scroller*, int /*x*/, int /*y*/) {}
-  virtual void ScrollerMouseUp(Scroller*, int /*x*/, int /*y*/) {}
 
  protected:
   ~ScrollerDelegate() = default;
@@ -43,13 +39,10 @@ class Scroller final : public OSControl {
   void SetPageStep(int32_t step);
   void SetLive(bool isLive) { isLive_ = isLive; }  // false: the value changes when the thumb is let go
 
-  bool HandleClick(int x, int y, int modifiers) override;
-  void HandleMouseDrag(int x, int y) override;
-  void HandleMouseUp(int x, int y) override;
   bool HandleMouseWheel(int x, int y, int dx, int dy) override;
 
  private:
-  void TrackControl(int part, int x, int y, int modifiers) override;
+  void Press(int x, int y, int modifiers) override;
   void Step(int64_t by);
   void Report(int32_t before);  // if the value was another one
 

@@ -1,18 +1,23 @@
 // What the panes of all shapes have in common: no control lies in one, however large it is.
 #pragma once
 #include "controls/ClickablePane.h"
-#include "controls/paneaccessors.h"
+#include "graphics/Graphics.h"
 
 namespace qz {
 class ShapePane : public ClickablePane {
  public:
   using ClickablePane::ClickablePane;
   bool CanContain(const SubPane*, bool, bool) const override { return false; }
+
+  void Redraw(Graphics& graphics) override {
+    if (!Control()) return;
+    const DrawingState before = graphics.State();
+    graphics.PenNormal();
+    DrawShape(graphics, Control());
+    graphics.SetState(before);
+  }
+
+ private:
+  virtual void DrawShape(Graphics& graphics, RuntimeObject* shape) const = 0;  // as the object is now
 };
 }  // namespace qz
-
-// Rows of a shape's table: fields of its instance that its pane has too, under the same names.
-#define QZ_SHAPE_COLOR(declaration, Control, PaneType, field) \
-  Property<paneIntGetter, paneIntSetter>(declaration, InPane<offsetof(Control, field), &PaneType::field>())
-#define QZ_SHAPE_WIDTH(declaration, Control, PaneType, field) \
-  Property<paneShortGetter, paneShortSetter>(declaration, InPane<offsetof(Control, field), &PaneType::field>())

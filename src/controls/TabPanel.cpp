@@ -3,12 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "controls/OSControl.h"
 #include "graphics/Graphics.h"
 #include "graphics/fonts.h"
 #include "qzruntime/controls/ThreedControl.h"
 #include "strings/captions.h"
-#include "ui/eventLayer.h"
 
 namespace qz {
 // ---- Tabs and pages ----
@@ -55,23 +53,6 @@ void TabPanel::RemovePanel(int32_t index) {
   if (!hold.IsClosing() && gone->wasShown && GetCount() && delegate_) delegate_->tabPanelChanged(this);
 }
 
-// ---- The mouse ----
-
-bool TabPanel::HandleClick(int x, int y, int modifiers) {
-  Hold hold(this);
-  const bool isTaken =
-      delegate_ && IsEnabled() && delegate_->TabPanelHandleClick(this, x - Bounds().left, y - Bounds().top);
-  if (hold.IsClosing()) return true;
-  if (isTaken) CaptureMouse(this);
-  return isTaken || SubPane::HandleClick(x, y, modifiers);
-}
-void TabPanel::HandleMouseDrag(int x, int y) {
-  if (delegate_) delegate_->TabPanelMouseDrag(this, x - Bounds().left, y - Bounds().top);
-}
-void TabPanel::HandleMouseUp(int x, int y) {
-  if (delegate_) delegate_->TabPanelMouseUp(this, x - Bounds().left, y - Bounds().top);
-}
-
 namespace {
 // ---- Tabs of the system ----
 
@@ -79,35 +60,24 @@ class OSTabPanelContainer final : public TabPanel {
  public:
   OSTabPanelContainer(TabPanelDelegate* delegate, const FontStructure& font, SubPane* owner, int32_t tabPanelIndex,
                       const Rect& bounds, int16_t procID)
-      : TabPanel(delegate, owner, tabPanelIndex, bounds), tabs_(new Tabs(this, procID, font)) {
-    SetWorkerPane(tabs_);
-  }
-  void setFont(const FontStructure& font) override { tabs_->setFont(font); }
+      : TabPanel(delegate, owner, tabPanelIndex, bounds, {.procID = procID, .maximum = 0}, font) {}
+
   int32_t TabClickedOn(int x, int y) override {
-    return TestControl(tabs_->getControlHandle(),
+    return TestControl(getControlHandle(),
                        {ToCoordinate(int64_t{y} + Bounds().top), ToCoordinate(int64_t{x} + Bounds().left)}) -
            1;
   }
 
  private:
-  class Tabs final : public OSControl {
-   public:
-    Tabs(OSTabPanelContainer* owner, int16_t procID, const FontStructure& font)
-        : OSControl(owner, owner->TabPanelIndex(), owner->Bounds(), {.procID = procID, .maximum = 0}, {}, font) {}
-
-   private:
-    void Clicked() override { static_cast<TabPanel*>(GetOwner())->setValue(GetValue()); }
-  };
+  void Clicked() override { setValue(GetValue()); }
 
   void ShowTabs() override {
     std::vector<std::string> captions;
     for (const string& each : Captions()) captions.emplace_back(each.GetUTF8String().Bytes());
-    tabs_->SetMaximum(GetCount());
-    SetControlData(tabs_->getControlHandle(), kNoPart, "tabi"_type, captions);
-    tabs_->SetValue(getValue());
+    SetMaximum(GetCount());
+    SetControlData(getControlHandle(), kNoPart, "tabi"_type, captions);
+    SetValue(getValue());
   }
-
-  Tabs* const tabs_;
 };
 
 // ---- Those that the library draws itself: always at the top ----
@@ -146,9 +116,9 @@ class ImplementTabPanel final : public TabPanel {
     graphics.SetState(before);
   }
 
-  bool HandleClick(int x, int y, int) override {
-    x -= Bounds().left, y -= Bounds().top;
-    if (y > kTabRow || !IsEnabled()) return false;
+  bool CanPress(int, int y) override { return y - Bounds().top <= kTabRow && IsEnabled(); }
+  void Press(int x, int, int) override {
+    x -= Bounds().left;
     Hold hold(this);
     std::unique_ptr<Graphics> graphics = getGraphics();
     UseFont(*graphics);
@@ -164,7 +134,6 @@ class ImplementTabPanel final : public TabPanel {
       if (!hold.IsClosing()) setValue(hit + 1);
       break;
     }
-    return true;
   }
 
  private:

@@ -3,22 +3,16 @@
 //   TabPanel* panel = newTabPanel(&listener, font, window, 0, bounds);
 //   for (const char* caption : {"&General", "Colours"}) panel->addPanel(caption);
 //   panel->setValue(2);
-//
-// Like a push button it is a pair of panes: the worker draws the tabs. What lies on the pages lies in this one.
 #pragma once
 #include "controls/PagedPane.h"
 
 namespace qz {
 class TabPanel;
 
-// Hears what becomes of a panel. Places are counted from its corner. It may close the panel.
+// Hears what becomes of a panel, which it may close.
 class TabPanelDelegate {
  public:
   virtual void tabPanelChanged(TabPanel*) {}
-  // True: the click is its own, and no tab is chosen. The other two follow.
-  virtual bool TabPanelHandleClick(TabPanel*, int /*x*/, int /*y*/) { return false; }
-  virtual void TabPanelMouseDrag(TabPanel*, int /*x*/, int /*y*/) {}
-  virtual void TabPanelMouseUp(TabPanel*, int /*x*/, int /*y*/) {}
 
  protected:
   ~TabPanelDelegate() = default;
@@ -27,8 +21,9 @@ class TabPanelDelegate {
 // In captions, "&" marks the mnemonic; it is dropped. Tabs count from 0, but the value from 1: 0 is no tab.
 class TabPanel : public PagedPane {
  public:
-  TabPanel(TabPanelDelegate* delegate, SubPane* owner, int32_t tabPanelIndex, const Rect& bounds)
-      : PagedPane(owner, tabPanelIndex, bounds), delegate_(delegate) {}
+  TabPanel(TabPanelDelegate* delegate, SubPane* owner, int32_t tabPanelIndex, const Rect& bounds,
+           const ControlSpec& tabs = {}, const FontStructure& font = GetDefaultControlFont())
+      : PagedPane(owner, tabPanelIndex, bounds, tabs, {}, font), delegate_(delegate) {}
 
   int32_t getValue() const { return ShownPage(); }
   void setValue(int32_t value);     // the nearest there is. Its delegate hears of it, also when nothing changes
@@ -43,12 +38,7 @@ class TabPanel : public PagedPane {
                    const string& caption);  // the selected tab stays so, unless the new one takes its place
   void RemovePanel(int32_t index);          // with the controls on it
 
-  virtual void setFont(const FontStructure& font) = 0;
   virtual int32_t TabClickedOn(int x, int y) = 0;  // from its corner; -1: there is none
-
-  bool HandleClick(int x, int y, int modifiers) override;
-  void HandleMouseDrag(int x, int y) override;
-  void HandleMouseUp(int x, int y) override;
 
  protected:
   virtual void ShowTabs() = 0;  // their captions, or which one is selected, may have changed

@@ -1,5 +1,6 @@
 #include "controls/TabPanel.h"
 
+#include "controls/GroupBox.h"
 #include "controls/RuntimePushButton.h"
 #include "controls/RuntimeTabPanel.h"
 #include "controls/ThreedControl.h"
@@ -67,13 +68,16 @@ class Pages : public ControlWindow, public testing::WithParamInterface<bool> {
     else
       Instance<PagePanelControl>(panel.get())->pageCount = 3;
   }
-  void AddAll() {
-    Add(panel, "panel");
+  void AddButtons() {
     for (const char* name : {"a", "b", "c"}) {
       buttons[*name] = Make(ButtonClass(), {60, 20, 80, 100});
       Instance<RuntimeControl>(buttons[*name].get())->tabPanelIndex = *name - 'a' + 1;
       Add(buttons[*name], name);
     }
+  }
+  void AddAll() {
+    Add(panel, "panel");
+    AddButtons();
   }
   intptr_t Property(std::string_view key) {  // its accessors' parameter
     const RuntimeClass* itsClass = panel->runtimeClass;
@@ -90,7 +94,6 @@ class Pages : public ControlWindow, public testing::WithParamInterface<bool> {
     for (auto& [name, button] : buttons) {
       SubPane* pane = PaneOf(button.get());
       if (!pane) continue;
-      EXPECT_EQ(pane->IsShown(), pane->GetWorkerPane()->IsShown());
       EXPECT_EQ(pane->TabPanelIndex(), Instance<RuntimeControl>(button.get())->tabPanelIndex);
       now += pane->IsShown() ? static_cast<char>(name - 32) : name;
       now += std::to_string(pane->TabPanelIndex());
@@ -207,6 +210,27 @@ TEST_P(Pages, MayChangeWhileOneCloses) {
   }
 }
 
+// What lies on a panel may be older than that.
+TEST_P(Pages, TakeInWhatLiesOnThem) {
+  MakePanel(GetParam());
+  RuntimeClass* const boxes = LookupObjectDefinition(GroupBoxClass());
+  const Object box = Make(boxes, {50, 15, 130, 180}), beside = Make(boxes, {50, 150, 145, 180}),
+               without = Make(boxes, {50, 15, 130, 180});
+  for (const Object& each : {box, beside}) Instance<RuntimeControl>(each.get())->tabPanelIndex = 1;
+  Add(beside, "beside"), Add(without, "without"), Add(box, "box");
+  AddButtons();
+  Add(panel, "panel");
+  EXPECT_EQ(Now(), "A1b2c3 0 ");
+  for (auto [control, parent] :
+       {std::pair(buttons['a'], box), {buttons['b'], panel}, {box, panel}, {beside, {}}, {without, {}}})
+    EXPECT_EQ(Object::Adopt(ControlParentGetter(control.get(), 0)).get(), parent.get());
+  takesClicks = 1;
+  EXPECT_EQ(Click(30, 70), "") << "the button lies above its panel";
+  RuntimeCloseWindow(window);
+  RuntimeShowAsWindow(window);
+  EXPECT_EQ(Now().substr(0, 7), "A1b2c3 ");
+}
+
 // Two boxes at the same place on neighbouring pages, each with something in it; and a panel on a page.
 TEST_P(Pages, KeepWhatLiesInEachOther) {
   MakePanel(GetParam());
@@ -302,14 +326,13 @@ TEST_P(Pages, FollowTheirTabs) {
   int x = 15;
   while (!GetParam() && TabPanelTabClickedOn(panel.get(), x - 10, kTabY - 10) != 1) ++x;
   if (GetParam()) x = 10 + 30;
-  const std::string down = GetParam() ? "" : "d" + std::to_string(x - 10) + ",10 ";
+  const std::string down = "d" + std::to_string(x - 10) + ",10 ";
   EXPECT_EQ(Click(x, kTabY), down + "change1 ");
   EXPECT_EQ(Now(), "a1B2c3 1 ");
   EXPECT_EQ(Click(x, kTabY), down) << "it is selected already";
   controlEnabledSetter(panel.get(), 0, 0);
   EXPECT_EQ(Click(15, kTabY), "");
   controlEnabledSetter(panel.get(), 0, 1);
-  if (GetParam()) return;
   EXPECT_EQ(Click(150, kBodyY), "d140,100 ");
   takesClicks = 1;
   EXPECT_EQ(Click(15, kTabY), "d5,10 m5,10 u5,10 ") << "the application's own";

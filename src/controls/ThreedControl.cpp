@@ -5,66 +5,10 @@
 #include <utility>
 
 #include "graphics/Graphics.h"
-#include "graphics/fonts.h"
 #include "qzruntime/controls/ThreedControl.h"
 #include "runtime/alert.h"
-#include "system/sound.h"
 
 namespace qz {
-// ---- The pane ----
-
-ThreedControl::ThreedControl(SubPane* owner, int32_t tabPanelIndex, const Rect& bounds, const string& title,
-                             const FontStructure& font)
-    : SubPane(owner, tabPanelIndex, bounds), title_(title) {
-  CopyFont(font_, font);
-}
-ThreedControl::~ThreedControl() { RemoveReference(font_.name); }
-
-void ThreedControl::setTitle(const string& title) {
-  if (title_.CompareWithCase(title) == 0) return;
-  title_ = title;
-  InvalidatePane();
-}
-
-void ThreedControl::setFont(const FontStructure& font) {
-  if (CopyFont(font_, font)) InvalidatePane();
-}
-
-Rect ThreedControl::UpdateBounds() const {
-  constexpr int kRing = 4;
-  const Rect& inner = Bounds();
-  return {ToCoordinate(inner.top - kRing), ToCoordinate(inner.left - kRing), ToCoordinate(inner.bottom + kRing),
-          ToCoordinate(inner.right + kRing)};
-}
-
-void ThreedControl::ShowPressed(bool isPressed) {
-  if (std::exchange(isPressed_, isPressed) == isPressed) return;
-  InvalidatePane();
-  Refresh();
-}
-
-bool ThreedControl::HandleClick(int x, int y, int) {
-  if (!IsEnabled() || !IsShown()) return false;
-  Hold hold(this);
-  bool isOver = PtInRect({ToCoordinate(y), ToCoordinate(x)}, Bounds()), isDown = isOver;
-  while (isDown) {
-    ShowPressed(isOver);
-    isDown = StillDown();
-    isOver = PtInRect(ToLocal(GetGlobalMouse()), Bounds());
-    MovieIdle();
-  }
-  ShowPressed(false);
-  if (isOver && !hold.IsClosing()) Clicked();
-  return true;
-}
-
-void ThreedControl::DrawTitle(Graphics& graphics, const Rect& bounds, bool isCentered) {
-  graphics.TextFont(font_);
-  const int x = bounds.left + (isCentered ? (bounds.right - bounds.left - graphics.StringWidth(title_)) / 2 : 0);
-  const int y = bounds.top + (bounds.bottom - bounds.top - graphics.FontHeight()) / 2 + graphics.FontAscent();
-  graphics.DrawString(title_, x, y);
-}
-
 // ---- The button's relief ----
 
 namespace {

@@ -1,35 +1,9 @@
 // The older look: controls in relief, which the library draws itself. They are made where RuntimeThreed() says so.
 #pragma once
 #include "graphics/Drawable.h"
-#include "ui/SubPane.h"
 
 namespace qz {
 inline bool drawsControlsItself = false;  // as RuntimeThreed answers. Nothing but a test sets it
-
-class ThreedControl : public SubPane {
- public:
-  ThreedControl(SubPane* owner, int32_t tabPanelIndex, const Rect& bounds, const string& title,
-                const FontStructure& font);
-  ~ThreedControl() override;
-
-  const string& getTitle() const { return title_; }
-  void setTitle(const string& title);
-  void setFont(const FontStructure& font);
-
-  bool HandleClick(int x, int y, int modifiers) override;
-  Rect UpdateBounds() const override;  // with the ring around a default button
-
- protected:
-  virtual void Clicked() {}
-  bool IsPressed() const { return isPressed_; }
-  void ShowPressed(bool isPressed);
-  void DrawTitle(Graphics& graphics, const Rect& bounds, bool isCentered = true);
-
- private:
-  string title_;
-  FontStructure font_{};  // its name is owned
-  bool isPressed_ = false;
-};
 
 // The parts of all such controls that aren't straight lines: 'PICT' 132 of the application with the mask 133. Where it
 // brings none, they are drawn. Null without memory.

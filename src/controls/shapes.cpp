@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "controls/ShapePane.h"
-#include "graphics/Graphics.h"
+#include "qzruntime/controls/paneaccessors.h"
 #include "qzruntime/controls/shapes.h"
 
 namespace qz {
@@ -28,30 +28,20 @@ RGBColor ToRGB(int32_t color) { return ToRGBColor(static_cast<uint32_t>(color));
 
 class EditRect final : public ShapePane {
  public:
-  explicit EditRect(const RectangleControl& made)
-      : ShapePane(made.control, RectHooks),
-        fillColor(made.fillColor),
-        topLeftColor(made.topLeftColor),
-        bottomRightColor(made.bottomRightColor),
-        borderWidth(made.borderWidth) {}
+  using ShapePane::ShapePane;
 
-  void Redraw(Graphics& graphics) override {
-    const int border = std::min(std::abs(borderWidth), (std::min(Width(), Height()) + 1) / 2);
-    const DrawingState before = graphics.State();
-    graphics.PenNormal();
-    graphics.RGBForeColor(ToRGB(fillColor));
+ private:
+  void DrawShape(Graphics& graphics, RuntimeObject* shape) const override {
+    const auto& rectangle = *Instance<RectangleControl>(shape);
+    const int border = std::min(std::abs(rectangle.borderWidth), (std::min(Width(), Height()) + 1) / 2);
+    graphics.RGBForeColor(ToRGB(rectangle.fillColor));
     if (border * 2 < std::min(Width(), Height()))
       graphics.FillRect(
           ToRect(Bounds().left + border, Bounds().top + border, Width() - 2 * border, Height() - 2 * border));
-    DrawCorners(graphics, topLeftColor, border, 0);
-    DrawCorners(graphics, bottomRightColor, border, 1);
-    graphics.SetState(before);
+    DrawCorners(graphics, rectangle.topLeftColor, border, 0);
+    DrawCorners(graphics, rectangle.bottomRightColor, border, 1);
   }
 
-  int32_t fillColor, topLeftColor, bottomRightColor;
-  int16_t borderWidth;
-
- private:
   // Two edges of each ring of the border. Those at the bottom and the right leave out the points of the others.
   void DrawCorners(Graphics& graphics, int32_t color, int border, int shorter) const {
     graphics.RGBForeColor(ToRGB(color));
@@ -66,70 +56,54 @@ class EditRect final : public ShapePane {
 };
 
 // A filled shape and its frame, which lies inside the bounds.
-template <class Fill, class Frame>
-void DrawFramed(Graphics& graphics, int32_t fillColor, int32_t borderColor, int16_t borderWidth, Fill fill,
-                Frame frame) {
-  const int border = std::abs(borderWidth);
-  const DrawingState before = graphics.State();
-  graphics.PenNormal();
-  graphics.RGBForeColor(ToRGB(fillColor));
+template <class Shape, class Fill, class Frame>
+void DrawFramed(Graphics& graphics, const Shape& shape, Fill fill, Frame frame) {
+  const int border = std::abs(shape.borderWidth);
+  graphics.RGBForeColor(ToRGB(shape.fillColor));
   fill();
   graphics.PenSize(border, border);
-  graphics.RGBForeColor(ToRGB(borderColor));
+  graphics.RGBForeColor(ToRGB(shape.borderColor));
   if (border) frame();
-  graphics.SetState(before);
 }
 
 class EditRoundRect final : public ShapePane {
  public:
-  explicit EditRoundRect(const RoundRectControl& made)
-      : ShapePane(made.control, RoundRectHooks),
-        fillColor(made.fillColor),
-        borderColor(made.borderColor),
-        borderWidth(made.borderWidth),
-        ovalWidth(made.ovalWidth),
-        ovalHeight(made.ovalHeight) {}
+  using ShapePane::ShapePane;
 
-  void Redraw(Graphics& graphics) override {
+ private:
+  void DrawShape(Graphics& graphics, RuntimeObject* shape) const override {
+    const auto& made = *Instance<RoundRectControl>(shape);
     DrawFramed(
-        graphics, fillColor, borderColor, borderWidth, [&] { graphics.FillRoundRect(Bounds(), ovalWidth, ovalHeight); },
-        [&] { graphics.FrameRoundRect(Bounds(), ovalWidth, ovalHeight); });
+        graphics, made, [&] { graphics.FillRoundRect(Bounds(), made.ovalWidth, made.ovalHeight); },
+        [&] { graphics.FrameRoundRect(Bounds(), made.ovalWidth, made.ovalHeight); });
   }
-
-  int32_t fillColor, borderColor;
-  int16_t borderWidth, ovalWidth, ovalHeight;
 };
 
 class EditOval final : public ShapePane {
  public:
-  explicit EditOval(const OvalControl& made)
-      : ShapePane(made.control, OvalHooks),
-        fillColor(made.fillColor),
-        borderColor(made.borderColor),
-        borderWidth(made.borderWidth) {}
+  using ShapePane::ShapePane;
 
-  void Redraw(Graphics& graphics) override {
+ private:
+  void DrawShape(Graphics& graphics, RuntimeObject* shape) const override {
     DrawFramed(
-        graphics, fillColor, borderColor, borderWidth, [&] { graphics.FillOval(Bounds()); },
+        graphics, *Instance<OvalControl>(shape), [&] { graphics.FillOval(Bounds()); },
         [&] { graphics.FrameOval(Bounds()); });
   }
-
-  int32_t fillColor, borderColor;
-  int16_t borderWidth;
 };
 }  // namespace
 
 ObjectDefinition* RectangleClass() {
-  static ObjectDefinition* const definition =
-      Define({.name = "Rectangle",
-              .super = RectControlClass(),
-              .objectSize = sizeof(RectangleControl),
-              .properties = {QZ_SHAPE_COLOR("FillColor As Color", RectangleControl, EditRect, fillColor),
-                             QZ_SHAPE_WIDTH("BorderWidth As Integer", RectangleControl, EditRect, borderWidth),
-                             QZ_SHAPE_COLOR("TopLeftColor As Color", RectangleControl, EditRect, topLeftColor),
-                             QZ_SHAPE_COLOR("BottomRightColor As Color", RectangleControl, EditRect, bottomRightColor)},
-              .events = Events(RectHooks),
-              .handlers = {Handler<RectCreatePane>(ControlHooks.CreatePane)}});
+  static ObjectDefinition* const definition = Define(
+      {.name = "Rectangle",
+       .super = RectControlClass(),
+       .objectSize = sizeof(RectangleControl),
+       .properties = {Field<paneIntSetter>("FillColor As Color", QZ_FIELD(RectangleControl, fillColor)),
+                      Property<paneShortGetter, paneShortSetter>("BorderWidth As Integer",
+                                                                 offsetof(RectangleControl, borderWidth)),
+                      Field<paneIntSetter>("TopLeftColor As Color", QZ_FIELD(RectangleControl, topLeftColor)),
+                      Field<paneIntSetter>("BottomRightColor As Color", QZ_FIELD(RectangleControl, bottomRightColor))},
+       .events = Events(RectHooks),
+       .handlers = {Handler<RectCreatePane>(ControlHooks.CreatePane)}});
   return definition;
 }
 
@@ -138,11 +112,14 @@ ObjectDefinition* RoundRectClass() {
       Define({.name = "RoundRectangle",
               .super = RectControlClass(),
               .objectSize = sizeof(RoundRectControl),
-              .properties = {QZ_SHAPE_COLOR("FillColor As Color", RoundRectControl, EditRoundRect, fillColor),
-                             QZ_SHAPE_WIDTH("BorderWidth As Integer", RoundRectControl, EditRoundRect, borderWidth),
-                             QZ_SHAPE_COLOR("BorderColor As Color", RoundRectControl, EditRoundRect, borderColor),
-                             QZ_SHAPE_WIDTH("OvalWidth As Integer", RoundRectControl, EditRoundRect, ovalWidth),
-                             QZ_SHAPE_WIDTH("OvalHeight As Integer", RoundRectControl, EditRoundRect, ovalHeight)},
+              .properties = {Field<paneIntSetter>("FillColor As Color", QZ_FIELD(RoundRectControl, fillColor)),
+                             Property<paneShortGetter, paneShortSetter>("BorderWidth As Integer",
+                                                                        offsetof(RoundRectControl, borderWidth)),
+                             Field<paneIntSetter>("BorderColor As Color", QZ_FIELD(RoundRectControl, borderColor)),
+                             Property<paneShortGetter, paneShortSetter>("OvalWidth As Integer",
+                                                                        offsetof(RoundRectControl, ovalWidth)),
+                             Property<paneShortGetter, paneShortSetter>("OvalHeight As Integer",
+                                                                        offsetof(RoundRectControl, ovalHeight))},
               .events = Events(RoundRectHooks),
               .handlers = {Handler<RoundRectCreatePane>(ControlHooks.CreatePane)}});
   return definition;
@@ -153,22 +130,23 @@ ObjectDefinition* OvalClass() {
       Define({.name = "Oval",
               .super = RectControlClass(),
               .objectSize = sizeof(OvalControl),
-              .properties = {QZ_SHAPE_COLOR("FillColor As Color", OvalControl, EditOval, fillColor),
-                             QZ_SHAPE_WIDTH("BorderWidth As Integer", OvalControl, EditOval, borderWidth),
-                             QZ_SHAPE_COLOR("BorderColor As Color", OvalControl, EditOval, borderColor)},
+              .properties = {Field<paneIntSetter>("FillColor As Color", QZ_FIELD(OvalControl, fillColor)),
+                             Property<paneShortGetter, paneShortSetter>("BorderWidth As Integer",
+                                                                        offsetof(OvalControl, borderWidth)),
+                             Field<paneIntSetter>("BorderColor As Color", QZ_FIELD(OvalControl, borderColor))},
               .events = Events(OvalHooks),
               .handlers = {Handler<OvalCreatePane>(ControlHooks.CreatePane)}});
   return definition;
 }
 
 namespace {
-template <class PaneType, class Record>
-void MakePane(RuntimeObject* shape) {
-  Record& made = *Instance<Record>(shape);
-  made.control.pane = new PaneType(made);
+template <class PaneType>
+void MakePane(RuntimeObject* shape, const ClickEvents& events) {
+  auto& control = *Instance<RuntimeControl>(shape);
+  control.pane = new PaneType(control, events);
 }
 }  // namespace
-QZ_EXPORT void RectCreatePane(RuntimeObject* rectangle) { MakePane<EditRect, RectangleControl>(rectangle); }
-QZ_EXPORT void RoundRectCreatePane(RuntimeObject* rectangle) { MakePane<EditRoundRect, RoundRectControl>(rectangle); }
-QZ_EXPORT void OvalCreatePane(RuntimeObject* oval) { MakePane<EditOval, OvalControl>(oval); }
+QZ_EXPORT void RectCreatePane(RuntimeObject* rectangle) { MakePane<EditRect>(rectangle, RectHooks); }
+QZ_EXPORT void RoundRectCreatePane(RuntimeObject* rectangle) { MakePane<EditRoundRect>(rectangle, RoundRectHooks); }
+QZ_EXPORT void OvalCreatePane(RuntimeObject* oval) { MakePane<EditOval>(oval, OvalHooks); }
 }  // namespace qz

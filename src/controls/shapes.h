@@ -1,4 +1,4 @@
-// The language's shapes: controls that a window shows without a worker of their own.
+// The language's shapes.
 #pragma once
 #include "controls/ClickablePane.h"
 

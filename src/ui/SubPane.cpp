@@ -70,10 +70,7 @@ void SubPane::Detach() {
 }
 
 Hold::Hold(SubPane* pane) {
-  for (; pane; pane = pane->GetParent()) {
-    held_.push_back(pane);
-    if (pane->GetOwner() != pane) held_.push_back(pane->GetOwner());
-  }
+  for (; pane; pane = pane->GetParent()) held_.push_back(pane);
   for (SubPane* each : held_) ++each->holds_;
 }
 Hold::Hold(std::vector<SubPane*> panes) : held_(std::move(panes)) {
@@ -130,7 +127,7 @@ void SubPane::FindNewEmbedder(bool needVisible, bool sameTabPanel) {
   if (!embedder) {
     Window* window = GetWindow();
     if (!window || !parent_) return;
-    embedder = window->FindContainer(this, needVisible, sameTabPanel)->GetOwner();
+    embedder = window->FindContainer(this, needVisible, sameTabPanel);
   }
   if (embedder != parent_) ReassignParent(embedder);
 }
@@ -140,8 +137,7 @@ void SubPane::OrphanChildren() {
   if (!window) return;
   const size_t place = window->RemovePane(this);
   for (SubPane* child : std::vector(children_.rbegin(), children_.rend())) {
-    const bool isPart = control_ && !child->control_;  // of a control, such as a list's scroll bar: it stays
-    if (child == worker_ || isPart) continue;
+    if (control_ && !child->control_) continue;  // a part of the control, such as a list's scroll bar
     child->FindNewEmbedder(false, true);
     RemoveChild(child);
   }
@@ -155,7 +151,6 @@ void SubPane::SetRunControl(RuntimeControl* control) {
 
 // ---- Showing and enabling ----
 
-// parent_, here and below: of a worker that is its owner, of which it can't be more than a part.
 void SubPane::ShowPane(bool show) {
   if (show == visible_ || (show && parent_ && !parent_->visible_)) return;
   if (show && control_ && !control_->visible) return;
@@ -179,8 +174,7 @@ void SubPane::EnablePane(bool enable) {
 
 void SubPane::SetTabPanelVisible(bool visible) {
   Hold hold(this);
-  ForEachChild(
-      [&](SubPane* child) { child->SetTabPanelVisible(visible && (child == worker_ || ShowsPageOf(*child))); });
+  ForEachChild([&](SubPane* child) { child->SetTabPanelVisible(visible && ShowsPageOf(*child)); });
   if (std::exchange(tabVisible_, visible) != visible && visible_) VisibilityChanged(visible);
 }
 
@@ -200,7 +194,7 @@ void SubPane::FollowParent() {
 
 void SubPane::FollowPage() {
   bool isShown = true;
-  for (const SubPane *each = owner_, *parent; (parent = each->GetParent()); each = parent)
+  for (const SubPane *each = this, *parent; (parent = each->GetParent()); each = parent)
     isShown &= parent->ShowsPageOf(*each);
   SetTabPanelVisible(isShown);
 }
@@ -217,9 +211,7 @@ void SubPane::SetTabPanelIndex(int32_t index) {
   if (control_) control_->tabPanelIndex = index;
   if (changes) FindNewEmbedder(false, true);
   if (ShownPage() < 0) {
-    ForEachChild([&](SubPane* child) {
-      if (child->GetParent() == this) child->GetOwner()->SetTabPanelIndex(index);
-    });
+    ForEachChild([&](SubPane* child) { child->SetTabPanelIndex(index); });
   }
   FollowPage();
 }
@@ -254,11 +246,9 @@ void SubPane::MovePane(const Rect& bounds) {
   InvalidatePane();
   SetBounds(bounds);
   if (control_) control_->bounds = bounds;
-  if (worker_ != this) worker_->MovePane(bounds);
   InvalidatePane();
   ForEachChild([&](SubPane* child) {
-    if (child->GetParent() == this)
-      child->MovePane(OffsetRect(child->Bounds(), bounds.left - before.left, bounds.top - before.top));
+    child->MovePane(OffsetRect(child->Bounds(), bounds.left - before.left, bounds.top - before.top));
   });
   OnSize();
 }
@@ -276,7 +266,7 @@ void SubPane::HonorControlLocking() {
   laidOut_ = Bounds();
   ForEachChild([&](SubPane* child) {
     RuntimeControl* control = child->control_;
-    if (child->GetParent() != this || !control || !(control->lockRight || control->lockBottom)) return;
+    if (!control || !(control->lockRight || control->lockBottom)) return;
     Rect follows = child->Bounds();
     auto move = [](int16_t& edge, int by) { edge = ToCoordinate(edge + by); };
     if (control->lockRight) {
@@ -380,7 +370,7 @@ void SubPane::DrawIntoOffscreen(Graphics& graphics, int x, int y) {
   Hold hold(this);
   const int dh = x - Bounds().left, dv = y - Bounds().top;
   Shift(dh, dv);
-  worker_->DrawIntoOffscreen(graphics);
+  DrawIntoOffscreen(graphics);
   Shift(-dh, -dv);
 }
 

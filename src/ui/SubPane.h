@@ -35,7 +35,7 @@ class SubPane : public Pane {
 
   // ---- The tree ----
 
-  SubPane* GetParent() const { return owner_->parent_; }
+  SubPane* GetParent() const { return parent_; }
   const std::vector<SubPane*>& Children() const { return children_; }
   bool Contains(const SubPane* pane, bool deep) const;  // deep: also inside its children
   // Whether the other one lies in its rectangle, edges included.
@@ -47,11 +47,6 @@ class SubPane : public Pane {
   void OrphanChildren();                                      // to whatever encloses them besides this
   virtual Window* AsWindow() { return nullptr; }
   Window* GetWindow() const;  // that it lies in; null: in none
-
-  // A control can be two panes: one that lies in the window, and inside it the worker, which draws and is clicked. It
-  // has the same bounds, and takes part in what happens to the other one.
-  SubPane* GetOwner() const { return owner_; }
-  SubPane* GetWorkerPane() const { return worker_; }
 
   // The language's control that it shows; null: none, or no more.
   RuntimeControl* GetRunControl() const { return control_; }
@@ -68,12 +63,10 @@ class SubPane : public Pane {
   virtual void EnablePane(bool enable);
   virtual void Activate();  // its window has become active
   virtual void Deactivate();
-  void SetNotifyDeactivate(bool notify) {
-    notifyDeactivate_ = worker_->notifyDeactivate_ = notify;
-  }  // false: it is drawn as before
+  void SetNotifyDeactivate(bool notify) { notifyDeactivate_ = notify; }  // false: it is drawn as before
 
   int32_t TabPanelIndex() const { return tabPanelIndex_; }  // the page of a panel, from 1; 0: on none
-  void StoreTabPanelIndex(int32_t index) { tabPanelIndex_ = worker_->tabPanelIndex_ = index; }
+  void StoreTabPanelIndex(int32_t index) { tabPanelIndex_ = index; }
   virtual void SetTabPanelIndex(int32_t index);  // brings it there, with its children
   virtual void SetTabPanelVisible(bool visible);
   void FollowParent();  // shown, enabled and active as far as what it lies in is, and as its control wishes
@@ -115,15 +108,16 @@ class SubPane : public Pane {
 
   // ---- The mouse, in the window's content. Answers: true, handled ----
 
-  bool IsHit(int x, int y);                            // shown, and not cut off there
-  virtual Rect HitBounds() const { return Bounds(); }  // where it hears of the mouse
-  bool HandleClick(int x, int y, int modifiers) override;
+  bool IsHit(int x, int y);                                    // shown, and not cut off there
+  virtual Rect HitBounds() const { return Bounds(); }          // where it hears of the mouse
   virtual bool MouseDownFallsThrough() const { return true; }  // to the pane below, when this one declines a click
   bool HandleCMMClick(int x, int y, int modifiers) override;
-  // The middle button, also when it has brought the window to the front. False: it is a click like the others.
+  // The middle button, also when it has brought the window to the front. False: the application hears of it as of any
+  // other click, but no control is pressed.
   virtual bool HandleMiddleClick(int x, int y, int modifiers);
   void HandleMouseMove(int x, int y) override;
-  virtual bool HandleMouseWheel(int x, int y, int dx, int dy);  // lines; above 0: to the right, downwards
+  // By so many lines; above 0: to the right, downwards.
+  virtual bool HandleMouseWheel(int /*x*/, int /*y*/, int /*dx*/, int /*dy*/) { return false; }
 
   // ---- The keyboard ----
 
@@ -180,7 +174,6 @@ class SubPane : public Pane {
   void ResetDrawingSurface() override;
   virtual void VisibilityChanged(bool visible);
   void BeginClosing() { closing_ = true; }  // for a pane that tells the application before it closes
-  void SetWorkerPane(SubPane* worker) { (worker_ = worker)->owner_ = this; }
 
  private:
   friend class Hold;
@@ -199,8 +192,6 @@ class SubPane : public Pane {
   void Detach();               // from its parent and its window
   void Shift(int dh, int dv);  // the stored bounds, with those of its children
 
-  SubPane* owner_ = this;
-  SubPane* worker_ = this;
   SubPane* parent_ = nullptr;
   std::vector<SubPane*> children_;
   RuntimeControl* control_ = nullptr;

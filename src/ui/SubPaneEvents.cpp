@@ -18,13 +18,6 @@ bool SubPane::IsHit(int x, int y) {
   return PtInRect(place, clipped);
 }
 
-bool SubPane::HandleClick(int x, int y, int modifiers) {
-  return worker_ != this && worker_->HandleClick(x, y, modifiers);
-}
-bool SubPane::HandleMouseWheel(int x, int y, int dx, int dy) {
-  return worker_ != this && worker_->HandleMouseWheel(x, y, dx, dy);
-}
-
 bool SubPane::OfferToChildren(int x, int y, int modifiers, bool (SubPane::*click)(int, int, int)) {
   const std::vector<SubPane*> fromTheTop(children_.rbegin(), children_.rend());
   Hold hold(fromTheTop);

@@ -1,4 +1,5 @@
-/* Accessors for properties that a control and its pane both keep. The parameter comes from the class's table. */
+/* Accessors for fields of a control whose pane draws what they hold: a change is drawn in the next update. The
+ * parameter is the offset of the field in the instance. */
 #pragma once
 #include "qzruntime/abi.h"
 

@@ -131,6 +131,7 @@ void CreateNewControlPane(RuntimeControl* control) {
   pane->SetHelpTag(string(control->helpTag));
   if (control->mouseCursor) pane->setMouseCursor(CursorOf(control->mouseCursor));  // else the pane's own stays
   pane->addDelegate(new RuntimePaneDelegate(control));
+  if (Window* window = pane->ShownPage() < 0 ? nullptr : pane->GetWindow()) window->FillPages(pane);
 }
 
 // ---- Closing ----

@@ -38,9 +38,13 @@ void RuntimeViewWindow::HandleMouseUp(int x, int y) {
 
 bool RuntimeViewWindow::HandleCMMClick(int x, int y, int modifiers) {
   const bool before = ExchangeContextualClick(true);
-  const bool isHandled = HandleClick(x, y, modifiers);
+  const bool isHandled = HandleClick(x, y, modifiers) || IsClosing() || FireContextualMenuEvent(x, y);
   ExchangeContextualClick(before);
-  if (isHandled || IsClosing()) return true;
+  return isHandled;
+}
+
+// Of the topmost control there that is enabled, or else its own.
+bool RuntimeViewWindow::FireContextualMenuEvent(int x, int y) {
   Object target(View());
   for (size_t i = Panes().size(); i-- > 0;) {
     SubPane* pane = Panes()[i];
@@ -48,7 +52,10 @@ bool RuntimeViewWindow::HandleCMMClick(int x, int y, int modifiers) {
     target = Object(&pane->GetRunControl()->object);
     break;
   }
-  return DisplayObjectContextualMenu(target.get(), x, y);
+  const bool before = ExchangeContextualClick(false);  // the click has had its answer
+  const bool isHandled = DisplayObjectContextualMenu(target.get(), x, y);
+  ExchangeContextualClick(before);
+  return isHandled;
 }
 
 // ---- Movement ----

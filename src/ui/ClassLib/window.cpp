@@ -394,6 +394,29 @@ SubPane* Window::FindContainer(const SubPane* pane, bool needVisible, bool sameT
     if (panes_[i]->CanContain(pane, needVisible, sameTabPanel)) return panes_[i];
   return this;
 }
+
+static bool IsOnPage(const SubPane* pane) {
+  const SubPane* panel = pane->GetParent();
+  while (panel && panel->ShownPage() < 0) panel = panel->GetParent();
+  return panel;
+}
+
+void Window::FillPages(SubPane* panel) {
+  auto liesOnIt = [&](SubPane* each) {
+    return each != panel && !IsOnPage(each) && panel->CanContain(each, false, true) && !each->Contains(panel, true);
+  };
+  std::vector<SubPane*> taken;
+  std::ranges::copy_if(panes_, std::back_inserter(taken), liesOnIt);
+  Hold holdPanel(panel), hold(taken);  // what is hidden now may lose the keys, and tells the application
+  for (SubPane* each : taken)
+    if (!holdPanel.IsClosing() && !each->IsClosing() && !IsOnPage(each)) each->ReassignParent(panel);
+  for (SubPane* each : std::vector(panes_)) {
+    if (!panel->Contains(each, true)) continue;
+    RemovePane(each);  // they lie above it from now on
+    AddPane(each);
+  }
+}
+
 // ---- For the running application ----
 
 void Window::CloseWindowLater() {

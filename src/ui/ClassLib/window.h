@@ -104,6 +104,7 @@ class Window : public SubPane {
   bool TakesInput() { return !AnsweredFirst(); }
   Window* AnsweredFirst();  // that sheet, or the modal window that the program has shown last; null: none
   bool HandleClick(int x, int y, int modifiers) override;
+  virtual bool FireContextualMenuEvent(int /*x*/, int /*y*/) { return false; }  // for a click there; true: handled
   void HandleMouseMove(int x, int y) override;
   bool HandleMouseWheel(int x, int y, int dx, int dy) override;
   SubPane* PaneWithHelp(int x, int y);  // the topmost there that has a text; null: none
@@ -130,6 +131,8 @@ class Window : public SubPane {
   size_t RemovePane(SubPane* pane);  // where it was; 0 for another
   // The last of them that encloses the pane and comes before it; the window itself where none does.
   SubPane* FindContainer(const SubPane* pane, bool needVisible, bool sameTabPanel);
+  // A new panel takes in what lies on it, has a page number and is on no page yet.
+  void FillPages(SubPane* panel);
 
   Window* AsWindow() override { return this; }
   virtual RuntimeObject* View() const {

@@ -200,8 +200,7 @@ std::vector<SubPane*> Window::FocusOrder(bool backwards) {
   for (SubPane* pane : panes_)
     if (pane->AcceptFocus() && pane->IsShown() && pane->IsEnabled()) takers.push_back(pane);
   const SubPane* focus = GetFocusPane();
-  const auto at = std::ranges::find_if(
-      takers, [&](SubPane* each) { return each == focus || (each != this && focus && each == focus->GetOwner()); });
+  const auto at = std::ranges::find(takers, focus);
   if (at != takers.end()) {  // those behind it come first
     std::rotate(takers.begin(), at, takers.end());
     takers.erase(takers.begin());
