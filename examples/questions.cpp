@@ -3,6 +3,7 @@
 //   questions                  for the user to answer
 //   questions script           answers by itself, as the lists below say
 //   questions script sheets    likewise, with the dialogs within the letter's window
+//   questions script keys      likewise, without a mouse
 //   questions show 2           asks only the third question, and waits
 #include <filesystem>
 #include <fstream>
@@ -25,8 +26,8 @@ namespace {
 using script::Print;
 
 RuntimeObject* letter;
-bool usesSheets;
-std::string folder;  // with some files, until the program ends
+bool usesSheets, usesKeys;
+std::string folder;  // with some files, until all is answered
 
 // ---- Compiled code finds properties by their names ----
 
@@ -125,15 +126,19 @@ void AskAgain() {
 // top of the dialog, or from the right and the bottom where a number is below 0.
 struct Question {
   void (*ask)();
-  std::vector<std::string> answers;
+  std::vector<std::string> answers, byKeys;
 } const kQuestions[] = {
-    {AskToSave, {"key ctrl+s"}},
+    {AskToSave, {"at -60 -30"}, {"key Tab key Tab key Tab key Return"}},
     // That name exists: the first warning is cancelled, and the second one confirmed.
-    {AskForName, {"at -60 -30", "key Return", "key Return", "key ctrl+r"}},
-    {AskForFile, {"key r key Return"}},
-    {AskForFolder, {"at 100 62 at -60 -30"}},
-    {AskForColor, {"key ctrl+a key 3 key 3 key 6 key 6 key 9 key 9 key Return"}},
-    {AskAgain, {"at 130 -30"}},
+    {AskForName,
+     {"at -60 -30", "key Return", "key Return", "key ctrl+r"},
+     {"key Return", "key space", "key Return", "key r"}},
+    {AskForFile, {"key r key Return"}, {"key x key Return key End key Return"}},
+    {AskForFolder, {"at 100 62 at -60 -30"}, {"key Down key Return"}},
+    {AskForColor,
+     {"key ctrl+a key 3 key 3 key 6 key 6 key 9 key 9 key Return"},
+     {"key 3 key 3 key 6 key 6 key 9 key 9 key Tab key Tab key space"}},
+    {AskAgain, {"at 130 -30"}, {"key n"}},
 };
 
 // ---- The answers. Each waits until its dialog is there ----
@@ -177,11 +182,12 @@ void AskAll(RuntimeObject* timer) {
   for (int i = 0; i < static_cast<int>(std::size(kQuestions)); ++i) {
     if (only >= 0 && i != only) continue;
     if (mode && !strcmp(mode, "script")) {
-      waiting = kQuestions[i].answers, answered = nullptr;
+      waiting = usesKeys ? kQuestions[i].byKeys : kQuestions[i].answers, answered = nullptr;
       if (script::IsInMemory()) qz::TheDisplay().Post({.kind = qz::Input::kCall, .call = AnswerNext});
     }
     kQuestions[i].ask();
   }
+  std::filesystem::remove_all(folder);
   MT_ApplicationQuit(0);
 }
 
@@ -215,6 +221,7 @@ void AppOpen(RuntimeObject*) {
 int main(int count, char** arguments) {
   if (count > 1) mode = arguments[1];
   usesSheets = count > 2 && !strcmp(arguments[count - 1], "sheets");
+  usesKeys = count > 2 && !strcmp(arguments[count - 1], "keys");
   if (count > 2 && !strcmp(mode, "show")) only = atoi(arguments[2]);
   char made[] = "/tmp/lettersXXXXXX";
   folder = mkdtemp(made);
@@ -223,6 +230,5 @@ int main(int count, char** arguments) {
     std::ofstream(folder + "/" + name) << name;
   script::Run(AppOpen);
   RuntimeUnlockObject(letter);
-  std::filesystem::remove_all(folder);
   return RuntimeExit();
 }

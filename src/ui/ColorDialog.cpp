@@ -6,7 +6,6 @@
 #include <cstdio>
 #include <functional>
 
-#include "controls/PushButton.h"
 #include "graphics/Graphics.h"
 #include "platform/toolbox/Theme.h"
 #include "ui/Dialog.h"
@@ -15,7 +14,7 @@
 
 namespace qz {
 namespace {
-constexpr int kWidth = 380, kMargin = 20, kPlane = 200, kGap = 12, kStrip = 20, kButtonHeight = 22, kButton = 84;
+constexpr int kWidth = 380, kMargin = kDialogMargin, kPlane = 200, kGap = 12, kStrip = 20;
 
 // Each from 0 to 1.
 struct Tint {
@@ -43,27 +42,46 @@ uint32_t ColorOf(const Tint& tint) {
   return part(5) << 16 | part(3) << 8 | part(1);
 }
 
-// Follows the mouse as long as it is down, also outside: then the place is at the edge. Both from 0 to 1.
+// A place in a rectangle, both from 0 to 1: the arrow keys move it, with Shift in larger steps, and so does the mouse
+// as long as it is down. Outside it is at the edge.
 class Pad : public SubPane {
  public:
   Pad(SubPane* owner, const Rect& bounds, std::function<void(double x, double y)> moved)
       : SubPane(owner, 0, bounds), moved_(std::move(moved)) {}
+  void Show(double x, double y) { x_ = x, y_ = y; }
+  double X() const { return Bounds().left + x_ * (Width() - 1); }
+  double Y() const { return Bounds().top + y_ * (Height() - 1); }
+
+  bool AcceptFocus() const override { return true; }
+  void GainedFocus() override { InvalidatePane(); }
+  void LostFocus() override { InvalidatePane(); }
+  Rect UpdateBounds() const override {  // with the ring around it
+    return RectAt(Bounds().left - kFocusRing, Bounds().top - kFocusRing, Width() + 2 * kFocusRing,
+                  Height() + 2 * kFocusRing);
+  }
   bool HandleClick(int x, int y, int) override {
     CaptureMouse(this);
-    Follow(x, y);
+    HandleMouseDrag(x, y);
     return true;
   }
-  void HandleMouseDrag(int x, int y) override { Follow(x, y); }
+  void HandleMouseDrag(int x, int y) override {
+    MoveTo(double(x - Bounds().left) / (Width() - 1), double(y - Bounds().top) / (Height() - 1));
+  }
+  bool HandleKeyPress(char character, int, int modifiers) override {
+    using namespace keychar;
+    const double step = modifiers & kShiftKey ? 0.1 : 0.01;
+    const int h = (character == kRight) - (character == kLeft), v = (character == kDown) - (character == kUp);
+    if (h || v) MoveTo(x_ + h * step, y_ + v * step);
+    return h || v;
+  }
 
  private:
-  void Follow(int x, int y) {
-    auto part = [](int at, int from, int to) { return std::clamp(double(at - from) / (to - from - 1), 0.0, 1.0); };
-    moved_(part(x, Bounds().left, Bounds().right), part(y, Bounds().top, Bounds().bottom));
-  }
+  void MoveTo(double x, double y) { moved_(std::clamp(x, 0.0, 1.0), std::clamp(y, 0.0, 1.0)); }
   const std::function<void(double, double)> moved_;
+  double x_ = 0.5, y_ = 0.5;
 };
 
-class ColorWindow final : public Dialog, private PushButtonDelegate {
+class ColorWindow final : public Dialog {
  public:
   ColorWindow(uint32_t color, const string& prompt, int promptHeight)
       : Dialog(nullptr, "Choose a Color", kWidth, HeightWith(promptHeight)),
@@ -75,19 +93,15 @@ class ColorWindow final : public Dialog, private PushButtonDelegate {
         before_(color),
         color_(color),
         tint_(ToTint(color, {})) {
-    new Pad(this, plane_, [this](double x, double y) { Choose({tint_.hue, x, 1 - y}); });
-    new Pad(this, strip_, [this](double, double y) { Choose({y, tint_.strength, tint_.light}); });
+    strengthAndLight_ = new Pad(this, plane_, [this](double x, double y) { Choose({tint_.hue, x, 1 - y}); });
+    hue_ = new Pad(this, strip_, [this](double, double y) { Choose({y, tint_.strength, tint_.light}); });
     digits_ = new TextLine(this, RectAt(sample_.left, sample_.bottom + kGap, sample_.right - sample_.left, 24));
     digits_->changed = [this] { ReadDigits(); };
+    AddAnswers("OK", [this] { Confirm(); });
+    ShowTint();
     ShowDigits();
     digits_->SelectAll();
-    const int top = plane_.bottom + 20;
-    ok_ = newPushButton(this, DialogFont(), this, 0, RectAt(kWidth - kMargin - kButton, top, kButton, kButtonHeight),
-                        "OK");
-    ok_->setDefault(true);
-    cancel_ = newPushButton(this, DialogFont(), this, 0,
-                            RectAt(kWidth - kMargin - 2 * kButton - kGap, top, kButton, kButtonHeight), "Cancel");
-    cancel_->setCancel(true);
+    NoteFocus(digits_);
   }
 
   uint32_t Color() const { return color_; }
@@ -105,25 +119,30 @@ class ColorWindow final : public Dialog, private PushButtonDelegate {
     graphics.RGBForeColor(ToRGBColor(color_));
     graphics.FillRect(half);
     if (!graphics.BeginDrawing()) return;
-    constexpr int kMark = 14;
     DrawThemeColorPlane(plane_, tint_.hue);
     DrawThemeHueStrip(strip_);
-    auto mark = [&](double h, double v, uint32_t color) {
-      DrawThemeColorMark(RectAt(std::lround(h) - kMark / 2, std::lround(v) - kMark / 2, kMark, kMark), color);
-    };
-    mark(plane_.left + tint_.strength * (kPlane - 1), plane_.top + (1 - tint_.light) * (kPlane - 1), color_);
-    mark((strip_.left + strip_.right) / 2.0, strip_.top + tint_.hue * (kPlane - 1), ColorOf({tint_.hue, 1, 1}));
+    for (const Pad* pad : {strengthAndLight_, hue_}) {
+      if (GetFocusPane() == pad) DrawThemeFocusRing(pad->Bounds());
+      constexpr int kMark = 14;
+      const Rect place = RectAt(std::lround(pad->X()) - kMark / 2, std::lround(pad->Y()) - kMark / 2, kMark, kMark);
+      DrawThemeColorMark(place, pad == hue_ ? ColorOf({tint_.hue, 1, 1}) : color_);
+    }
   }
 
  private:
   static int HeightWith(int promptHeight) {
-    return kMargin + (promptHeight ? promptHeight + kGap : 0) + kPlane + 20 + kButtonHeight + kMargin;
+    return kMargin + (promptHeight ? promptHeight + kGap : 0) + kPlane + 20 + kDialogButtonHeight + kMargin;
   }
   void Choose(const Tint& tint) {
     tint_ = tint;
     color_ = ColorOf(tint);
     ShowDigits();
-    ok_->EnablePane(true);
+    ShowTint();
+  }
+  void ShowTint() {
+    strengthAndLight_->Show(tint_.strength, 1 - tint_.light);
+    hue_->Show(0.5, tint_.hue);
+    action_->EnablePane(true);
     InvalidatePane();
   }
   void ShowDigits() {
@@ -135,13 +154,11 @@ class ColorWindow final : public Dialog, private PushButtonDelegate {
     std::string typed(digits_->Text().Bytes());
     std::erase_if(typed, [](char each) { return each == '#' || each == ' '; });
     const bool isColor = typed.size() == 6 && typed.find_first_not_of("0123456789abcdefABCDEF") == typed.npos;
-    ok_->EnablePane(isColor);
-    if (!isColor) return;
+    if (!isColor) return action_->EnablePane(false);
     color_ = static_cast<uint32_t>(std::stoul(typed, nullptr, 16));
     tint_ = ToTint(color_, tint_);
-    InvalidatePane();
+    ShowTint();
   }
-  void PushButtonClicked(PushButton* button) override { button == ok_ ? Confirm() : Cancel(); }
 
   const string prompt_;
   const Rect promptPlace_, plane_, strip_, sample_;
@@ -149,7 +166,7 @@ class ColorWindow final : public Dialog, private PushButtonDelegate {
   uint32_t color_;
   Tint tint_;
   TextLine* digits_ = nullptr;
-  PushButton *ok_ = nullptr, *cancel_ = nullptr;
+  Pad *strengthAndLight_ = nullptr, *hue_ = nullptr;
 };
 }  // namespace
 

@@ -23,8 +23,9 @@ Rect PlaceFor(int width, int height) {
 
 bool Dialog::CanAsk() { return !GetConsoleApplicationObject(); }
 
-Dialog::Dialog(Window* parent, const string& title, int width, int height)
-    : Window(title, parent ? RectAt(0, 0, width, height) : PlaceFor(width, height), parent ? kSheet : kMovableModal),
+Dialog::Dialog(Window* parent, const string& title, int width, int height, WindowBoxes boxes)
+    : Window(title, parent ? RectAt(0, 0, width, height) : PlaceFor(width, height), parent ? kSheet : kMovableModal,
+             boxes),
       belongsTo_(parent) {}
 
 Dialog::Outcome Dialog::Run() {
@@ -58,6 +59,50 @@ void Dialog::End(Outcome outcome) {
   if (outcome_) return;
   outcome_ = outcome;
   HideWindow();
+}
+
+// ---- The answers ----
+
+static constexpr int kBetweenButtons = 12;
+
+void Dialog::AddAnswers(const string& action, std::function<void()> act, const string& cancel) {
+  auto add = [&](const string& caption, std::function<void()> pressed) {
+    const int most = (Width() - 2 * kDialogMargin - kBetweenButtons) / 2;
+    const int width = std::min(DialogButtonWidth(caption, kLeastDialogButton), most);
+    return new DialogButton(this, RectAt(0, 0, width, kDialogButtonHeight), caption, std::move(pressed));
+  };
+  cancel_ = add(cancel, [this] { Cancel(); });  // the Tab key goes from the left to the right
+  cancel_->SetCancel();
+  action_ = add(action, std::move(act));
+  action_->SetDefault();
+  Dialog::Arrange();
+}
+
+void Dialog::Arrange() {
+  int right = Width() - kDialogMargin;
+  for (DialogButton* each : {action_, cancel_}) {
+    if (!each) continue;
+    const int width = each->Width(), top = Height() - kDialogMargin - kDialogButtonHeight;
+    each->MovePane(RectAt(right - width, top, width, kDialogButtonHeight));
+    right -= width + kBetweenButtons;
+  }
+}
+
+// ---- The keyboard: what no pane has taken presses the button that is marked with it ----
+
+bool Dialog::PressMarked(char32_t character) {
+  return std::ranges::any_of(std::vector(Panes()), [&](SubPane* pane) {
+    auto* button = dynamic_cast<DialogButton*>(pane);
+    return button && button->PressIfMarked(character);
+  });
+}
+bool Dialog::HandleUnicodeInput(char32_t character, int key, int modifiers) {
+  return PressMarked(character) || Window::HandleUnicodeInput(character, key, modifiers);
+}
+bool Dialog::HandleCmdKeyPress(char character, int key, int modifiers) {
+  const bool isForText = std::string_view("acvxz").find(character) != std::string_view::npos;  // which isn't an answer
+  return (!isForText && PressMarked(static_cast<unsigned char>(character))) ||
+         Window::HandleCmdKeyPress(character, key, modifiers);
 }
 
 // ---- Measures ----

@@ -8,12 +8,13 @@
 // that it belongs to closes, and where nobody is there to answer.
 #pragma once
 #include "ui/ClassLib/window.h"
+#include "ui/DialogButton.h"
 
 namespace qz {
 class Dialog : public Window {
  public:
   // Over the parent, as its sheet; or alone in front of all windows, when that is null.
-  Dialog(Window* parent, const string& title, int width, int height);
+  Dialog(Window* parent, const string& title, int width, int height, WindowBoxes boxes = {});
 
   enum Outcome : uint8_t {
     kConfirmed,
@@ -26,18 +27,34 @@ class Dialog : public Window {
   static bool CanAsk();
 
   void CloseBoxClicked() override { Cancel(); }
+  bool AcceptFocus() const override { return false; }  // one of its panes always has the keys
+  bool HandleUnicodeInput(char32_t character, int key, int modifiers) override;
+  bool HandleCmdKeyPress(char character, int key, int modifiers) override;
+  void Activated() override { InvalidatePane(); }  // its buttons look otherwise
+  void Deactivated() override { InvalidatePane(); }
+  void Resizing() override { Arrange(); }
+  void Resized() override { Arrange(); }
 
  protected:
   void Confirm() { End(kConfirmed); }
   void Cancel() { End(kCancelled); }
 
+  // At the lower right: the button that Return presses, and the one that cancels.
+  void AddAnswers(const string& action, std::function<void()> act, const string& cancel = "Cancel");
+  DialogButton* action_ = nullptr;  // the first of them; null: there are none
+  virtual void Arrange();           // the panes, as large as the window is now
+
  private:
   void End(Outcome outcome);
+  bool PressMarked(char32_t character);
   bool HasLostItsWindow() const;
 
   const WeakPointer<Window> belongsTo_;
   std::optional<Outcome> outcome_;
+  DialogButton* cancel_ = nullptr;
 };
+
+constexpr int kDialogMargin = 20, kDialogButtonHeight = 22, kLeastDialogButton = 84;
 
 // The font of what dialogs say, and how much room that needs; also before there is a window.
 const FontStructure& DialogFont();

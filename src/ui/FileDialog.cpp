@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <climits>
 
-#include "controls/PushButton.h"
 #include "files/FileIO/fileTypes.h"
 #include "files/FolderItemImp/FolderNames.h"
 #include "files/FolderItemImp/NativeItem.h"
@@ -15,7 +14,6 @@
 #include "platform/files.h"
 #include "platform/toolbox/Menus.h"
 #include "platform/toolbox/Theme.h"
-#include "strings/captions.h"
 #include "ui/Dialog.h"
 #include "ui/FileList.h"
 #include "ui/MessageDialog.h"
@@ -24,9 +22,11 @@
 
 namespace qz {
 namespace {
-constexpr int kWidth = 480, kMargin = 20, kLine = 24, kGap = 10, kRows = 12, kLabelWidth = 60;
-constexpr int kButtonHeight = 22, kLeastButton = 84, kBetweenButtons = 12;
+constexpr int kWidth = 480, kMargin = kDialogMargin, kLine = 24, kGap = 10, kLabelWidth = 60;
+constexpr int kRows = 12, kLeastRows = 4;  // of the list, at first and when the user makes it smaller
+constexpr int kButtonHeight = kDialogButtonHeight, kNewFolderWidth = 360;
 constexpr char kOpensBelow[] = " \xE2\x96\xBE";  // a small triangle
+constexpr char kNewFolder[] = "Create Folder";
 
 // Where the user was last. It lives as long as the program.
 std::string& LastFolder() {
@@ -71,90 +71,163 @@ std::vector<Choice> ChoicesIn(const string& filter) {
   return choices;
 }
 
-// The places of the parts, from the top to the bottom; a part that isn't there has none.
-struct Layout {
-  explicit Layout(const FileDialogSpec& spec, bool hasTypes) {
-    int y = kMargin;
-    auto take = [&](int height) {
-      const int top = y;
-      y += height + kGap;
-      return RectAt(kMargin, top, kWidth - 2 * kMargin, height);
-    };
-    if (!spec.prompt.empty()) {
-      prompt = take(std::min(DialogTextHeight(spec.prompt, kWidth - 2 * kMargin), 200));
-    }
-    if (spec.kind == FileDialogSpec::kSave) name = take(kLine);
-    place = take(kButtonHeight);
-    list = take(kRows * FileList::kRowHeight + 2);
-    if (hasTypes) type = take(kButtonHeight);
-    y += kGap / 2;
-    buttons = take(kButtonHeight);
-    height = buttons.bottom + kMargin;
-  }
-  Rect prompt{}, name{}, place{}, list{}, type{}, buttons{};
-  int height;
-};
 Rect AfterLabel(Rect line) {
   line.left = ToCoordinate(line.left + kLabelWidth);
   return line;
 }
-
-Rect LabelOf(Rect line) {
+void DrawLabelOf(Rect line, const char* label) {
   line.right = ToCoordinate(line.left + kLabelWidth - 8);
-  return line;
+  DrawThemeLabel(line, label, {}, TextFlush::kRight);
 }
 
-class FileWindow final : public Dialog, private PushButtonDelegate {
+// ---- A new folder ----
+
+class NewFolderWindow final : public Dialog {
+ public:
+  NewFolderWindow(const std::string& folder, Window* parent)
+      : Dialog(parent, kNewFolder, kNewFolderWidth, kProblem.bottom + kGap + kButtonHeight + kMargin), folder_(folder) {
+    name_ = new TextLine(this, AfterLabel(kName));
+    name_->changed = [this] { Explain({}); };
+    AddAnswers("Create", [this] { Create(); });
+    Explain({});
+  }
+  const std::string& Created() const { return created_; }
+
+  void Redraw(Graphics& graphics) override {
+    if (!graphics.BeginDrawing()) return;
+    DrawLabelOf(kName, "Name:");
+    DrawThemeLabel(AfterLabel(kProblem), problem_, {}, TextFlush::kLeft);
+  }
+
+ private:
+  static constexpr Rect kName{kMargin, kMargin, kMargin + kLine, kNewFolderWidth - kMargin};
+  static constexpr Rect kProblem{kName.bottom + 4, kMargin, kName.bottom + 4 + kLine, kNewFolderWidth - kMargin};
+
+  void Explain(const std::string& problem) {
+    problem_ = problem;
+    action_->EnablePane(problem.empty() && name_->Text().Length());
+    InvalidatePane();
+  }
+  void Create() {
+    const std::string name(name_->Text().Bytes());
+    NativeItem folder(ChildPath(folder_, name));
+    if (name.find('/') != name.npos) return Explain("Folder names cannot contain \xE2\x80\x9C/\xE2\x80\x9D");
+    if (!CanBeAName(name)) return Explain("Invalid file name");
+    if (folder.IsDirectory()) return Explain("A folder with that name already exists");
+    if (folder.Exists()) return Explain("A file with that name already exists");
+    if (!folder.CreateFolder())
+      return Explain(folder.lastErrorCode == kAccessDeniedError ? "You do not have access to the specified folder."
+                                                                : "The folder could not be created");
+    created_ = *folder.SystemPath();
+    Confirm();
+  }
+
+  const std::string folder_;
+  std::string created_, problem_;
+  TextLine* name_ = nullptr;
+};
+
+// ---- The dialog ----
+
+// The places of the parts, from the top to the bottom; a part that isn't there has none.
+struct Layout {
+  Layout(const FileDialogSpec& spec, bool hasTypes, int width, int listHeight) {
+    int y = kMargin;
+    auto take = [&](int height) {
+      const int top = y;
+      y += height + kGap;
+      return RectAt(kMargin, top, width - 2 * kMargin, height);
+    };
+    if (!spec.prompt.empty()) prompt = take(std::min(DialogTextHeight(spec.prompt, width - 2 * kMargin), 200));
+    if (spec.kind == FileDialogSpec::kSave) name = take(kLine);
+    place = take(kButtonHeight);
+    list = take(listHeight);
+    if (hasTypes) type = take(kButtonHeight);
+    height = y + kGap / 2 + kButtonHeight + kMargin;  // with the answers
+  }
+  static Layout WithRows(int rows, const FileDialogSpec& spec, bool hasTypes) {
+    return {spec, hasTypes, kWidth, rows * FileList::kRowHeight + 2};
+  }
+  Rect prompt{}, name{}, place{}, list{}, type{};
+  int height;
+};
+
+class FileWindow final : public Dialog {
  public:
   FileWindow(const FileDialogSpec& spec, std::vector<Choice> types, const Layout& layout, Window* parent)
-      : Dialog(parent, TitleOf(spec), kWidth, layout.height), spec_(spec), types_(std::move(types)), layout_(layout) {
+      : Dialog(parent, TitleOf(spec), kWidth, layout.height, {.grow = true}),
+        spec_(spec),
+        types_(std::move(types)),
+        layout_(layout) {
+    SetWindowSizeLimits(Ref(), Limits());
     if (!parent && (spec.left != -1 || spec.top != -1))
       PlaceWindow(RectAt(spec.left == -1 ? Place().left : spec.left, spec.top == -1 ? Place().top : spec.top, kWidth,
                          layout.height));
-    if (IsSaving()) {
-      name_ = new TextLine(this, AfterLabel(layout.name));
-      name_->changed = [this] { UpdateAction(); };
-    }
-    place_ = newPushButton(this, DialogFont(), this, 0, AfterLabel(layout.place), {});
+    if (IsSaving()) line_ = new TextLine(this, AfterLabel(layout.name));
+    place_ = new DialogButton(this, AfterLabel(layout.place), {}, [this] { ChoosePlace(); });
+    if (IsSaving())
+      newFolder_ = new DialogButton(this, PlaceOfNewFolder(), kNewFolder, [this] { MakeFolder(); });
+    else
+      line_ = new TextLine(this, PlaceOfPath());
+    line_->changed = [this] { UpdateAction(); };
     list_ = new FileList(this, layout.list);
     list_->selected = [this] { FollowSelection(); };
     list_->opened = [this] { UseSelected(); };
-    if (HasTypes()) {
-      type_ = newPushButton(this, DialogFont(), this, 0, AfterLabel(layout.type), {});
-      ShowType();
-    }
-    AddButtons();
+    if (HasTypes()) type_ = new DialogButton(this, AfterLabel(layout.type), {}, [this] { ChooseType(); });
+    constexpr const char* kActions[] = {"Open", "Save", "Choose"};
+    auto captionOr = [](const string& own, const char* usual) { return own.empty() ? string(usual) : own; };
+    AddAnswers(
+        captionOr(spec.actionCaption, kActions[spec.kind]), [this] { Act(); }, captionOr(spec.cancelCaption, "Cancel"));
+    if (type_) ShowType();
+    if (IsSaving()) SuggestName();
     ShowFolder(FirstFolder(spec.folder));
-    if (!name_) return;
-    const string name(SystemName(spec.suggestedName), kUTF8);
-    name_->SetText(name);
-    const size_t dot = name_->Text().Bytes().rfind('.');  // what is typed first replaces the name, not the extension
-    const string stem = left(name, dot == 0 || dot == std::string_view::npos ? -1 : static_cast<int>(dot));
-    name_->Select(0, stem.GetUTF16String().Length() / 2);
-    UpdateAction();
+    NoteFocus(IsSaving() ? static_cast<SubPane*>(line_) : list_);
   }
 
   const std::string& Chosen() const { return chosen_; }
 
   void Redraw(Graphics& graphics) override {
     if (!graphics.BeginDrawing()) return;
-    const ThemeState state;
-    if (name_) DrawThemeLabel(LabelOf(layout_.name), "Name:", state, TextFlush::kRight);
-    DrawThemeLabel(LabelOf(layout_.place), "Folder:", state, TextFlush::kRight);
-    if (type_) DrawThemeLabel(LabelOf(layout_.type), "Type:", state, TextFlush::kRight);
+    if (IsSaving()) DrawLabelOf(layout_.name, "Name:");
+    DrawLabelOf(layout_.place, "Folder:");
+    if (type_) DrawLabelOf(layout_.type, "Type:");
     if (spec_.prompt.empty()) return;
     graphics.RGBForeColor(GetThemeTextColor(1));
     graphics.TextFont(DialogFont());
     graphics.DrawWrapText(spec_.prompt, layout_.prompt, Graphics::Alignment::kLeft);
   }
 
+  SizeLimits Limits() const override {
+    return {.minWidth = kWidth, .minHeight = Layout::WithRows(kLeastRows, spec_, HasTypes()).height};
+  }
+  void Arrange() override {
+    Dialog::Arrange();
+    const Layout withoutList(spec_, HasTypes(), Width(), 0);
+    layout_ = Layout(spec_, HasTypes(), Width(), std::max(Height() - withoutList.height, FileList::kRowHeight + 2));
+    if (newFolder_) newFolder_->MovePane(PlaceOfNewFolder());
+    line_->MovePane(IsSaving() ? AfterLabel(layout_.name) : PlaceOfPath());
+    list_->MovePane(layout_.list);
+    ShowPlace();
+    if (type_) ShowType();
+  }
+
+  bool HandleUnicodeInput(char32_t character, int key, int modifiers) override {
+    if (character == '/' || character == '~') return BeginPath(character), true;
+    return Dialog::HandleUnicodeInput(character, key, modifiers);
+  }
   bool HandleKeyPress(char character, int key, int modifiers) override {
+    const bool isInPath = !IsSaving() && GetFocusPane() == line_;
+    if (isInPath && (character == keychar::kEscape || character == keychar::kTab)) return EndPath(), true;
     if (character == keychar::kBackspace) return GoUp(), true;
     return Dialog::HandleKeyPress(character, key, modifiers);
   }
   bool HandleCmdKeyPress(char character, int key, int modifiers) override {
     if (character == keychar::kUp) return GoUp(), true;
     if (character == keychar::kDown && list_->Selected() && list_->Selected()->isFolder) return UseSelected(), true;
+    if (character == 'h') {
+      showsHidden_ = !showsHidden_;
+      return ShowFolder(folder_), true;
+    }
     return Dialog::HandleCmdKeyPress(character, key, modifiers);
   }
 
@@ -166,28 +239,17 @@ class FileWindow final : public Dialog, private PushButtonDelegate {
   bool IsSaving() const { return spec_.kind == FileDialogSpec::kSave; }
   bool HasTypes() const { return types_.size() > 1; }
 
-  void AddButtons() {
-    constexpr const char* kActions[] = {"Open", "Save", "Choose"};
-    int right = layout_.buttons.right;
-    auto add = [&](const string& caption, const char* usual) {
-      const string shown = caption.empty() ? string(usual) : caption;
-      const int width = std::min(DialogButtonWidth(shown, kLeastButton), (kWidth - 2 * kMargin - kBetweenButtons) / 2);
-      PushButton* button = newPushButton(this, DialogFont(), this, 0,
-                                         RectAt(right - width, layout_.buttons.top, width, kButtonHeight), shown);
-      right -= width + kBetweenButtons;
-      return button;
-    };
-    action_ = add(spec_.actionCaption, kActions[spec_.kind]);
-    action_->setDefault(true);
-    cancel_ = add(spec_.cancelCaption, "Cancel");
-    cancel_->setCancel(true);
-  }
-
   // ---- Folders ----
 
-  void ShowFolder(const std::string& folder) {
+  // Of the same folder: as it is by now.
+  void ShowFolder(std::string folder) {
+    const FileRow* row = list_->Selected();
     const std::string before = std::exchange(folder_, folder);
-    ShowChoice(*place_, layout_.place, NameToShow(folder));
+    const std::string selected = before == folder             ? (row ? row->name : "")
+                                 : FolderOf(before) == folder ? NameOf(before)
+                                                              : "";
+    EndPath();
+    ShowPlace();
     SettleFiles(LookAt::kOthers);
     int error = 0;
     const FolderNames* names = FolderNames::Of(folder, FolderNames::kNow, error);
@@ -196,14 +258,14 @@ class FileWindow final : public Dialog, private PushButtonDelegate {
     if (names) rows.reserve(names->size());
     for (size_t i = 0; names && i < names->size(); ++i) {
       const std::string_view name = (*names)[i];
-      if (name.starts_with('.')) continue;
+      if (name.starts_with('.') && !showsHidden_) continue;
       const FolderNames::Kind kind = names->KindAt(i);
       const bool isFolder =
           kind == FolderNames::kFolder || (kind == FolderNames::kUnknown && IsFolder(ChildPath(folder, name)));
       if (isFolder || IsListed(name)) rows.push_back({std::string(name), isFolder, isFolder || !IsSaving()});
     }
     list_->Show(std::move(rows));
-    if (!before.empty() && FolderOf(before) == folder) list_->SelectName(NameOf(before));  // the way back
+    if (!selected.empty()) list_->SelectName(selected);
     if (!list_->Selected() && spec_.kind == FileDialogSpec::kOpen) list_->Select(0);
     UpdateAction();
   }
@@ -217,15 +279,24 @@ class FileWindow final : public Dialog, private PushButtonDelegate {
     return type && FileMatchesFilter(spec_.filter, text, type);
   }
 
-  // On the button that opens the menu for it.
-  static void ShowChoice(PushButton& button, const Rect& line, const std::string& name) {
+  // On the button that opens the menu for it, within that room.
+  static void ShowChoice(DialogButton& button, Rect room, const std::string& name) {
     std::string caption;
     for (char each : name) caption += each == '&' ? "&&" : std::string(1, each);
     const string title(caption + kOpensBelow, kUTF8);
-    button.setTitle(title);
-    Rect place = AfterLabel(line);
-    place.right = ToCoordinate(std::min<int>(place.right, place.left + DialogButtonWidth(title, kLeastButton)));
-    button.MovePane(place);
+    button.SetCaption(title);
+    room.right = ToCoordinate(std::min<int>(room.right, room.left + DialogButtonWidth(title, kLeastDialogButton)));
+    button.MovePane(room);
+  }
+  void ShowPlace() {
+    Rect room = AfterLabel(layout_.place);
+    if (newFolder_) room.right = ToCoordinate(newFolder_->Bounds().left - kGap);
+    ShowChoice(*place_, room, NameToShow(folder_));
+  }
+  Rect PlaceOfNewFolder() const {  // at the end of the same line
+    Rect place = layout_.place;
+    place.left = ToCoordinate(place.right - DialogButtonWidth(kNewFolder, kLeastDialogButton));
+    return place;
   }
 
   void GoUp() {
@@ -250,7 +321,15 @@ class FileWindow final : public Dialog, private PushButtonDelegate {
     if (const uint32_t place = ChooseFrom(menu, *place_, 0)) ShowFolder(places[place - 1]);
   }
 
-  uint32_t ChooseFrom(const MenuRef& menu, const PushButton& button, size_t current) {  // its command; 0: nothing
+  void MakeFolder() {
+    auto* ask = new NewFolderWindow(folder_, this);
+    const Hold hold(this), holdAsk(ask);
+    if (ask->Run() != kConfirmed || hold.IsClosing()) return;
+    ShowFolder(ask->Created());
+    line_->SetFocus();  // what comes next is to save
+  }
+
+  uint32_t ChooseFrom(const MenuRef& menu, const DialogButton& button, size_t current) {  // its command; 0: nothing
     const Hold hold(this);
     const Rect& bounds = button.Bounds();
     const Point corner = ToGlobal({bounds.top, bounds.left});
@@ -261,7 +340,15 @@ class FileWindow final : public Dialog, private PushButtonDelegate {
 
   // ---- Types ----
 
-  void ShowType() { ShowChoice(*type_, layout_.type, std::string(types_[shownType_].name.GetUTF8String().Bytes())); }
+  void ShowType() {
+    const std::string name(types_[shownType_].name.GetUTF8String().Bytes());
+    ShowChoice(*type_, AfterLabel(layout_.type), name);
+  }
+  void AdaptExtension() {
+    string name = line_->Text();
+    const string& extension = types_[shownType_].extension;
+    if (AppendFileExtension(name, extension, extension, NAME_MAX)) line_->SetText(name);
+  }
 
   void ChooseType() {
     auto menu = std::make_shared<MenuRecord>();
@@ -273,26 +360,72 @@ class FileWindow final : public Dialog, private PushButtonDelegate {
     if (!chosen) return;
     shownType_ = chosen - 1;
     ShowType();
-    string name = name_->Text();
-    const string& extension = types_[shownType_].extension;
-    if (AppendFileExtension(name, extension, extension, NAME_MAX)) name_->SetText(name);
+    AdaptExtension();
     UpdateAction();
+  }
+
+  // ---- What is typed ----
+
+  void SuggestName() {
+    std::string name = SystemName(spec_.suggestedName);
+    std::ranges::replace(name, '/', '-');  // never a path
+    line_->SetText(string(name, kUTF8));
+    if (shownType_) AdaptExtension();
+    const size_t dot = line_->Text().Bytes().rfind('.');  // what is typed first replaces the name, not the extension
+    const string stem = left(line_->Text(), dot == 0 || dot == std::string_view::npos ? -1 : static_cast<int>(dot));
+    line_->Select(0, stem.GetUTF16String().Length() / 2);
+  }
+
+  // When nothing is saved the line is there only while a path is typed, in the place of the folder's menu.
+  Rect PlaceOfPath() const {
+    const Rect place = AfterLabel(layout_.place);
+    return RectAt(place.left, place.top - 1, place.right - place.left, kLine);
+  }
+  void ShowPath(bool shows) {
+    place_->ShowPane(!shows);
+    line_->ShowPane(shows);
+  }
+  void BeginPath(char32_t character) {
+    if (!IsSaving()) ShowPath(true);
+    line_->SetText(UnicodeChar(character, kUTF8));
+    line_->SetFocus();
+    UpdateAction();
+  }
+  void EndPath() {
+    if (IsSaving() || !line_->IsShown()) return;
+    if (GetFocusPane() == line_) list_->SetFocus();
+    ShowPath(false);
+    UpdateAction();
+  }
+
+  // Where it leads: a name to an item of this folder, a path to anywhere. Empty: nothing can be there.
+  std::string TypedPath() const {
+    std::string typed(line_->Text().Bytes());
+    if (typed == "~" || typed.starts_with("~/")) typed.replace(0, 1, HomeFolder());
+    if (!typed.starts_with('/')) typed = CanBeAName(typed) ? ChildPath(folder_, typed) : "";
+    const std::string path = FindSystemPath(typed).value_or("");
+    return path == "/" || CanBeAName(NameOf(path)) ? path : "";
   }
 
   // ---- The answer ----
 
-  std::string TypedName() const { return std::string(name_->Text().Bytes()); }
-
+  bool CanAct() const {
+    const bool isFolderWanted = spec_.kind == FileDialogSpec::kFolder;
+    if (IsSaving()) return !TypedPath().empty();
+    if (line_->IsShown()) return isFolderWanted ? IsFolder(TypedPath()) : NativeItem(TypedPath()).Exists();
+    return isFolderWanted ? !list_->HasMissed() : list_->Selected() != nullptr;
+  }
   void UpdateAction() {
-    if (!action_) return;
-    const bool canAct =
-        IsSaving() ? CanBeAName(TypedName()) : spec_.kind == FileDialogSpec::kFolder || list_->Selected();
-    if (action_->IsEnabled() != canAct) action_->EnablePane(canAct);
+    if (const bool canAct = CanAct(); action_->IsEnabled() != canAct) {
+      if (GetFocusPane() == action_) list_->SetFocus();
+      action_->EnablePane(canAct);
+    }
   }
 
   void FollowSelection() {
     const FileRow* row = list_->Selected();
-    if (IsSaving() && row && !row->isFolder) name_->SetText(string(row->name, kUTF8));
+    if (IsSaving() && row && !row->isFolder) line_->SetText(string(row->name, kUTF8));
+    EndPath();
     UpdateAction();
   }
 
@@ -305,26 +438,22 @@ class FileWindow final : public Dialog, private PushButtonDelegate {
 
   void Act() {
     const FileRow* row = list_->Selected();
-    const bool isInList = GetFocusPane() == list_;
-    switch (spec_.kind) {
-      case FileDialogSpec::kOpen:
-        if (!row) return;
-        if (row->isFolder) return UseSelected();
-        return Choose(ChildPath(folder_, row->name));
-      case FileDialogSpec::kFolder:
-        return Choose(row ? ChildPath(folder_, row->name) : folder_);
-      case FileDialogSpec::kSave:
-        if (isInList && row && row->isFolder) return UseSelected();
-        return Save(TypedName());
-    }
+    if (IsSaving()) return GetFocusPane() == list_ && row && row->isFolder ? UseSelected() : Save(TypedPath());
+    const std::string path = line_->IsShown() ? TypedPath() : row ? ChildPath(folder_, row->name) : folder_;
+    const bool isFolder = IsFolder(path);
+    if (spec_.kind == FileDialogSpec::kOpen && isFolder) return ShowFolder(path);
+    if (!isFolder && !NativeItem(path).Exists()) return ShowFolder(folder_);  // it has vanished meanwhile
+    Choose(path);
   }
 
-  void Save(const std::string& name) {
-    if (!CanBeAName(name)) return;
-    const std::string path = ChildPath(folder_, name);
-    if (IsFolder(path)) return ShowFolder(path);  // nothing can take its place
-    if (NativeItem(path).Exists() && !MayReplace(name)) return;
-    Choose(path);
+  void Save(const std::string& path) {
+    if (path.empty()) return ShowFolder(folder_);  // likewise
+    if (IsFolder(path)) {                          // nothing can take its place
+      ShowFolder(path);
+      SuggestName();
+      return UpdateAction();
+    }
+    if (!NativeItem(path).Exists() || MayReplace(NameOf(path))) Choose(path);
   }
 
   bool MayReplace(const std::string& name) {
@@ -341,25 +470,19 @@ class FileWindow final : public Dialog, private PushButtonDelegate {
 
   void Choose(const std::string& path) {
     chosen_ = path;
-    LastFolder() = folder_;
+    LastFolder() = path == folder_ ? folder_ : FolderOf(path);
     Confirm();
-  }
-
-  void PushButtonClicked(PushButton* button) override {
-    if (button == cancel_) Cancel();
-    if (button == action_) Act();
-    if (button == place_) ChoosePlace();
-    if (button == type_) ChooseType();
   }
 
   const FileDialogSpec spec_;
   const std::vector<Choice> types_;
-  const Layout layout_;
+  Layout layout_;
   size_t shownType_ = 0;
+  bool showsHidden_ = false;
   std::string folder_, chosen_;
-  TextLine* name_ = nullptr;
+  TextLine* line_ = nullptr;  // for the name to save under, or for a path
   FileList* list_ = nullptr;
-  PushButton *place_ = nullptr, *type_ = nullptr, *action_ = nullptr, *cancel_ = nullptr;
+  DialogButton *place_ = nullptr, *newFolder_ = nullptr, *type_ = nullptr;
 };
 }  // namespace
 
@@ -367,7 +490,7 @@ std::optional<std::string> AskForFile(const FileDialogSpec& spec, Window* parent
   if (!Dialog::CanAsk()) return std::nullopt;
   std::vector<Choice> types;
   if (spec.kind == FileDialogSpec::kSave) types = ChoicesIn(spec.filter);
-  const Layout layout(spec, types.size() > 1);
+  const Layout layout = Layout::WithRows(kRows, spec, types.size() > 1);
   auto* window = new FileWindow(spec, std::move(types), layout, parent);
   const Hold hold(window);
   if (window->Run() != Dialog::kConfirmed) return std::nullopt;

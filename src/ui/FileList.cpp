@@ -6,6 +6,7 @@
 #include "platform/toolbox/Theme.h"
 #include "strings/comparison.h"
 #include "strings/lettercase.h"
+#include "strings/unicode.h"
 #include "ui/eventLayer.h"
 
 namespace qz {
@@ -51,7 +52,7 @@ void FileList::SelectName(const std::string& name) {
 const FileRow* FileList::Selected() const { return selected_ < 0 ? nullptr : &rows_[static_cast<size_t>(selected_)]; }
 
 void FileList::SelectByUser(int row) {
-  if (!Count()) return;
+  if (row >= 0 && !Count()) return;
   Select(row);
   if (selected) selected();
 }
@@ -112,7 +113,7 @@ bool FileList::HandleClick(int x, int y, int) {
   const bool isDouble = row == lastClick_.row && now - lastClick_.time < GetDblTime();
   lastClick_ = {isDouble ? -1 : row, now};
   if (row >= Count()) return true;
-  if (row != selected_) SelectByUser(row);
+  SelectByUser(row);
   if (isDouble && opened) opened();
   return true;
 }
@@ -151,22 +152,28 @@ bool FileList::HandleUnicodeInput(char32_t character, int key, int modifiers) {
     case kEnd:
       return SelectByUser(Count() - 1), true;
   }
-  if (character <= ' ' && (character < ' ' || typed_.empty()))
+  const Clock::Span now = Clock::Now();
+  const bool goesOn = !typed_.empty() && now - typedAt_ < kTypingPause;
+  if (character == kBackspace && (goesOn || HasMissed()))
+    typed_ = left(typed_, static_cast<int>(BackupUTF8(typed_.Bytes(), typed_.Length(), 1)));
+  else if (character < ' ' || (character == ' ' && !goesOn))
     return SubPane::HandleUnicodeInput(character, key, modifiers);
-  if (character == kDelete) return false;
-  FindTyped(character);
+  else if (character == '/' || character == '~' || character == kDelete || modifiers & kOptionKey)
+    return false;  // with the first two a path begins
+  else
+    typed_ = (goesOn ? typed_ : string()) + Lowercase(UnicodeChar(character, kUTF8));
+  typedAt_ = now;
+  FindTyped();
   return true;
 }
 
-void FileList::FindTyped(char32_t character) {
-  const Clock::Span now = Clock::Now();
-  if (now - std::exchange(typedAt_, now) > kTypingPause) typed_ = {};
-  typed_ += Lowercase(UnicodeChar(character, kUTF8));
-  for (int row = 0; row < Count(); ++row) {
+void FileList::FindTyped() {
+  for (int row = 0; row < Count() && !typed_.empty(); ++row) {
     const std::string& name = rows_[static_cast<size_t>(row)].name;
     // Its beginning, in whole letters: those of the other case may be longer or shorter.
     const string folded = Lowercase(string(std::string_view(name).substr(0, 2 * typed_.Length() + 4), kUTF8));
     if (folded.Bytes().starts_with(typed_.Bytes())) return SelectByUser(row);
   }
+  SelectByUser(-1);  // who presses Return now doesn't mean the one before
 }
 }  // namespace qz

@@ -23,8 +23,9 @@ class FileList final : public SubPane {
   void Show(std::vector<FileRow> rows);  // sorts them; none is selected
   void Select(int row);                  // and brings it into sight; -1: none
   void SelectName(const std::string& name);
-  const FileRow* Selected() const;  // null: none
-  std::string emptyText;            // where there is nothing to list
+  const FileRow* Selected() const;                                     // null: none
+  bool HasMissed() const { return selected_ < 0 && !typed_.empty(); }  // the user has typed what isn't there
+  std::string emptyText;                                               // where there is nothing to list
 
   std::function<void()> selected, opened;  // by the user. Opened: by a double click
 
@@ -32,6 +33,7 @@ class FileList final : public SubPane {
   bool AcceptFocus() const override { return true; }
   void GainedFocus() override;
   void LostFocus() override { InvalidatePane(); }
+  void OnSize() override { ScrollTo(first_); }
   bool HandleClick(int x, int y, int modifiers) override;
   void HandleMouseDrag(int x, int y) override;
   void HandleMouseUp(int x, int y) override;
@@ -44,7 +46,7 @@ class FileList final : public SubPane {
   int RowAt(int y) const { return first_ + (y - Bounds().top - 1) / kRowHeight; }
   void ScrollTo(int first);
   void SelectByUser(int row);
-  void FindTyped(char32_t character);
+  void FindTyped();
   Rect Track() const;
   Rect Thumb() const;  // empty: all can be seen
 

@@ -3,14 +3,12 @@
 #include <algorithm>
 #include <optional>
 
-#include "controls/PushButton.h"
 #include "graphics/Graphics.h"
 #include "platform/toolbox/Dialogs.h"
 #include "platform/toolbox/Theme.h"
 #include "platform/toolbox/Windows.h"
 #include "qzruntime/ui/MessageDialog.h"
 #include "runtime/alert.h"
-#include "strings/captions.h"
 #include "ui/Dialog.h"
 
 uint8_t gDebugKilling;
@@ -25,11 +23,6 @@ constexpr int kButtonHeight = 20, kBelowButtons = 20, kBetweenButtons = 12, kBel
 const FontStructure& SmallFont() {
   static const auto& font = *new FontStructure{string("SmallSystem").Detach(), 0, 0, 0, 0};
   return font;
-}
-
-char ToUpper(uint32_t character) {
-  const bool isSmall = character >= 'a' && character <= 'z';
-  return character < 0x80 ? static_cast<char>(isSmall ? character - 'a' + 'A' : character) : '\0';
 }
 
 // What a dialog needs to be shown, measured before there is a window.
@@ -63,20 +56,23 @@ struct Layout {
   Rect message, explanation;
 };
 
-class MessageWindow final : public Dialog, private PushButtonDelegate {
+class MessageWindow final : public Dialog {
  public:
   MessageWindow(const MessageDialog& dialog, const Layout& layout, Window* parent)
       : Dialog(parent, {}, layout.width, layout.height), dialog_(dialog), layout_(layout) {
     const int top = layout.height - kBelowButtons - kButtonHeight, *widths = layout.buttonWidths;
     const int action = layout.width - kMargin - widths[MessageDialog::kAction];
-    AddButton(MessageDialog::kAction, action, top);
+    // From the left to the right, as the keys go through them.
     AddButton(MessageDialog::kAlternate, kTextLeft, top);
     AddButton(MessageDialog::kCancel, action - kBetweenButtons - widths[MessageDialog::kCancel], top);
+    AddButton(MessageDialog::kAction, action, top);
     // Where none is the default one, the dialog has its action button for that.
-    if (PushButton* button = ButtonFor(dialog.defaultButton, MessageDialog::kAction, 1559, "default"))
-      button->setDefault(true);
-    if (PushButton* button = ButtonFor(dialog.cancelButton, MessageDialog::kNoButton, 1579, "cancel"))
-      button->setCancel(true);
+    if (DialogButton* button = ButtonFor(dialog.defaultButton, MessageDialog::kAction, 1559, "default")) {
+      button->SetDefault();
+      NoteFocus(button);
+    }
+    if (DialogButton* button = ButtonFor(dialog.cancelButton, MessageDialog::kNoButton, 1579, "cancel"))
+      button->SetCancel();
   }
 
   MessageDialog::Button Pressed() const { return pressed_; }
@@ -103,27 +99,17 @@ class MessageWindow final : public Dialog, private PushButtonDelegate {
     return true;
   }
 
-  bool HandleCmdKeyPress(char character, int key, int modifiers) override {
-    for (int i : {MessageDialog::kAction, MessageDialog::kCancel, MessageDialog::kAlternate}) {
-      if (!buttons_[i] || !shortcuts_[i] || ToUpper(static_cast<unsigned char>(character)) != shortcuts_[i]) continue;
-      buttons_[i]->PressButton();
-      return true;
-    }
-    return Dialog::HandleCmdKeyPress(character, key, modifiers);
-  }
-
  private:
   void AddButton(MessageDialog::Button number, int left, int top) {
     if (!dialog_.buttons[number].isVisible) return;
-    const string& caption = dialog_.buttons[number].caption;
-    uint32_t mnemonic = 0;
-    StripAmpersand(caption, &mnemonic);
-    shortcuts_[number] = ToUpper(mnemonic);
-    buttons_[number] = newPushButton(this, DialogFont(), this, 0,
-                                     RectAt(left, top, layout_.buttonWidths[number], kButtonHeight), caption);
+    buttons_[number] = new DialogButton(this, RectAt(left, top, layout_.buttonWidths[number], kButtonHeight),
+                                        dialog_.buttons[number].caption, [this, number] {
+                                          pressed_ = number;
+                                          Confirm();
+                                        });
   }
 
-  PushButton* ButtonFor(int32_t index, MessageDialog::Button otherwise, int32_t report, const char* role) {
+  DialogButton* ButtonFor(int32_t index, MessageDialog::Button otherwise, int32_t report, const char* role) {
     if (index == MessageDialog::kNoButton) index = otherwise;
     if (index == MessageDialog::kNoButton) return nullptr;
     if (index >= 0 && index < 3) {
@@ -136,15 +122,9 @@ class MessageWindow final : public Dialog, private PushButtonDelegate {
     return nullptr;
   }
 
-  void PushButtonClicked(PushButton* button) override {
-    pressed_ = static_cast<MessageDialog::Button>(std::ranges::find(buttons_, button) - buttons_);
-    Confirm();
-  }
-
   const MessageDialog dialog_;  // a copy: the application may change or release its own meanwhile
   const Layout layout_;
-  PushButton* buttons_[3]{};  // null: not visible
-  char shortcuts_[3]{};       // pressed together with Command; 0: none
+  DialogButton* buttons_[3]{};  // null: not visible
   MessageDialog::Button pressed_ = MessageDialog::kCancel;
 };
 }  // namespace

@@ -10,19 +10,19 @@ constexpr int32_t kNone = MessageDialog::kNoButton, kAction = MessageDialog::kAc
 
 // What `buttons` asks for in its lowest four bits.
 struct ButtonSet {
-  const char* captions[3];  // by MessageDialog::Button; null: there is no such button
+  const char* captions[3];  // by MessageDialog::Button, each with its key; null: there is no such button
   int32_t answers[3];       // likewise
   int32_t defaults[4];      // for 0, 0x100, 0x200 and 0x300
 };
 constexpr ButtonSet kSets[] = {
-    {{nullptr, "OK", nullptr}, {2, 1, 5}, {kAction, kNone, kNone, kNone}},
-    {{"Cancel", "OK", nullptr}, {2, 1, 5}, {kAction, kCancel, kNone, kNone}},
-    {{"Abort", "Retry", "Ignore"}, {3, 4, 5}, {kCancel, kAction, kAlternate, kNone}},
-    {{"Cancel", "Yes", "No"}, {2, 6, 7}, {kAction, kAlternate, kCancel, kNone}},
-    {{nullptr, "Yes", "No"}, {2, 6, 7}, {kAction, kAlternate, kNone, kNone}},
-    {{"Cancel", "Retry", nullptr}, {2, 4, 5}, {kAction, kCancel, kNone, kNone}},
+    {{nullptr, "&OK", nullptr}, {2, 1, 5}, {kAction, kNone, kNone, kNone}},
+    {{"&Cancel", "&OK", nullptr}, {2, 1, 5}, {kAction, kCancel, kNone, kNone}},
+    {{"&Abort", "&Retry", "&Ignore"}, {3, 4, 5}, {kCancel, kAction, kAlternate, kNone}},
+    {{"&Cancel", "&Yes", "&No"}, {2, 6, 7}, {kAction, kAlternate, kCancel, kNone}},
+    {{nullptr, "&Yes", "&No"}, {2, 6, 7}, {kAction, kAlternate, kNone, kNone}},
+    {{"&Cancel", "&Retry", nullptr}, {2, 4, 5}, {kAction, kCancel, kNone, kNone}},
 };
-constexpr ButtonSet kOtherSet{{nullptr, "OK", nullptr}, {2, 1, 5}, {kAction, kAction, kAction, kAction}};
+constexpr ButtonSet kOtherSet{{nullptr, "&OK", nullptr}, {2, 1, 5}, {kAction, kAction, kAction, kAction}};
 
 int32_t IconOf(int32_t buttons) {
   constexpr int32_t kIcons[] = {MessageDialog::kNone, MessageDialog::kStop, MessageDialog::kQuestion,
@@ -34,6 +34,7 @@ int32_t IconOf(int32_t buttons) {
 MessageDialog Dialog(stringStorage* text) {
   MessageDialog dialog;
   dialog.message = string(text);
+  dialog.buttons[kAction].caption = "&OK";
   const std::string_view bytes = dialog.message.Bytes();
   const bool isWide = dialog.message.Encoding() == kUTF16;
   const std::string_view separator = isWide ? std::string_view("\0\r\0\r", 4) : "\r\r";

@@ -166,7 +166,8 @@ bool TextLine::HandleUnicodeInput(char32_t character, int key, int modifiers) {
       return true;
     }
   }
-  if (character < ' ' || modifiers & kControlKey) return SubPane::HandleUnicodeInput(character, key, modifiers);
+  if (character < ' ' || modifiers & (kControlKey | kOptionKey))
+    return SubPane::HandleUnicodeInput(character, key, modifiers);
   Replace(Start(), End(), UnitsOf(character));
   return true;
 }

@@ -22,6 +22,7 @@
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/shutdown.h"
 #include "support/Caught.h"
+#include "support/Environment.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
@@ -53,6 +54,9 @@ class Dialogs : public testing::Test {
   static void Type(const std::string& keys) {
     for (char each : keys)
       each == '\r'     ? Press(0xFF0D)
+      : each == '\t'   ? Press(0xFF09)
+      : each == '\b'   ? Press(0xFF08)
+      : each == '\x1C' ? Press(0xFF51)
       : each == '\x1B' ? Press(0xFF1B)
       : each == '\x1F' ? Press(0xFF54)
                        : Press(static_cast<uint32_t>(each), std::string(1, each));
@@ -82,11 +86,40 @@ TEST_F(Dialogs, MsgBoxAnswersTheButton) {
     int32_t buttons;
     const char* keys;
     int32_t want;
-  } cases[] = {{0, "\r", 1},         {0, "\x1B", 2},       {0x100, "\r", 1},     {1, "\r", 1},
-               {1, "\x1B", 2},       {1 + 0x100, "\r", 2}, {2, "\r", 3},         {2 + 0x100, "\r", 4},
-               {2 + 0x200, "\r", 5}, {3, "\r", 6},         {3 + 0x100, "\r", 7}, {3 + 0x200, "\r", 2},
-               {3, "\x1B", 2},       {4, "\r", 6},         {4 + 0x100, "\r", 7}, {4, "\x1B\r", 6},
-               {5, "\r", 4},         {5 + 0x100, "\r", 2}, {9 + 0x200, "\r", 1}, {15 + 0x70, "x\r", 1}};
+  } cases[] = {{0, "\r", 1},
+               {0, "\x1B", 2},
+               {0x100, "\r", 1},
+               {1, "\r", 1},
+               {1, "\x1B", 2},
+               {1 + 0x100, "\r", 2},
+               {2, "\r", 3},
+               {2 + 0x100, "\r", 4},
+               {2 + 0x200, "\r", 5},
+               {3, "\r", 6},
+               {3 + 0x100, "\r", 7},
+               {3 + 0x200, "\r", 2},
+               {3, "\x1B", 2},
+               {4, "\r", 6},
+               {4 + 0x100, "\r", 7},
+               {4, "\x1B\r", 6},
+               {5, "\r", 4},
+               {5 + 0x100, "\r", 2},
+               {9 + 0x200, "\r", 1},
+               {15 + 0x70, "x\r", 1},
+               // To the other buttons
+               {4, "\t\r", 7},
+               {4, "\t\t\r", 6},
+               {4, "\x1C ", 7},
+               {3, "\x1C\r", 2},
+               {3, "\t\x1F\r", 2},
+               {3 + 0x100, "\t\t\r", 6},
+               {0, "\t\x1F\r", 1},
+               // By their letters
+               {4, "n", 7},
+               {3, "N", 7},
+               {3, "c", 2},
+               {2, "i", 5},
+               {0, "o", 1}};
   for (auto& c : cases) {
     Type(c.keys);
     EXPECT_EQ(VB_RuntimeMsgBox(string("Go on?").storage(), c.buttons, nullptr), c.want) << c.buttons;
@@ -206,6 +239,8 @@ TEST_F(Dialogs, EachHasItsOwnShortcuts) {
     Command('s');
   });
   EXPECT_EQ(outer.ShowModal(), MessageDialog::kAction);
+  Press('d', "d", Input::kAlt);
+  EXPECT_EQ(outer.ShowModal(), MessageDialog::kAlternate);
   Press('.', ".", Input::kControl);
   EXPECT_EQ(outer.ShowModal(), MessageDialog::kCancel);
 }
@@ -255,6 +290,8 @@ TEST_F(Dialogs, ErrorReportsNeedNoWindow) {
   EXPECT_EQ(StandardAlert(AlertType::kCaution, "Failed", "Please report it.", buttons), 0);
   Type("\r");
   EXPECT_EQ(StandardAlert(AlertType::kCaution, "Failed", std::string(9000, 'x'), buttons), 2);
+  Type("\t ");
+  EXPECT_EQ(StandardAlert(AlertType::kCaution, "Failed", "", buttons), 1);
   const int x = 1000 / 2 + 492 / 2 - 24 - 10;  // of the first button, near the lower right corner
   for (int y = 100; y < 700; y += 10)
     for (Input::Kind kind : {Input::kDown, Input::kUp}) TheDisplay().Post({.kind = kind, .x = x, .y = y});
@@ -272,7 +309,8 @@ class FileDialogs : public Dialogs {
     Dialogs::SetUp();
     RuntimeRegisterFileType(text_.storage(), any_.storage(), textType_.storage(), string(".txt;.text").storage());
     RuntimeRegisterFileType(page_.storage(), any_.storage(), pageType_.storage(), string(".html;.htm").storage());
-    for (const char* name : {"notes.txt", "Zebra.txt", "page.html", "typed"}) std::ofstream(folder_ / name) << name;
+    for (const char* name : {"notes.txt", "Zebra.txt", "page.html", "typed", ".hidden"})
+      std::ofstream(folder_ / name) << name;
     std::filesystem::create_directory(folder_ / "Inner");
   }
   void TearDown() override {
@@ -304,19 +342,24 @@ TEST_F(FileDialogs, OpenWhatIsFoundByKeys) {
                {"", "\x1F\x1F\r", "page.html"},  // folders come first, and capitals make no difference
                {"", "\x1B", "-"},
                {"DialogText", "\x1F\x1F\r", "Zebra.txt"},
-               {"DialogPage", "z\x1F\r", "page.html"},
-               {"DialogPage", "i\r\x1B", "-"}};  // folders are always listed
+               {"DialogPage", "z\r\x1F\x1F\r", "page.html"},
+               {"DialogPage", "i\r\x1B", "-"},  // folders are always listed
+               {"", "page5\r", "-"},            // it isn't there
+               {"", "zx\r\b\r", "Zebra.txt"}};
   for (auto& c : cases) {
     Type(c.keys);
     EXPECT_EQ(Ask({.filter = string(c.filter)}), c.want) << c.filter << " " << c.keys;
   }
+  Command('h');
+  Type("\x1F\r");
+  EXPECT_EQ(Ask({}), ".hidden");
 }
 
 TEST_F(FileDialogs, SaveUnderOneName) {
   EXPECT_EQ(Save("new.txt", "\r"), "new.txt");
   EXPECT_EQ(Save("new.txt", "other\r"), "other.txt") << "the extension stays";
-  for (const char* name : {"", ".", "..", ":etc:passwd", "../x"})  // in the language ":" separates, and is "/" here
-    EXPECT_EQ(Save(name, "\r\r"), std::string_view(name) == "../x" ? "..:x" : "-") << name;
+  for (const char* name : {"", ".", "..", ":etc:passwd", "../x"})  // in the language ":" separates
+    EXPECT_EQ(Save(name, "\r"), *name == ':' ? "-etc-passwd" : std::string_view(name) == "../x" ? "..:x" : "-") << name;
   EXPECT_EQ(Save(std::string(300, 'x').c_str(), "\r"), "-");
 
   EXPECT_EQ(Save("notes.txt", "\r\r\x1B"), "-") << "Return doesn't agree to a replacement";
@@ -324,6 +367,57 @@ TEST_F(FileDialogs, SaveUnderOneName) {
   Command('r');
   EXPECT_EQ(Ask({.kind = FileDialogSpec::kSave, .suggestedName = "notes.txt"}), "notes.txt");
   EXPECT_EQ(Save("Inner", "\r\r"), "Inner/Inner") << "a folder is entered";
+  Command('a');
+  EXPECT_EQ(Save("new.txt", "Inner\r\r"), "Inner/new.txt") << "and the name is the suggested one again";
+}
+
+TEST_F(FileDialogs, GoWhereAPathLeads) {
+  const Environment home("HOME", folder_.path().c_str());
+  constexpr auto kOpen = FileDialogSpec::kOpen, kSave = FileDialogSpec::kSave, kFolder = FileDialogSpec::kFolder;
+  struct {
+    FileDialogSpec::Kind kind;
+    std::string keys;
+    const char* want;
+  } cases[] = {{kOpen, folder_ / "Inner/../page.html\r", "page.html"},
+               {kOpen, "~/.hidden\r", ".hidden"},
+               {kOpen, "~/none\r\x1B\x1F\r", "notes.txt"},  // it isn't there, and Escape goes back to the list
+               {kFolder, "~/Inner/\r", "Inner"},
+               {kSave, "~/Inner/new.txt\r", "Inner/new.txt"},
+               {kSave, "~/Inner\r\r", "Inner/old.txt"},
+               {kSave, "~/none/new.txt\r\x1B", "-"}};
+  for (auto& c : cases) {
+    if (c.kind == kSave) Command('a');
+    Type(c.keys);
+    EXPECT_EQ(Ask({.kind = c.kind, .suggestedName = "old.txt"}), c.want) << c.keys;
+  }
+}
+
+TEST_F(FileDialogs, MakeFolders) {
+  // Names that are taken or can't be are explained, and can be typed anew.
+  EXPECT_EQ(Save("new.txt", "\t\t Inner\r2/3\r\x1B\t\t\t\r"), "new.txt");
+  EXPECT_EQ(Save("new.txt", "\t\t Outer & \"co\r\r"), "Outer & \"co/new.txt");
+  EXPECT_TRUE(std::filesystem::is_directory(folder_ / "Outer & \"co"));
+}
+
+TEST_F(FileDialogs, NoticeWhatVanishes) {
+  Call([&] {
+    std::filesystem::remove_all(folder_.path());
+    Type("p\r\r\x1B");
+  });
+  EXPECT_EQ(Ask({}), "-");
+}
+
+TEST_F(FileDialogs, FollowTheirSize) {
+  Call([&] {
+    Window* dialog = Window::FrontNonFloating();
+    const Rect before = dialog->Place();
+    dialog->PlaceWindow(RectAt(before.left, before.top, 700, 600));
+    Call([=] {
+      for (Input::Kind kind : {Input::kMove, Input::kDown, Input::kUp})
+        TheDisplay().Post({.kind = kind, .x = before.left + 700 - 60, .y = before.top + 600 - 30});
+    });
+  });
+  EXPECT_EQ(Ask({.kind = FileDialogSpec::kFolder}), ".");
 }
 
 TEST_F(FileDialogs, ChooseFolders) {

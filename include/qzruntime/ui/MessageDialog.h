@@ -20,14 +20,15 @@ QZ_EXPORT RuntimeObject* MessageDialogShowModalWithin(RuntimeObject* dialog, Run
 
 /* MessageDialogButton, whose dialog may be gone: then it reads as False and empty. One button at most is the default,
  * which Return presses, and one is pressed by Escape; False takes that from whichever has it. The action button is
- * always visible. In the caption "&" marks the letter that presses the button together with Command. */
+ * always visible. In the caption "&" marks the letter that presses the button. */
 enum { kMDBVisible = 0, kMDBDefault = 1, kMDBCancel = 2 }; /* the parameter */
 QZ_EXPORT uint8_t MDBBooleanGetter(RuntimeObject* button, intptr_t property);
 QZ_EXPORT void MDBBooleanSetter(RuntimeObject* button, intptr_t property, uint8_t value);
 QZ_EXPORT stringStorage* MDBCaptionGetter(RuntimeObject* button, intptr_t parameter);
 QZ_EXPORT void MDBCaptionSetter(RuntimeObject* button, intptr_t parameter, stringStorage* caption);
 
-/* ---- MsgBox. Two carriage returns in the text, not at its start, begin an explanation ---- */
+/* ---- MsgBox. Two carriage returns in the text, not at its start, begin an explanation. Each button is also pressed
+ * by its first letter ---- */
 
 QZ_EXPORT void RuntimeMsgBox(stringStorage* message);
 QZ_EXPORT void MessageBox(stringStorage* message); /* the same */

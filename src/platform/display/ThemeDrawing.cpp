@@ -167,10 +167,15 @@ int LabelWidth(std::string_view text, const TextStyle& style) {
   return all.length ? static_cast<int>((layout.GetTypographicBounds(all).after + 0xFFFF) >> 16) : 0;
 }
 
-void DrawLabel(const Rect& bounds, std::string_view text, const TextStyle& style, TextFlush flush) {
+void DrawLabel(const Rect& bounds, std::string_view text, const TextStyle& style, TextFlush flush, int mark) {
   TextLayout layout;
   TextRange all = SetLabel(layout, text, style);
   if (!all.length) return;
+  if (mark >= 0) {
+    TextStyle marked = style;
+    marked.face |= kUnderline;
+    layout.SetRunStyle({static_cast<uint32_t>(mark), 1}, marked);
+  }
   const Fixed room = IntToFixed(bounds.right - bounds.left);
   TextBounds measured = layout.GetTypographicBounds(all);
   if (measured.after > room) {

@@ -38,18 +38,19 @@ class Alert {
   struct Button {
     const char* label;
     Rect bounds;
-    bool isDefault;
   };
   bool Take(const SystemEvent& event);  // false: it isn't for the alert
   int ButtonAt(const SystemEvent& event) const;
   void Draw();
   void Press(int button);  // shows it pressed; 0: none
+  void TakeKey(char key);
 
   const std::optional<ThemeSign> sign_;
   const TextBlock message_, explanation_;
   std::vector<Button> buttons_;  // the first one is at the right
   std::unique_ptr<Frame> frame_;
   int width_ = 0, height_ = 0;
+  int byKey_;                   // the button that has the keys
   int pressed_ = 0, held_ = 0;  // as it looks; on which the mouse went down
   std::optional<int> answer_;
 };
@@ -57,19 +58,19 @@ class Alert {
 Alert::Alert(AlertType type, std::string_view message, std::string_view explanation, const AlertButtons& buttons)
     : sign_(SignOf(type)),
       message_(message, StyleOf(kSystemFontSize), kTextWidth),
-      explanation_(explanation, StyleOf(kSmallSystemFontSize), kTextWidth) {
+      explanation_(explanation, StyleOf(kSmallSystemFontSize), kTextWidth),
+      byKey_(buttons.byReturn) {
   const Box screen = TheDisplay().Screens()[0].usable;
   int textHeight = message_.Height() + (explanation_.Height() ? kBetweenTexts + explanation_.Height() : 0);
   // Of a text that is too long for the screen the end is missing, but not the buttons.
   textHeight = std::clamp(textHeight, kSign, std::max(kSign, screen.height - 150));
   width_ = kMargin + kSign + kGap + kTextWidth + kMargin;
   height_ = kMargin + textHeight + 20 + kButtonHeight + 20;
-  int right = width_ - kMargin, number = 0;
+  int right = width_ - kMargin;
   for (const char* label : {buttons.first, buttons.second}) {
     if (!label) continue;
     const int width = std::max(theme::LabelWidth(label, kThemeLabel) + 28, kLeastButton);
-    buttons_.push_back({label, RectAt(right - width, height_ - 20 - kButtonHeight, width, kButtonHeight),
-                        ++number == buttons.byReturn});
+    buttons_.push_back({label, RectAt(right - width, height_ - 20 - kButtonHeight, width, kButtonHeight)});
     right -= width + kBetweenButtons;
   }
   frame_ = TheDisplay().MakeFrame(
@@ -96,7 +97,8 @@ void Alert::Draw() {
     port.SetClip(Region(kEverywhere));
     for (int i = 0; i < std::ssize(buttons_); ++i) {
       const Button& each = buttons_[static_cast<size_t>(i)];
-      DrawThemeButton(each.bounds, each.label, {.pressed = pressed_ == i + 1, .isDefault = each.isDefault});
+      DrawThemeButton(each.bounds, each.label,
+                      {.pressed = pressed_ == i + 1, .isDefault = byKey_ == i + 1, .focused = byKey_ == i + 1});
     }
   }
   SetPort(before);
@@ -129,14 +131,20 @@ bool Alert::Take(const SystemEvent& event) {
     if (event.Is(kMouseReleased)) held_ = 0;
     Press(held_ == under ? held_ : 0);
   } else if (event.Is(kKeyPressed)) {
-    const char key = event.Get<char>("kchr"_type).value_or(0);
-    for (int i = 0; i < std::ssize(buttons_); ++i)
-      if ((key == keychar::kReturn || key == keychar::kEnter) && buttons_[static_cast<size_t>(i)].isDefault)
-        answer_ = i + 1;
+    TakeKey(event.Get<char>("kchr"_type).value_or(0));
   } else if (event.Is(kWindowCloseBox)) {
     answer_ = 0;
   }
   return true;
+}
+
+// As in other messages.
+void Alert::TakeKey(char key) {
+  using namespace keychar;
+  if (key == ' ' || key == kReturn || key == kEnter) answer_ = byKey_;
+  if (key != kTab && (key < kLeft || key > kDown)) return;
+  byKey_ = std::ssize(buttons_) - byKey_ + 1;  // there are two at most
+  Draw();
 }
 
 int Alert::Run() {

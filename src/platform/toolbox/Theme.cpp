@@ -46,7 +46,8 @@ ButtonColors ColorsOf(const ThemeState& state) {
 RGBColor GetThemeBrushColor(int brush) { return Find(kBrushes, brush, theme::kField); }
 RGBColor GetThemeTextColor(int color) { return Find(kTexts, color, theme::kText); }
 
-void DrawThemeButton(const Rect& bounds, std::string_view label, const ThemeState& state, const TextStyle& style) {
+void DrawThemeButton(const Rect& bounds, std::string_view label, const ThemeState& state, const TextStyle& style,
+                     int mark) {
   const ButtonColors colors = ColorsOf(state);
   theme::DrawBox(bounds, {.face = colors.face, .line = colors.line, .isFocused = state.focused && state.active});
   const bool isNarrow = bounds.right - bounds.left < 24;  // for a single sign, which needs the room
@@ -55,6 +56,6 @@ void DrawThemeButton(const Rect& bounds, std::string_view label, const ThemeStat
   inside.left += margin, inside.right -= margin;
   TextStyle colored = style;
   colored.color = ToRGBColor(colors.text);
-  theme::DrawLabel(inside, label, colored, TextFlush::kCenter);
+  theme::DrawLabel(inside, label, colored, TextFlush::kCenter, mark);
 }
 }  // namespace qz

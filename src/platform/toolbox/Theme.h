@@ -53,9 +53,10 @@ void DrawThemeGroupBox(const Rect& bounds, std::string_view title, const ThemeSt
 constexpr int kFocusRing = 3;  // so far it reaches beyond what it lies around
 void DrawThemeFocusRing(const Rect& bounds);
 
-// A push button. Its label is in UTF-8; the style's colour makes no difference.
+// A push button. Its label is in UTF-8; the style's colour makes no difference. The character at the mark, which counts
+// UTF-16 units, has a line below it: its key presses the button. -1: none has.
 void DrawThemeButton(const Rect& bounds, std::string_view label, const ThemeState& state = {},
-                     const TextStyle& style = kThemeLabel);
+                     const TextStyle& style = kThemeLabel, int mark = -1);
 
 // Tabs in a row along one edge, and the frame of the page that they belong to. With too many for the row all become
 // narrower.

@@ -138,6 +138,7 @@ static void HandleMouseWheel(const SystemEvent& event) {
 
 void HandleWindowEvent(const SystemEvent& event) {
   FollowTabletPen(event);
+  if (event.Is(kKeyPressed, kWindowDeactivated)) ShowBalloonHelp(nullptr);  // until the mouse moves again
   WindowRef ref = FollowEvent(event);
   if (event.Is(kMouseWheel)) return HandleMouseWheel(event);
   if (Window* window = ref ? Window::Of(ref) : nullptr) window->HandleEvent(event);
