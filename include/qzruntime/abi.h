@@ -127,7 +127,8 @@ enum {
 };
 
 /* The operations of an element type and shape, called with the array first. The slots that take or answer elements or
- * several indexes have a signature for each element type and shape, below; an operation that is missing is null. */
+ * several indexes have a signature for each element type and shape, below; an operation that is missing is null.
+ * Elements without an order (objects, Variants, structures) can't be sorted: that raises TypeMismatchException. */
 typedef struct RuntimeArrayTable {
   RuntimeFunction Get;
   RuntimeFunction Set;
@@ -138,7 +139,7 @@ typedef struct RuntimeArrayTable {
   void (*Remove)(RuntimeArray* array, int32_t index);
   void (*Sort)(RuntimeArray* array);
   void (*SortWith)(RuntimeArray* array, ...); /* further arrays, closed by (RuntimeArray*)0 */
-  RuntimeFunction IndexOf;
+  RuntimeFunction IndexOf;                    /* an object, and so a Variant, is found by itself, not by an equal one */
   void (*Shuffle)(RuntimeArray* array);
   int32_t (*UBound)(RuntimeArray* array, int32_t dimension);
   RuntimeFunction RetainElement;

@@ -7,9 +7,11 @@
 namespace qz::database {
 namespace {
 struct Result {
-  double value = 0;
-  bool isSet = false;
+  double number = 0;  // the sum or average
+  uint8_t type = kDBNull;
+  std::string data;  // with its type, the lowest or highest value
 };
+bool IsValue(Aggregate aggregate) { return aggregate == Aggregate::kMinimum || aggregate == Aggregate::kMaximum; }
 
 struct Group {
   std::string first;  // of its rows
@@ -21,10 +23,13 @@ constexpr size_t kNone = ~size_t{0};
 
 class Groups {
  public:
-  Groups(const std::vector<Aggregate>& columns, const SortKeys& keys) : columns_(columns), keys_(keys) {
-    for (size_t i = 0; i < columns.size(); ++i)
-      if (columns[i] == Aggregate::kNone && (keys.empty() || static_cast<int32_t>(i) != keys[0].column))
+  Groups(RecordSet& source, const std::vector<Aggregate>& columns, const SortKeys& keys)
+      : columns_(columns), keys_(keys) {
+    for (int32_t i = 0; i < std::ssize(columns); ++i) {
+      if (columns[static_cast<size_t>(i)] == Aggregate::kNone && (keys.empty() || i != keys[0].column))
         showsFirst_ = true;
+      hasNumbers_.push_back(IsNumber({static_cast<uint8_t>(RecordSetColumnType(&source.object, i)), {}}));
+    }
   }
 
   void Add(RowView row) {
@@ -72,17 +77,21 @@ class Groups {
     return groups_.back();
   }
 
-  // Values without an amount count, and change nothing else.
+  // Values without an amount count in an average, and change nothing else.
   static void Include(Aggregate aggregate, const Value& value, int32_t count, Result& result) {
-    if (!IsNumber(value)) return;
-    double number = DoubleIn(value);
-    if (aggregate == Aggregate::kAverage)
-      result.value = ((count - 1) * result.value + number) / count;
-    else if (aggregate == Aggregate::kSum)
-      result.value += number;
-    else if (!result.isSet || (aggregate == Aggregate::kMinimum ? number < result.value : number > result.value))
-      result.value = number;
-    result.isSet = true;
+    if (IsValue(aggregate)) {
+      if (value.type == kDBNull) return;
+      const int order = CompareValues(value, {result.type, result.data});
+      if (result.type != kDBNull && (aggregate == Aggregate::kMinimum ? order >= 0 : order <= 0)) return;
+      result.type = value.type;
+      result.data = value.data;
+    } else if (IsNumber(value)) {
+      const double number = DoubleIn(value);
+      if (aggregate == Aggregate::kSum)
+        result.number += number;
+      else
+        result.number = ((count - 1) * result.number + number) / count;
+    }
   }
 
   Value ValueOf(const Group& group, size_t column) const {
@@ -91,11 +100,14 @@ class Groups {
     };
     if (columns_[column] == Aggregate::kNone) return FirstOf(group)[static_cast<int32_t>(column)];
     if (columns_[column] == Aggregate::kCount) return {kDBInteger, bytes(group.count)};
-    return {kDBDouble, bytes(group.results[column].value)};
+    const Result& result = group.results[column];
+    const bool isValue = IsValue(columns_[column]) && (result.type != kDBNull || !hasNumbers_[column]);
+    return isValue ? Value{result.type, result.data} : Value{kDBDouble, bytes(result.number)};
   }
 
   const std::vector<Aggregate>& columns_;
   const SortKeys& keys_;
+  std::vector<bool> hasNumbers_;  // by column: without a value, the lowest and the highest of them are 0
   bool showsFirst_ = false;
   int32_t width_ = 0;  // columns of the rows
   std::vector<Group> groups_;
@@ -106,7 +118,7 @@ class Groups {
 
 std::unique_ptr<RowStore> GroupRows(RecordSet& source, const std::vector<Aggregate>& columns, const SortKeys& keys,
                                     int32_t& error) {
-  Groups groups(columns, keys);
+  Groups groups(source, columns, keys);
   bool isRead = ForEachRow(source, [&](RowView row) {
     groups.Add(row);
     return true;

@@ -1,4 +1,4 @@
-// COUNT, AVG, SUM, MIN and MAX over groups of rows.
+// COUNT, AVG, SUM, MIN and MAX over groups of rows. MIN and MAX find a value of any type, by the order of ORDER BY.
 #pragma once
 #include "database/RowStore.h"
 #include "database/SQLParser.h"

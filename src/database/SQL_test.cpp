@@ -91,6 +91,8 @@ TEST_F(SQL, Selects) {
       {"SELECT a FROM t ORDER BY c", "3 2 1 1"},
       {"SELECT a, COUNT(*), SUM(a), MIN(c), MAX(c) FROM t GROUP BY a", "1,2,2,0.1,0.3 2,1,2,-7.5,-7.5 3,1,3,0,0"},
       {"SELECT AVG(c), COUNT(*) FROM t WHERE a > 1", "-7.5,2"},
+      {"SELECT MIN(b), MAX(b), MAX(a) FROM t", "O'Two,two,3"},
+      {"SELECT MIN(d), MAX(d) FROM u GROUP BY a", "nobody,nobody one,one x,x"},
       {"SELECT b, COUNT(*) FROM t GROUP BY a", "ONE,2 O'Two,1 two,1"},
       {"SELECT COUNT(*) FROM t ORDER BY a DESC", "1 1 2"},
       {"SELECT COUNT(*) FROM t WHERE a = 9", ""},
@@ -117,6 +119,12 @@ TEST_F(SQL, Selects) {
       {"SELECT a FROM t WHERE b LIKE abc", "201 Quotes expected after LIKE operation"},
   };
   for (auto& c : cases) EXPECT_EQ(Show(c.statement), c.want) << c.statement;
+
+  for (const char* each : {"create table v (day date)", "insert into v (day) values ('2005-01-31')",
+                           "insert into v (day) values ('2004-12-24')", "insert into v (day) values (NULL)"})
+    EXPECT_EQ(Do(each), "") << each;
+  EXPECT_EQ(Show("SELECT MIN(day), MAX(day) FROM v"), "2004-12-24,2005-01-31");
+  EXPECT_EQ(Show("SELECT MIN(day) FROM v WHERE day IS NULL"), "");
 }
 
 TEST_F(SQL, Changes) {

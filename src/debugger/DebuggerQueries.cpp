@@ -309,9 +309,10 @@ void AnswerStack(const std::string&) {
   auto sendFrame = [](const StackFrame& frame, void*) {
     string name;
     int32_t offset;
-    if (!DecodeStackInformation(frame, name, offset)) return;
-    DebuggerSend("SFR", NumberOf(frame.base) + ' ' + Connection::TransferEncodeString(name) + ' ' +
-                            Connection::Digits<int32_t>(offset));
+    if (DecodeStackInformation(frame, name, offset))
+      DebuggerSend("SFR", NumberOf(frame.base) + ' ' + Connection::TransferEncodeString(name) + ' ' +
+                              Connection::Digits<int32_t>(offset));
+    return true;
   };
   CrawlStack(GetStoppedFrame(), sendFrame, nullptr);
   DebuggerSend("SC", "");

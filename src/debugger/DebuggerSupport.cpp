@@ -179,7 +179,8 @@ void DebuggerConnect() {
 QZ_RAISES void StopForException(const string& name) {
   const void* frame = nullptr;
   auto takeFirst = [](const StackFrame& each, void* found) {
-    if (!*static_cast<const void**>(found)) *static_cast<const void**>(found) = each.base;
+    *static_cast<const void**>(found) = each.base;
+    return false;
   };
   CrawlStack(nullptr, takeFirst, &frame);
   if (!frame) frame = BaseOf(CallerOf(__builtin_frame_address(0)));  // of code that can't be walked through

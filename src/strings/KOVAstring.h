@@ -105,7 +105,7 @@ class string {
 
   CFStringRef CFString(uint32_t encoding = ~0u) const;  // the caller releases it; ~0: this text's own encoding
   string GetUTF8String() const;
-  string GetUTF16String() const;  // unlabelled text is read in the system's encoding, what nobody knows as ASCII
+  string GetUTF16String() const;  // read as EncodingToRead tells, what nobody knows as ASCII
   bool ContainsOnlyASCII() const;
 
   string& operator+=(const string& added);

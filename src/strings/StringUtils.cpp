@@ -49,7 +49,7 @@ int64_t FindBytes(int64_t start, std::string_view source, std::string_view find)
 // The first match at or behind a byte of a text; -1 when there is none.
 int64_t Find(const string& text, const string& find, size_t start) {
   if (start >= text.Length()) return -1;
-  TextSearch search(text.Bytes(), text.Encoding(), find);
+  TextSearch search = SearchFor(find, text, start);
   if (KindOf(text) == TextKind::kDoubleByte) search.GoTo(CharacterAt(text.storage(), start).begin);
   return search.Next(start);
 }
@@ -59,7 +59,9 @@ int64_t FindText(int64_t start, const string& source, const string& find) {
   if (source.empty()) return -1;
   if (find.empty()) return start;
   start = std::max<int64_t>(start, 0);
-  TextPair both = ConvertToSameEncoding(source, find, Unlabelled::kRead);
+  TextPair both = source.Encoding() == kUnknownEncoding  // whose positions are its own
+                      ? TextPair{source, find, kUnknownEncoding, KindOf(source)}
+                      : ConvertToSameEncoding(source, find, Unlabelled::kRead);
   stringStorage* text = both.first.storage();
   bool countsCharacters = both.kind != TextKind::kDoubleByte;
   int64_t found = Find(both.first, both.second, countsCharacters ? CharacterStart(text, start) : start);
@@ -82,6 +84,8 @@ bool ConvertWhole(string& text, uint32_t encoding) {
 
 TextSearch::TextSearch(std::string_view text, uint32_t encoding, const string& find)
     : encoding_(encoding), find_(find), kind_(KindOf(encoding)), tables_(SelectCharTables(encoding)) {
+  if (find.Encoding() == kUnknownEncoding && encoding != kUnknownEncoding && !find.ContainsOnlyASCII())
+    find_ = string(find.Bytes(), EncodingToRead(find));
   bool shareBytes = CommonEncoding(encoding, find_.Encoding(), false) != kUnknownEncoding;
   if (!shareBytes && !ConvertWhole(find_, encoding)) return;
   text_ = text;
@@ -194,7 +198,14 @@ bool TextSearch::HasSameCapitals(size_t at) const {
                     [&](uint8_t a, uint8_t b) { return tables_.uppercase[a] == tables_.uppercase[b]; });
 }
 
+bool TextSearch::Begin(size_t start) {
+  found_ = Next(start);
+  start_ = start;
+  return found_ >= 0;
+}
+
 int64_t TextSearch::Next(size_t start) {
+  if (start == start_) return found_;
   if (what_.empty() || start + what_.size() > text_.size()) return -1;
   if (inCapitals_) return NextInCapitals(start);
   size_t end = text_.size() - what_.size() + 1;  // of the places where it can begin
@@ -228,6 +239,24 @@ int64_t TextSearch::Next(size_t start) {
     }
   }
   return -1;
+}
+
+namespace {
+// The part that is searched is read first: a growing text isn't read from its beginning in each round of a loop.
+bool IsInSystemEncoding(const string& unlabelled, size_t start) {
+  const uint32_t system = GetSystemEncoding();
+  if (start && EncodingOfBytes(unlabelled.Bytes().substr(start)) != system) return false;
+  return EncodingToRead(unlabelled) == system;
+}
+}  // namespace
+
+TextSearch SearchFor(const string& find, const string& text, size_t start) {
+  if (text.Encoding() != kUnknownEncoding || find.ContainsOnlyASCII()) return {text.Bytes(), text.Encoding(), find};
+  if (find.Encoding() != kUnknownEncoding || EncodingToRead(find) == kUTF8) {
+    TextSearch search(text.Bytes(), kUTF8, find);
+    if (search.Begin(start) || !IsInSystemEncoding(text, start)) return search;
+  }
+  return {text.Bytes(), EncodingToRead(text), find};
 }
 
 int InStr(int start, const string& source, const string& find) {

@@ -25,7 +25,9 @@ class TextSearch {
   TextSearch(std::string_view text, uint32_t encoding, const string& find);
 
   int64_t Next(size_t start);  // the first match at or behind `start`, which never goes back
+  bool Begin(size_t start);    // whether there is one, which Next then knows
   size_t matchLength() const { return what_.size(); }
+  uint32_t encoding() const { return encoding_; }
 
   // From here on, where a character begins. That spares double-byte text the walk from its beginning.
   void GoTo(size_t character);
@@ -53,6 +55,8 @@ class TextSearch {
   const CharTables& tables_;
   Sample first_{}, second_{};  // few places have both
   size_t character_ = 0;       // the last one in double-byte text that was walked to
+  size_t start_ = ~size_t{0};  // that Begin was asked for, and what it found
+  int64_t found_ = -1;
 
   // Comparing takes too long where texts repeat themselves. Then, and in double-byte text, both are put in capitals:
   // the text piece by piece, as far as it is searched.
@@ -61,4 +65,8 @@ class TextSearch {
   string piece_;
   size_t pieceStart_ = 0, pieceSize_ = 32;
 };
+
+// Finds one text in another as people read them: unlabelled bytes in the encoding that EncodingToRead tells. What is
+// there in UTF-8 is also found among bytes that are something else, and before anybody has to read them all.
+TextSearch SearchFor(const string& find, const string& text, size_t start = 0);
 }  // namespace qz

@@ -51,6 +51,17 @@ TEST(StringInStr, CountsCharacters) {
       {1, {"\x83\x82\x60z", kMacJapanese}, {"\x82\x60", kMacJapanese}, 0},     // inside of two characters
       {2, {"\x82\x82\x82\x82", kMacJapanese}, {"\x82\x82", kMacJapanese}, 3},
       {1, {"\x82\xA0z", kMacJapanese}, "Z", 3},
+      // Unlabelled texts are read as UTF-8, or in the system's encoding; their positions count bytes.
+      {1, {"für Äpfel", kUnknownEncoding}, {"äpfel", kUTF8}, 6},
+      {1, {"f\x9Fr \x80pfel", kUnknownEncoding}, {"äpfel", kUTF8}, 5},
+      {1, {"für Äpfel", kUnknownEncoding}, {"\x8Apfel", kMacRoman}, 6},
+      {1, {"für Äpfel", kUnknownEncoding}, {"\0\xE4"sv, kUTF16}, 6},
+      {1, {"für Äpfel", kUTF8}, {"äpfel", kUnknownEncoding}, 5},
+      {1, {"für Äpfel", kUTF8}, {"\x8Apfel", kUnknownEncoding}, 5},
+      {1, {"für Äpfel", kUnknownEncoding}, {"\x8Apfel", kUnknownEncoding}, 6},
+      {7, {"für Äpfel", kUnknownEncoding}, {"ä", kUTF8}, 0},
+      {1, {"\xFF\xFEÄpfel", kUnknownEncoding}, {"äpfel", kUTF8}, 3},  // within other data
+      {1, {"\xFF\xD8\xFF\xE0", kUnknownEncoding}, {"\xFF\xE0", kUnknownEncoding}, 3},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(&c - cases);

@@ -3,8 +3,10 @@
 #include <strings.h>
 
 #include <algorithm>
+#include <bit>
 #include <list>
 
+#include "platform/ByteOrder.h"
 #include "platform/toolbox/Script.h"
 #include "platform/toolbox/TextEncodingConverter.h"
 #include "runtime/HeapAllocator.h"
@@ -156,12 +158,54 @@ TextPair ConvertToSameEncoding(const string& first, const string& second, Unlabe
   return converted;
 }
 
-uint32_t EncodingToRead(const string& text) {
-  if (text.Encoding() == kUnknownEncoding) return GetSystemEncoding();
-  if (text.Encoding() != kASCII || text.ContainsOnlyASCII()) return text.Encoding();
-  for (std::string_view rest = text.Bytes(); !rest.empty();)
-    if (UTF8DecodeAndAdvance(rest) >= kIllFormed) return GetSystemEncoding();
-  return kUTF8;
+namespace {
+bool IsInside(char byte) { return (byte & 0xC0) == 0x80; }  // a letter of UTF-8
+
+bool IsCutLetter(std::string_view rest) {  // that a text ends with
+  const auto size = static_cast<size_t>(std::countl_one(static_cast<uint8_t>(rest[0])));
+  return rest.size() < size && size <= 4 && std::ranges::all_of(rest.substr(1), IsInside);
+}
+
+struct Reading {
+  bool IsFor() const { return true; }
+  uint32_t encoding;
+};
+}  // namespace
+
+// Whoever counts bytes, or reads them in pieces, cuts letters: beside whole ones, the first and the last may be a part.
+uint32_t EncodingOfBytes(std::string_view text) {
+  std::string_view rest = text;
+  while (!rest.empty() && text.size() - rest.size() < 3 && IsInside(rest[0])) rest.remove_prefix(1);
+  const bool isCut = rest.size() < text.size();
+  bool hasLetters = false;
+  while (!rest.empty()) {
+    if (rest.size() >= 8) {
+      const auto eight = LoadLittle<uint64_t>(rest.data());
+      const int low = std::countr_zero(eight & kHighBits) / 8;  // bytes of ASCII in front
+      rest.remove_prefix(static_cast<size_t>(low));
+      if (low == 8) continue;
+    } else if (!(rest[0] & 0x80)) {
+      rest.remove_prefix(1);
+      continue;
+    }
+    const std::string_view last = rest;
+    if (UTF8DecodeAndAdvance(rest) >= kIllFormed) {
+      if (hasLetters && IsCutLetter(last)) break;
+      return GetSystemEncoding();
+    }
+    hasLetters = true;
+  }
+  return hasLetters ? kUTF8 : isCut ? GetSystemEncoding() : kASCII;
+}
+
+uint32_t EncodingToRead(stringStorage* text) {
+  constexpr uint32_t kLong = 4096;
+  const uint32_t label = EncodingOf(text);
+  if (label != kUnknownEncoding && label != kASCII) return label;
+  if (Length(text) < kLong) return EncodingOfBytes(Bytes(text));
+  static auto& readings = *new Remembered<Reading>;
+  const Reading* known = readings.Find(text);
+  return (known ? *known : readings.Add(text, Reading{EncodingOfBytes(Bytes(text))})).encoding;
 }
 
 uint32_t GetEncodingFromFont(const string& fontName) {

@@ -8,7 +8,7 @@ namespace qz {
 // What bytes without a label are beside a text whose characters aren't bytes: UTF-16, UTF-32 and the mail encodings.
 enum class Unlabelled {
   kRaw,   // bytes, for joining and comparing
-  kRead,  // characters in the system's encoding, for searching and replacing, which would find halves otherwise
+  kRead,  // characters as EncodingToRead tells, for searching and replacing, which would find halves otherwise
 };
 
 // The text in that encoding. Comes back as it is when either encoding is unknown or there is no such conversion. The
@@ -50,9 +50,13 @@ string ChangeAsUTF16(const string& text, Change change) {
   return changed.storage() == units.storage() ? text : ConvertEncoding(changed, text.Encoding());
 }
 
-// The encoding in which a text's bytes are read. It differs from the label where there is none, and for C strings: they
-// are called ASCII, whatever they hold.
-uint32_t EncodingToRead(const string& text);
+// The encoding in which a text's bytes are read. It is the label, except where that tells nothing: files, sockets and
+// plug-ins give none, and C strings are called ASCII, whatever they hold. Then the text is ASCII or UTF-8 where that is
+// what it holds, and else in the system's encoding. Whatever changes, compares or finds characters goes by this;
+// positions in unlabelled text count bytes all the same. Of long texts it is remembered.
+uint32_t EncodingToRead(stringStorage* text);
+inline uint32_t EncodingToRead(const string& text) { return EncodingToRead(text.storage()); }
+uint32_t EncodingOfBytes(std::string_view unlabelled);  // the same for a part of one
 
 uint32_t GetEncodingFromFont(const string& fontName);  // kEncodingUnknown when nobody knows the font
 uint32_t GetSystemEncoding();                          // that of the font "System"

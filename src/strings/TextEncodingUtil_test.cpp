@@ -37,6 +37,33 @@ TEST(ConvertEncoding, ConvertsCopiesOrLeavesAlone) {
   }
 }
 
+TEST(EncodingToRead, TellsWhatNoLabelDoes) {
+  struct {
+    std::string text;
+    uint32_t encoding;
+  } cases[] = {
+      {"Strasse", kASCII},
+      {"Straße", kUTF8},
+      {"Stra\xA7"
+       "e",
+       kMacRoman},
+      {"Größe \xE2\x82", kUTF8},  // the last letter is cut, as by Left,
+      {"\x9F, Größe", kUTF8},     // or the first one
+      {"Gr\xC3", kMacRoman},
+      {"\x9F", kMacRoman},
+      {"Größe \xFF", kMacRoman},
+      {"Größe \xC3!", kMacRoman},
+  };
+  for (auto& c : cases)
+    for (uint32_t label : {kUnknownEncoding, kASCII}) {
+      EXPECT_EQ(EncodingToRead(string(c.text, label)), c.encoding) << c.text;
+      const string longText(std::string(5000, ' ') + c.text, label);
+      const uint32_t encoding = c.text[0] == '\x9F' ? kMacRoman : c.encoding;
+      for (int time : {1, 2}) EXPECT_EQ(EncodingToRead(longText), encoding) << c.text << ", " << time;
+    }
+  EXPECT_EQ(EncodingToRead(string("Straße", kMacRoman)), kMacRoman);
+}
+
 TEST(ConvertEncoding, RemembersTheLastText) {
   string text("caf\x8E", kMacRoman);
   string result = ConvertEncoding(text, kUTF8);

@@ -1,6 +1,7 @@
 #include "strings/comparison.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstring>
 
@@ -68,22 +69,85 @@ int CompareWithCase(std::string_view a, std::string_view b, uint32_t encoding, b
   return CompareUnits(a, b, [&](uint8_t byte) { return tables.sortPosition[byte]; });
 }
 
+bool IsUnlabelled(const stringStorage* text) { return text->encoding == kUnknownEncoding; }
+
+// Of a text that isn't empty, in UTF-8 or in the system's encoding.
+uint32_t TakeCharacter(std::string_view& text, uint32_t encoding) {
+  static const auto characters = [] {
+    std::array<uint32_t, 256> made;
+    for (size_t i = 0; i < made.size(); ++i) {
+      const string character({reinterpret_cast<const char*>(&i), 1}, GetSystemEncoding());
+      made[i] = UTF8Decode(ConvertText(character, character.Encoding(), kUTF8).Bytes());
+    }
+    return made;
+  }();
+  if (encoding != GetSystemEncoding()) return UTF8DecodeAndAdvance(text);
+  const auto byte = static_cast<uint8_t>(text[0]);
+  text.remove_prefix(1);
+  return characters[byte];
+}
+
+bool IsPlain(const stringStorage* text) {  // its bytes of ASCII are characters, in the order of their codes
+  return text->encoding == kUTF8 || text->encoding == kASCII || IsUnlabelled(text);
+}
+
+// Where texts differ in ASCII first, nobody needs to know how they are read.
+std::optional<int> CompareASCII(std::string_view a, std::string_view b) {
+  const size_t shorter = std::min(a.size(), b.size());
+  size_t i = 0;
+  while (i < shorter && Capital(a[i]) == Capital(b[i])) ++i;
+  if (i == shorter) return Sign(static_cast<int64_t>(a.size()) - static_cast<int64_t>(b.size()));
+  if (!IsASCII(a[i]) || !IsASCII(b[i])) return {};
+  return Sign(Capital(a[i]) - Capital(b[i]));
+}
+
+// Of which one is unlabelled at least: that equals the same bytes in any encoding. Nothing is converted that may be
+// much longer than the other.
+template <class Compare>
+[[gnu::noinline]] int CompareAsRead(stringStorage* a, stringStorage* b, bool ignoresCase, Compare compare) {
+  std::string_view restOfA = Bytes(a), restOfB = Bytes(b);
+  if (IsPlain(a) && IsPlain(b)) {
+    SkipEqualBeginning(restOfA, restOfB);
+    if (ignoresCase || restOfA.empty() || restOfB.empty())
+      if (const std::optional<int> order = CompareASCII(restOfA, restOfB)) return *order;
+  } else if (restOfA == restOfB) {
+    return 0;
+  }
+  uint32_t ofA = EncodingToRead(a), ofB = EncodingToRead(b);
+  const uint32_t common = CommonEncoding(ofA, ofB, false);
+  if (common != kUnknownEncoding && !NeedsUTF16(common)) return compare(restOfA, restOfB, common);
+
+  string converted;  // the labelled one
+  auto read = [&](stringStorage* text, std::string_view& rest, uint32_t& encoding) {
+    if (encoding == kUTF8 || encoding == kASCII || encoding == GetSystemEncoding()) return;
+    converted = ReadAsUTF8(string(text));
+    rest = converted.Bytes();
+    encoding = kUTF8;
+  };
+  read(a, restOfA, ofA);
+  read(b, restOfB, ofB);
+  while (!restOfA.empty() && !restOfB.empty())
+    if (int order = CompareUnicodeChars(TakeCharacter(restOfA, ofA), TakeCharacter(restOfB, ofB), ignoresCase))
+      return order;
+  return !restOfA.empty() - !restOfB.empty();
+}
+
 // compare(a, b, encoding) gets two texts in one encoding; neither is empty.
 template <class Compare>
-int CompareInOneEncoding(stringStorage* a, stringStorage* b, Compare compare) {
+int CompareInOneEncoding(stringStorage* a, stringStorage* b, bool ignoresCase, Compare compare) {
   if (a == b) return 0;
   if (!Length(a) || !Length(b)) return Length(a) ? 1 : -1;
+  if (IsUnlabelled(a) || IsUnlabelled(b)) return CompareAsRead(a, b, ignoresCase, compare);
   if (a->encoding == b->encoding && !NeedsUTF16(a->encoding)) return compare(Bytes(a), Bytes(b), a->encoding);
   TextPair both = ConvertToSameEncoding(string(a), string(b));
   return compare(both.first.Bytes(), both.second.Bytes(), both.encoding);
 }
-
-bool IsPlain(const stringStorage* text) { return text->encoding == kUTF8 || text->encoding == kASCII; }
+int CompareAnyCase(stringStorage* a, stringStorage* b) { return CompareInOneEncoding(a, b, true, CompareIgnoringCase); }
 
 // Most texts are equal, or the first 32 bytes tell their order.
 [[gnu::noinline]] int CompareSimilar(stringStorage* a, stringStorage* b) {
   if (a->encoding == b->encoding && Bytes(a) == Bytes(b)) return 0;
-  if (!IsPlain(a) || !IsPlain(b)) return CompareInOneEncoding(a, b, CompareIgnoringCase);
+  if (!IsPlain(a) || !IsPlain(b)) return CompareAnyCase(a, b);
   const size_t shorter = std::min(a->length, b->length), length = std::min(shorter, sizeof(ThirtyTwoBytes));
   const char *aEnd = CString(a) + length, *bEnd = CString(b) + length;
   const ThirtyTwoBytes ofA = ThirtyTwoBytes(aEnd, length).SmallLetters();
@@ -93,7 +157,7 @@ bool IsPlain(const stringStorage* text) { return text->encoding == kUTF8 || text
   } else if (length == shorter && ofA.IsASCII()) {
     return (a->length > b->length) - (a->length < b->length);
   }
-  return CompareInOneEncoding(a, b, CompareIgnoringCase);
+  return CompareAnyCase(a, b);
 }
 }  // namespace
 
@@ -102,9 +166,13 @@ std::optional<uint32_t> EncodingToSort(std::span<stringStorage* const> texts) {
     return ContainsASCII(EncodingOf(text)) && ContainsOnlyLowBytes(CString(text), Length(text));
   };
   std::optional<uint32_t> common;
-  for (stringStorage* text : texts) {
+  for (size_t i = 0; i < texts.size(); ++i) {
+    if (i + 16 < texts.size()) __builtin_prefetch(texts[i + 16]);  // they lie anywhere in memory
+    stringStorage* const text = texts[i];
     uint32_t encoding = EncodingOf(text);
-    if (encoding == kASCII && isASCII(text)) continue;
+    const bool isUnlabelled = encoding == kUnknownEncoding;
+    if (isUnlabelled) encoding = EncodingToRead(text);
+    if (encoding == kASCII && (isUnlabelled || isASCII(text))) continue;
     if (common.value_or(encoding) != encoding) {
       if (std::all_of(texts.begin(), texts.end(), isASCII)) return kUTF8;
       return std::nullopt;
@@ -117,27 +185,25 @@ std::optional<uint32_t> EncodingToSort(std::span<stringStorage* const> texts) {
 
 string ReadAsUTF8(const string& text) {
   string read = text;
-  if (text.Encoding() != kUnknownEncoding) {
+  if (text.Encoding() != kUnknownEncoding)
     read = ConvertEncoding(text, kUTF8);
-  } else if (!ContainsOnlyLowBytes(text.CString(), text.Length())) {
-    const uint32_t from = EncodingToRead(string(text.Bytes(), kASCII));
-    if (from != kUTF8) read = ConvertText(text, from, kUTF8);
-  }
+  else if (const uint32_t from = EncodingToRead(text); from != kUTF8 && from != kASCII)
+    read = ConvertText(text, from, kUTF8);
   return read.empty() || read.Encoding() == kUTF8 ? read : string(text.Bytes(), kUTF8);
 }
 
 QZ_EXPORT int32_t RuntimeStringCompare(stringStorage* a, stringStorage* b) {
-  if (!a || !b) return CompareInOneEncoding(a, b, CompareIgnoringCase);
+  if (!a || !b) return CompareAnyCase(a, b);
   const char first = *CString(a), other = *CString(b);  // where most differ
   const int order = first == other ? 0 : Capital(first) - Capital(other);
   if (!order) return CompareSimilar(a, b);
   if (IsASCII(first) && IsASCII(other) && IsPlain(a) && IsPlain(b)) return order < 0 ? -1 : 1;
-  return CompareInOneEncoding(a, b, CompareIgnoringCase);
+  return CompareAnyCase(a, b);
 }
 
 QZ_EXPORT int32_t StringStrCompare(stringStorage* a, stringStorage* b, int32_t mode) {
   if (mode == 0) return ustrcmp(Bytes(a), Bytes(b));
-  return CompareInOneEncoding(a, b, [&](std::string_view first, std::string_view second, uint32_t encoding) {
+  return CompareInOneEncoding(a, b, false, [&](std::string_view first, std::string_view second, uint32_t encoding) {
     return CompareWithCase(first, second, encoding, mode == 1);
   });
 }

@@ -22,7 +22,7 @@ inline int CompareNames(const string& a, const string& b) { return a.Compare(b);
 // the list is sorted as if all were UTF-8.
 std::optional<uint32_t> EncodingToSort(std::span<stringStorage* const> texts);
 
-// The text as UTF-8, whatever its label; without memory it is empty. Unlabelled bytes are read in the system's encoding
-// where they aren't UTF-8, and what nobody can read stays as it is.
+// The text as UTF-8, whatever its label; without memory it is empty. EncodingToRead tells how unlabelled bytes are
+// read; what nobody can read stays as it is.
 string ReadAsUTF8(const string& text);
 }  // namespace qz

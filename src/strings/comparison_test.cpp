@@ -13,7 +13,7 @@
 namespace qz {
 namespace {
 using namespace std::string_view_literals;
-constexpr uint32_t kMacJapanese = 1;
+constexpr uint32_t kMacJapanese = 1, kWindowsLatin1 = 0x500;
 
 TEST(StringStrCompare, GoesByItsMode) {
   struct {
@@ -63,6 +63,13 @@ TEST(RuntimeStringCompare, IgnoresCase) {
       {{"\0\xE9"sv, kUTF16}, {"\xC3\x89", kUTF8}, 0},
       {{"\x82\x60", kMacJapanese}, {"\x82\x81", kMacJapanese}, 0},
       {{"a", kMacJapanese}, {"\x82\xA0", kMacJapanese}, -1},
+      {{"Äpfel", kUnknownEncoding}, {"äpfel", kUTF8}, 0},
+      {{"Äpfel", kUnknownEncoding}, {"äpfel", kUnknownEncoding}, 0},
+      {{"\x80pfel", kUnknownEncoding}, {"äpfel", kUTF8}, 0},
+      {{"\x80pfel", kUnknownEncoding}, {"äpfel", kUnknownEncoding}, 0},
+      {{"\x80pfel", kUnknownEncoding}, {"\0\xE4\0p"sv, kUTF16}, 1},
+      {{"äb", kUnknownEncoding}, {"ÄC", kUTF8}, -1},
+      {{"\xE4pfel", kUnknownEncoding}, {"\xE4pfel", kWindowsLatin1}, 0},  // the same bytes
   };
   for (auto& c : cases) {
     SCOPED_TRACE(&c - cases);

@@ -88,7 +88,7 @@ class Fields {
         gap_(separator.Length()),
         isLast_(!Length(text_)) {
     if (match == Match::kText && !separator.empty() && !HasOneForm())
-      gap_ = textSearch_.emplace(Bytes(text_), EncodingOf(text_), separator).matchLength();
+      gap_ = textSearch_.emplace(SearchFor(separator, string(text_))).matchLength();
   }
 
   // Of a text that begins with all of the other's.

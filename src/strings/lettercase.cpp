@@ -21,14 +21,15 @@ string Change(const string& text, const Case& wanted) {
   if (encoding == kUTF16) return wanted.ofUCS2(text.Bytes());
   if (NeedsUTF16(encoding))
     return ChangeAsUTF16(text, [&](const string& units) { return wanted.ofUCS2(units.Bytes()); });
+  const uint32_t read = encoding == kUnknownEncoding ? EncodingToRead(text) : encoding;
   // What isn't ASCII in a text of that label is mostly UTF-8, and left alone otherwise.
-  if (encoding == kUTF8 || encoding == kASCII || ContainsOnlyLowBytes(text.CString(), text.Length())) {
+  if (read == kUTF8 || read == kASCII || ContainsOnlyLowBytes(text.CString(), text.Length())) {
     string result = wanted.ofUTF8(text.Bytes());
     result.Label(encoding);
     return result;
   }
   string result(text.Bytes(), encoding);
-  if (!result.empty()) wanted.ofScript(&result.MutableChar(0), result.Length(), encoding);
+  if (!result.empty()) wanted.ofScript(&result.MutableChar(0), result.Length(), read);
   return result;
 }
 

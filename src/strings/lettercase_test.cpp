@@ -24,6 +24,7 @@ TEST(LetterCase, KeepsToTheEncodingOfTheText) {
       {kMacRoman, "\x8A\x80\xCA\x8A", "\x80\x80\xCA\x80", "\x8A\x8A\xCA\x8A", "\x80\x8A\xCA\x80"},
       {kWindowsLatin1, "\xE4\xC4", "\xC4\xC4", "\xE4\xE4", "\xC4\xE4"},
       {kUnknownEncoding, "\x8A\x80", "\x80\x80", "\x8A\x8A", "\x80\x8A"},
+      {kUnknownEncoding, "Äpfel, Straße", "ÄPFEL, STRAßE", "äpfel, straße", "Äpfel, Straße"},
       // The second bytes of characters look like letters; the last byte begins a character that isn't there.
       {kShiftJIS, "x\x83\x61\x83\x41x\x81\x40x\x83", "X\x83\x61\x83\x41X\x81\x40X\x83",
        "x\x83\x61\x83\x41x\x81\x40x\x83", "X\x83\x61\x83\x41x\x81\x40X\x83"},

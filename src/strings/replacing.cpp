@@ -1,6 +1,7 @@
 #include "strings/replacing.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "runtime/SimpleVector.h"
 #include "strings/StringUtils.h"
@@ -49,20 +50,26 @@ string ReplaceText(const string& source, const string& find, const string& repla
   if (source.empty() || find.empty()) return source;
   if (NeedsUTF16(source.Encoding()))
     return ChangeAsUTF16(source, [&](const string& units) { return ReplaceText(units, find, replacement, which); });
+  const bool isLabelled = source.Encoding() != kUnknownEncoding;
+  std::optional<TextSearch> search(SearchFor(find, source));
+  uint32_t encoding = search->encoding();
   string text = source, inserted = replacement;
-  uint32_t encoding = source.Encoding();
+  // Unlabelled bytes take others as they are, but not the units of UTF-16 and its like.
+  if (encoding == kUnknownEncoding && !ContainsASCII(inserted.Encoding()))
+    encoding = EncodingToRead(source) == GetSystemEncoding() ? GetSystemEncoding() : kUTF8;
   if (!ConvertWhole(inserted, encoding)) {  // the source lacks one of its characters
-    TextPair both = ConvertToSameEncoding(source, replacement, Unlabelled::kRead);
+    if (!isLabelled) text = string(source.Bytes(), encoding);
+    TextPair both = ConvertToSameEncoding(text, replacement, Unlabelled::kRead);
     encoding = both.encoding;
     if (encoding == kUnknownEncoding) return string();  // no memory
     text = both.first;
     inserted = both.second;
+    search.emplace(text.Bytes(), encoding, find);
   }
-  TextSearch search(text.Bytes(), encoding, find);
   string result =
-      Replace(text, search.matchLength(), inserted, which, [&](size_t start) { return search.Next(start); });
+      Replace(text, search->matchLength(), inserted, which, [&](size_t start) { return search->Next(start); });
   if (result.storage() == text.storage()) return source;
-  result.Label(encoding);
+  result.Label(isLabelled ? encoding : kUnknownEncoding);
   return result;
 }
 

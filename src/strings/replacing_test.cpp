@@ -29,6 +29,11 @@ TEST(Replacing, PutsTextIntoText) {
       {{"\0a\0a\0a"sv, kUTF16}, {"a\0"sv, kUTF16}, "x", "\0a\0a\0a"sv, "\0a\0a\0a"sv},  // between the units
       {{"\0a\0b"sv, kUTF16}, "A", {"\x8E", kUnknownEncoding}, "\0\xE9\0b"sv, "\0\xE9\0b"sv},
       {{"a,b,\xFF", kUnknownEncoding}, {"\0,"sv, kUTF16}, {"\0;"sv, kUTF16}, "a;b,\xFF", "a;b;\xFF"},
+      {{"für Äpfel", kUnknownEncoding}, {"äpfel", kUTF8}, {"\x85l", kMacRoman}, "für Öl", "für Öl"},
+      {{"f\x9Fr \x80pfel", kUnknownEncoding}, {"äpfel", kUTF8}, {"Öl", kUTF8}, "f\x9Fr \x85l", "f\x9Fr \x85l"},
+      {{"f\x9Fr \x80", kUnknownEncoding}, {"ä", kUTF8}, {"日", kUTF8}, "für 日", "für 日"},
+      {{"für %", kUnknownEncoding}, "%", {"\0\xE4"sv, kUTF16}, "für ä", "für ä"},
+      {{"\xFF%", kUnknownEncoding}, "%", {"ä", kUTF8}, "\xFFä", "\xFFä"},
       {{"\0\0a\0\0\0b\0\0\0\0B"sv, kUTF32}, "b", "", "\0\0a\0\0\0b\0"sv, "\0\0a\0\0\0b\0"sv},
       {{"\0a\0b"sv, kUTF16}, "A", {"x\xE0", 23}, "\0x\xFF\xFD\0b"sv, "\0x\xFF\xFD\0b"sv},  // nobody knows this one
       {{"abc", kMacJapanese}, "B", "-", "a-c", "a-c"},

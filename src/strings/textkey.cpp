@@ -27,12 +27,9 @@ uint64_t MixWords(uint64_t a, uint64_t b) {
 bool IsASCII(const string& text) { return ContainsOnlyLowBytes(text.CString(), text.Length()); }
 
 string AsUTF8(stringStorage* storage) {
-  string text(storage);
-  bool isUnlabelled = text.Encoding() == kUnknownEncoding;
-  if (text.Encoding() == kUTF8 || ((isUnlabelled || text.Encoding() == kASCII) && IsASCII(text))) return text;
-  if (isUnlabelled) text = string(text.Bytes(), kASCII);
-  uint32_t encoding = EncodingToRead(text);
-  return encoding == kUTF8 ? text : ConvertText(text, encoding, kUTF8);
+  const string text(storage);
+  const uint32_t encoding = EncodingToRead(text);
+  return encoding == kUTF8 || encoding == kASCII ? text : ConvertText(text, encoding, kUTF8);
 }
 
 // Of a text in UTF-8, in one case but for the letters of ASCII. In front of it there are 32 bytes to read.

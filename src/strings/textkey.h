@@ -1,9 +1,9 @@
 // Texts as keys of a table, and the hash that places them.
 //
 // Two texts are one key when they have the same characters without regard to case, whatever their encodings: when the
-// language's `=` calls them equal as Unicode texts. That rule sorts all texts into keys, which `=` itself can't do: it
-// compares the bytes of unlabelled texts with those of any other, and gives some letters another case in some old sets
-// (a dotless i). Unlabelled texts are read as UTF-8 where they are well-formed, else in the system's encoding.
+// language's `=` calls them equal as Unicode texts. That rule sorts all texts into keys, which `=` itself can't do: to
+// it unlabelled texts equal the same bytes with any label, and some letters have another case in some old sets (a
+// dotless i). EncodingToRead tells how unlabelled texts are read.
 //
 // No hash is kept with a text, since whoever owns it may write to it in place. To read a short one again hardly takes
 // longer.

@@ -11,6 +11,7 @@
 
 #include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "qzruntime/strings/comparison.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "strings/KOVAstring.h"
 #include "strings/TextEncodingUtil.h"
@@ -236,6 +237,18 @@ TEST(SortWith, ChangesNothingWhereACompanionDoesNotFit) {
   EXPECT_EQ(sort(noTexts, shorter), "");  // nobody looks at the companions of an empty String array
   EXPECT_EQ(Contents<int32_t>(keys), (std::vector<int32_t>{3, 1, 2}));
   EXPECT_EQ(Contents<int32_t>(same), (std::vector<int32_t>{3, 1, 2}));
+}
+
+TEST(Sort, RefusesElementsWithoutAnOrder) {
+  const ArrayReference objects = NewArray(kElementObject, 2),
+                       structures = ArrayReference::Adopt(RuntimeCreateStructureArray(1, 3, 1)),
+                       view = ArrayReference::Adopt(
+                           RuntimeCreateArrayCastWrapper(objects.get(), LookupObjectDefinition(ObjectClass())));
+  for (const ArrayReference& each : {objects, structures, view}) {
+    EXPECT_EQ(Caught([&] { Sort(each); }), "TypeMismatchException");
+    EXPECT_EQ(Caught([&] { each->table->SortWith(each.get(), each.get(), kEnd); }), "TypeMismatchException");
+  }
+  EXPECT_FALSE(ArrayReference::Adopt(CreateArray(2, kElementObject, 1, 1))->table->Sort);
 }
 
 TEST(Sort, ChangesNothingWithoutMemory) {

@@ -1,5 +1,5 @@
 /* The functions behind the Timer class. A timer fires its Action event from the main loop, when more than its period
- * has passed. */
+ * has passed. Of those that are overdue together, the newest fires first. */
 #pragma once
 #include "qzruntime/abi.h"
 

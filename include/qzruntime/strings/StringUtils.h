@@ -6,7 +6,8 @@
 #include "qzruntime/abi.h"
 
 /* Without regard to case, in characters; in a double-byte text such as Japanese Shift JIS in bytes. Texts in different
- * encodings are brought into one that holds both, and the position is the one there. */
+ * encodings are brought into one that holds both, and the position is the one there. Unlabelled text is read as UTF-8
+ * where it is that, else in the system's encoding, and positions in it are bytes. */
 QZ_EXPORT int32_t StringInStr(int32_t start, stringStorage* source, stringStorage* find);
 QZ_EXPORT int32_t StringExtendsInStr(stringStorage* source, int32_t start, stringStorage* find);
 

@@ -1,7 +1,7 @@
 /* Texts in upper and lower case, and without the white space around them.
  *
- * Arguments are borrowed, results come with a reference for the caller and keep the encoding. A text that has nothing
- * to trim is shared, not copied. A null storage is the empty text. */
+ * Arguments are borrowed, results come with a reference for the caller and keep the encoding. Unlabelled text is read
+ * as StringUtils.h tells. A text that has nothing to trim is shared, not copied. A null storage is the empty text. */
 #pragma once
 #include "qzruntime/abi.h"
 

@@ -18,7 +18,7 @@ QZ_EXPORT RuntimeObject* VariantMultiply(RuntimeObject* a, RuntimeObject* b);
 QZ_EXPORT RuntimeObject* VariantDivide(RuntimeObject* a, RuntimeObject* b); /* a Double, or a Currency */
 QZ_EXPORT RuntimeObject* VariantIntegerDivide(RuntimeObject* a, RuntimeObject* b);
 QZ_EXPORT RuntimeObject* VariantModulo(RuntimeObject* a, RuntimeObject* b);
-QZ_EXPORT RuntimeObject* VariantPower(RuntimeObject* a, RuntimeObject* b);
+QZ_EXPORT RuntimeObject* VariantPower(RuntimeObject* a, RuntimeObject* b); /* of Integers an Integer: 2 ^ -1 is 0 */
 
 /* Where the Variant stands on the right: VariantSubtractRight(a, b) is b - a. */
 QZ_EXPORT RuntimeObject* VariantAddRight(RuntimeObject* a, RuntimeObject* b);

@@ -14,7 +14,7 @@ namespace qz {
 namespace {
 struct Walk {
   const char* first;
-  void (*function)(const StackFrame&, void*);
+  bool (*function)(const StackFrame&, void*);
   void* value;
   const char* returnAddress;  // of the frame whose base isn't known yet
 };
@@ -26,12 +26,12 @@ _Unwind_Reason_Code Visit(_Unwind_Context* context, void* pointer) {
   auto* base = reinterpret_cast<const char*>(_Unwind_GetCFA(context));
   const char* code = std::exchange(walk.returnAddress, reinterpret_cast<const char*>(_Unwind_GetIP(context)));
   bool raises = code > __start_qz_raising && code <= __stop_qz_raising;
-  if (code && base >= walk.first && !raises) walk.function({base, code}, walk.value);
-  return _URC_NO_REASON;
+  const bool counts = code && base >= walk.first && !raises;
+  return counts && !walk.function({base, code}, walk.value) ? _URC_END_OF_STACK : _URC_NO_REASON;
 }
 }  // namespace
 
-void CrawlStack(const void* first, void (*function)(const StackFrame&, void*), void* value) {
+void CrawlStack(const void* first, bool (*function)(const StackFrame&, void*), void* value) {
   auto* own = static_cast<const char*>(__builtin_dwarf_cfa());
   Walk walk = {first ? static_cast<const char*>(first) : own + 1, function, value, nullptr};
   _Unwind_Backtrace(Visit, &walk);

@@ -1,6 +1,7 @@
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "plugins/plugins.h"
 #include "qzruntime/runtime/ObjectModel/ObjectDefinitionConverter.h"
@@ -120,10 +121,15 @@ RuntimeClass* Convert(ObjectDefinition& definition) {
   if (definition.super && !super) FailedAssertion(kFile, 109, "super");
   definition.RebuildVTable();
 
+  RuntimeClass* const ofApplication = FindClass(definition.className.CString());
   RuntimeClass* made = NewClass(CountEntries(definition, super));
   if (!made) {
     FailedAssertion(kFile, 181, "out");
     return nullptr;
+  }
+  if (ofApplication) {  // which is found first by that name
+    SetClassListHead(made->next);
+    made->next = std::exchange(ofApplication->next, made);
   }
   made->name = definition.className.ExtractStringStorage();
   made->instanceSize = definition.objectSize;
@@ -138,13 +144,6 @@ RuntimeClass* Convert(ObjectDefinition& definition) {
   AddProperties(definition, made, super ? super->propertyCount : 0);
   return made;
 }
-
-// A class that the application registered under the name, if its objects have what the library uses in them.
-RuntimeClass* FindStandIn(const ObjectDefinition& definition) {
-  RuntimeClass* found = FindClass(definition.className.CString());
-  if (!found || definition.isAnInterface) return found;
-  return found->instanceSize >= definition.objectSize && found->eventCount >= CountHooks(&definition) ? found : nullptr;
-}
 }  // namespace
 
 RuntimeClass* LookupObjectDefinition(ObjectDefinition* definition) {
@@ -157,10 +156,9 @@ RuntimeClass* LookupObjectDefinition(ObjectDefinition* definition) {
     FailedAssertion(kFile, 0, "defn->isDescribed", definition->className.CString());
     return nullptr;
   }
-  RuntimeClass* found = FindStandIn(*definition);
-  if (!found) found = Convert(*definition);
-  if (found) Origins().Insert(Key(found), definition);
-  return definition->runtimeClass = found;
+  RuntimeClass* made = Convert(*definition);
+  if (made) Origins().Insert(Key(made), definition);
+  return definition->runtimeClass = made;
 }
 
 RuntimeObject* CreateInstance(ObjectDefinition* definition) {
@@ -188,7 +186,9 @@ QZ_EXPORT RuntimeClass* RuntimeLookupClass(stringStorage* name) {
   ObjectDefinition* definition = getIntrinsicClass(name);
   if (!definition) definition = FindPluginClass(string(name));
   if (!definition) return nullptr;
-  if ((found = LookupObjectDefinition(definition))) known.Add(string(name), found);
+  found = FindClass(CString(name));
+  if (!found) found = LookupObjectDefinition(definition);
+  if (found) known.Add(string(name), found);
   return found;
 }
 }  // namespace qz

@@ -4,7 +4,8 @@
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 
 namespace qz {
-// The same one at each call. Where the application registered a class of that name, it is that one.
+// The library's own class, the same one at each call. An application's class of that name never stands for it: nobody
+// outside knows what the library keeps in its objects.
 RuntimeClass* LookupObjectDefinition(ObjectDefinition* definition);
 
 RuntimeObject* CreateInstance(ObjectDefinition* definition);  // a new object, for the caller

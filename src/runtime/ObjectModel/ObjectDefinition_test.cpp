@@ -153,24 +153,28 @@ TEST(ObjectDefinition, ApplicationAnswersEvents) {
   EXPECT_EQ(DefinitionOf(object.get()), PenClass());
 }
 
-// A class that the application registers under a built-in one's name, before anybody used that, stands for it. But the
-// library must find its own fields and events in the objects.
-bool IsReplaced(const char* name, size_t instanceSize, int32_t eventCount) {
-  static PenEvents hooks;
-  RuntimeClass* registered = RuntimeNewClass(nullptr, 0, 0, eventCount, 0, 0);
-  registered->name = string(name).Detach();
-  registered->instanceSize = static_cast<int32_t>(instanceSize);
-  return LookupObjectDefinition(Define({.name = name, .objectSize = sizeof(Pen), .events = Events(hooks)})) ==
-         registered;
-}
-
-TEST(ObjectDefinition, ApplicationMayReplaceAClass) {
-  static const bool replaced = IsReplaced("TestCrayon", sizeof(Pen), 2);
-  static const bool withoutFields = IsReplaced("TestShortCrayon", sizeof(RuntimeObject), 2);
-  static const bool withoutEvents = IsReplaced("TestMuteCrayon", sizeof(Pen), 1);
-  EXPECT_TRUE(replaced);
-  EXPECT_FALSE(withoutFields);
-  EXPECT_FALSE(withoutEvents);
+// Nobody outside knows what the library keeps in the objects of its own class.
+TEST(ObjectDefinition, ApplicationMayHaveAClassOfTheSameName) {
+  auto registerClass = [](const char* name) {
+    RuntimeClass* made = RuntimeNewClass(nullptr, 0, 0, 2, 0, 0);
+    made->name = string(name).Detach();
+    made->instanceSize = sizeof(Pen);
+    return made;
+  };
+  auto define = [](const char* name) {
+    ObjectDefinition* definition = Define({.name = name, .objectSize = sizeof(Pen), .finalizer = Code<PenEnd>()});
+    addIntrinsicClass(definition);
+    return definition;
+  };
+  static ObjectDefinition *const crayon = define("TestCrayon"), *const chalk = define("TestChalk");
+  static RuntimeClass* const ofApplication = registerClass("TestCrayon");
+  for (int time : {1, 2}) {
+    EXPECT_NE(LookupObjectDefinition(crayon), ofApplication) << time;
+    EXPECT_EQ(RuntimeLookupClass(string("testcrayon").storage()), ofApplication) << time;
+    EXPECT_EQ(FindClass("TestCrayon"), ofApplication) << time;
+  }
+  EXPECT_EQ(DefinitionOf(Object::Adopt(CreateInstance(crayon)).get()), crayon);
+  EXPECT_EQ(RuntimeLookupClass(string("TestChalk").storage()), LookupObjectDefinition(chalk));
 }
 
 TEST(ObjectDefinition, ReportsTablesThatWouldDamageObjects) {

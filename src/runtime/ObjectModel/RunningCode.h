@@ -4,13 +4,15 @@
 #include "qzruntime/abi.h"
 
 namespace qz {
-struct Finalizing;
+class Releases;
 
 inline uint64_t codesBegun;  // so far
 
 struct RunningCode {
   RuntimeHandler* innermost = nullptr;  // of the open exception records
-  Finalizing* finalizing = nullptr;     // where released objects wait; null: no object is being finalized
+  Releases* finalizing = nullptr;       // where released objects wait; null: no object is being finalized
+  Releases* destroying = nullptr;       // where they wait for their destructors; null: few run inside each other
+  int32_t destructors = 0;              // that run inside each other
   bool offersException = false;         // to the application's UnhandledException
 
   // Of the running event handler, or of what runs outside of all.
@@ -41,7 +43,8 @@ class RunningEvent {
   RunningEvent() : outer_(running) {
     running.number = ++codesBegun;
     running.outer = &outer_;
-    running.finalizing = nullptr;
+    running.finalizing = running.destroying = nullptr;
+    running.destructors = 0;
     running.around = running.innermost;
     running.wasOccupied = running.around && running.around->caught;
     running.raised = running.endsItself = running.isAbandoned = running.saves = false;

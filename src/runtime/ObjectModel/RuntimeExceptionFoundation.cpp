@@ -41,7 +41,8 @@ QZ_RAISES void KeepCallers(RuntimeException* exception) {
   } found;
   found.count = 0;
   auto add = [](const StackFrame& frame, void*) {
-    if (found.count < std::ssize(found.addresses)) found.addresses[found.count++] = frame.returnAddress;
+    found.addresses[found.count++] = frame.returnAddress;
+    return found.count < std::ssize(found.addresses);
   };
   CrawlStack(nullptr, add, nullptr);
   ForgetCallers(exception);

@@ -60,62 +60,96 @@ void Finalize(RuntimeObject* object) {
 
 }  // namespace
 
-// Objects whose last reference goes while another is being finalized wait here instead of in the list of all, so that
-// releasing a long chain needs no deep stack, and no memory. The newest goes first.
-struct Finalizing {
-  RuntimeObject* waiting = nullptr;
-  Finalizing *next = nullptr, *previous = nullptr;
+// Objects whose last reference goes meanwhile wait here instead of in the list of all: for their finalizers while
+// another is being finalized, and for their destructors where many run inside each other. So releasing a long chain
+// needs no deep stack, and no memory. The newest goes first.
+class Releases {
+ public:
+  Releases() : next_(newest_) {
+    if (next_) next_->previous_ = this;
+    newest_ = this;
+  }
+  ~Releases() {
+    (previous_ ? previous_->next_ : newest_) = next_;
+    if (next_) next_->previous_ = previous_;
+  }
+  Releases(const Releases&) = delete;
+  Releases& operator=(const Releases&) = delete;
+
+  void Add(RuntimeObject* object) {
+    allObjects.Remove(object);
+    object->next = std::exchange(waiting_, object);
+  }
+  RuntimeObject* Take() {  // null: there is none
+    RuntimeObject* object = waiting_;
+    if (!object) return nullptr;
+    waiting_ = object->next;
+    allObjects.Add(object);
+    return object;
+  }
+  static RuntimeObject* TakeAny() {
+    for (Releases* each = newest_; each; each = each->next_)
+      if (RuntimeObject* object = each->Take()) return object;
+    return nullptr;
+  }
+
+ private:
+  static inline Releases* newest_;  // of all; others are in other threads, and around destructors and events
+  RuntimeObject* waiting_ = nullptr;
+  Releases *next_, *previous_ = nullptr;
 };
 
 namespace {
-Finalizing* underWay;  // all, the newest first; others wait in other threads, and around destructors and events
-
-RuntimeObject* TakeWaiting(Finalizing& finalizing) {  // null: there is none
-  RuntimeObject* object = finalizing.waiting;
-  if (!object) return nullptr;
-  finalizing.waiting = object->next;
-  allObjects.Add(object);
-  return object;
-}
+// A thread's stack has room for so many.
+constexpr int32_t kMostDestructors = 200;
 
 void FinalizeWithReleases(RuntimeObject* object) {
-  Finalizing own{.next = underWay};
-  if (own.next) own.next->previous = &own;
-  running.finalizing = underWay = &own;
+  Releases releases;
+  running.finalizing = &releases;
   do {
     Finalize(object);
-  } while ((object = TakeWaiting(own)));
+  } while ((object = releases.Take()));
   running.finalizing = nullptr;
-  (own.previous ? own.previous->next : underWay) = own.next;
-  if (own.next) own.next->previous = own.previous;
 }
 
-bool KeepsItself(RuntimeObject* object) {
-  for (RuntimeClass* each = object->runtimeClass; each; each = each->super) {
-    if (!each->destructor) continue;
-    each->destructor(object);
-    if (object->referenceCount > 1) return true;
-  }
-  return false;
+bool HasDestructor(const RuntimeObject* object) {
+  const RuntimeClass* each = object->runtimeClass;
+  while (each && !each->destructor) each = each->super;
+  return each;
 }
 
-// The last reference goes. The destructors may still use it; one that keeps the object ends the chain: it lives on.
-[[gnu::noinline]] void Destroy(RuntimeObject* object) {
+// One that keeps the object ends the chain: it lives on. So does an object that somebody took up while it waited.
+bool LivesOn(RuntimeObject* object) {
+  for (RuntimeClass* each = object->runtimeClass; each && object->referenceCount <= 1; each = each->super)
+    if (each->destructor) each->destructor(object);
+  return object->referenceCount > 1;
+}
+
+// The last reference goes. The destructors may still use it.
+void DestroyNow(RuntimeObject* object) {
   // They may run for long, even show a dialog: what they release doesn't wait for the object that is being finalized.
-  Finalizing* outer = std::exchange(running.finalizing, nullptr);
-  bool livesOn = KeepsItself(object);
+  Releases* outer = std::exchange(running.finalizing, nullptr);
+  ++running.destructors;
+  bool livesOn = LivesOn(object);
+  --running.destructors;
   running.finalizing = outer;
   --object->referenceCount;
   if (livesOn) return;
 
   if (object->marks & kWatched) ForgetWeakReferences(object);
   object->marks |= kDead;
-  if (outer) {
-    allObjects.Remove(object);
-    object->next = std::exchange(outer->waiting, object);
-    return;
-  }
-  FinalizeWithReleases(object);
+  outer ? outer->Add(object) : FinalizeWithReleases(object);
+}
+
+[[gnu::noinline]] void Destroy(RuntimeObject* object) {
+  if (running.destroying && HasDestructor(object)) return running.destroying->Add(object);
+  if (running.destroying || running.destructors < kMostDestructors) return DestroyNow(object);
+  Releases releases;
+  running.destroying = &releases;
+  do {
+    DestroyNow(object);
+  } while ((object = releases.Take()));
+  running.destroying = nullptr;
 }
 }  // namespace
 
@@ -128,12 +162,9 @@ RuntimeClass* FindClass(const char* name) {
 uint32_t ObjectListChanges() { return allObjects.joined + allObjects.left; }
 
 void FinishReleases() {
-  running.finalizing = nullptr;
-  for (Finalizing* each = underWay; each;) {
-    RuntimeObject* object = TakeWaiting(*each);
-    if (object) FinalizeWithReleases(object);
-    each = object ? underWay : each->next;  // any may have ended meanwhile
-  }
+  running.finalizing = running.destroying = nullptr;
+  running.destructors = 0;
+  while (RuntimeObject* object = Releases::TakeAny()) IsDead(object) ? FinalizeWithReleases(object) : Destroy(object);
 }
 
 RuntimeClass* NewClass(ClassTables tables) {

@@ -2,13 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "runtime/CallApplication.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "runtime/ObjectModel/WeakReference.h"
 #include "strings/KOVAstring.h"
 #include "support/Alerts.h"
 #include "support/Caught.h"
@@ -85,6 +88,66 @@ TEST(Objects, ReleasedWhileAnotherIsFinalized) {
   RuntimeUnlockObject(chain(3));
   EXPECT_EQ(log, "D1D2F1D3F2F3");
   RuntimeUnlockObject(chain(300'000));  // needs no deep stack
+}
+
+// As in "Sub Destructor(): next = Nil". From some hundred deep on destructors wait for those around them.
+TEST(Objects, ReleasedByDestructorsInsideEachOther) {
+  static int32_t destroyed, mostDepth;
+  static RuntimeObject* seen;
+  static RuntimeClass* node = [] {
+    RuntimeClass* made = NewClass("Linked");
+    made->destructor = [](RuntimeObject* self) {
+      static int32_t depth;
+      mostDepth = std::max(mostDepth, ++depth);
+      ++destroyed;
+      RuntimeUnlockObject(std::exchange(reinterpret_cast<Node*>(self)->next, nullptr));
+      --depth;
+    };
+    return made;
+  }();
+  static auto release = [](int length) {
+    RuntimeObject* head = nullptr;
+    for (int i = 0; i < length; ++i) {
+      auto* made = reinterpret_cast<Node*>(RuntimeNewObject(node));
+      made->next = head;
+      head = &made->object;
+    }
+    destroyed = mostDepth = 0;
+    RuntimeUnlockObject(head);
+    return destroyed;
+  };
+  EXPECT_EQ(release(100), 100);
+  EXPECT_EQ(mostDepth, 100);
+  EXPECT_EQ(release(300'000), 300'000);
+  EXPECT_LT(mostDepth, 1000);
+  static Object thread;
+  thread = NewThread([] { release(20'000); });
+  threadRun(thread.get());
+  LetThreadsRun(5);
+  thread = {};
+  EXPECT_EQ(destroyed, 20'000);
+
+  // One that somebody takes up while it waits lives on, and its destructor waits for the next time.
+  static RuntimeClass* taker = [] {
+    RuntimeClass* made = NewClass("Taker");
+    made->destructor = [](RuntimeObject* self) {
+      RuntimeObject* next = std::exchange(reinterpret_cast<Node*>(self)->next, nullptr);
+      const WeakReference reference(next);
+      RuntimeUnlockObject(next);
+      if (reference.get()) seen = RuntimeLockObject(reference.get());
+    };
+    return made;
+  }();
+  RuntimeObject* chain = RuntimeNewObject(node);
+  for (int i = 0; i < 1000; ++i) {
+    RuntimeObject* made = RuntimeNewObject(taker);
+    reinterpret_cast<Node*>(made)->next = chain;
+    chain = made;
+  }
+  RuntimeUnlockObject(chain);
+  ASSERT_TRUE(seen);
+  EXPECT_EQ(seen->referenceCount, 1);
+  while (seen) RuntimeUnlockObject(std::exchange(seen, nullptr));
 }
 
 // Only the owner's own fields wait for it, not what other code releases meanwhile.

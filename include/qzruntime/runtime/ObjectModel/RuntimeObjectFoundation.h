@@ -15,7 +15,8 @@ QZ_EXPORT RuntimeClass* GetClassListHead(void);          /* all classes, newest 
 QZ_EXPORT void SetClassListHead(RuntimeClass* head);
 
 /* Objects. A new one has a count of 1 and zero fields; its constructors have run, the root class's first, all of them
- * also when one raised. Its last release runs the destructors, then the finalizers, from its own class up. */
+ * also when one raised. Its last release runs the destructors, then the finalizers, from its own class up. Where some
+ * hundred destructors run inside each other, what they release waits for its own until the innermost has returned. */
 QZ_EXPORT RuntimeObject* RuntimeNewObject(RuntimeClass* itsClass);
 QZ_EXPORT RuntimeObject* RuntimeLockObject(RuntimeObject* object); /* adds a reference; answers the object */
 QZ_EXPORT void RuntimeUnlockObject(RuntimeObject* object);
