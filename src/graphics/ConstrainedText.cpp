@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "graphics/Graphics.h"
+#include "platform/toolbox/TextEncodingConverter.h"
 #include "strings/TextKind.h"
 #include "strings/unicode.h"
 
@@ -51,6 +52,8 @@ string Shortened(Graphics& graphics, const string& text, int64_t width) {
 
 void Graphics::DrawConstrainedString(const string& text, int32_t x, int32_t y, int32_t width, const string& ellipsis,
                                      const Rect* clip) {
+  if (HasLongCharacters(text.Encoding()))
+    return DrawConstrainedString(text.GetUTF8String(), x, y, width, ellipsis, clip);
   if (StringWidth(text) <= width) return DrawString(text, x, y, clip);
   const uint8_t face = state_.textFace;
   TextFace(face | kCondense);

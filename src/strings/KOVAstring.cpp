@@ -75,6 +75,8 @@ inline stringStorage* Join(stringStorage* first, stringStorage* second, uint32_t
 
 // Apart from AddTexts, to keep that light.
 [[gnu::noinline]] stringStorage* JoinDifferent(stringStorage* first, stringStorage* second) {
+  const uint32_t shared = CommonEncoding(first->encoding, second->encoding, false);
+  if (shared != kUnknownEncoding) return Join(first, second, shared);
   TextPair both = ConvertToSameEncoding(string(first), string(second));
   return Join(both.first.storage(), both.second.storage(), both.encoding);
 }
@@ -241,8 +243,10 @@ bool string::ContainsOnlyASCII() const {
 string& string::operator+=(const string& added) {
   if (added.empty()) return *this;
   if (empty()) return *this = added;
-  if (Encoding() == added.Encoding()) {
+  const uint32_t shared = CommonEncoding(Encoding(), added.Encoding(), false);
+  if (shared != kUnknownEncoding || Encoding() == added.Encoding()) {
     Append(added.Bytes());
+    Label(shared);
     return *this;
   }
   TextPair both = ConvertToSameEncoding(*this, added);

@@ -11,6 +11,7 @@
 #include "strings/TextEncodingUtil.h"
 #include "strings/bytetext.h"
 #include "strings/characters.h"
+#include "strings/comparison.h"
 #include "strings/lettercase.h"
 #include "strings/unicode.h"
 
@@ -58,6 +59,9 @@ int64_t Find(const string& text, const string& find, size_t start) {
 int64_t FindText(int64_t start, const string& source, const string& find) {
   if (source.empty()) return -1;
   if (find.empty()) return start;
+  // Each character is one in UTF-8 too, but some are two in UTF-16.
+  if (NeedsUTF16(source.Encoding()) && CanConvertText(source.Encoding(), kUTF8))
+    return FindText(start, source.GetUTF8String(), ReadAsUTF8(find));
   start = std::max<int64_t>(start, 0);
   TextPair both = source.Encoding() == kUnknownEncoding  // whose positions are its own
                       ? TextPair{source, find, kUnknownEncoding, KindOf(source)}
@@ -275,8 +279,8 @@ QZ_EXPORT int32_t StringExtendsInStr(stringStorage* source, int32_t start, strin
 }
 
 QZ_EXPORT int32_t StringDBCSInStr(int32_t start, stringStorage* source, stringStorage* find) {
-  if (!SelectFontCharTables().doubleByte || KindOf(source) != TextKind::kDoubleByte || !Length(find))
-    return StringInStr(start, source, find);
+  const bool isDoubleByte = KindOf(source) == TextKind::kDoubleByte && !NeedsUTF16(EncodingOf(source));
+  if (!SelectFontCharTables().doubleByte || !isDoubleByte || !Length(find)) return StringInStr(start, source, find);
   size_t from = CharacterStart(source, int64_t{start} - 1);
   int found = InStr(static_cast<int>(from), string(source), string(find));
   return found < 0 ? 0 : CharacterAt(source, found).number + 1;

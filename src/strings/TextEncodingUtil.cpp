@@ -146,7 +146,9 @@ TextPair ConvertToSameEncoding(const string& first, const string& second, Unlabe
   uint32_t a = (first.empty() ? second : first).Encoding(), b = (second.empty() ? first : second).Encoding();
   uint32_t common = EncodingForBoth(a, b);
   bool isOneUnlabelled = a != b && (a == kUnknownEncoding || b == kUnknownEncoding);
-  if (isOneUnlabelled && unlabelled == Unlabelled::kRead && !(ContainsASCII(a) && ContainsASCII(b))) common = kUTF16;
+  auto isSearchedAsUTF16 = [](uint32_t encoding) { return encoding == kUTF16 || NeedsUTF16(encoding); };
+  if (isOneUnlabelled && unlabelled == Unlabelled::kRead && (isSearchedAsUTF16(a) || isSearchedAsUTF16(b)))
+    common = kUTF16;
   if (NeedsUTF16(common)) common = kUTF16;
   TextPair converted = pair(common);
   for (string* text : {&converted.first, &converted.second}) {

@@ -31,15 +31,18 @@ struct TextPair {
   TextKind kind;
 };
 
-// Both in one encoding; each is converted only where it must be. What NeedsUTF16 becomes UTF-16.
+// Both in one encoding; each is converted only where it must be. What NeedsUTF16 becomes UTF-16, so whoever joins texts
+// asks CommonEncoding first.
 TextPair ConvertToSameEncoding(const string& first, const string& second, Unlabelled unlabelled = Unlabelled::kRaw);
 
 // Which encoding that is; kEncodingUnknown where one is unlabelled, or nobody knows how to convert one.
 uint32_t EncodingForBoth(uint32_t first, uint32_t second);
 
-// UTF-32 and the mail encodings make other characters of ASCII's bytes too. Such texts are searched, compared and
-// changed as UTF-16.
-inline bool NeedsUTF16(uint32_t encoding) { return encoding != kUTF16 && !ContainsASCII(encoding); }
+// UTF-32 and the mail encodings make other characters of ASCII's bytes too, and GB18030 and EUC have long ones. Such
+// texts are searched, compared and changed as UTF-16.
+inline bool NeedsUTF16(uint32_t encoding) {
+  return encoding != kUTF16 && (HasLongCharacters(encoding) || !ContainsASCII(encoding));
+}
 
 template <class Change>
 string ChangeAsUTF16(const string& text, Change change) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "strings/TextEncodingUtil.h"
 #include "strings/TextKind.h"
 #include "strings/characters.h"
 #include "strings/unicode.h"
@@ -9,25 +10,37 @@
 namespace qz {
 namespace {
 uint8_t ByteAt(std::string_view text, size_t i) { return static_cast<uint8_t>(text[i]); }
+
+// `cut` takes a text and answers a part of it.
+template <class Cut>
+stringStorage* CutText(stringStorage* text, Cut cut) {
+  if (!text || !IsCutAsUTF8(text)) return cut(string(text)).Detach();
+  const string whole = string(text).GetUTF8String(), part = cut(whole);
+  return (part.storage() == whole.storage() ? string(text) : ConvertOnce(part, text->encoding)).Detach();
+}
 }  // namespace
 
 QZ_EXPORT stringStorage* StringDBCSLeft(stringStorage* text, int32_t count) {
-  return left(string(text), CharacterStart(text, count)).Detach();
+  return CutText(text, [&](const string& whole) { return left(whole, CharacterStart(whole.storage(), count)); });
 }
 
 QZ_EXPORT stringStorage* StringDBCSRight(stringStorage* text, int32_t count) {
-  return mid(string(text), LastCharacters(text, count)).Detach();
+  return CutText(text, [&](const string& whole) { return mid(whole, LastCharacters(whole.storage(), count)); });
 }
 
 QZ_EXPORT stringStorage* StringDBCSMid2(stringStorage* text, int32_t start) {
-  return mid(string(text), CharacterStart(text, int64_t{start} - 1)).Detach();
+  return CutText(text,
+                 [&](const string& whole) { return mid(whole, CharacterStart(whole.storage(), int64_t{start} - 1)); });
 }
 
 QZ_EXPORT stringStorage* StringDBCSMid3(stringStorage* text, int32_t start, int32_t length) {
   // Places in front of the text use up the length: Mid("abc", 0, 2) is "a".
-  int64_t first = int64_t{start} - 1;
-  size_t begin = CharacterStart(text, first), end = length > 0 ? CharacterStart(text, first + length) : 0;
-  return mid(string(text), begin, std::max(begin, end) - begin).Detach();
+  const int64_t first = int64_t{start} - 1;
+  return CutText(text, [&](const string& whole) {
+    const size_t begin = CharacterStart(whole.storage(), first);
+    const size_t end = length > 0 ? CharacterStart(whole.storage(), first + length) : 0;
+    return mid(whole, begin, std::max(begin, end) - begin);
+  });
 }
 
 QZ_EXPORT stringStorage* StringLeft(stringStorage* text, int32_t count) { return left(string(text), count).Detach(); }
@@ -45,16 +58,16 @@ QZ_EXPORT int32_t StringLen(stringStorage* text) { return Length(text); }
 QZ_EXPORT int32_t StringDBCSAsc(stringStorage* text) {
   std::string_view bytes = Bytes(text);
   if (bytes.empty()) return 0;
+  if (IsCutAsUTF8(text)) return StringDBCSAsc(string(text).GetUTF8String().storage());
   switch (KindOf(text)) {
     case TextKind::kUTF8:
       return UTF8Decode(bytes) & (kIllFormed - 1);  // an ill-formed byte is its own code
     case TextKind::kUTF16:
       return bytes.size() < 2 ? 0 : UTF16Units(bytes)[0];
-    case TextKind::kDoubleByte:
-      if (bytes.size() > 1 && IsCharDBCS(bytes[0], text->encoding)) return ByteAt(bytes, 0) << 8 | ByteAt(bytes, 1);
-      [[fallthrough]];
-    default:
-      return ByteAt(bytes, 0);
+    default:  // its bytes as a number
+      uint32_t code = 0;
+      for (size_t i = 0, size = CharacterStart(text, 1); i < size; ++i) code = code << 8 | ByteAt(bytes, i);
+      return static_cast<int32_t>(code);
   }
 }
 

@@ -2,12 +2,19 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+#include <string>
+#include <vector>
+
+#include "qzruntime/strings/StringUtils.h"
+#include "qzruntime/strings/fields.h"
 #include "strings/KOVAstring.h"
+#include "strings/TextEncodingUtil.h"
 
 namespace qz {
 namespace {
 using namespace std::string_view_literals;
-constexpr uint32_t kMacJapanese = 1;
+constexpr uint32_t kMacJapanese = 1, kGB18030 = 0x632, kEUCJP = 0x920;
 
 string Take(stringStorage* owned) { return string::Adopt(owned); }
 
@@ -54,12 +61,15 @@ TEST(BasicStr, CutsCharacters) {
   struct {
     uint32_t encoding;
     std::string_view first, second, third;
-    int32_t secondCode;
+    uint32_t secondCode;
   } texts[] = {
       {kMacRoman, "a", "\x8E", "b", 0x8E},
       {kUTF8, "a", "\xC3\xA9", "\xF0\x9F\x98\x80", 0xE9},
       {kUTF16, "\0a"sv, "\x20\xAC", "\xD8\x3D", 0x20AC},
       {kMacJapanese, "a", "\x82\xA0", "\x82\x82", 0x82A0},
+      {kEUCJP, "a", "\x8F\xAB\xB1", "\xC6\xFC", 0x8FABB1},
+      {kGB18030, "a", "\xD6\xD0", "\x94\x39\xFC\x36", 0xD6D0},
+      {kUTF32, "\0\0\0a"sv, "\0\0\x20\xAC"sv, "\0\1\xF6\0"sv, 0x20AC},
   };
   for (auto& t : texts) {
     SCOPED_TRACE(t.encoding);
@@ -83,7 +93,7 @@ TEST(BasicStr, CutsCharacters) {
     EXPECT_EQ(mid3(-3, 5).Bytes(), t.first);
     EXPECT_EQ(mid3(2, 1).Encoding(), t.encoding);
     EXPECT_EQ(StringDBCSAsc(s.storage()), 'a');
-    EXPECT_EQ(StringDBCSAsc(mid(2).storage()), t.secondCode);
+    EXPECT_EQ(static_cast<uint32_t>(StringDBCSAsc(mid(2).storage())), t.secondCode);
 
     for (const string& whole : {left(3), left(INT32_MAX), right(3), right(INT32_MAX), mid(1), mid(0), mid(INT32_MIN),
                                 mid3(1, 3), mid3(1, INT32_MAX), mid3(-1, 5)})
@@ -92,6 +102,57 @@ TEST(BasicStr, CutsCharacters) {
                                mid3(0, 1), mid3(INT32_MIN, INT32_MAX), mid3(4, 1), mid3(INT32_MAX, INT32_MAX)})
       EXPECT_EQ(none.storage(), nullptr);
   }
+}
+
+template <class Use>
+void EachEncoding(Use use) {
+  for (uint32_t set = 0; set <= 0xA08; ++set)
+    if (!IsUnicodeBase(set) && CanConvertText(set, kUTF8)) use(set);
+  for (uint32_t form = 1; form < 8; ++form) use(CreateTextEncoding(0x100, 0, form));
+}
+
+// Len, Left, Mid, InStr, Split and NthField mean the same characters.
+TEST(BasicStr, AgreesAboutCharactersInEveryEncoding) {
+  EachEncoding([](uint32_t encoding) {
+    SCOPED_TRACE(testing::Message() << std::hex << encoding);
+    const auto read = [](stringStorage* owned) { return std::string(Take(owned).GetUTF8String().Bytes()); };
+    std::vector<std::string> letters;
+    for (const char* each : {"a", "é", "ж", "α", "א", "ش", "ก", "日", "中", "ー", "한", "ı", "€", "😀", "𠀀", "z"}) {
+      const string letter(each, kUTF8);
+      if (ConvertEncoding(letter, encoding).GetUTF8String().Bytes() == letter.Bytes()) letters.push_back(each);
+    }
+    if (letters.empty()) return;  // Dingbats
+    std::string all;
+    for (const std::string& letter : letters) all += letter;
+    const string text = ConvertEncoding(string(all, kUTF8), encoding);
+    const auto count = static_cast<int32_t>(letters.size());
+    ASSERT_EQ(StringDBCSLen(text.storage()), count);
+    EXPECT_EQ((text + "x").Encoding(), ContainsASCII(encoding) ? encoding : kUTF8);
+    for (int32_t i = 1; i <= count; ++i) {
+      const std::string& letter = letters[static_cast<size_t>(i - 1)];
+      const string found(letter, kUTF8);
+      EXPECT_EQ(read(StringDBCSMid3(text.storage(), i, 1)), letter);
+      EXPECT_EQ(read(StringDBCSLeft(text.storage(), i)) + read(StringDBCSMid2(text.storage(), i + 1)), all);
+      EXPECT_EQ(read(StringNthField(text.storage(), found.storage(), 2)), all.substr(all.find(letter) + letter.size()));
+      EXPECT_EQ(StringInStr(1, text.storage(), found.storage()), i) << letter;
+    }
+  });
+}
+
+// Whatever the bytes are, none is lost between two characters.
+TEST(BasicStr, CutsAnyBytesWithoutLoss) {
+  std::minstd_rand random(1);
+  EachEncoding([&](uint32_t encoding) {
+    if (encoding == kUTF8 || SwitchesSets(encoding)) return;
+    for (int i = 0; i < 100; ++i) {
+      std::string bytes(1 + random() % 12, 0), joined;
+      for (char& byte : bytes) byte = static_cast<char>(random() % 3 ? 0x80 | random() : random());
+      const string text(bytes, encoding);
+      const int32_t count = StringDBCSLen(text.storage());
+      for (int32_t at = 1; at <= count; ++at) joined += Take(StringDBCSMid3(text.storage(), at, 1)).Bytes();
+      ASSERT_EQ(joined, bytes) << std::hex << encoding;
+    }
+  });
 }
 
 TEST(BasicStr, MeasuresLongUTF8Text) {

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "strings/TextEncodingUtil.h"
 #include "strings/TextKind.h"
 #include "strings/places.h"
 #include "strings/remembered.h"
@@ -17,11 +18,17 @@ bool IsInside(char byte) { return (byte & 0xC0) == 0x80; }  // a character of UT
 class Walker {
  public:
   explicit Walker(stringStorage* text)
-      : text_(Bytes(text)), tables_(text->encoding == kUTF8 ? nullptr : &SelectCharTables(text->encoding)) {}
+      : text_(Bytes(text)), encoding_(text->encoding), isDecoded_(encoding_ != kUTF8 && NeedsUTF16(encoding_)) {
+    if (encoding_ != kUTF8 && !isDecoded_) tables_ = &SelectCharTables(encoding_);
+  }
 
   // The place so many characters further on; the end where there are fewer.
   Place Advance(Place from, int64_t count) const {
     std::string_view rest = text_.substr(from.begin);
+    if (isDecoded_) {
+      const size_t size = SkipCharacters(rest, encoding_, count);
+      return {from.number + count, from.begin + size};
+    }
     size_t size = tables_ ? DBCSCharStart(*tables_, rest, count + 1) - 1 : AdvanceUTF8(rest, 0, count);
     return size < rest.size() ? Place{from.number + count, from.begin + size}
                               : Place{from.number + Count(rest), text_.size()};
@@ -29,6 +36,11 @@ class Walker {
 
   // The character that a byte belongs to, from one near it.
   Place Find(Place from, size_t byte) const {
+    if (isDecoded_) {
+      const int64_t before = Count(text_.substr(from.begin, byte - from.begin));  // with the one that the byte cuts
+      const Place next = Advance(from, before);
+      return next.begin <= byte ? next : Advance(from, before - 1);
+    }
     if (tables_) {
       for (Place next; (next = Advance(from, 1)).begin <= byte && next.begin < text_.size();) from = next;
       return from;
@@ -40,11 +52,16 @@ class Walker {
 
   size_t size() const { return text_.size(); }
   // Bytes that belong to no character, at the beginning of a text, are passed over like one but don't count.
-  bool BeginsInside() const { return !tables_ && !text_.empty() && IsInside(text_[0]); }
+  bool BeginsInside() const { return encoding_ == kUTF8 && !text_.empty() && IsInside(text_[0]); }
 
  private:
   int64_t Count(std::string_view text) const {
     if (text.empty()) return 0;
+    if (isDecoded_) {
+      int64_t count = INT64_MAX;
+      SkipCharacters(text, encoding_, count);
+      return count;
+    }
     if (!tables_) return static_cast<int64_t>(CountUTF8(text)) + IsInside(text[0]);
     int64_t count = 0;
     for (size_t i = 0; i < text.size(); i += 1 + tables_->leadByte[static_cast<uint8_t>(text[i])]) ++count;
@@ -52,7 +69,9 @@ class Walker {
   }
 
   std::string_view text_;
-  const CharTables* tables_;  // of double-byte text
+  uint32_t encoding_;
+  bool isDecoded_;                      // where characters have any length
+  const CharTables* tables_ = nullptr;  // of double-byte text
 };
 
 // Where characters begin, in a text and in those that were made from it. Each notes only what lies within itself.
@@ -138,6 +157,20 @@ KnownCharacters& CharactersOf(stringStorage* text) {
   return known ? *known : AllKnown().Add(text, text->length);
 }
 
+// How many bytes each character has; 0 where they differ.
+size_t CharacterSize(const stringStorage* text) {
+  if (text->encoding == kUTF8) return 0;  // the usual ones at once
+  if (text->encoding == kASCII) return 1;
+  switch (KindOf(text)) {
+    case TextKind::kUTF16:
+      return 2;
+    case TextKind::kSingleByte:
+      return !NeedsUTF16(text->encoding);
+    default:
+      return 0;
+  }
+}
+
 int64_t CountAll(stringStorage* text) {  // also what doesn't count, at the beginning
   const Walker walker(text);
   return text->length <= kShort ? walker.Advance({0, 0}, INT32_MAX).number : CharactersOf(text).Count(walker);
@@ -154,53 +187,30 @@ void InheritCharacters(stringStorage* from, size_t skipped, stringStorage* made)
 
 int64_t CountCharacters(stringStorage* text) {
   if (!text) return 0;
-  switch (KindOf(text)) {
-    case TextKind::kUTF16:
-      return text->length / 2;
-    case TextKind::kSingleByte:
-      return text->length;
-    default:
-      return CountAll(text) - Walker(text).BeginsInside();
-  }
+  if (const size_t size = CharacterSize(text)) return static_cast<int64_t>(text->length / size);
+  if (IsCutAsUTF8(text)) return CountCharacters(string(text).GetUTF8String().storage());
+  return CountAll(text) - Walker(text).BeginsInside();
 }
 
 size_t CharacterStart(stringStorage* text, int64_t number) {
   if (!text || number <= 0) return 0;
-  switch (KindOf(text)) {
-    case TextKind::kUTF16:
-      return std::min<int64_t>(number * 2, text->length);
-    case TextKind::kSingleByte:
-      return std::min<int64_t>(number, text->length);
-    default:
-      Walker walker(text);
-      bool isNear = text->length <= kShort || number <= Places::kStep / 4;
-      return (isNear ? walker.Advance({0, 0}, number) : CharactersOf(text).Find(walker, number)).begin;
-  }
+  if (const size_t size = CharacterSize(text)) return std::min<int64_t>(number * size, text->length);
+  Walker walker(text);
+  bool isNear = text->length <= kShort || number <= Places::kStep / 4;
+  return (isNear ? walker.Advance({0, 0}, number) : CharactersOf(text).Find(walker, number)).begin;
 }
 
 size_t LastCharacters(stringStorage* text, int64_t count) {
   if (!text || count <= 0) return Length(text);
-  switch (KindOf(text)) {
-    case TextKind::kUTF16:
-      return text->length - std::min<int64_t>(count * 2, text->length);
-    case TextKind::kSingleByte:
-      return text->length - std::min<int64_t>(count, text->length);
-    default:
-      if (text->encoding == kUTF8 && (count <= Places::kStep / 4 || !AllKnown().Find(text)))
-        return BackupUTF8(Bytes(text), text->length, count);
-      return CharacterStart(text, CountAll(text) - count);
-  }
+  if (const size_t size = CharacterSize(text)) return text->length - std::min<int64_t>(count * size, text->length);
+  if (text->encoding == kUTF8 && (count <= Places::kStep / 4 || !AllKnown().Find(text)))
+    return BackupUTF8(Bytes(text), text->length, count);
+  return CharacterStart(text, CountAll(text) - count);
 }
 
 Place CharacterAt(stringStorage* text, size_t byte) {
-  switch (KindOf(text)) {
-    case TextKind::kUTF16:
-      return {static_cast<int64_t>(byte / 2), byte & ~size_t{1}};
-    case TextKind::kSingleByte:
-      return {static_cast<int64_t>(byte), byte};
-    default:
-      Walker walker(text);
-      return byte <= kShort ? walker.Find({0, 0}, byte) : CharactersOf(text).FindByte(walker, byte);
-  }
+  if (const size_t size = CharacterSize(text)) return {static_cast<int64_t>(byte / size), byte - byte % size};
+  Walker walker(text);
+  return byte <= kShort ? walker.Find({0, 0}, byte) : CharactersOf(text).FindByte(walker, byte);
 }
 }  // namespace qz

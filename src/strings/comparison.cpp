@@ -180,7 +180,7 @@ std::optional<uint32_t> EncodingToSort(std::span<stringStorage* const> texts) {
     common = encoding;
   }
   if (!common) return kUTF8;
-  return ContainsASCII(*common) ? common : std::nullopt;
+  return *common == kUTF16 || NeedsUTF16(*common) ? std::nullopt : common;
 }
 
 string ReadAsUTF8(const string& text) {

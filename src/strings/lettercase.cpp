@@ -4,8 +4,10 @@
 
 #include "platform/toolbox/Script.h"
 #include "platform/toolbox/TextEncodingConverter.h"
+#include "qzruntime/strings/basicstr.h"
 #include "strings/TextEncodingUtil.h"
 #include "strings/TextKind.h"
+#include "strings/characters.h"
 #include "strings/unicode.h"
 
 namespace qz {
@@ -83,8 +85,14 @@ size_t trailingWhitespaceStart(const string& text) {
 }
 
 string TrimWhitespace(const string& text, bool leading, bool trailing) {
-  if (NeedsUTF16(text.Encoding()))
-    return ChangeAsUTF16(text, [&](const string& units) { return TrimWhitespace(units, leading, trailing); });
+  if (NeedsUTF16(text.Encoding())) {
+    // What is left keeps its bytes, also those that make no character.
+    const string units = text.GetUTF16String();
+    const size_t front = leading ? leadingWhitespaceBytes(units) / 2 : 0;
+    const size_t behind = trailing ? (units.Length() - trailingWhitespaceStart(units)) / 2 : 0;
+    const int64_t left = CountCharacters(text.storage()) - static_cast<int64_t>(front + behind);
+    return string::Adopt(StringDBCSMid3(text.storage(), static_cast<int32_t>(front + 1), static_cast<int32_t>(left)));
+  }
   size_t start = leading ? leadingWhitespaceBytes(text) : 0;
   size_t end = trailing ? trailingWhitespaceStart(text) : text.Length();
   return mid(text, static_cast<int>(start), static_cast<int>(end) - static_cast<int>(start));

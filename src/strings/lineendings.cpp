@@ -55,6 +55,7 @@ string Replace(const string& source, std::string_view ending) {
 
 string ReplaceLineEndings(const string& source, const string& ending) {
   if (source.empty()) return source;
+  if (ContainsASCII(source.Encoding()) && ending.ContainsOnlyASCII()) return Replace<1>(source, ending.Bytes());
   if (NeedsUTF16(source.Encoding()))
     return ChangeAsUTF16(source, [&](const string& units) { return ReplaceLineEndings(units, ending); });
   TextPair both = ConvertToSameEncoding(source, ending, Unlabelled::kRead);

@@ -22,7 +22,7 @@
 
 namespace qz {
 namespace {
-constexpr uint32_t kShiftJIS = 0xA01;
+constexpr uint32_t kShiftJIS = 0xA01, kGB18030 = 0x632, kEUCJP = 0x920;
 using Characters = std::vector<std::string>;
 
 // As every reader thinks of it: one character behind the other.
@@ -32,6 +32,7 @@ Characters Split(std::string_view text, uint32_t encoding) {
     size_t size = 1;
     if (encoding == kUTF16) size = 2;
     if (encoding == kShiftJIS && IsCharDBCS(static_cast<uint8_t>(text[i]), encoding)) size = 2;
+    if (int64_t one = 1; NeedsUTF16(encoding)) size = SkipCharacters(text.substr(i), encoding, one);
     if (encoding == kUTF8)
       while (i + size < text.size() && (text[i + size] & 0xC0) == 0x80) ++size;
     characters.emplace_back(text.substr(i, size));
@@ -91,7 +92,7 @@ class Program {
   size_t Pick(size_t count) { return random_() % count; }
 
   Text Make() {
-    static const char* const kPieces[] = {"a", "B", ",", ";", "é", "日", "ー", "x", ", "};
+    static const char* const kPieces[] = {"a", "B", ",", ";", "é", "日", "ー", "x", ", ", "한"};
     std::string text;
     for (size_t pieces = Pick(4) ? Pick(1500) : Pick(10); pieces; --pieces) text += kPieces[Pick(std::size(kPieces))];
     std::string plain(ConvertEncoding(string(text, kUTF8), encoding_).Bytes());
@@ -151,7 +152,7 @@ class Program {
 };
 
 TEST(Remembered, NeverShows) {
-  for (uint32_t encoding : {kASCII, kUTF8, kUTF16, kShiftJIS})
+  for (uint32_t encoding : {kASCII, kUTF8, kUTF16, kShiftJIS, kGB18030, kEUCJP, kUTF32})
     for (uint32_t seed = 1; seed <= 2; ++seed) {
       SCOPED_TRACE(encoding);
       Program(encoding, seed).Run(1000);

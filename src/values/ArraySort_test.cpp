@@ -130,6 +130,7 @@ TEST(Sort, OrdersTextsAsTheyCompare) {
       {"UTF-8", {utf8, ascii}},
       {"Mac Roman", {roman, ascii}},
       {"Mac Japanese", {japanese, ascii}},
+      {"GB18030", {{0x632, And({"\x83\x36\x84\x33", "\xD6\xD0", "\x94\x39\xFC\x36"})}, ascii}},
       {"unlabelled", {{kUnknownEncoding, roman.letters}, ascii}},
       {"UTF-16", {utf16}},
       {"UTF-16 and ASCII", {utf16, ascii}},

@@ -8,8 +8,9 @@
 /* What "a < b" means: without regard to case. ASCII characters have one order in all encodings, other letters don't:
  * in Mac Roman an accented letter follows its plain one, in Unicode it follows "z". So texts that mix them have no
  * single order by this; nor have letters in double-byte and other texts. Arrays and lists in one encoding are sorted
- * by it, those in several as if all were Unicode. Unlabelled texts equal the same bytes in any encoding, and are read
- * as UTF-8 where they are that, else in the system's encoding. */
+ * by it, those in several as if all were Unicode: by the codes of characters, not as people look words up. Unlabelled
+ * texts equal the same bytes in any encoding, and are read as UTF-8 where they are that, else in the system's
+ * encoding. */
 QZ_EXPORT int32_t RuntimeStringCompare(stringStorage* a, stringStorage* b);
 
 /* Mode 0 compares bytes. The others heed the case: Unicode texts go by the codes of their characters, other texts by

@@ -11,7 +11,8 @@ QZ_EXPORT RuntimeObject* getInternetTextEncoding(stringStorage* name); /* "utf-8
 QZ_EXPORT RuntimeObject* getFontTextEncoding(stringStorage* fontName);
 QZ_EXPORT RuntimeObject* guessJapaneseEncoding(stringStorage* text);
 
-/* The encoding of a text; the text with another label on the same bytes; the text converted. */
+/* The encoding of a text; the text with another label on the same bytes; the text converted. For a letter that the
+ * other encoding lacks, another form of it or a similar character is written, and "?" where there is none. */
 QZ_EXPORT RuntimeObject* StringGetEncoding(stringStorage* text);
 QZ_EXPORT stringStorage* StringSetEncoding(stringStorage* text, RuntimeObject* encoding);
 QZ_EXPORT stringStorage* StringConvertEncoding(stringStorage* text, RuntimeObject* encoding);
@@ -26,6 +27,7 @@ QZ_EXPORT uint8_t TextEncodingEquals(RuntimeObject* encoding, RuntimeObject* oth
 
 QZ_EXPORT RuntimeObject* getTextConverter(RuntimeObject* from,
                                           RuntimeObject* to); /* null: there is no such conversion */
+/* It wants whole texts, since nothing is kept between them: a character that is cut in two is lost. */
 QZ_EXPORT stringStorage* textConverterConvert(RuntimeObject* converter, stringStorage* text);
 QZ_EXPORT void textConverterClear(RuntimeObject* converter);
 

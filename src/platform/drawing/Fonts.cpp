@@ -181,6 +181,7 @@ class Families {
     std::sort(installed_.begin(), installed_.end(), IgnoreCase());
     for (const std::string& name : installed_)
       if (!numbers_.contains(name)) Add({name, {}, {}}, 0);
+    AddLocalNames();
     return installed_;
   }
 
@@ -198,6 +199,25 @@ class Families {
     if (!isFirst && ComesBefore(family, families_.at(shared->second))) shared->second = number;
     numbers_.emplace(family.name, number);
     families_.emplace(number, std::move(family));
+  }
+
+  void AddLocalNames() {
+    for (const FcSetName set : {FcSetSystem, FcSetApplication}) {
+      const FcFontSet* fonts = FcConfigGetFonts(nullptr, set);
+      for (int i = 0; fonts && i < fonts->nfont; ++i) AddLocalNames(fonts->fonts[i]);
+    }
+  }
+  void AddLocalNames(FcPattern* font) {
+    auto textOf = [font](const char* property, int i) -> std::string_view {  // empty behind the last one
+      FcChar8* text;
+      const bool isThere = FcPatternGetString(font, property, i, &text) == FcResultMatch;
+      return isThere ? reinterpret_cast<const char*>(text) : "";
+    };
+    const auto family = numbers_.find(textOf(FC_FAMILY, 0));
+    if (family == numbers_.end()) return;
+    const std::string_view language = textOf(FC_FAMILYLANG, 0);
+    for (int i = 1; !textOf(FC_FAMILY, i).empty(); ++i)
+      if (textOf(FC_FAMILYLANG, i) != language) numbers_.emplace(textOf(FC_FAMILY, i), family->second);
   }
 
   std::map<int16_t, Family> families_;

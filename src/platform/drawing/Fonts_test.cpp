@@ -29,6 +29,8 @@ TEST(Fonts, GoByNumberAndName) {
     EXPECT_EQ(FontToScript(font), c.script) << c.asked;
     EXPECT_EQ(FontNameToEncoding(c.asked), c.script) << c.asked;
   }
+  EXPECT_GT(GetFNum("나눔고딕"), kApplicationFont);
+  EXPECT_EQ(GetFNum("나눔고딕"), GetFNum("NanumGothic"));
   EXPECT_EQ(GetFNum("No Such Font"), 0);
   EXPECT_EQ(GetFontName(999), "");
   EXPECT_EQ(FontNameToEncoding("No Such Font"), kUnknownEncoding);

@@ -21,10 +21,14 @@ namespace qz {
 namespace {
 int16_t Rounded(Fixed fixed) { return ToCoordinate((fixed + IntToFixed(1) / 2) >> 16); }
 
-// Where characters, words or lines may be parted.
+// Where characters, words or lines may be parted. What was found out about a text with a number is used again: a flag
+// can only be told from the next one by going back to the first.
 class Breaks {
  public:
-  Breaks(UBreakIteratorType kind, std::u16string_view text) : found_(Shared(kind)) {
+  Breaks(UBreakIteratorType kind, std::u16string_view text, uint64_t number = 0) : found_(Shared(kind)) {
+    static uint64_t known[UBRK_LINE + 1];
+    if (number && known[kind] == number) return;
+    known[kind] = number;
     UErrorCode error = U_ZERO_ERROR;
     ubrk_setText(found_, text.data(), static_cast<int32_t>(text.size()), &error);
   }
@@ -480,6 +484,8 @@ bool TextLayout::ContinuesDirection(TextRange part) const {
 }
 
 void TextLayout::Replaced(uint32_t start, uint32_t removed, uint32_t added, bool continues) {
+  static uint64_t last;
+  number_ = ++last;
   shaped_ = nullptr;
   if (isOnePiece_) {
     pieces_.clear();
@@ -533,7 +539,7 @@ uint32_t TextLayout::PieceEnd(uint32_t start, uint32_t limit) const {
     (isLetter ? blank : blankBeforeSign) = at;
   }
   if (blank || blankBeforeSign) return blank ? blank : blankBeforeSign;
-  return std::min(Breaks(UBRK_CHARACTER, text_).Behind(start + kUnits), limit);
+  return std::min(Breaks(UBRK_CHARACTER, text_, number_).Behind(start + kUnits), limit);
 }
 
 size_t TextLayout::PieceAt(uint32_t offset) {
@@ -798,7 +804,7 @@ uint32_t TextLayout::PositionToOffset(TextRange range, Fixed x, bool* leading) {
   if (leading) *leading = true;
   if (!part) return range.start;
   const Fixed place = part->level & 1 ? part->left + Width(part->start, part->end) - x : x - part->left;
-  Breaks clusters(UBRK_CHARACTER, text_);
+  Breaks clusters(UBRK_CHARACTER, text_, number_);
   const uint32_t first =
       std::max(clusters.AtOrBefore(Reach(part->start, part->end - 1, place, range.length > kLongLine)), part->start);
   const uint32_t next = std::min(clusters.Behind(first), part->end);
@@ -848,7 +854,7 @@ uint32_t TextLayout::Step(TextRange range, uint32_t offset, bool rightwards) {
   offset = std::clamp(offset, range.start, range.start + range.length);
   const VisualLine line(*this, range, {offset, 0});
   const uint32_t start = line.Start(), end = line.End();
-  Breaks clusters(UBRK_CHARACTER, text_);
+  Breaks clusters(UBRK_CHARACTER, text_, number_);
   const uint32_t before = std::max(clusters.Before(offset), start), behind = std::min(clusters.Behind(offset), end);
   if (line.IsPlain()) return rightwards != IsRightToLeft() ? behind : before;
   uint32_t found = std::max(clusters.AtOrBefore(offset), start);
@@ -877,10 +883,10 @@ uint32_t TextLayout::Step(TextRange range, uint32_t offset, bool rightwards) {
 }
 
 uint32_t TextLayout::StepBack(uint32_t offset, TextStep step) const {
-  return Breaks(step == TextStep::kWord ? UBRK_WORD : UBRK_CHARACTER, text_).Before(std::min(offset, Size()));
+  return Breaks(step == TextStep::kWord ? UBRK_WORD : UBRK_CHARACTER, text_, number_).Before(std::min(offset, Size()));
 }
 uint32_t TextLayout::StepOn(uint32_t offset, TextStep step) const {
-  return Breaks(step == TextStep::kWord ? UBRK_WORD : UBRK_CHARACTER, text_).Behind(std::min(offset, Size()));
+  return Breaks(step == TextStep::kWord ? UBRK_WORD : UBRK_CHARACTER, text_, number_).Behind(std::min(offset, Size()));
 }
 
 // ---- Drawing ----

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <set>
 
 #include "platform/drawing/Port.h"
@@ -196,6 +197,30 @@ TEST(TextLayout, StepsByWords) {
   EXPECT_EQ(layout.StepBack(0, TextStep::kWord), 0u);
   layout.SetText(u"one \u05D0\u05D1 two");
   EXPECT_EQ(layout.StepOn(7, TextStep::kWord), 10u);
+
+  // What was found out about a text holds for no other.
+  TextLayout other;
+  other.SetText(u"four or");
+  EXPECT_EQ(layout.StepOn(0, TextStep::kWord), 3u);
+  EXPECT_EQ(other.StepOn(0, TextStep::kWord), 4u);
+  other.InsertText(4, u"s");
+  EXPECT_EQ(other.StepOn(0, TextStep::kWord), 5u);
+  other.DeleteText({0, 2});
+  EXPECT_EQ(other.StepOn(0, TextStep::kWord), 3u);
+}
+
+// Two letters make a flag, so only a row's beginning tells where each one ends.
+TEST(TextLayout, StepsOverManyFlags) {
+  std::u16string flags;
+  constexpr uint32_t kCount = 40'000;
+  for (uint32_t i = 0; i < kCount; ++i) flags += u"\U0001F1E9\U0001F1EA";
+  TextLayout layout;
+  layout.SetText(flags);
+  const std::clock_t start = std::clock();
+  uint32_t steps = 0;
+  for (uint32_t at = 0; at < flags.size(); ++steps) at = layout.StepOn(at, TextStep::kWord);
+  EXPECT_EQ(steps, kCount);
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
 TEST(TextLayout, HighlightsWhatIsSelected) {

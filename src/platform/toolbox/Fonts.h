@@ -11,14 +11,15 @@
 namespace qz {
 enum FontNumber : int16_t { kSystemFont = 0, kApplicationFont = 1, kSymbolFont = 23 };
 
-// Names are in UTF-8. Case makes no difference. A family that programs for the old system expect finds its substitute.
+// Names are in UTF-8, in any language that the font has one in. Case makes no difference. A family that programs for
+// the old system expect finds its substitute.
 int16_t GetFNum(std::string_view name);  // 0: there is no such font
 std::string GetFontName(int16_t font);   // empty: there is no such number
 uint32_t FontToScript(int16_t font);     // the encoding of plain text in it
 
 // Files keep another number, made from the family's name alone: the same on every machine, whatever is installed. A few
-// families share one; then the first in the order of a font menu is found again. A number of a font that isn't installed
-// is kept: it is written as it was read.
+// families share one; then the first in the order of a font menu is found again. A number of a font that isn't
+// installed is kept: it is written as it was read.
 int16_t StoredFontNumber(int16_t font);
 int16_t FontOfStoredNumber(int16_t number);
 

@@ -2,8 +2,10 @@
 
 #include <iconv.h>
 #include <strings.h>
+#include <unicode/uchar.h>
 #include <unicode/ucnv.h>
 #include <unicode/unorm2.h>
+#include <unicode/uset.h>
 #include <unicode/utf.h>
 
 #include <algorithm>
@@ -11,8 +13,10 @@
 #include <cstring>
 #include <map>
 #include <memory>
+#include <span>
 #include <vector>
 
+#include "platform/Substitutes.h"
 #include "platform/toolbox/CharacterSets.h"
 
 namespace qz {
@@ -113,12 +117,15 @@ class Codec {
  public:
   virtual ~Codec() = default;
   virtual void Begin(char /*lossByte*/) {}
+  virtual USet* Characters() { return nullptr; }  // that the encoding has, for the caller to close; null: all
   // Takes characters off the front of the text: at most kPortion units, and at least one byte.
   virtual size_t Decode(std::string_view& text, char16_t* units) = 0;
   // Answers the number of bytes. A surrogate pair comes in one piece. The units may be changed.
   virtual size_t Encode(char16_t* units, size_t count, bool last, char* bytes) = 0;
   virtual size_t MostUnits(size_t length) const { return length; }
   virtual size_t MostBytes(size_t units) const = 0;
+
+  bool hasLost = false;  // a character that the encoding lacks
 };
 
 // Most texts are mostly ASCII, so characters are looked at by eights. These answer how many ASCII characters lead.
@@ -269,11 +276,18 @@ class SingleByteCodec : public Codec {
       hasASCII_ &= byte >= 128 || character == byte;
       if (character != 0xFFFD && !(character < 128 && bytes_[character]))
         bytes_[character] = static_cast<uint8_t>(byte);
+      if (u_getCombiningClass(character)) mostParts_ = 3;
     }
   }
 
  private:
   void Begin(char lossByte) override { lossByte_ = lossByte; }
+  USet* Characters() override {
+    USet* characters = uset_openEmpty();
+    for (char16_t each : characters_) uset_add(characters, each);
+    uset_remove(characters, 0xFFFD);
+    return characters;
+  }
   size_t Decode(std::string_view& text, char16_t* units) override {
     size_t count = std::min(text.size(), kPortion), i = 0;
     const char* bytes = text.data();
@@ -290,6 +304,7 @@ class SingleByteCodec : public Codec {
   }
   size_t Encode(char16_t* units, size_t count, bool, char* bytes) override {
     size_t read = 0, written = 0;
+    bool lost = false;
     while (read < count) {
       if (hasASCII_ && count - read >= 8) {
         CopyEight(units + read, bytes + written);
@@ -300,14 +315,18 @@ class SingleByteCodec : public Codec {
       UChar32 character;
       U16_NEXT(units, read, count, character);
       uint8_t byte = character < 0x10000 ? bytes_[character] : 0;
-      bytes[written++] = byte || !character ? static_cast<char>(byte) : lossByte_;
+      const bool isLost = !byte && character;
+      lost |= isLost;
+      bytes[written++] = isLost ? lossByte_ : static_cast<char>(byte);
     }
+    hasLost |= lost;
     return written;
   }
-  size_t MostBytes(size_t units) const override { return units; }
+  size_t MostBytes(size_t units) const override { return units * mostParts_; }
 
   CharacterTable characters_;
   bool hasASCII_ = true;
+  size_t mostParts_ = 1;                  // of a letter, where accents have bytes of their own
   std::array<uint8_t, 0x10000> bytes_{};  // 0 for what the set lacks
   char lossByte_ = '?';
 };
@@ -328,6 +347,7 @@ class JohabCodec : public Codec {
       U8_NEXT(utf8, i, 3, character);
       if (character < 0x80) continue;
       characters_[pair] = static_cast<char16_t>(character);
+      beginsPair_[pair >> 8] = true;
       pairs_[character] = static_cast<uint16_t>(pair);
     }
     if (isKnown_) iconv_close(converter);
@@ -336,14 +356,22 @@ class JohabCodec : public Codec {
 
  private:
   void Begin(char lossByte) override { lossByte_ = lossByte; }
+  USet* Characters() override {
+    USet* characters = uset_open(0, 0x7F);
+    for (char16_t each : characters_)
+      if (each) uset_add(characters, each);
+    return characters;
+  }
   size_t Decode(std::string_view& text, char16_t* units) override {
     size_t count = 0, read = 0;
     while (read < text.size() && count < kPortion) {
       uint8_t first = text[read++];
       char16_t character = first < 0x80 ? first : 0xFFFD;
       if (first >= 0x80 && read < text.size()) {
-        char16_t found = characters_[first << 8 | static_cast<uint8_t>(text[read])];
-        if (found) character = found, ++read;
+        const uint8_t second = text[read];
+        const char16_t found = characters_[first << 8 | second];
+        if (found) character = found;
+        read += found || (beginsPair_[first] && second >= 0x31);  // one that means nothing is a character, too
       }
       units[count++] = character;
     }
@@ -357,7 +385,9 @@ class JohabCodec : public Codec {
       U16_NEXT(units, read, count, character);
       uint16_t pair = character < 0x10000 ? pairs_[character] : 0;
       if (pair) bytes[written++] = static_cast<char>(pair >> 8);
-      bytes[written++] = pair || character < 0x80 ? static_cast<char>(pair ? pair : character) : lossByte_;
+      const bool isLost = !pair && character >= 0x80;
+      hasLost |= isLost;
+      bytes[written++] = isLost ? lossByte_ : static_cast<char>(pair ? pair : character);
     }
     return written;
   }
@@ -365,6 +395,7 @@ class JohabCodec : public Codec {
 
   std::vector<char16_t> characters_ = std::vector<char16_t>(0x10000);
   std::vector<uint16_t> pairs_ = std::vector<uint16_t>(0x10000);
+  std::array<bool, 256> beginsPair_{};
   bool isKnown_;
   char lossByte_ = '?';
 };
@@ -377,9 +408,23 @@ class ICUCodec : public Codec {
     std::string_view text = "\x1C";
     char16_t units[kPortion];
     exchanges_ = Decode(text, units) == 1 && units[0] == 0x7F;
+    UErrorCode error = U_ZERO_ERROR;
+    ucnv_setFromUCallBack(converter, NoteLoss, &hasLost, nullptr, nullptr, &error);
   }
 
  private:
+  static void NoteLoss(const void* hasLost, UConverterFromUnicodeArgs* arguments, const UChar* units, int32_t count,
+                       UChar32 character, UConverterCallbackReason reason, UErrorCode* error) {
+    if (reason <= UCNV_IRREGULAR) *static_cast<bool*>(const_cast<void*>(hasLost)) = true;
+    UCNV_FROM_U_CALLBACK_SUBSTITUTE(nullptr, arguments, units, count, character, reason, error);
+  }
+  USet* Characters() override {
+    USet* characters = uset_openEmpty();
+    UErrorCode error = U_ZERO_ERROR;
+    ucnv_getUnicodeSet(converter_.get(), characters, UCNV_ROUNDTRIP_SET, &error);
+    return characters;
+  }
+
   void Begin(char lossByte) override {
     ucnv_reset(converter_.get());
     UErrorCode error = U_ZERO_ERROR;
@@ -421,6 +466,38 @@ class ICUCodec : public Codec {
   bool exchanges_ = false;
 };
 
+// Stands in front of one that lacks characters of a text.
+class SubstitutingCodec : public Codec {
+ public:
+  SubstitutingCodec(Codec& codec, const char* name) : codec_(codec), substitutes_(codec.Characters(), Open(name)) {}
+
+ private:
+  static constexpr size_t kMostHeld = 32;
+
+  static UConverter* Open(const char* name) {
+    UErrorCode error = U_ZERO_ERROR;
+    return name ? ucnv_open(name, &error) : nullptr;
+  }
+  void Begin(char lossByte) override {
+    codec_.Begin(lossByte);
+    held_.clear();
+  }
+  size_t Decode(std::string_view& text, char16_t* units) override { return codec_.Decode(text, units); }
+  size_t Encode(char16_t* units, size_t count, bool last, char* bytes) override {
+    held_.append(units, count);
+    size_t end = last ? held_.size() : Substitutes::LastLetter(held_);  // whose accents may follow
+    if (held_.size() - end > kMostHeld) end = held_.size();
+    std::u16string ready = substitutes_.Apply(std::u16string_view(held_).substr(0, end));
+    held_.erase(0, end);
+    return codec_.Encode(ready.data(), ready.size(), last, bytes);
+  }
+  size_t MostBytes(size_t units) const override { return codec_.MostBytes(units + kMostHeld); }
+
+  Codec& codec_;
+  Substitutes substitutes_;
+  std::u16string held_;
+};
+
 const CharacterDifferences* FindDifferences(uint32_t set) {
   for (const CharacterDifferences& each : kCharacterDifferences)
     if (each.code == set) return &each;
@@ -455,27 +532,26 @@ CharacterTable MakeTable(uint32_t set) {
   return characters;
 }
 
+const char* NameOf(uint32_t encoding) {  // null: ICU doesn't know it
+  constexpr const char* kForms[] = {"UTF-16BE", "UTF-7",    "UTF-8",    "UTF-32BE",
+                                    "UTF-16BE", "UTF-16LE", "UTF-32BE", "UTF-32LE"};
+  const uint32_t form = GetTextEncodingFormat(encoding);
+  if (IsUnicode(encoding)) return form < std::size(kForms) ? kForms[form] : nullptr;
+  for (const CharacterSet& set : kCharacterSets)
+    if (set.code == GetTextEncodingBase(encoding)) return set.name;
+  return nullptr;
+}
+
 std::unique_ptr<Codec> MakeCodec(uint32_t encoding) {
-  const char* name = nullptr;
   if (IsUnicode(encoding)) {
     switch (GetTextEncodingFormat(encoding)) {
       case 0:
       case 4:
         return std::make_unique<UTF16Codec>(std::endian::big);
-      case 1:
-        name = "UTF-7";
-        break;
       case kFormUTF8:
         return std::make_unique<UTF8Codec>();
-      case 3:
-      case 6:
-        name = "UTF-32BE";
-        break;
       case 5:
         return std::make_unique<UTF16Codec>(std::endian::little);
-      case 7:
-        name = "UTF-32LE";
-        break;
     }
   } else {
     uint32_t base = GetTextEncodingBase(encoding);
@@ -484,9 +560,8 @@ std::unique_ptr<Codec> MakeCodec(uint32_t encoding) {
       auto made = std::make_unique<JohabCodec>();
       return made->isKnown() ? std::move(made) : nullptr;
     }
-    for (const CharacterSet& set : kCharacterSets)
-      if (set.code == base) name = set.name;
   }
+  const char* name = NameOf(encoding);
   if (!name) return nullptr;
   UErrorCode error = U_ZERO_ERROR;
   UConverter* converter = ucnv_open(name, &error);
@@ -503,14 +578,74 @@ Codec* CodecOf(uint32_t encoding) {  // null when nobody knows it
   if (isNew) place->second = MakeCodec(encoding);
   return place->second.get();
 }
+
+Codec& SubstitutingCodecOf(uint32_t encoding) {  // which has a codec
+  static auto& codecs = *new std::map<uint32_t, SubstitutingCodec>;
+  return codecs.try_emplace(encoding, *CodecOf(encoding), NameOf(encoding)).first->second;
+}
+
+// Nothing where a character would be lost that mustn't.
+std::optional<size_t> Convert(std::string_view text, Codec& source, Codec& target, std::span<char> buffer,
+                              char lossByte, bool mayLose) {
+  source.Begin(lossByte);
+  target.Begin(lossByte);
+  target.hasLost = false;
+  char16_t units[1 + kPortion];
+  char spare[(kPortion + 64) * kMostBytes];
+  size_t length = 0;
+  bool held = false;  // the first half of a surrogate pair waits for the second
+  while (!text.empty()) {
+    size_t count = held + source.Decode(text, units + held);
+    held = !text.empty() && count && U16_IS_LEAD(units[count - 1]);
+    size_t left = buffer.size() > length ? buffer.size() - length : 0;
+    char* bytes = left >= target.MostBytes(count) ? buffer.data() + length : spare;
+    size_t written = target.Encode(units, count - held, text.empty(), bytes);
+    if (!mayLose && target.hasLost) return std::nullopt;
+    if (bytes == spare && left) memcpy(buffer.data() + length, spare, std::min(written, left));
+    length += written;
+    if (held) units[0] = units[count - 1];
+  }
+  return length;
+}
 }  // namespace
 
 bool CanConvertText(uint32_t from, uint32_t to) { return CodecOf(from) && CodecOf(to); }
 
-bool ContainsASCII(uint32_t encoding) {
-  if (IsUnicode(encoding)) return GetTextEncodingFormat(encoding) == kFormUTF8;
-  uint32_t set = GetTextEncodingBase(encoding);
-  return (set & 0xFF00) != 0x800 && set != 0xA05 && set != 33 && set != 34;  // ISO 2022, HZ, Symbol and Dingbats
+size_t SkipCharacters(std::string_view text, uint32_t encoding, int64_t& count) {
+  static auto& converters = *new std::map<uint32_t, UConverter*>;
+  auto [place, isNew] = converters.try_emplace(encoding);
+  UErrorCode error = U_ZERO_ERROR;
+  if (isNew) place->second = NameOf(encoding) ? ucnv_open(NameOf(encoding), &error) : nullptr;
+  UConverter* const converter = place->second;
+  if (!converter) return static_cast<size_t>(count = std::min(count, std::ssize(text)));
+
+  constexpr int64_t kMost = 256, kMore = 8;  // units; the next character tells where the last one ends
+  int64_t passed = 0;
+  size_t begin = 0;
+  for (;;) {
+    char16_t units[kMost + kMore];
+    int32_t places[kMost + kMore];
+    char16_t* end = units;
+    const char* from = text.data() + begin;
+    error = U_ZERO_ERROR;
+    ucnv_resetToUnicode(converter);
+    ucnv_toUnicode(converter, &end, units + std::min(count - passed, kMost) + kMore, &from, text.data() + text.size(),
+                   places, true, &error);
+    int32_t last = 0;
+    int64_t beforeLast = passed;
+    for (const char16_t* unit = units; unit < end; ++unit) {
+      if (U16_IS_TRAIL(*unit)) continue;
+      const int32_t at = places[unit - units];
+      if (passed == count) return begin + static_cast<size_t>(at);
+      if (at != last) last = at, beforeLast = passed;
+      ++passed;
+    }
+    if (error != U_BUFFER_OVERFLOW_ERROR) break;
+    passed = beforeLast;
+    begin += static_cast<size_t>(last);
+  }
+  count = passed;
+  return text.size();
 }
 
 std::optional<size_t> ConvertText(std::string_view text, uint32_t from, uint32_t to, char* buffer, size_t room,
@@ -518,24 +653,9 @@ std::optional<size_t> ConvertText(std::string_view text, uint32_t from, uint32_t
   Codec* source = CodecOf(from);
   Codec* target = CodecOf(to);
   if (!source || !target) return std::nullopt;
-  source->Begin(lossByte);
-  target->Begin(lossByte);
-  if (!buffer) room = 0;
-  char16_t units[1 + kPortion];
-  char spare[(kPortion + 16) * kMostBytes];
-  size_t length = 0;
-  bool held = false;  // the first half of a surrogate pair waits for the second
-  while (!text.empty()) {
-    size_t count = held + source->Decode(text, units + held);
-    held = !text.empty() && count && U16_IS_LEAD(units[count - 1]);
-    size_t left = room > length ? room - length : 0;
-    char* bytes = left >= target->MostBytes(count) ? buffer + length : spare;
-    size_t written = target->Encode(units, count - held, text.empty(), bytes);
-    if (bytes == spare && left) memcpy(buffer + length, spare, std::min(written, left));
-    length += written;
-    if (held) units[0] = units[count - 1];
-  }
-  return length;
+  const std::span<char> result(buffer, buffer ? room : 0);
+  const std::optional<size_t> length = Convert(text, *source, *target, result, lossByte, !lossByte);
+  return length ? length : Convert(text, *source, SubstitutingCodecOf(to), result, lossByte, true);
 }
 
 std::u16string ToUTF16(std::string_view utf8) {

@@ -92,6 +92,51 @@ TEST(ConvertText, GoesOnBehindWhatItCannotConvert) {
   EXPECT_EQ(Converted("é日", kUTF8, kShiftJIS, '!'), "!\x93\xFA");
 }
 
+TEST(ConvertText, WritesAnotherFormOfWhatIsMissing) {
+  constexpr uint32_t kGreekMac = 6, kLatin1 = 0x201, kWestern = 0x500, kVietnamese = 0x508, kGB2312 = 0x930,
+                     kEUCJP = 0x920, kEUCKR = 0x940, kJohab = 0x510, kJIS = 0x820, kDOS = 0x400;
+  struct {
+    const char* text;
+    uint32_t encoding;
+    const char* bytes;
+  } cases[] = {
+      {"Tiếng Việt", kVietnamese, "Ti\xEA\xECng Vi\xEA\xF2t"},
+      {"Tie\u0302\u0301ng Vie\u0323\u0302t", kVietnamese, "Ti\xEA\xECng Vi\xEA\xF2t"},
+      {"Ṍ", kVietnamese, "O\xDE\xEC"},
+      {"Gro\u0308ße", kLatin1,
+       "Gr\xF6\xDF"
+       "e"},
+      {"Gro\u0308ße", kRoman,
+       "Gr\x9A\xA7"
+       "e"},
+      {"ΐ, ι\u0308\u0301", kGreekMac, "\xFD, \xFD"},
+      {"Peter’s", kLatin1, "Peter's"},
+      {"Peter’s", kWestern, "Peter\x92s"},
+      {"1〜2−1", kShiftJIS,
+       "1\x81\x60"
+       "2\x81\x7C"
+       "1"},
+      {"1〜2−1", kEUCJP,
+       "1\xA1\xC1"
+       "2\xA1\xDD"
+       "1"},
+      {"日〜本", kJIS, "\x1B$BF|!AK\\\x1B(B"},
+      {"か\u3099", kShiftJIS, "\x82\xAA"},
+      {"中—文", kGB2312, "\xD6\xD0\xA1\xAA\xCE\xC4"},
+      {"\u1112\u1161\u11AB", kEUCKR, "\xC7\xD1"},
+      {"\u1112\u1161\u11AB", kJohab, "\xD0\x65"},
+      {"Tiếng Việt → x\u0302", kLatin1, "Ti?ng Vi?t ? x?"},
+      {"♪", kDOS, "?"},  // not the carriage return that looks like it on the screen
+  };
+  for (auto& c : cases) EXPECT_EQ(Converted(c.text, kUTF8, c.encoding), c.bytes) << c.text;
+  EXPECT_EQ(Converted("−’", kUTF8, kLatin1, 0), std::string(2, '\0'));
+
+  // Wherever a portion ends, an accent belongs to the letter in front.
+  for (size_t length = 1000; length < 1050; ++length)
+    ASSERT_EQ(Converted(std::string(length, '-') + "o\u0308 e\u0323\u0302", kUTF8, kVietnamese),
+              std::string(length, '-') + "\xF6 \xEA\xF2");
+}
+
 // Characters of every length meet every boundary between portions.
 TEST(ConvertText, JoinsPortions) {
   for (uint32_t encoding : {kBigUTF16, kUTF32, kUTF7, 0x632u})

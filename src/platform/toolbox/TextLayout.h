@@ -169,6 +169,7 @@ class TextLayout {
   uint32_t Step(TextRange line, uint32_t offset, bool rightwards);
 
   std::u16string text_;
+  uint64_t number_ = 0;  // another one after each change; no two texts have the same
   std::vector<Run> runs_;
   TextFlush flush_ = TextFlush::kLeft;
   Fixed lineWidth_ = 0;

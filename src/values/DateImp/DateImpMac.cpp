@@ -6,7 +6,6 @@
 #include "platform/clock.h"
 #include "platform/timezone.h"
 #include "runtime/alert.h"
-#include "strings/StringUtils.h"
 #include "strings/TextEncodingUtil.h"
 
 namespace qz {
@@ -68,11 +67,7 @@ void DateImp::SetTotalSeconds(double total) {
   SetTotal(static_cast<int64_t>(std::min(std::max<double>(kFirst, total), double{kLast})));
 }
 
-string DateImp::GetDateString(DateTextForm form) const {
-  string text(DateText(Total(), form), kUTF8);
-  (void)ConvertWhole(text, GetSystemEncoding());  // else it stays UTF-8: that encoding lacks the user's letters
-  return text;
-}
+string DateImp::GetDateString(DateTextForm form) const { return string(DateText(Total(), form), kUTF8); }
 
 bool DateImp::ParseDate(const string& text) {
   std::optional<int64_t> read = ReadDate(ConvertText(text, EncodingToRead(text), kUTF8).Bytes());

@@ -22,7 +22,7 @@ class DateImp {
   double GetTotalSeconds() const { return static_cast<double>(Total()); }
   void SetTotalSeconds(double seconds);
 
-  string GetDateString(DateTextForm form) const;
+  string GetDateString(DateTextForm form) const;     // in UTF-8
   [[nodiscard]] bool ParseDate(const string& text);  // as the user writes it; false: it stays as it was
 
   double GMTOffset() const { return gmtOffset_; }  // hours

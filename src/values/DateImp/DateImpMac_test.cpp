@@ -86,13 +86,13 @@ TEST(DateImp, ReportsFieldsThatItDoesNotHave) {
   EXPECT_EQ(TakeAlerts().size(), 2u);
 }
 
-TEST(DateImp, TextsAreInTheSystemsEncodingWhereItHasThem) {
+TEST(DateImp, WritesAndReadsTexts) {
   DateImp date;
   date.SetTotalSeconds(kSunday);
   Environment german("LC_ALL", "de_DE");
   string text = date.GetDateString(kLongDate);
-  EXPECT_EQ(text.Bytes(), "Sonntag, 7. M\x8Arz 2004");
-  EXPECT_EQ(text.Encoding(), kMacRoman);
+  EXPECT_EQ(text.Bytes(), "Sonntag, 7. März 2004");
+  EXPECT_EQ(text.Encoding(), kUTF8);
   date.SetTotalSeconds(1);
   EXPECT_TRUE(date.ParseDate(text));
   EXPECT_EQ(date.GetTotalSeconds(), kSunday);
@@ -100,9 +100,7 @@ TEST(DateImp, TextsAreInTheSystemsEncodingWhereItHasThem) {
   EXPECT_EQ(date.GetTotalSeconds(), kSunday);
 
   Environment japanese("LC_ALL", "ja_JP");
-  text = date.GetDateString(kLongDate);
-  EXPECT_EQ(text.Encoding(), kUTF8);
-  EXPECT_TRUE(date.ParseDate(text.GetUTF16String()));
+  EXPECT_TRUE(date.ParseDate(date.GetDateString(kLongDate).GetUTF16String()));
   EXPECT_EQ(date.GetTotalSeconds(), kSunday);
 }
 }  // namespace

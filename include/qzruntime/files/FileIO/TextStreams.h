@@ -1,7 +1,8 @@
 /* TextInputStream and TextOutputStream: text files, by lines or by bytes.
  *
  * Lines end at CR, LF or CR LF. What is read gets the encoding that is given, else the stream's Encoding, which is
- * UTF-8 at first; nothing is converted. What is written keeps its bytes. A closed stream answers nothing. */
+ * UTF-8 at first; nothing is converted, and a byte order mark at the file's beginning stays in the text. What is
+ * written keeps its bytes. A closed stream answers nothing. */
 #pragma once
 #include "qzruntime/abi.h"
 

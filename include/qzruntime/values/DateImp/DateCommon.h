@@ -1,4 +1,5 @@
-/* The Date class. A date and time of day as a clock on the wall shows them, and how far its zone is ahead of GMT.
+/* The Date class. A date and time of day as a clock on the wall shows them, and how far its zone is ahead of GMT. The
+ * calendar is the Gregorian one everywhere, also for days before it was introduced.
  *
  * Getters of Nil answer 0 or the empty text, setters do nothing. Fields carry: 30 February is 1 March. */
 #pragma once
@@ -13,7 +14,7 @@ QZ_EXPORT void dateFieldSetter(RuntimeObject* date, intptr_t field, int32_t valu
 /* Lets carry at once what was set, for plug-ins. */
 QZ_EXPORT void UpdateDate(RuntimeObject* date);
 
-/* ShortDate, LongDate, AbbreviatedDate, ShortTime, LongTime: 0 to 4. As the user writes them. */
+/* ShortDate, LongDate, AbbreviatedDate, ShortTime, LongTime: 0 to 4. As the user writes them, in UTF-8. */
 QZ_EXPORT stringStorage* dateStringGetter(RuntimeObject* date, intptr_t format);
 
 /* Local seconds since 1 January 1904. */
