@@ -152,6 +152,7 @@ constexpr ClassFunction kClasses[] = {
     PixmapShapeClass,
     PollableInterface,
     PopupMenuClass,
+    PopupRowTagClass,
     PrefsMenuItemClass,
     ProgressBarClass,
     PushButtonClass,

@@ -17,7 +17,7 @@ class ComboBox : public OSControl {
 
   virtual int GetCount() const = 0;
   virtual void AddItems(std::span<stringStorage* const> texts) = 0;
-  virtual void InsertItem(int row, const string& text) = 0;  // also behind the last one
+  virtual void InsertItem(int row, const string& text) = 0;  // also behind the last one; without a Change
   virtual void RemoveItem(int row) = 0;  // another row stays chosen; Change tells where that or its place has changed
   virtual void ResetContent() = 0;       // removes them all, without a Change
   virtual string GetPopupItem(int row) const = 0;

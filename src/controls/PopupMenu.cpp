@@ -70,6 +70,7 @@ void PopupMenu::AddItems(std::span<stringStorage* const> texts) {
 }
 void PopupMenu::InsertItem(int row, const string& text) {
   rows_.insert(rows_.begin() + row, {text, {}});
+  if (row <= selection_) ++selection_;
   RowsHaveChanged();
 }
 void PopupMenu::ChangeItem(int row, const string& text) {

@@ -29,8 +29,38 @@ class ProgressBar::Ticker final : public BackgroundTask {
   ProgressBar& bar_;
 };
 
+// Has the window drawn with new values, sixty times a second at most: what comes too soon waits for the next yield
+// point.
+class ProgressBar::Refresher final : public BackgroundTask {
+ public:
+  explicit Refresher(ProgressBar& bar) : BackgroundTask(0), bar_(bar) {}
+  bool NeedsWakeUps() const override { return false; }  // before the application sleeps, all is drawn
+  void PerformTask() override {
+    if (isDue_) Refresh();
+  }
+  void RefreshSoon() {
+    constexpr Clock::Span kSixtieth = Clock::Span(std::chrono::seconds(1)) / 60;
+    isDue_ = std::chrono::abs(Clock::Coarse() - last_) < kSixtieth;
+    if (!isDue_) Refresh();
+  }
+
+ private:
+  void Refresh() {
+    isDue_ = false;
+    bar_.Refresh();  // what is drawn may close it
+    last_ = Clock::Coarse();
+  }
+
+  static inline Clock::Span last_{};  // of any bar
+  ProgressBar& bar_;
+  bool isDue_ = false;
+};
+
 ProgressBar::ProgressBar(SubPane* owner, int32_t tabPanelIndex, const Rect& bounds, int32_t value, int32_t maximum)
-    : OSControl(owner, tabPanelIndex, bounds, {.procID = kProgressBarProc}), value_(value), maximum_(maximum) {
+    : OSControl(owner, tabPanelIndex, bounds, {.procID = kProgressBarProc}),
+      value_(value),
+      maximum_(maximum),
+      refresher_(std::make_unique<Refresher>(*this)) {
   ShowState();
 }
 ProgressBar::~ProgressBar() = default;
@@ -44,7 +74,9 @@ void ProgressBar::ShowState() {
 }
 
 void ProgressBar::SetValue(int32_t value) {
-  if (std::exchange(value_, value) != value) ShowState();
+  if (std::exchange(value_, value) == value) return;
+  ShowState();
+  refresher_->RefreshSoon();
 }
 void ProgressBar::SetMaximum(int32_t maximum) {
   if (std::exchange(maximum_, maximum) != maximum) ShowState();

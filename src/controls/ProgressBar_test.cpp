@@ -1,12 +1,16 @@
 #include "controls/ProgressBar.h"
 
+#include <set>
+
 #include "controls/RuntimeProgressBar.h"
+#include "controls/StaticText.h"
 #include "controls/ThreedControl.h"
 #include "platform/toolbox/Palette.h"
 #include "platform/toolbox/Windows.h"
 #include "platform/wait.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimeProgressBar.h"
+#include "qzruntime/controls/StaticText.h"
 #include "qzruntime/controls/ThreedControl.h"
 #include "runtime/backgroundTask.h"
 #include "support/ControlWindow.h"
@@ -66,6 +70,15 @@ TEST_F(ProgressBars, ShowHowFarItIs) {
   }
 }
 
+TEST_F(ProgressBars, FillFromTheBottomWhereTheyAreHigh) {
+  Add(bar, "Bar");
+  RuntimeControlMove(bar.get(), 10, 10, 12, 100);
+  Set(30, 100);
+  EXPECT_EQ(ColorAt(16, 70), theme::kDimLine);
+  EXPECT_EQ(ColorAt(16, 90), theme::kAccent);
+  EXPECT_EQ(ColorAt(11, 90), theme::kWindow);
+}
+
 TEST_F(ProgressBars, MoveOnlyWhereTheyAreSeen) {
   ASSERT_FALSE(HasBackgroundTask());
   for (bool isOld : {false, true}) {
@@ -105,6 +118,29 @@ TEST_F(ProgressBars, MoveOnlyWhereTheyAreSeen) {
     ControlClose(bar.get());
     EXPECT_FALSE(HasBackgroundTask());
   }
+}
+
+TEST_F(ProgressBars, MoveWhileALoopWorks) {
+  Set(0, 100);
+  Add(bar, "Bar");
+  Object label = Make(LookupObjectDefinition(StaticTextClass()), {40, 10, 60, 100});
+  Add(label, "Label");
+  auto textIsSeen = [&] {
+    std::set<uint32_t> colors;
+    for (int x = 10; x < 100; ++x) colors.insert(ColorAt(x, 50));
+    return colors.size() > 1;
+  };
+  auto isFilled = [&](int x) { return ColorAt(x, 16) == theme::kAccent; };
+  Clock::Test clock(Clock::Now() + std::chrono::seconds(1));
+  staticCaptionSetter(label.get(), 0, string("||||||||||||||||").storage());
+  EXPECT_FALSE(textIsSeen());
+  progressValueSetter(bar.get(), 0, 50);
+  EXPECT_TRUE(isFilled(40) && textIsSeen());
+  progressValueSetter(bar.get(), 0, 90);
+  EXPECT_FALSE(isFilled(80)) << "too soon";
+  clock.Advance(std::chrono::milliseconds(20));
+  RuntimeBackgroundTask();
+  EXPECT_TRUE(isFilled(80));
 }
 
 TEST_F(ProgressBars, TellOfTheMouse) {

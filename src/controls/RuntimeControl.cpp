@@ -178,9 +178,11 @@ QZ_EXPORT void RuntimeSetFocus(RuntimeObject* control) {
 
 QZ_EXPORT void RuntimeControlDrawInto(RuntimeObject* control, RuntimeObject* graphics, int32_t left, int32_t top) {
   const auto context = graphics ? HoldContextOf(graphics) : nullptr;
-  if (!PaneOf(control) || !context) return;
+  SubPane* pane = PaneOf(control);
+  if (!pane || !context) return;
   const Place corner = OffsetOf(graphics);
-  PaneOf(control)->DrawIntoOffscreen(*context, left + corner.h, top + corner.v);
+  const Rect there = RectAt(int64_t{corner.h} + left, int64_t{corner.v} + top, pane->Width(), pane->Height());
+  pane->DrawIntoOffscreen(*context, there.left, there.top);
 }
 
 QZ_EXPORT void RuntimeControlInvalidate(RuntimeObject* control, uint8_t) {

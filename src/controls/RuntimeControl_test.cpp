@@ -267,6 +267,13 @@ TEST_F(WindowControls, DrawThemselvesElsewhere) {
   RuntimeControlDrawInto(stamp, graphics.get(), 2, 1);
   RuntimeControlDrawInto(stamp, nullptr, 0, 0);
   EXPECT_EQ(Drawn(picture->World()), "......\n..rrr.\n..rrr.\n......\n");
+  for (int32_t far : {INT32_MIN, INT32_MAX, 1 << 16}) {
+    RuntimeControlDrawInto(stamp, graphics.get(), far, 0);
+    RuntimeControlDrawInto(stamp, graphics.get(), 0, far);
+    formDrawInto(window, graphics.get(), far, 0, 0);
+    formDrawInto(window, graphics.get(), -100, far, 0);
+  }
+  EXPECT_EQ(Drawn(picture->World()), "......\n..rrr.\n..rrr.\n......\n") << "all of that lies outside";
   EXPECT_EQ(PaneOf(stamp)->Bounds().left, 100);
 }
 

@@ -99,9 +99,11 @@ QZ_EXPORT int32_t RuntimeComboBoxCountGetter(RuntimeObject* menu, intptr_t) {
 
 QZ_EXPORT void RuntimeComboBoxAddRow(RuntimeObject* menu, stringStorage* text) {
   if (ComboBox* widget = Widget(menu)) return widget->AddItems({&text, 1});
-  string rows = string::Adopt(std::exchange(Menu(menu)->initialValue, nullptr));
-  if (!rows.empty()) rows += "\r";
+  const string lineEnd("\r");  // behind the last row, too: it may be empty
+  string rows = string::Adopt(std::exchange(Menu(menu)->initialValue, nullptr)).GetUTF8String();
+  if (!rows.empty() && !rows.Bytes().ends_with('\r') && !rows.Bytes().ends_with('\n')) rows += lineEnd;
   rows += string(text);
+  rows += lineEnd;
   Menu(menu)->initialValue = rows.Detach();
 }
 QZ_EXPORT void RuntimeComboBoxAddRows(RuntimeObject* menu, RuntimeArray* texts) {

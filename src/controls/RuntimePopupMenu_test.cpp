@@ -110,10 +110,20 @@ TEST_F(PopupMenus, KeepRowsUntilTheyAreShown) {
     ControlClose(menu.get());
   }
   menu = Make(MenuClass(), {20, 10, 42, 130});
-  AddRows({"Small", "Large"});
+  Instance<PopupMenuControl>(menu.get())->initialValue = string("Tiny").Detach();
+  AddRows({"", "Small", "Large", ""});
+  RuntimeComboBoxAddRow(menu.get(), string("Größe").GetUTF16String().storage());
+  AddRows({""});
   ControlWindow::Add(menu, "Sizes");
-  EXPECT_EQ(Rows() + Take(RuntimeComboBoxTextGetter(menu.get(), 0)), "Small|Large|Small");
+  EXPECT_EQ(Rows() + Take(RuntimeComboBoxTextGetter(menu.get(), 0)), "Tiny||Small|Large||Größe||Tiny");
   EXPECT_EQ(log, "");
+  ControlClose(menu.get());
+
+  menu = Make(MenuClass(), {20, 10, 42, 130});
+  AddRows({"", "Small", ""});
+  Choose(1);
+  ControlWindow::Add(menu, "Sizes");
+  EXPECT_EQ(Rows() + Take(RuntimeComboBoxTextGetter(menu.get(), 0)), "|Small||Small") << "empty rows count";
   ControlClose(menu.get());
   EXPECT_EQ(Rows() + std::to_string(Chosen()) + Take(RuntimeComboBoxGetString(menu.get())), "-1");
 }
@@ -157,7 +167,8 @@ TEST_F(PopupMenus, RefuseRowsThatDoNotExist) {
   EXPECT_EQ(Rows() + log, "a|b|");
   RuntimeComboBoxInsertRow(self, 2, text.storage());
   RuntimeComboBoxInsertRow(self, 0, text.storage());
-  EXPECT_EQ(Rows() + Shown(), "x|a|b|x|a") << "the place stays chosen";
+  EXPECT_EQ(Rows() + Shown(), "x|a|b|x|b") << "the same row stays chosen";
+  EXPECT_EQ(log, "");
 }
 
 TEST_F(PopupMenus, ShowTheChosenText) {

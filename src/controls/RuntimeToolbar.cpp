@@ -48,6 +48,13 @@ std::string ToUTF8(const string& text) { return std::string(text.GetUTF8String()
 
 constexpr Rect kNowhere{-1, -1, -1, -1};
 
+// All toolbars count their buttons together. One that has changed is another one, unless it has only been pushed.
+std::string NewIdentifier(const ToolButton& button) {
+  static uint32_t count = 0;
+  if (button.style == kToolStyleSeparator) return kHIToolbarSeparatorIdentifier;
+  return "com.kovasoftware.mintaro.genericToolItem" + std::to_string(count++);
+}
+
 // It takes no room in the window: the strip that it fills lies outside the content.
 class ToolbarImp final : public SubPane {
  public:
@@ -56,7 +63,7 @@ class ToolbarImp final : public SubPane {
 
   void Show(size_t index);  // a new entry of the list
   void Hide(const Entry& entry);
-  void ShowChange(const Entry& entry);
+  void ShowChange(const Entry& entry, bool isAnother);
 
   void MovePane(const Rect&) override {}
   void EnablePane(bool enable) override;
@@ -116,7 +123,8 @@ void ToolbarImp::Fill(const Entry& entry) const {
     const PictureContents contents = ContentsOf(icon.get());
     return contents.pixels ? contents.pixels->Image(contents.whiteIsTransparent) : nullptr;
   };
-  *entry.shown = {.label = ToUTF8(StripAmpersand(string(button.caption))),
+  *entry.shown = {.identifier = entry.shown->identifier,
+                  .label = ToUTF8(StripAmpersand(string(button.caption))),
                   .help = ToUTF8(string(button.item.helpTag)),
                   .image = icon ? std::function(image) : nullptr,
                   .isSeparator = button.style == kToolStyleSeparator,
@@ -127,7 +135,8 @@ void ToolbarImp::Fill(const Entry& entry) const {
 void ToolbarImp::Show(size_t index) {
   std::vector<Entry>& items = Items(toolbar_);
   if (!ObjectIsa(items[index].item.get(), ToolButtonClass())) return;
-  items[index].shown = std::make_shared<HIToolbarItem>();
+  items[index].shown =
+      std::make_shared<HIToolbarItem>(HIToolbarItem{.identifier = NewIdentifier(Button(items[index].item.get()))});
   Fill(items[index]);
   const auto before = std::count_if(items.begin(), items.begin() + static_cast<ptrdiff_t>(index),
                                     [](const Entry& each) { return each.shown != nullptr; });
@@ -137,8 +146,9 @@ void ToolbarImp::Hide(const Entry& entry) {
   const auto found = std::ranges::find(strip_->items, entry.shown);
   HIToolbarRemoveItemAtIndex(strip_, static_cast<size_t>(found - strip_->items.begin()));
 }
-void ToolbarImp::ShowChange(const Entry& entry) {
+void ToolbarImp::ShowChange(const Entry& entry, bool isAnother) {
   if (!entry.shown) return;
+  if (isAnother) entry.shown->identifier = NewIdentifier(Button(entry.item.get()));
   Fill(entry);
   DrawToolbar(strip_);
 }
@@ -168,11 +178,11 @@ void ToolbarImp::Explain(const HIToolbarItemRef& shown) {
   ShowBalloonHelp(help.empty() ? nullptr : this);
 }
 
-void UpdateToolbars(RuntimeObject* item) {
+void UpdateToolbars(RuntimeObject* item, bool isAnother = true) {
   for (RuntimeObject* toolbar : Toolbars()) {
     if (!PaneIn(toolbar)) continue;
     for (const Entry& each : Items(toolbar))
-      if (each.item.get() == item) PaneIn(toolbar)->ShowChange(each);
+      if (each.item.get() == item) PaneIn(toolbar)->ShowChange(each, isAnother);
   }
 }
 }  // namespace
@@ -302,6 +312,6 @@ QZ_EXPORT void ToolButtonStyleSetter(RuntimeObject* button, intptr_t, int32_t st
 QZ_EXPORT uint8_t ToolButtonPushedGetter(RuntimeObject* button, intptr_t) { return Button(button).pushed; }
 QZ_EXPORT void ToolButtonPushedSetter(RuntimeObject* button, intptr_t, uint8_t pushed) {
   Button(button).pushed = pushed;
-  UpdateToolbars(button);
+  UpdateToolbars(button, false);
 }
 }  // namespace qz

@@ -101,6 +101,24 @@ TEST_F(Toolbars, ListWhatTheyHold) {
   }
 }
 
+TEST_F(Toolbars, NumberTheirButtons) {
+  ToolButtonStyleSetter(Item(1).get(), 0, kToolStyleSeparator);
+  Add(toolbar, "toolbar");
+  auto shown = [&](size_t index) { return GetWindowToolbar(Ref())->items[index]->identifier; };
+  constexpr std::string_view kPrefix = "com.kovasoftware.mintaro.genericToolItem";
+  auto number = [&](size_t index) {
+    EXPECT_TRUE(shown(index).starts_with(kPrefix)) << shown(index);
+    return std::stoi(shown(index).substr(kPrefix.size()));
+  };
+  const int first = number(0);
+  EXPECT_EQ(shown(1), kHIToolbarSeparatorIdentifier);
+  EXPECT_EQ(number(2), first + 1);
+  ToolButtonPushedSetter(Item(0).get(), 0, 1);
+  EXPECT_EQ(number(0), first);
+  ToolButtonCaptionSetter(Item(0).get(), 0, string("Other").storage());
+  EXPECT_EQ(number(0), first + 2) << "another one";
+}
+
 TEST_F(Toolbars, LieOutsideTheContent) {
   const Rect content = GetWindowBounds(Ref());
   Add(toolbar, "toolbar");

@@ -159,8 +159,8 @@ TEST_F(Scrollers, BearAnyRange) {
   RuntimeControlMove(bar.get(), 10, 130, 9, 9);  // no room for the thumb to move
   Set(bar, kPageStep, -1);
   EXPECT_EQ(Drag({{134, 14}, {134, 190}}), "");
-  RuntimeControlMove(slider.get(), 170, 10, 4, 16);
-  EXPECT_EQ(Drag({{15, 172}, {100, 172}}), "");
+  RuntimeControlMove(slider.get(), 170, 10, 4, 4);
+  EXPECT_EQ(Drag({{12, 172}, {100, 172}}), "");
   for (const Object& each : {bar, slider}) RuntimeControlMove(each.get(), 0, 0, 0, 0);
   Yield();
 }

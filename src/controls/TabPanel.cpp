@@ -53,6 +53,11 @@ void TabPanel::RemovePanel(int32_t index) {
   if (!hold.IsClosing() && gone->wasShown && GetCount() && delegate_) delegate_->tabPanelChanged(this);
 }
 
+void TabPanel::resetPanels() {
+  captions_.clear();
+  SelectPanel(0);
+}
+
 namespace {
 // ---- Tabs of the system ----
 
@@ -62,6 +67,10 @@ class OSTabPanelContainer final : public TabPanel {
                       const Rect& bounds, int16_t procID)
       : TabPanel(delegate, owner, tabPanelIndex, bounds, {.procID = procID, .maximum = 0}, font) {}
 
+  void setFacing(TabEdge edge) override {
+    SetControlData(getControlHandle(), kNoPart, "edge"_type, static_cast<TabsLook::Edge>(edge));
+  }
+  void setSmallTabs(bool areSmall) override { SetControlData(getControlHandle(), kNoPart, "smal"_type, areSmall); }
   int32_t TabClickedOn(int x, int y) override {
     return TestControl(getControlHandle(),
                        {ToCoordinate(int64_t{y} + Bounds().top), ToCoordinate(int64_t{x} + Bounds().left)}) -
@@ -93,6 +102,8 @@ class ImplementTabPanel final : public TabPanel {
         size_(font.size),
         face_(getMacStyle(font)) {}
   void setFont(const FontStructure&) override {}
+  void setFacing(TabEdge) override {}
+  void setSmallTabs(bool) override {}
   int32_t TabClickedOn(int, int) override { return -1; }
 
   void Redraw(Graphics& graphics) override {

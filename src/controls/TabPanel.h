@@ -9,6 +9,9 @@
 namespace qz {
 class TabPanel;
 
+// Where the tabs are, as the language has it.
+enum class TabEdge : int32_t { kNorth, kSouth, kEast, kWest };
+
 // Hears what becomes of a panel, which it may close.
 class TabPanelDelegate {
  public:
@@ -38,6 +41,10 @@ class TabPanel : public PagedPane {
                    const string& caption);  // the selected tab stays so, unless the new one takes its place
   void RemovePanel(int32_t index);          // with the controls on it
 
+  void resetPanels();  // no tab is left, but all controls: they wait for new ones
+
+  virtual void setFacing(TabEdge edge) = 0;  // these two do nothing in the older look
+  virtual void setSmallTabs(bool areSmall) = 0;
   virtual int32_t TabClickedOn(int x, int y) = 0;  // from its corner; -1: there is none
 
  protected:
@@ -48,9 +55,6 @@ class TabPanel : public PagedPane {
   TabPanelDelegate* const delegate_;
   std::vector<string> captions_;
 };
-
-// Where the tabs are, as the language has it.
-enum class TabEdge : int32_t { kNorth, kSouth, kEast, kWest };
 
 // The delegate isn't owned, and outlives the panel; null: nobody hears of it.
 TabPanel* newTabPanel(TabPanelDelegate* delegate, const FontStructure& font, SubPane* owner, int32_t tabPanelIndex,

@@ -1,6 +1,7 @@
 #include "controls/TabPanel.h"
 
 #include "controls/GroupBox.h"
+#include "controls/OSControl.h"
 #include "controls/RuntimePushButton.h"
 #include "controls/RuntimeTabPanel.h"
 #include "controls/ThreedControl.h"
@@ -355,6 +356,43 @@ TEST_F(Pages, HaveTabsAtEachEdge) {
     }
     EXPECT_TRUE(GetThemeTabs({5, 5, 6, 6}, look).empty());
   }
+}
+
+TEST_F(Pages, ShortenTheLongestTabs) {
+  TabsLook look{.captions = {"A", "The longest of them all, by far", "Colours", "Another one that is long"}};
+  auto widths = [&](int16_t room) {
+    std::vector<int> all;
+    for (const Rect& tab : GetThemeTabs({0, 0, 100, room}, look)) all.push_back(tab.right - tab.left);
+    return all;
+  };
+  const std::vector<int> wished = widths(1000), given = widths(301);
+  EXPECT_EQ(given[0], wished[0]);
+  EXPECT_EQ(given[2], wished[2]);
+  EXPECT_LE(std::abs(given[1] - given[3]), 1);
+  EXPECT_EQ(given[0] + given[1] + given[2] + given[3], 299) << "the whole row";
+  look.captions.clear();
+  EXPECT_TRUE(widths(300).empty());
+}
+
+TEST_F(Pages, MayGetTheirTabsElsewhere) {
+  TabPanel* pane = newTabPanel(nullptr, GetDefaultControlFont(), View(window)->window, 0, {10, 10, 140, 190});
+  for (const char* caption : {"One", "Two"}) pane->addPanel(caption);
+  pane->setValue(2);
+  auto tabAt = [&](int x, int y) { return pane->TabClickedOn(x, y); };
+  EXPECT_EQ(tabAt(5, 5), 0);
+  EXPECT_EQ(tabAt(5, 24), 0);
+  pane->setSmallTabs(true);
+  EXPECT_EQ(tabAt(5, 24), -1);
+  pane->setFacing(TabEdge::kSouth);
+  EXPECT_EQ(tabAt(5, 5), -1);
+  EXPECT_EQ(tabAt(5, 125), 0);
+  EXPECT_EQ(pane->getValue(), 2);
+  pane->resetPanels();
+  EXPECT_EQ(pane->GetCount() + pane->getValue(), 0);
+  EXPECT_EQ(tabAt(5, 125), -1);
+  pane->addPanel("New");
+  EXPECT_EQ(pane->getValue(), 1);
+  pane->Close();
 }
 }  // namespace
 }  // namespace qz

@@ -60,7 +60,7 @@ void Graphics::DrawConstrainedString(const string& text, int32_t x, int32_t y, i
   if (StringWidth(text) <= width) {
     DrawString(text, x, y, clip);
   } else if (int64_t room = int64_t{width} - StringWidth(ellipsis); room > 0) {
-    const string kept = Shortened(*this, text, room);
+    const string kept = Shortened(*this, string(text.Bytes(), EncodingToRead(text)), room);
     DrawString(kept, x, y, clip);
     DrawString(ellipsis, ToCoordinate(int64_t{x} + StringWidth(kept)), y, clip);
   }

@@ -13,6 +13,7 @@ TEST(ConstrainedText, KeepsWhatFits) {
   } cases[] = {
       {kASCII, {"i", "i", "i", "i", "i", "i", "i", "i", "W", "W", "W", "W", "W", "W", "i", "i", "W"}},
       {kUTF8, {"\u00c4", "w", "\u20ac", "\u00e9", "x", "\u00c4", "w", "\u20ac", "\u00e9", "\u00c4", "w", "\u20ac"}},
+      {kUnknownEncoding, {"\u00c4", "w", "\u20ac", "\u00e9", "x", "\u00c4", "w", "\u20ac", "\u00e9", "\u00c4"}},
       {kUTF16,
        {std::string("\0W", 2), std::string("\0i", 2), "\xD8\x35\xDC\x00", "\x04\x10", std::string("\0W", 2),
         std::string("\0W", 2), std::string("\0W", 2)}},

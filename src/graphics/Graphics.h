@@ -219,6 +219,8 @@ class Graphics {
 
   // ---- GraphicsText.cpp ----
 
+  // Files and sockets give UTF-8 without a label. Other texts without one are in the font's letters.
+  uint32_t EncodingToRead(const string& text) const;
   const FontInfo& Info();
   bool CanSeeLine(int64_t x, int64_t y);  // whether some of a line that begins there could show
 

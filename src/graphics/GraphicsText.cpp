@@ -17,11 +17,12 @@ Text TakeLine(Text& text) {
   text.remove_prefix(static_cast<size_t>(end - text.begin()));
   return line;
 }
-
-uint32_t EncodingToRead(const Graphics& graphics, const string& text) {
-  return text.Encoding() == kUnknownEncoding ? graphics.GetDefaultEncoding() : qz::EncodingToRead(text);
-}
 }  // namespace
+
+uint32_t Graphics::EncodingToRead(const string& text) const {
+  if (text.Encoding() != kUnknownEncoding) return qz::EncodingToRead(text);
+  return qz::EncodingToRead(string(text.Bytes(), kASCII)) == kUTF8 ? kUTF8 : GetDefaultEncoding();
+}
 
 // ---- Measures ----
 
@@ -98,7 +99,7 @@ bool Graphics::CanSeeLine(int64_t x, int64_t y) {
 
 string Graphics::ToFontScript(const string& text) {
   SelectFont();
-  const uint32_t from = EncodingToRead(*this, text), to = FontScript();
+  const uint32_t from = EncodingToRead(text), to = FontScript();
   return from == to || from == kASCII ? text : ConvertText(text, from, to);
 }
 
@@ -111,7 +112,7 @@ void Graphics::DrawLine(std::string_view line, int64_t x, int64_t y) {
 // ---- The smooth renderer ----
 
 std::u16string Graphics::ToUniChars(const string& text) const {
-  return qz::ToUniChars(text.Bytes(), EncodingToRead(*this, text));
+  return qz::ToUniChars(text.Bytes(), EncodingToRead(text));
 }
 
 TextLayout& Graphics::LayOut(std::u16string_view line) {

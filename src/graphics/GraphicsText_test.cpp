@@ -112,6 +112,11 @@ TEST(GraphicsText, ReadsUnlabelledTextInItsFont) {
     EXPECT_EQ(graphics.GetDefaultEncoding(), kJapanese);
     EXPECT_EQ(graphics.StringWidth(unlabelled), graphics.StringWidth(labelled));
     EXPECT_EQ(graphics.StringWidth(labelled.GetUTF8String()), graphics.StringWidth(labelled));
+    for (const char* font : {"Geneva", "Osaka"}) {
+      graphics.TextFont(font);
+      EXPECT_EQ(graphics.StringWidth(string("Größe", kUnknownEncoding)), graphics.StringWidth(string("Größe", kUTF8)));
+    }
+    graphics.TextFont("Geneva");
   }
 }
 

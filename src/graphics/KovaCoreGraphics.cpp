@@ -7,14 +7,6 @@
 
 namespace qz {
 namespace {
-std::string_view ValidUTF8(std::string_view text) {
-  for (std::string_view rest = text; !rest.empty();) {
-    const size_t read = text.size() - rest.size();
-    if (UTF8DecodeAndAdvance(rest) >= kIllFormed) return text.substr(0, read);
-  }
-  return text;
-}
-
 char16_t SignFor(char16_t character) {
   switch (character) {
     case '\t':
@@ -37,14 +29,10 @@ char16_t SignFor(char16_t character) {
 
 std::u16string ToUniChars(std::string_view text, uint32_t encoding) {
   if (!CanConvertText(encoding, kHostUTF16)) encoding = kASCII;
-  if (encoding == kUTF8) text = ValidUTF8(text);
   if (encoding == kUTF16) text.remove_suffix(text.size() % 2);
   std::u16string units(LongestConversion(text.size(), encoding, kHostUTF16) / 2, 0);
   units.resize(*ConvertText(text, encoding, kHostUTF16, reinterpret_cast<char*>(units.data()), units.size() * 2) / 2);
-  const uint32_t base = GetTextEncodingBase(encoding);
-  // Other encodings lack this character, so there it stands for bytes that mean nothing.
-  if (!IsUnicodeBase(base)) units.resize(std::min(units.find(u'\uFFFD'), units.size()));
-  if (base < 0x100) std::transform(units.begin(), units.end(), units.begin(), SignFor);
+  if (GetTextEncodingBase(encoding) < 0x100) std::transform(units.begin(), units.end(), units.begin(), SignFor);
   return units;
 }
 }  // namespace qz

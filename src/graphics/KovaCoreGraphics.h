@@ -5,7 +5,7 @@
 #include <string_view>
 
 namespace qz {
-// In host order; up to the first bytes that mean nothing in that encoding. Control characters of the old system's
-// encodings become the signs that its fonts have for them; tabs and line ends stay.
+// In host order. Bytes that mean nothing in that encoding become U+FFFD, the replacement sign. Control characters of
+// the old system's encodings become the signs that its fonts have for them; tabs and line ends stay.
 std::u16string ToUniChars(std::string_view text, uint32_t encoding);
 }  // namespace qz

@@ -11,7 +11,8 @@ namespace qz {
 string StripAmpersand(const string& caption, uint32_t* mnemonic) {
   using namespace std::string_view_literals;
   TextKind kind = KindOf(caption);
-  std::string_view marker = kind == TextKind::kUTF16 ? "\0&"sv : "&"sv;
+  const bool isWide = kind == TextKind::kUTF16;
+  const std::string_view marker = isWide ? "\0&"sv : "&"sv, space = isWide ? "\0 "sv : " "sv;
   std::string_view rest = caption.Bytes();
   auto take = [&] {  // of UTF-8 a byte is enough: no character has an "&" inside
     bool two = kind == TextKind::kUTF16 || (kind == TextKind::kDoubleByte && IsCharDBCS(rest[0], caption.Encoding()));
@@ -24,7 +25,7 @@ string StripAmpersand(const string& caption, uint32_t* mnemonic) {
   std::string shown;
   while (!rest.empty()) {
     std::string_view taken = take();
-    if (taken == marker) {
+    if (taken == marker && !rest.starts_with(space)) {
       if (rest.empty()) break;
       string marked(rest.substr(0, 4), caption.Encoding());
       taken = take();

@@ -17,6 +17,8 @@ TEST(Captions, StripAmpersand) {
       {"&File", "File", 'F'},
       {"Save && Quit", "Save & Quit", 0},
       {"A&", "A", 0},
+      {"O'Brien & &Sons", "O'Brien & Sons", 'S'},
+      {"\0a\0&\0 \0b"sv, "\0a\0&\0 \0b"sv, 0, kUTF16},
       {"&a&b", "ab", 'b'},
       {"&a&&", "a&", 'a'},
       {"&&&c", "&c", 'c'},

@@ -1,15 +1,16 @@
-/* The functions behind the PopupMenu class: rows of text, one of which the user chooses. All properties can be set before
- * the menu's window opens; rows that are added then wait for it, and ListCount is 0.
+/* The functions behind the PopupMenu class: rows of text, one of which the user chooses. All properties can be set
+ * before the menu's window opens; rows that are added then wait for it, and ListCount is 0.
  *
  * Rows count from 0. Where a function names one that doesn't exist, it raises OutOfBoundsException and changes nothing.
- * In the texts "&" marks the letter behind it and isn't shown; "&&" shows one "&", and "-" alone is a separator. */
+ * In the texts "&" marks the letter behind it and isn't shown; "&&" shows one "&", as does one before a space, and "-"
+ * alone is a separator. */
 #pragma once
 #include "qzruntime/abi.h"
 
 QZ_EXPORT void PopupMenuCreatePane(RuntimeObject* menu);
 QZ_EXPORT void popupMenuDestructor(RuntimeObject* menu);
 
-/* ---- Rows ---- */
+/* ---- Rows. The chosen one stays so while others come and go ---- */
 
 QZ_EXPORT int32_t RuntimeComboBoxCountGetter(RuntimeObject* menu, intptr_t parameter);
 QZ_EXPORT void RuntimeComboBoxAddRow(RuntimeObject* menu, stringStorage* text);

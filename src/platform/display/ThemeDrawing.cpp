@@ -153,6 +153,9 @@ TextRange SetLabel(TextLayout& layout, std::string_view text, const TextStyle& s
   const size_t size =
       ConvertText(text, kUTF8, kHostUTF16, reinterpret_cast<char*>(units.data()), 2 * units.size()).value_or(0);
   units.resize(size / 2);
+  for (size_t at; (at = units.find(u"\r\n")) != units.npos;) units.erase(at, 1);
+  std::ranges::replace_if(
+      units, [](char16_t unit) { return unit == '\r' || unit == '\n'; }, u' ');
   const TextRange all{0, static_cast<uint32_t>(units.size())};
   if (units.empty()) return all;
   layout.SetText(units);

@@ -31,8 +31,8 @@ void DrawBox(const Rect& bounds, const BoxLook& look);
 // An open polygon, drawn as a line with round ends: check marks and arrows.
 void DrawLines(std::initializer_list<std::pair<double, double>> points, const RGBColor& color);
 
-// One line in the middle of the bounds' height. What is too long ends with an ellipsis. The text is in UTF-8. The mark:
-// DrawThemeButton.
+// One line in the middle of the bounds' height, with a space for each line end. What is too long ends with an ellipsis.
+// The text is in UTF-8. The mark: DrawThemeButton.
 void DrawLabel(const Rect& bounds, std::string_view text, const TextStyle& style, TextFlush flush, int mark = -1);
 int LabelWidth(std::string_view text, const TextStyle& style);  // in whole points: in that room it isn't shortened
 

@@ -96,6 +96,7 @@ void SetControlMaximum(ControlRef control, int32_t maximum);
 //   "menu" MenuRef: of a pop-up button, whose value is the chosen item, from 1, and whose title is what it shows
 //   "turn" optional<double>: a triangle between closed (0) and open (1), instead of its value
 //   "tabi" vector<string>: the captions of tabs. Their value is the selected one, from 1; 0: none
+//   "edge" TabsLook::Edge, "smal" bool: where tabs are, and whether they are small
 bool SetControlData(ControlRef control, int part, OSType name, const std::any& value);
 
 int GetControlHilite(ControlRef control);

@@ -32,7 +32,7 @@ struct Scroller : ControlRecord {
   int Arrow() const { return IsSlider() ? 0 : std::min({Width(), Height(), Length() / 3}); }
   int Groove() const { return Length() - 2 * Arrow(); }  // in which the thumb moves
   int Thumb() const {
-    if (IsSlider()) return std::min(kSliderThumb, Groove());
+    if (IsSlider()) return std::min({kSliderThumb, Width(), Height()});
     const int64_t shown = std::max(page, 0), wished = shown ? Share(Groove(), shown, Range() + shown) : 0;
     return static_cast<int>(std::clamp<int64_t>(wished, std::min(kShortestThumb, Groove()), Groove()));
   }

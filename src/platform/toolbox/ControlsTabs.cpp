@@ -1,4 +1,6 @@
 // Tabs. Those that follow the mouse change their value themselves.
+#include <utility>
+
 #include "platform/toolbox/ControlRecord.h"
 
 namespace qz {
@@ -25,11 +27,15 @@ struct Tabs : ControlRecord {
     return chosen;
   }
   bool SetData(int, OSType name, const std::any& value) override {
-    const auto* captions = std::any_cast<std::vector<std::string>>(&value);
-    if (name != "tabi"_type || !captions) return false;
-    if (look.captions == *captions) return true;
-    look.captions = *captions;
-    Changed();
+    if (name == "tabi"_type) return Set(look.captions, value);
+    if (name == "edge"_type) return Set(look.edge, value);
+    return name == "smal"_type && Set(look.areSmall, value);
+  }
+  template <class Value>
+  bool Set(Value& value, const std::any& given) {
+    const Value* wished = std::any_cast<Value>(&given);
+    if (!wished) return false;
+    if (std::exchange(value, *wished) != *wished) Changed();
     return true;
   }
 

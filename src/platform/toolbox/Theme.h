@@ -58,8 +58,8 @@ void DrawThemeFocusRing(const Rect& bounds);
 void DrawThemeButton(const Rect& bounds, std::string_view label, const ThemeState& state = {},
                      const TextStyle& style = kThemeLabel, int mark = -1);
 
-// Tabs in a row along one edge, and the frame of the page that they belong to. With too many for the row all become
-// narrower.
+// Tabs in a row along one edge, and the frame of the page that they belong to. With too many for the row the widest
+// become narrower.
 struct TabsLook {
   std::vector<std::string> captions{};
   enum Edge : uint8_t { kTop, kBottom, kRight, kLeft } edge = kTop;

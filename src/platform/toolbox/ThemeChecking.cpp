@@ -4,7 +4,7 @@
 
 namespace qz {
 namespace {
-constexpr int kBox = 14, kLabel = kBox + 6;
+constexpr int kBox = 14, kGap = 6;  // the box is smaller where the bounds are
 
 // The box, and its label. Answers what the mark in it is drawn with.
 uint32_t DrawBoxAndLabel(const Rect& bounds, const Rect& box, double radius, std::string_view label, bool isOn,
@@ -20,28 +20,32 @@ uint32_t DrawBoxAndLabel(const Rect& bounds, const Rect& box, double radius, std
   TextStyle colored = style;
   colored.color = ToRGBColor(text);
   Rect beside = bounds;
-  beside.left = ToCoordinate(bounds.left + kLabel);
+  beside.left = ToCoordinate(box.right + kGap);
   if (!EmptyRect(beside)) theme::DrawLabel(beside, label, colored, TextFlush::kLeft);
   return state.enabled ? theme::kAccentText : theme::kDimText;
 }
 
-Rect BoxIn(const Rect& bounds) { return RectAt(bounds.left, (bounds.top + bounds.bottom - kBox) / 2, kBox, kBox); }
+Rect BoxIn(const Rect& bounds) {
+  const int side = std::min({kBox, bounds.right - bounds.left, bounds.bottom - bounds.top});
+  return RectAt(bounds.left, (bounds.top + bounds.bottom - side) / 2, side, side);
+}
 }  // namespace
 
 void DrawThemeCheckBox(const Rect& bounds, std::string_view label, bool isOn, const ThemeState& state,
                        const TextStyle& style) {
   const Rect box = BoxIn(bounds);
-  const uint32_t mark = DrawBoxAndLabel(bounds, box, 3, label, isOn, state, style);
-  const double x = box.left, y = box.top;
-  if (isOn) theme::DrawLines({{x + 3.5, y + 7.2}, {x + 6, y + 9.8}, {x + 10.5, y + 4.2}}, ToRGBColor(mark));
+  const double scale = (box.right - box.left) / double{kBox};
+  const uint32_t mark = DrawBoxAndLabel(bounds, box, 3 * scale, label, isOn, state, style);
+  auto at = [&](double x, double y) { return std::pair(box.left + x * scale, box.top + y * scale); };
+  if (isOn) theme::DrawLines({at(3.5, 7.2), at(6, 9.8), at(10.5, 4.2)}, ToRGBColor(mark));
 }
 
 void DrawThemeRadioButton(const Rect& bounds, std::string_view label, bool isOn, const ThemeState& state,
                           const TextStyle& style) {
-  constexpr int kInset = 4;
   Rect box = BoxIn(bounds);
+  const int side = box.right - box.left, inset = (2 * side + 3) / 7;
   const uint32_t mark = DrawBoxAndLabel(bounds, box, kBox / 2.0, label, isOn, state, style);
-  box = RectAt(box.left + kInset, box.top + kInset, kBox - 2 * kInset, kBox - 2 * kInset);
+  box = RectAt(box.left + inset, box.top + inset, side - 2 * inset, side - 2 * inset);
   if (isOn) theme::DrawBox(box, {mark, mark, kBox / 2.0});
 }
 }  // namespace qz

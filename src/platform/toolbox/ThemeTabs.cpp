@@ -31,6 +31,23 @@ Rect Slice(Rect rect, Edge edge, int thickness) {
 }
 constexpr Edge kOpposite[] = {Edge::kBottom, Edge::kTop, Edge::kLeft, Edge::kRight};
 
+// Until they fit; the longest first, so that short captions stay whole.
+void Shorten(std::vector<int>& lengths, int room) {
+  std::vector<int> sorted = lengths;
+  std::ranges::sort(sorted);
+  int others = static_cast<int>(sorted.size());
+  for (int length : sorted) {
+    if (length > room / others) break;
+    room -= length;
+    --others;
+  }
+  if (!others) return;
+  const int share = room / others;
+  int rest = room % others;
+  for (int& length : lengths)
+    if (length > share) length = share + (rest-- > 0);
+}
+
 struct Places {
   Rect row;
   std::vector<Rect> tabs;
@@ -51,14 +68,12 @@ Places LayOut(const Rect& bounds, const TabsLook& look, const TextStyle& style) 
   Places places{.row = Slice(inside, look.edge, thickness), .tabs = {}};
   const Rect& row = places.row;
   const int room = IsUpright(look) ? row.bottom - row.top : row.right - row.left;
-  int all = 0, before = 0;
-  for (int width : widths) all += width;
-  const int shared = std::max(all, room);
-  auto at = [&](int place) { return all > room ? static_cast<int>(int64_t{place} * room / shared) : place; };
+  Shorten(widths, room);
+  int before = 0;
   for (int width : widths) {
-    const int from = at(before), to = at(before += width);
-    places.tabs.push_back(IsUpright(look) ? RectAt(row.left, row.top + from, row.right - row.left, to - from)
-                                          : RectAt(row.left + from, row.top, to - from, row.bottom - row.top));
+    places.tabs.push_back(IsUpright(look) ? RectAt(row.left, row.top + before, row.right - row.left, width)
+                                          : RectAt(row.left + before, row.top, width, row.bottom - row.top));
+    before += width;
   }
   return places;
 }

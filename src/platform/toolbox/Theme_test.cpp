@@ -5,7 +5,9 @@
 #include <set>
 
 #include "platform/drawing/Port.h"
+#include "platform/toolbox/Controls.h"
 #include "platform/toolbox/Palette.h"
+#include "support/Drawn.h"
 
 namespace qz {
 namespace {
@@ -63,6 +65,37 @@ TEST(DrawThemeButton, KeepsLongLabelsInside) {
   DrawThemeButton({8, 10, 32, 12}, "narrow");
   DrawThemeButton({8, 10, 32, 10}, "nothing");
   Colors(world.get());
+}
+
+TEST(DrawThemeButton, PutsLabelsOnOneLine) {
+  auto drawn = [](const char* label) {
+    GWorld world = NewGWorld(32, kAround);
+    SetPort(world.get());
+    DrawThemeButton(kButton, label);
+    return Drawn(world.get());
+  };
+  for (const char* label : {"Save\rall", "Save\nall", "Save\r\nall"}) EXPECT_EQ(drawn(label), drawn("Save all"));
+}
+
+TEST(Theme, DrawsSmallControlsWhole) {
+  for (int16_t proc : {kCheckBoxProc, kRadioButtonProc, kSliderProc, kProgressBarProc})
+    for (int width : {7, 10, 13, 60})
+      for (int height : {7, 10, 13, 60}) {
+        const Rect bounds = RectAt(10, 10, width, height);
+        GWorld world = NewGWorld(32, {0, 0, 80, 80});
+        SetPort(world.get());
+        const ControlRef control = NewControl({.procID = proc, .bounds = bounds, .value = 5, .maximum = 10});
+        DrawControlInCurrentPort(control);
+        DisposeControl(control);
+        bool isSeen = false;
+        for (int16_t v = 0; v < 80; ++v)
+          for (int16_t h = 0; h < 80; ++h) {
+            if ((*world->Direct().At(h, v) & 0xFFFFFF) == 0xFFFFFF) continue;
+            isSeen = true;
+            ASSERT_TRUE(PtInRect({v, h}, bounds)) << proc << " in " << width << " x " << height;
+          }
+        EXPECT_TRUE(isSeen) << proc << " in " << width << " x " << height;
+      }
 }
 }  // namespace
 }  // namespace qz

@@ -18,6 +18,8 @@
 #include "platform/toolbox/Windows.h"
 
 namespace qz {
+constexpr char kHIToolbarSeparatorIdentifier[] = "toolbar.separator";
+
 struct HIToolbarItem {
   std::string identifier{}, label{}, help{};  // help: is shown when the mouse rests there
   std::function<CGImageRef()> image{};        // as it is now: asked at each drawing. Empty: none

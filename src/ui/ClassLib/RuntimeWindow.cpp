@@ -527,7 +527,7 @@ QZ_EXPORT void formDrawInto(RuntimeObject* window, RuntimeObject* graphics, int3
   const auto context = graphics ? HoldContextOf(graphics) : nullptr;
   if (!shown || !context) return;
   const Place before = context->State().origin, corner = OffsetOf(graphics);
-  context->SetOrigin(before.h - corner.h - x, before.v - corner.v - y);
+  context->SetOrigin(-ToCoordinate(int64_t{corner.h} + x - before.h), -ToCoordinate(int64_t{corner.v} + y - before.v));
   shown->DrawIntoOffscreen(*context);
   context->SetOrigin(before.h, before.v);
 }
