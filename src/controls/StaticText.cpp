@@ -37,6 +37,15 @@ class StaticTextPane final : public ClickablePane {
  public:
   explicit StaticTextPane(const RuntimeControl& control) : ClickablePane(control, StaticTextHooks.mouse) {}
 
+  Rect UpdateBounds() const override {
+    constexpr int kAccents = 4;  // Thai ones are higher than a usual label
+    Rect seen = Bounds();
+    if (!Control() || string(Label(Control())->text).ContainsOnlyASCII()) return seen;
+    seen.top = ToCoordinate(seen.top - kAccents);
+    seen.bottom = ToCoordinate(seen.bottom + kAccents);
+    return seen;
+  }
+
   bool HandleAction(int32_t action) override {
     if (action == kActivated || action == kDeactivated) {
       looksActive_ = action == kActivated;
@@ -52,7 +61,7 @@ class StaticTextPane final : public ClickablePane {
     if (text.empty()) return;
     const DrawingState before = graphics.State();
     const GraphicsClipSaver clip(graphics);
-    graphics.ClipRect(Bounds());
+    graphics.ClipRect(UpdateBounds());
     graphics.TextFont(label.font.getFont());
     const RGBColor color = ToRGBColor(label.color);
     graphics.RGBForeColor(IsEnabled() && looksActive_ ? color : Dimmed(color));
@@ -138,6 +147,7 @@ QZ_EXPORT void StaticTextDestructor(RuntimeObject* object) {
 
 QZ_EXPORT void staticCaptionSetter(RuntimeObject* label, intptr_t, stringStorage* text) {
   const bool changes = string(Label(label)->text).CompareWithCase(string(text)) != 0;
+  if (changes) LookHasChanged(label);  // the old text may have had higher accents
   stringSetter(label, offsetof(StaticTextControl, text), text);
   if (changes) LookHasChanged(label);
 }

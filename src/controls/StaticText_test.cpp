@@ -32,6 +32,9 @@ class StaticTexts : public ControlWindow {
   };
   Ink Draw(const char* text) {
     staticCaptionSetter(label.get(), 0, string(text).storage());
+    return Look();
+  }
+  Ink Look() {
     Yield();
     Surface screen = TheDisplay().Snapshot();
     const unsigned char* pixels = cairo_image_surface_get_data(screen.get());
@@ -86,6 +89,15 @@ TEST_F(StaticTexts, BreakAtTheWidthOnlyWithMultiLine) {
   EXPECT_LT(wrapped.top, kPlace.top + 6);
   EXPECT_GE(wrapped.bottom - wrapped.top, height + line);
   EXPECT_GT(wrapped.left, kPlace.left + 5) << "each line ends at the right";
+}
+
+TEST_F(StaticTexts, HaveRoomForHighAccents) {
+  staticTextSizeSetter(label.get(), 0, 48);
+  EXPECT_LT(Draw("Ấ").top, kPlace.top);
+  EXPECT_GE(Draw("a").top, kPlace.top) << "nothing of it stays";
+  Draw("Ấ");
+  ControlClose(label.get());
+  EXPECT_EQ(Look().right, 0);
 }
 
 TEST_F(StaticTexts, AreDimWhileTheyCantBeUsed) {

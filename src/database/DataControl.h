@@ -13,6 +13,6 @@ void DelBindControl(RuntimeObject* dataControl, RuntimeObject* control, DataAwar
 void DataControlRepopulateData(RuntimeObject* dataControl);  // shows the present record in all of them
 
 // What it compares and stores of an EditField: the text as it was typed, also while the field shows that in a format of
-// its own.
+// its own. Then it is a number, and has a point in every country.
 string TypedText(RuntimeObject* editField);
 }  // namespace qz

@@ -165,8 +165,9 @@ class Graphics {
   // ---- Text in a width: WrappedText.cpp, ConstrainedText.cpp ----
 
   enum class Alignment { kLeft, kCenter, kRight };
-  // Paragraphs end with CR or CR LF; a LF alone ends just its line. In a rectangle, the first baseline is the font's
-  // ascent below its top. Long texts are scrolled by more than a Rect can hold.
+  // Paragraphs end with CR or CR LF; a LF alone ends just its line. One that reads from right to left stands at the
+  // right, unless it is centred. In a rectangle, the first baseline is the font's ascent below its top. Long texts are
+  // scrolled by more than a Rect can hold.
   void DrawWrapText(const string& text, const Rect& rect, Alignment alignment);
   void DrawWrapText(const string& text, int32_t left, int32_t baseline, int32_t width, int32_t bottom = INT16_MAX,
                     Alignment alignment = Alignment::kLeft);

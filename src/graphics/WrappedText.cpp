@@ -79,7 +79,8 @@ void Graphics::DrawWrapText(const string& text, int32_t left, int32_t baseline, 
     if (y > bottom) return false;
     int64_t x = left;
     if constexpr (std::is_same_v<decltype(line), TextRange>) {
-      layout_.SetLineFlush(static_cast<TextFlush>(alignment), IntToFixed(width));
+      const bool beginsAtRight = alignment == Alignment::kLeft && layout_.IsRightToLeft();
+      layout_.SetLineFlush(beginsAtRight ? TextFlush::kRight : static_cast<TextFlush>(alignment), IntToFixed(width));
     } else if (alignment != Alignment::kLeft) {
       const int64_t room = int64_t{width} - TextWidth(line);
       x += alignment == Alignment::kRight ? room : room / 2;

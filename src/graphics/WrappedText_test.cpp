@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "graphics/Graphics.h"
 #include "support/Drawn.h"
 
@@ -38,20 +40,35 @@ TEST(WrappedText, CountsLines) {
             3 * Graphics(world.get()).FontHeight());
 }
 
+std::string DrawnBy(const std::function<void(Graphics& graphics)>& draw) {
+  GWorld world = NewGWorld(32, kBounds);
+  Graphics graphics(world.get());
+  draw(graphics);
+  return Drawn(world.get());
+}
+
+TEST(WrappedText, BeginsWhereItsReadersDo) {
+  const string hebrew("שלום", kUTF8), english("peace");
+  constexpr Rect kRect{10, 10, 100, 75};
+  EXPECT_EQ(DrawnBy([&](Graphics& graphics) {
+              graphics.DrawWrapText(hebrew + string("\r") + english, kRect, Alignment::kLeft);
+            }),
+            DrawnBy([&](Graphics& graphics) {
+              Rect next = kRect;
+              next.top = ToCoordinate(next.top + graphics.FontHeight());
+              graphics.DrawWrapText(hebrew, kRect, Alignment::kRight);
+              graphics.DrawWrapText(english, next, Alignment::kLeft);
+            }));
+}
+
 TEST(WrappedText, DrawsLines) {
   const string text = "first second\rthird and the last";
   const char* const lines[] = {"first ", "second", "third and ", "the last"};
   constexpr Rect kRect{10, 10, 100, 75};
-  auto drawn = [&](auto draw) {
-    GWorld world = NewGWorld(32, kBounds);
-    Graphics graphics(world.get());
-    draw(graphics);
-    return Drawn(world.get());
-  };
   for (bool old : {false, true})
     for (Alignment alignment : {Alignment::kLeft, Alignment::kCenter, Alignment::kRight})
       for (int count : {2, 4}) {
-        const std::string want = drawn([&](Graphics& graphics) {
+        const std::string want = DrawnBy([&](Graphics& graphics) {
           graphics.UseOldRenderer(old);
           for (int i = 0; i < count; ++i) {
             const int room = kRect.right - kRect.left - graphics.StringWidth(rtrim(lines[i]));
@@ -60,7 +77,7 @@ TEST(WrappedText, DrawsLines) {
                                 kRect.top + graphics.FontAscent() + i * graphics.FontHeight());
           }
         });
-        EXPECT_EQ(drawn([&](Graphics& graphics) {
+        EXPECT_EQ(DrawnBy([&](Graphics& graphics) {
                     graphics.UseOldRenderer(old);
                     Rect rect = kRect;
                     if (count < 4) rect.bottom = ToCoordinate(rect.top + count * graphics.FontHeight());

@@ -3,6 +3,7 @@
 #include <unicode/datefmt.h>
 #include <unicode/dtfmtsym.h>
 #include <unicode/gregocal.h>
+#include <unicode/rbnf.h>
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
 
@@ -22,7 +23,7 @@ using namespace std::chrono;
 constexpr sys_days k1904 = 1904y / January / 1;
 
 struct Token {
-  std::u32string word;         // without case; empty for a number
+  std::u32string word;         // empty for a number
   int number = 0, digits = 0;  // the number is right up to four digits
 };
 
@@ -37,7 +38,7 @@ std::optional<Token> TakeToken(std::string_view& text) {
     bool isLetter = u_isalpha(character) || (U_GET_GC_MASK(character) & U_GC_M_MASK);
     isLetter |= character == '.' && !token.word.empty();  // one word: "ก.ค."
     if (!token.word.empty() ? !isLetter : token.digits && digit < 0) break;
-    if (isLetter) token.word += u_foldCase(character, U_FOLD_CASE_DEFAULT);
+    if (isLetter) token.word += static_cast<char32_t>(character);
     if (digit >= 0 && ++token.digits <= 4) token.number = token.number * 10 + digit;
     text.remove_prefix(length);
   }
@@ -46,10 +47,9 @@ std::optional<Token> TakeToken(std::string_view& text) {
   return token;
 }
 
-std::vector<Token> TokensOf(std::string_view text) {
-  std::vector<Token> tokens;
-  while (auto token = TakeToken(text)) tokens.push_back(*token);
-  return tokens;
+icu::UnicodeString TextOf(sys_seconds moment, const icu::DateFormat& form) {
+  icu::UnicodeString text;
+  return form.format(static_cast<UDate>(milliseconds(moment.time_since_epoch()).count()), text);
 }
 
 int ThisYear() { return int(year_month_day(floor<days>(k1904 + seconds(Clock::DateTime()))).year()); }
@@ -73,48 +73,67 @@ class DateLocale {
   };
   static constexpr unsigned kAllMonths = 0x1FFE;
 
-  void LearnMonths(const icu::Locale& locale);
+  // In the capitals of the language: Turkish has two letters I, and Greek ones have no accents.
+  std::string Capitals(icu::UnicodeString text) const;
+  std::vector<Token> TokensOf(const icu::UnicodeString& text) const;
+
+  void LearnMonths();
   void LearnDates();
+  void LearnOrdinals();
+  void LearnOrder();
   Word MeaningOf(const std::u32string& word) const;
   std::optional<sys_days> Arrange(int month, std::vector<Token> numbers) const;
 
-  std::unique_ptr<icu::DateFormat> forms_[kLongTime + 1];
+  static constexpr int kWithoutWeekday = kLongTime + 1;  // a long date, only to be read
+
+  icu::Locale locale_;
+  std::unique_ptr<icu::DateFormat> forms_[kWithoutWeekday + 1];
   std::map<std::u32string, Word> words_;
-  bool yearFirst_, monthFirst_;
+  bool yearFirst_, monthFirst_;  // of a date in numbers; the month also comes first behind a year
 };
 
-DateLocale::DateLocale(const std::string& name) {
+DateLocale::DateLocale(const std::string& name) : locale_((name + "@calendar=gregorian").c_str()) {
   using icu::DateFormat;
-  icu::Locale locale((name + "@calendar=gregorian").c_str());
-  if (locale.isBogus()) locale = icu::Locale::getUS();  // ICU crashes on it
+  if (locale_.isBogus()) locale_ = icu::Locale::getUS();  // ICU crashes on it
   UErrorCode error = U_ZERO_ERROR;
-  forms_[kShortDate].reset(DateFormat::createDateInstance(DateFormat::kShort, locale));
-  forms_[kLongDate].reset(DateFormat::createDateInstance(DateFormat::kFull, locale));
-  forms_[kAbbreviatedDate].reset(DateFormat::createInstanceForSkeleton("yMMMEd", locale, error));
-  forms_[kShortTime].reset(DateFormat::createTimeInstance(DateFormat::kShort, locale));
-  forms_[kLongTime].reset(DateFormat::createTimeInstance(DateFormat::kMedium, locale));
-  icu::GregorianCalendar calendar(*icu::TimeZone::getGMT(), locale, error);
+  forms_[kShortDate].reset(DateFormat::createDateInstance(DateFormat::kShort, locale_));
+  forms_[kLongDate].reset(DateFormat::createDateInstance(DateFormat::kFull, locale_));
+  forms_[kAbbreviatedDate].reset(DateFormat::createInstanceForSkeleton("yMMMEd", locale_, error));
+  forms_[kShortTime].reset(DateFormat::createTimeInstance(DateFormat::kShort, locale_));
+  forms_[kLongTime].reset(DateFormat::createTimeInstance(DateFormat::kMedium, locale_));
+  forms_[kWithoutWeekday].reset(DateFormat::createDateInstance(DateFormat::kLong, locale_));
+  icu::GregorianCalendar calendar(*icu::TimeZone::getGMT(), locale_, error);
   calendar.setGregorianChange(std::numeric_limits<double>::lowest(), error);
   for (auto& form : forms_) form->setCalendar(calendar);
 
-  LearnMonths(locale);
+  LearnMonths();
   LearnDates();
-  std::vector<Token> order = TokensOf(Write(sys_days(2003y / November / 22), kShortDate));
-  yearFirst_ = order[0].number % 100 == 3;
-  monthFirst_ = order[yearFirst_].number == 11;
+  LearnOrdinals();
+  LearnOrder();
 }
 
-void DateLocale::LearnMonths(const icu::Locale& locale) {
+std::string DateLocale::Capitals(icu::UnicodeString text) const {
+  std::string bytes;
+  return text.toUpper(locale_).toUTF8String(bytes);
+}
+
+std::vector<Token> DateLocale::TokensOf(const icu::UnicodeString& text) const {
+  std::vector<Token> tokens;
+  const std::string capitals = Capitals(text);
+  for (std::string_view rest = capitals; auto token = TakeToken(rest);) tokens.push_back(*token);
+  return tokens;
+}
+
+void DateLocale::LearnMonths() {
   using Symbols = icu::DateFormatSymbols;
   UErrorCode error = U_ZERO_ERROR;
-  Symbols symbols(locale, error);
+  Symbols symbols(locale_, error);
   for (auto context : {Symbols::FORMAT, Symbols::STANDALONE})
     for (auto width : {Symbols::WIDE, Symbols::ABBREVIATED}) {
       int32_t count;
       const icu::UnicodeString* names = symbols.getMonths(count, context, width);
       for (int month = 1; month <= count; ++month) {
-        std::string name;
-        std::vector<Token> tokens = TokensOf(names[month - 1].toUTF8String(name));
+        std::vector<Token> tokens = TokensOf(names[month - 1]);
         if (tokens.size() == 1 && !tokens[0].digits) words_[tokens[0].word] = {1u << month, month};
       }
     }
@@ -123,14 +142,35 @@ void DateLocale::LearnMonths(const icu::Locale& locale) {
 void DateLocale::LearnDates() {
   for (unsigned month = 1; month <= 12; ++month)
     for (unsigned day = 1; day <= 7; ++day)  // with every weekday
-      for (DateTextForm form : {kShortDate, kLongDate, kAbbreviatedDate})
-        for (const Token& token : TokensOf(Write(sys_days(2004y / month / day), form)))
+      for (int form : {int{kShortDate}, int{kLongDate}, int{kAbbreviatedDate}, kWithoutWeekday})
+        for (const Token& token : TokensOf(TextOf(sys_days(2004y / month / day), *forms_[form])))
           if (!token.digits) words_[token.word].months |= 1u << month;
 }
 
+void DateLocale::LearnOrdinals() {  // "1er", "7th"
+  UErrorCode error = U_ZERO_ERROR;
+  icu::RuleBasedNumberFormat ordinals(icu::URBNF_ORDINAL, locale_, error);
+  if (U_FAILURE(error)) return;
+  for (int32_t day = 1; day <= 31; ++day) {
+    icu::UnicodeString text;
+    for (const Token& token : TokensOf(ordinals.format(day, text)))
+      if (!token.digits) words_.try_emplace(token.word, kAllMonths);
+  }
+}
+
+void DateLocale::LearnOrder() {
+  constexpr sys_days kDay = 2003y / November / 22;
+  const std::vector<Token> order = TokensOf(TextOf(kDay, *forms_[kShortDate]));
+  yearFirst_ = order[0].number % 100 == 3;
+  monthFirst_ = order[0].number == 11;
+  if (!yearFirst_) return;
+  UErrorCode error = U_ZERO_ERROR;  // Sweden writes "2003-11-22", but "22/11 2003"
+  std::unique_ptr<icu::DateFormat> form(icu::DateFormat::createInstanceForSkeleton("Md", locale_, error));
+  monthFirst_ = !form || TokensOf(TextOf(kDay, *form))[0].number == 11;
+}
+
 std::string DateLocale::Write(sys_seconds moment, DateTextForm form) const {
-  icu::UnicodeString text;
-  forms_[form]->format(static_cast<UDate>(milliseconds(moment.time_since_epoch()).count()), text);
+  icu::UnicodeString text = TextOf(moment, *forms_[form]);
   text.findAndReplace(u"\u202F", u" ");  // a narrow space that older encodings lack
   std::string bytes;
   return text.toUTF8String(bytes);
@@ -147,7 +187,9 @@ DateLocale::Word DateLocale::MeaningOf(const std::u32string& word) const {
   return meaning;
 }
 
-std::optional<sys_days> DateLocale::Read(std::string_view text) const {
+std::optional<sys_days> DateLocale::Read(std::string_view date) const {
+  const std::string capitals = Capitals(icu::UnicodeString::fromUTF8(date));
+  std::string_view text = capitals;
   unsigned months = kAllMonths;
   int month = 0;
   std::vector<Token> numbers;
@@ -179,7 +221,7 @@ std::optional<sys_days> DateLocale::Arrange(int month, std::vector<Token> number
     numbers.erase(place);
     return taken;
   };
-  bool yearFirst = numbers.front().digits > 2 || (yearFirst_ && numbers.back().digits <= 2);
+  bool yearFirst = count == 3 && (numbers.front().digits > 2 || (yearFirst_ && numbers.back().digits <= 2));
   int year = count == 3 ? FullYear(take(yearFirst)) : ThisYear();
   if (!month) month = take(monthFirst_ || yearFirst).number;
   int day = numbers.front().number;

@@ -18,6 +18,8 @@ TEST(DateTexts, FollowTheUser) {
                {"POSIX", {"3/7/04", "Sunday, March 7, 2004", "Sun, Mar 7, 2004", "9:05 AM", "9:05:08 AM"}},
                {"de_DE.UTF-8@euro", {"07.03.04", "Sonntag, 7. März 2004", "So., 7. März 2004", "09:05", "09:05:08"}},
                {"es_ES", {"7/3/04", "domingo, 7 de marzo de 2004", "dom, 7 mar 2004", "9:05", "9:05:08"}},
+               {"sr_RS", {"7.3.04.", "недеља, 7. март 2004.", "нед, 7. мар 2004.", "09:05", "09:05:08"}},
+               {"sr_RS.UTF-8@latin", {"7.3.04.", "nedelja, 7. mart 2004.", "ned, 7. mar 2004.", "09:05", "09:05:08"}},
                {"ja_JP", {"2004/03/07", "2004年3月7日日曜日", "2004年3月7日(日)", "9:05", "9:05:08"}}};
   for (auto& c : cases) {
     Environment locale("LC_ALL", c.locale);
@@ -35,8 +37,9 @@ TEST(DateTexts, FollowTheUser) {
 
 TEST(DateTexts, AreReadAgain) {
   Clock::Test clock({}, kSunday);
-  for (const char* name : {"C", "en_GB", "de_DE", "fr_FR", "es_ES", "it_IT", "ca_ES", "sv_SE", "ru_RU", "ja_JP",
-                           "zh_CN", "ko_KR", "ar_EG", "ar_JO", "he_IL", "hu_HU", "th_TH"}) {
+  for (const char* name :
+       {"C",     "en_GB", "de_DE", "fr_FR", "es_ES", "it_IT", "ca_ES", "sv_SE", "ru_RU",       "ja_JP", "zh_CN",
+        "ko_KR", "ar_EG", "ar_JO", "he_IL", "hu_HU", "th_TH", "tr_TR", "el_GR", "sr_RS@latin", "fi_FI"}) {
     Environment locale("LC_ALL", name);
     for (int64_t day = kSunday; day < kSunday + 366 * kDay; day += 5 * kDay)
       for (DateTextForm form : {kShortDate, kLongDate, kAbbreviatedDate})
@@ -63,6 +66,22 @@ TEST(DateTexts, ReadWhatPeopleWrite) {
       {"de_DE", "2004-03-07", kSunday},
       {"de_DE", "7. mär 04", kSunday},
       {"fr_FR", "7 jui 04", kNone},  // June or July
+      {"fr_FR", "7e mars 2004", kSunday},
+      {"fr_FR", "1er mars 2004", kSunday - 6 * kDay},
+      {"es_ES", "7º de marzo de 2004", kSunday},
+      {"C", "March 7th, 2004", kSunday},
+      {"C", "3rd of March", kNone},
+      {"zh_CN", "2004年3月7日", kSunday},
+      {"zh_CN", "3月7日", kSunday},
+      {"zh_CN", "3/7/2004", kSunday},
+      {"tr_TR", "7 MART 2004", kSunday},
+      {"tr_TR", "7 KASIM 2003", kSunday - 121 * kDay},
+      {"tr_TR", "7 HAZİRAN 2003", kSunday - 274 * kDay},
+      {"el_GR", "7 ΜΑΡΤΙΟΥ 2004", kSunday},
+      {"sv_SE", "7/3 2004", kSunday},
+      {"sv_SE", "7/3", kSunday},
+      {"sv_SE", "2004-03-07", kSunday},
+      {"sv_SE", "04-03-07", kSunday},
       {"C", "", kNone},
       {"C", "March", kNone},
       {"C", "March 2050", kNone},

@@ -1,11 +1,12 @@
-// How the user writes numbers: in the locale that LC_ALL, LC_NUMERIC or LANG names, and the American way where there is
-// none.
+// The user's language. He writes numbers as in the locale that LC_ALL, LC_NUMERIC or LANG names, and the American way
+// where there is none.
 #pragma once
 #include <string>
+#include <string_view>
 
 namespace qz {
-// The language and country that the environment names for such texts ("LC_TIME"), without an encoding: "de_DE". "en_US"
-// where there is none.
+// The language and country that the environment names for such texts ("LC_TIME"), without an encoding: "de_DE", and
+// "sr_Latn_RS" for "sr_RS@latin". "en_US" where there is none.
 std::string UserLocaleName(const char* category);
 
 struct NumberSeparators {  // UTF-8
@@ -13,4 +14,12 @@ struct NumberSeparators {  // UTF-8
 };
 const NumberSeparators& UserNumberSeparators();  // found out once
 void ForgetUserNumberSeparators();               // for tests, which change the environment
+
+// Brings a number as the user types it into the form of programs: "1.234,5" becomes "1234.5". The digits of every
+// script count. A separator that few keyboards have can be written with its neighbour: any space, and ' for ’.
+std::string PlainDigits(std::string_view text);
+
+// What the desktop's programs say for that in the user's language: from the catalogue of GTK, in whose words it is
+// asked. Empty: it isn't there, or doesn't know.
+std::string DesktopWords(const std::string& english);
 }  // namespace qz

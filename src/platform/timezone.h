@@ -3,9 +3,8 @@
 #include <cstdint>
 
 namespace qz {
-int32_t SecondsAheadOfGMT();  // now: daylight saving time counts
-
 // The language's times, local seconds since 1904, and the system's, seconds since 1970 in GMT.
 int64_t LocalFromSystemTime(int64_t time);
-int64_t SystemTimeFromLocal(int64_t local);  // -1 where the calendar ends
-}
+int64_t SystemTimeFromLocal(int64_t local);
+int32_t SecondsAheadOfGMT(int64_t local);  // then: daylight saving time counts
+}  // namespace qz

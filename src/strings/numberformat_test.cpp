@@ -76,6 +76,46 @@ TEST(Format, FollowsTheUser) {
   EXPECT_EQ(formatted.Encoding(), kUTF8);
 }
 
+TEST(Format, WritesFrenchAmountsInOldEncodings) {
+  constexpr uint32_t kISOLatin1 = 0x201;
+  Environment user("LC_ALL", "fr_FR");
+  const string amount = string::Adopt(StringFormat(1234.5, string("#,##0.00", kISOLatin1).storage()));
+  EXPECT_EQ(amount.Encoding(), kISOLatin1);
+  EXPECT_EQ(amount.Bytes(),
+            "1\xA0"
+            "234,50");
+  EXPECT_EQ(runCDbl(amount.storage()), 1234.5);
+}
+
+TEST(CDbl, ReadsWhatPeopleType) {
+  struct {
+    const char *locale, *text;
+    double want;
+  } cases[] = {{"fr_FR", "1 234,56", 1234.56},
+               {"fr_FR", "1\u00A0234\u202F567,5", 1234567.5},
+               {"fr_FR", "1234.56", 1234.56},
+               {"pl_PL", "-1 234,56 zł", -1234.56},
+               {"ru_RU", " 1 234 567,5", 1234567.5},
+               {"de_AT", "1.234.567,5", 1234567.5},
+               {"de_CH", "1'234.56", 1234.56},
+               {"de_CH", "1’234.56", 1234.56},
+               {"de_DE", "1.234,56", 1234.56},
+               {"de_DE", "1 234,56", 1},
+               {"C", "1,234.56", 1234.56},
+               {"C", "1'234", 1},
+               {"ar_EG", "١٬٢٣٤٫٥٦", 1234.56},
+               {"fa_IR", "۱۲۳۴٫۵۶", 1234.56},
+               {"hi_IN", "१,२३४.५", 1234.5},
+               {"ja_JP", "－１，２３４．５", -1234.5},
+               {"ja_JP", "円", 0},
+               {"C", "12\xFF", 12}};
+  for (auto& c : cases) {
+    Environment user("LC_ALL", c.locale);
+    EXPECT_EQ(runCDbl(string(c.text, kUTF8).storage()), c.want) << c.locale << ": " << c.text;
+    EXPECT_EQ(runCDbl(string(c.text, kUTF8).GetUTF16String().storage()), c.want) << c.locale << ": " << c.text;
+  }
+}
+
 TEST(Str, WritesSevenDigits) {
   struct {
     double number;

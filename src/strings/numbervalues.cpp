@@ -1,11 +1,12 @@
 #include "strings/numbervalues.h"
 
+#include "platform/locale.h"
 #include "qzruntime/runtime/numbers.h"
 #include "qzruntime/strings/numbertexts.h"
 #include "strings/TextEncodingUtil.h"
+#include "strings/comparison.h"
 #include "strings/numberformat.h"
 #include "strings/numbertext.h"
-#include "strings/replacing.h"
 
 namespace qz {
 namespace {
@@ -48,9 +49,6 @@ bool IsNumber(std::string_view text) {
 
 // Other texts than these have their digits where ASCII has them.
 bool IsOtherUnicode(stringStorage* text) { return EncodingOf(text) != kUTF8 && EncodingOf(text) & 0x100; }
-string InUTF8(stringStorage* text) {
-  return IsOtherUnicode(text) ? ConvertEncoding(string(text), kUTF8) : string(text);
-}
 
 template <class Unsigned>
 stringStorage* Digits(Unsigned value, int bitsEach) {
@@ -95,19 +93,16 @@ int32_t ReadDigits(std::string_view digits, uint32_t base, bool* failed) {
   return static_cast<int32_t>(value);
 }
 
-string PlainNumber(const string& text) {
-  string group, decimal;
-  GetDigitSeparators(&group, &decimal, nullptr, nullptr);
-  return replaceAll(replaceAll(text, group, ""), decimal, ".");
-}
+string PlainNumber(const string& text) { return {PlainDigits(ReadAsUTF8(text).Bytes()), kUTF8}; }
 
 double StringValHelper(stringStorage* text, unsigned char* failed) {
-  return IsOtherUnicode(text) ? Value(InUTF8(text).Bytes(), failed) : Value(Bytes(text), failed);
+  return IsOtherUnicode(text) ? Value(ConvertEncoding(string(text), kUTF8).Bytes(), failed)
+                              : Value(Bytes(text), failed);
 }
 
 QZ_EXPORT double StringVal(stringStorage* text) { return StringValHelper(text, nullptr); }
 
-QZ_EXPORT double runCDbl(stringStorage* text) { return StringVal(PlainNumber(InUTF8(text)).storage()); }
+QZ_EXPORT double runCDbl(stringStorage* text) { return StringVal(PlainNumber(string(text)).storage()); }
 
 QZ_EXPORT int64_t runCLong(stringStorage* source) {
   string ascii = ConvertEncoding(string(source), kASCII);

@@ -2,45 +2,91 @@
 
 #include "qzruntime/strings/numbertexts.h"
 #include "strings/comparison.h"
+#include "strings/lettercase.h"
+#include "strings/numberformat.h"
+#include "strings/numbervalues.h"
+#include "strings/replacing.h"
 #include "text/editControl.h"
 #include "ui/eventLayer.h"
 
 namespace qz {
 namespace {
-double Read(const string& typed) { return StringVal(typed.storage()); }
+bool IsSame(const string& a, const string& b) { return a.CompareWithCase(b) == 0; }
+
+bool IsAsStrWrites(const string& text) {
+  const string number = TrimWhitespace(ReadAsUTF8(text), true, true);
+  unsigned char failed = 0;
+  StringValHelper(number.storage(), &failed);
+  return !failed && number.Bytes().find(',') == std::string_view::npos;
+}
+
+string ForUser(const string& text) {
+  string decimal;
+  GetDigitSeparators(nullptr, &decimal, nullptr, nullptr);
+  return IsAsStrWrites(text) ? replaceAll(text, ".", decimal) : text;
+}
+string ForPrograms(const string& typed) {
+  const string number = PlainNumber(typed);
+  return IsAsStrWrites(number) ? number : typed;
+}
+
+double Read(const string& text) { return (IsAsStrWrites(text) ? StringVal : runCDbl)(text.storage()); }
 string Format(double value, const string& format) { return string::Adopt(StringFormat(value, format.storage())); }
 }  // namespace
 
 string FieldText::Typed(EditControl* editor) const {
-  return editor && !editor->ShowsFormatted() ? editor->GetText(kUTF8) : typed_;
+  if (!editor || editor->ShowsFormatted()) return typed_;
+  const string text = editor->GetText(kUTF8);
+  if (!showsForUser_) return text;
+  return IsSame(text, forUser_) ? typed_ : ForPrograms(text);
 }
 
 void FieldText::Set(const string& typed, EditControl* editor) {
   typed_ = typed;
+  forUser_ = {};
+  showsForUser_ = false;
   if (editor) editor->SetText(typed);
 }
 
 void FieldText::Assign(const string& text, EditControl* editor) {
-  const bool isShown = !text.empty() && editor && editor->ShowsFormatted() && formatted_.CompareWithCase(text) == 0;
-  if (!isShown) Set(text, editor);
+  if (!text.empty() && editor && editor->ShowsFormatted() && IsSame(formatted_, text)) return;
+  if (!editor || !showsForUser_ || !IsSame(editor->GetText(kUTF8), text)) return Set(text, editor);
+  Take(*editor);
+  showsForUser_ = true;
+  editor->SetText(text);
 }
 
 void FieldText::Show(EditControl& editor, const string& format) {
-  if (changes_ || format.empty() || GetFocusPane() == &editor) return ShowTyped(editor);
+  if (format.empty()) showsForUser_ = false;
+  if (changes_ || format.empty()) return ShowTyped(editor);
+  if (GetFocusPane() == &editor) return ShowForUser(editor);
   const bool showsFormatted = editor.ShowsFormatted();
-  if (!showsFormatted) {
-    typed_ = editor.GetText(kUTF8);
-    selStart_ = editor.GetSelStart();
-    selEnd_ = editor.GetSelEnd();
-  }
+  if (!showsFormatted) Take(editor);
   const string now = Format(Read(typed_), format);
-  if (showsFormatted && formatted_.CompareWithCase(now) == 0) return;
+  if (showsFormatted && IsSame(formatted_, now)) return;
   formatted_ = now;
   editor.ShowForm(now, true, 0, 0);
 }
 
+void FieldText::Take(EditControl& editor) {
+  typed_ = Typed(&editor);
+  forUser_ = showsForUser_ ? editor.GetText(kUTF8) : string();
+  showsForUser_ = false;
+  selStart_ = editor.GetSelStart();
+  selEnd_ = editor.GetSelEnd();
+}
+
 void FieldText::ShowTyped(EditControl& editor) {
   if (editor.ShowsFormatted()) editor.ShowForm(typed_, false, selStart_, selEnd_);
+}
+
+void FieldText::ShowForUser(EditControl& editor) {
+  if (showsForUser_) return;
+  const bool showsFormatted = editor.ShowsFormatted();
+  if (!showsFormatted) Take(editor);
+  if (forUser_.empty()) forUser_ = ForUser(typed_);
+  showsForUser_ = true;
+  if (showsFormatted || !IsSame(forUser_, typed_)) editor.ShowForm(forUser_, false, selStart_, selEnd_);
 }
 
 void FieldText::BeginChange(EditControl& editor) {

@@ -1,7 +1,11 @@
-// What an edit field holds: the text as it was typed, and the form in which that shows.
+// What an edit field holds: its text, and the form in which that shows.
 //
-// A field with a Format shows its value in that form while it doesn't have the keys, and as it was typed while it has
-// them. Nobody else swaps the two. Whatever comes into the editor in another way is the typed text from then on.
+// A field with a Format holds an amount, which has three forms. Nobody else swaps them. In Germany:
+//   "1.234,50"  formatted, while it doesn't have the keys
+//   "1234,5"    as its user types it, while it has them
+//   "1234.5"    as programs write it: what they assign, what sources and databases get, and what shows while a program
+//               changes a part of it
+// Whatever comes into the editor in another way is the text in the form that was there.
 //
 // It is a part of the field's instance, and begins with zeros. An editor that may be null is one that the field doesn't
 // have now.
@@ -15,7 +19,7 @@ class EditControl;
 
 class FieldText {
  public:
-  string Typed(EditControl* editor) const;
+  string Typed(EditControl* editor) const;                // for programs: a number has a point, whoever wrote it
   const string& Formatted() const { return formatted_; }  // as it was shown last
 
   void Set(const string& typed, EditControl* editor);
@@ -28,16 +32,20 @@ class FieldText {
   void Show(EditControl& editor, const string& format);
   void SelectAll() { selStart_ = 0, selEnd_ = INT32_MAX; }  // of the typed text, when it comes back
 
-  // Between these the typed text shows, so that a part of it can be changed. Show follows.
+  // Between these no formatted text shows, so that a part of the text can be changed. Show follows.
   void BeginChange(EditControl& editor);
   void EndChange() { --changes_; }
 
  private:
+  void Take(EditControl& editor);
   void ShowTyped(EditControl& editor);
+  void ShowForUser(EditControl& editor);
 
-  string typed_;  // while that isn't in the editor; else as it was set last
+  string typed_;    // for programs, while that isn't in the editor; else as it was set last
+  string forUser_;  // the same as its user saw it last; empty: never
   string formatted_;
-  int32_t selStart_, selEnd_;  // in the typed text, while it isn't in the editor
+  int32_t selStart_, selEnd_;  // in the text, while that isn't in the editor
   int32_t changes_;            // that have begun
+  bool showsForUser_;          // the editor has the user's form
 };
 }  // namespace qz

@@ -11,10 +11,12 @@
 #include "qzruntime/ui/MessageDialog.h"
 #include "qzruntime/ui/application.h"
 #include "qzruntime/ui/menubar.h"
+#include "qzruntime/values/DateImp/DateCommon.h"
 #include "runtime/notifiers.h"
 #include "support/Caught.h"
 #include "support/ControlWindow.h"
 #include "support/DataControls.h"
+#include "support/Environment.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
 #include "support/XServer.h"
@@ -243,6 +245,10 @@ class Amounts : public EditFields {
   void SetFormat(const char* format) {
     stringSetter(field.get(), offsetof(EditControlObject, format), string(format).storage());
   }
+  void Enter(const char* text) {  // as an input method does
+    TheDisplay().Post({.kind = Input::kKey, .key = 0, .text = text});
+    Yield();
+  }
   std::string Typed() { return std::string(TypedText(field.get()).Bytes()); }
 };
 
@@ -325,6 +331,104 @@ TEST_F(Amounts, TakeWhatTheMiddleButtonPastes) {
     TheDisplay().Post({.kind = kind, .x = kLeft + 175, .y = kTop + 30, .button = 3});
   Yield();
   EXPECT_EQ(Text(field), "1234.567");
+}
+
+// An invoice: its amount and date are typed, shown, saved and read again.
+TEST_F(Amounts, AndDatesAreTheSameInEveryCountry) {
+  struct {
+    const char *locale, *typed, *shown, *seen;  // when its user comes back to what was read
+    const char* date;                           // 7 March 2026
+  } cases[] = {
+      {"en_US", "1,234.56", "1,234.56", "1234.56", "March 7th, 2026"},
+      {"en_GB", "1234.56", "1,234.56", "1234.56", "7/3/2026"},
+      {"de_DE", "1234,56", "1.234,56", "1234,56", "7.3.26"},
+      {"de_AT", "1.234,56", "1\u00A0234,56", "1234,56", "7. März 2026"},
+      {"de_CH", "1'234.56", "1’234.56", "1234.56", "07.03.2026"},
+      {"fr_FR", "1 234,56", "1\u00A0234,56", "1234,56", "7 mars 2026"},
+      {"es_ES", "1234,56", "1.234,56", "1234,56", "7 de marzo de 2026"},
+      {"it_IT", "1.234,56", "1.234,56", "1234,56", "7 marzo 2026"},
+      {"pt_BR", "1234,56", "1.234,56", "1234,56", "7 de março de 2026"},
+      {"nl_NL", "1234,56", "1.234,56", "1234,56", "7 mrt. 2026"},
+      {"sv_SE", "1 234,56", "1\u00A0234,56", "1234,56", "7/3 2026"},
+      {"pl_PL", "1 234,56", "1\u00A0234,56", "1234,56", "7 marca 2026"},
+      {"ru_RU", "1 234,56", "1\u00A0234,56", "1234,56", "7 марта 2026 г."},
+      {"tr_TR", "1234,56", "1.234,56", "1234,56", "7 MART 2026"},
+      {"el_GR", "1234,56", "1.234,56", "1234,56", "7 ΜΑΡΤΙΟΥ 2026"},
+      {"sr_RS@latin", "1234,56", "1.234,56", "1234,56", "7. mart 2026."},
+      {"vi_VN", "1234,56", "1.234,56", "1234,56", "7 tháng 3, 2026"},
+      {"zh_CN", "1234.56", "1,234.56", "1234.56", "2026年3月7日"},
+      {"ja_JP", "１２３４．５６", "1,234.56", "1234.56", "2026/3/7"},
+      {"hi_IN", "१२३४.५६", "1,234.56", "1234.56", "७/३/२०२६"},
+      {"ar_EG", "١٢٣٤٫٥٦", "1,234.56", "1234.56", "٧ مارس ٢٠٢٦"},
+  };
+  Open();
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.locale);
+    Environment user("LC_ALL", c.locale);
+    Focus(field);
+    editSelectAll(field.get());
+    Enter(c.typed);
+    EXPECT_EQ(Text(field), c.typed);
+    Focus(other);
+    EXPECT_EQ(Text(field), c.shown);
+    EXPECT_EQ(Typed(), "1234.56") << "what a source gets";
+    const string saved = string::Adopt(StringStrDouble(runCDbl(string(Text(field).c_str(), kUTF8).storage())));
+    EXPECT_EQ(saved.Bytes(), "1234.56");
+    Focus(field);
+    EXPECT_EQ(Text(field), c.typed);
+    Focus(other);
+
+    SetText(field, "");
+    editTextSetter(field.get(), 0, saved.storage());
+    EXPECT_EQ(Text(field), c.shown);
+    for (int i = 0; i < 2; ++i) {
+      Focus(field);
+      EXPECT_EQ(Text(field), c.seen);
+      Focus(other);
+      EXPECT_EQ(Text(field), c.shown);
+    }
+    Focus(field);
+    editSelStartSetter(field.get(), 0, INT32_MAX);
+    Enter("7");
+    Focus(other);
+    EXPECT_EQ(Typed(), "1234.567");
+
+    RuntimeObject* date = nullptr;
+    ASSERT_TRUE(parseDate(string(c.date, kUTF8).storage(), &date));
+    const Object typed = Object::Adopt(date);
+    EXPECT_EQ(Take(dateSQLDateGetter(date, 0)), "2026-03-07");
+    for (int form : {0, 1}) {  // ShortDate, LongDate
+      RuntimeObject* read = nullptr;
+      EXPECT_TRUE(parseDate(string::Adopt(dateStringGetter(date, form)).storage(), &read));
+      EXPECT_EQ(DateCompare(Object::Adopt(read).get(), date), 0) << form;
+    }
+  }
+}
+
+// What is set while the user is there, and what a handler gives back, are numbers all the same.
+TEST_F(Amounts, KeepTheirValueAmongThePointsOfPrograms) {
+  Environment user("LC_ALL", "de_DE");
+  Open();
+  Focus(field);
+  SetText(field, "1234.5");
+  EXPECT_EQ(Text(field), "1234,5");
+  SetText(field, "");
+  Type("1.234");
+  acts["L"] = [this](RuntimeObject*) { SetText(field, Text(field).c_str()); };
+  Focus(other);
+  acts.clear();
+  EXPECT_EQ(Text(field), "1.234,00");
+  editAppendText(field.get(), string(".5").storage());
+  EXPECT_EQ(Text(field), "1.234,50");
+  SetText(field, "1.234,75");
+  EXPECT_EQ(Text(field), "1.234,75") << "as Format writes it";
+  editSelectAll(field.get());
+  editSelTextSetter(field.get(), 0, string("12.5").storage());
+  EXPECT_EQ(Text(field), "12,50");
+  SetFormat("");
+  SetText(field, "1234.5");
+  Focus(field);
+  EXPECT_EQ(Text(field), "1234.5") << "no amount";
 }
 
 // What is formatted already would lose all that stands behind its first comma.

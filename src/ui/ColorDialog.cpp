@@ -11,6 +11,7 @@
 #include "ui/Dialog.h"
 #include "ui/TextLine.h"
 #include "ui/eventLayer.h"
+#include "ui/words.h"
 
 namespace qz {
 namespace {
@@ -84,7 +85,7 @@ class Pad : public SubPane {
 class ColorWindow final : public Dialog {
  public:
   ColorWindow(uint32_t color, const string& prompt, int promptHeight)
-      : Dialog(nullptr, "Choose a Color", kWidth, HeightWith(promptHeight)),
+      : Dialog(nullptr, Localized("Choose a Color"), kWidth, HeightWith(promptHeight)),
         prompt_(prompt),
         promptPlace_(RectAt(kMargin, kMargin, kWidth - 2 * kMargin, promptHeight)),
         plane_(RectAt(kMargin, kMargin + (promptHeight ? promptHeight + kGap : 0), kPlane, kPlane)),
@@ -97,7 +98,7 @@ class ColorWindow final : public Dialog {
     hue_ = new Pad(this, strip_, [this](double, double y) { Choose({y, tint_.strength, tint_.light}); });
     digits_ = new TextLine(this, RectAt(sample_.left, sample_.bottom + kGap, sample_.right - sample_.left, 24));
     digits_->changed = [this] { ReadDigits(); };
-    AddAnswers("OK", [this] { Confirm(); });
+    AddAnswers(Localized("OK"), [this] { Confirm(); });
     ShowTint();
     ShowDigits();
     digits_->SelectAll();

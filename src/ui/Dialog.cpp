@@ -119,7 +119,8 @@ struct Measuring : Graphics {
 }  // namespace
 
 int DialogTextHeight(const string& text, int width) { return Measuring().GetWrapHeight(text, width); }
+int DialogTextWidth(const string& line) { return Measuring().StringWidth(line); }
 int DialogButtonWidth(const string& caption, int least) {
-  return std::max(Measuring().StringWidth(StripAmpersand(caption)) + 28, least);
+  return std::max(DialogTextWidth(StripAmpersand(caption)) + 28, least);
 }
 }  // namespace qz

@@ -9,6 +9,7 @@
 #pragma once
 #include "ui/ClassLib/window.h"
 #include "ui/DialogButton.h"
+#include "ui/words.h"
 
 namespace qz {
 class Dialog : public Window {
@@ -40,7 +41,7 @@ class Dialog : public Window {
   void Cancel() { End(kCancelled); }
 
   // At the lower right: the button that Return presses, and the one that cancels.
-  void AddAnswers(const string& action, std::function<void()> act, const string& cancel = "Cancel");
+  void AddAnswers(const string& action, std::function<void()> act, const string& cancel = Localized("Cancel"));
   DialogButton* action_ = nullptr;  // the first of them; null: there are none
   virtual void Arrange();           // the panes, as large as the window is now
 
@@ -59,5 +60,6 @@ constexpr int kDialogMargin = 20, kDialogButtonHeight = 22, kLeastDialogButton =
 // The font of what dialogs say, and how much room that needs; also before there is a window.
 const FontStructure& DialogFont();
 int DialogTextHeight(const string& text, int width);
+int DialogTextWidth(const string& line);
 int DialogButtonWidth(const string& caption, int least);
 }  // namespace qz

@@ -19,10 +19,11 @@
 #include "ui/MessageDialog.h"
 #include "ui/TextLine.h"
 #include "ui/eventLayer.h"
+#include "ui/words.h"
 
 namespace qz {
 namespace {
-constexpr int kWidth = 480, kMargin = kDialogMargin, kLine = 24, kGap = 10, kLabelWidth = 60;
+constexpr int kWidth = 480, kMargin = kDialogMargin, kLine = 24, kGap = 10;
 constexpr int kRows = 12, kLeastRows = 4;  // of the list, at first and when the user makes it smaller
 constexpr int kButtonHeight = kDialogButtonHeight, kNewFolderWidth = 360;
 constexpr char kOpensBelow[] = " \xE2\x96\xBE";  // a small triangle
@@ -71,13 +72,20 @@ std::vector<Choice> ChoicesIn(const string& filter) {
   return choices;
 }
 
+int LabelWidth() {  // with the gap behind
+  static const int widest =
+      std::ranges::max({DialogTextWidth(Localized("Name:")), DialogTextWidth(Localized("Folder:")),
+                        DialogTextWidth(Localized("Type:"))});
+  return std::max(60, widest + 8);
+}
+
 Rect AfterLabel(Rect line) {
-  line.left = ToCoordinate(line.left + kLabelWidth);
+  line.left = ToCoordinate(line.left + LabelWidth());
   return line;
 }
 void DrawLabelOf(Rect line, const char* label) {
-  line.right = ToCoordinate(line.left + kLabelWidth - 8);
-  DrawThemeLabel(line, label, {}, TextFlush::kRight);
+  line.right = ToCoordinate(line.left + LabelWidth() - 8);
+  DrawThemeLabel(line, Localized(label).Bytes(), {}, TextFlush::kRight);
 }
 
 // ---- A new folder ----
@@ -85,10 +93,11 @@ void DrawLabelOf(Rect line, const char* label) {
 class NewFolderWindow final : public Dialog {
  public:
   NewFolderWindow(const std::string& folder, Window* parent)
-      : Dialog(parent, kNewFolder, kNewFolderWidth, kProblem.bottom + kGap + kButtonHeight + kMargin), folder_(folder) {
+      : Dialog(parent, Localized(kNewFolder), kNewFolderWidth, kProblem.bottom + kGap + kButtonHeight + kMargin),
+        folder_(folder) {
     name_ = new TextLine(this, AfterLabel(kName));
     name_->changed = [this] { Explain({}); };
-    AddAnswers("Create", [this] { Create(); });
+    AddAnswers(Localized("Create"), [this] { Create(); });
     Explain({});
   }
   const std::string& Created() const { return created_; }
@@ -104,7 +113,7 @@ class NewFolderWindow final : public Dialog {
   static constexpr Rect kProblem{kName.bottom + 4, kMargin, kName.bottom + 4 + kLine, kNewFolderWidth - kMargin};
 
   void Explain(const std::string& problem) {
-    problem_ = problem;
+    problem_ = problem.empty() ? problem : std::string(Localized(problem).Bytes());
     action_->EnablePane(problem.empty() && name_->Text().Length());
     InvalidatePane();
   }
@@ -166,7 +175,7 @@ class FileWindow final : public Dialog {
     if (IsSaving()) line_ = new TextLine(this, AfterLabel(layout.name));
     place_ = new DialogButton(this, AfterLabel(layout.place), {}, [this] { ChoosePlace(); });
     if (IsSaving())
-      newFolder_ = new DialogButton(this, PlaceOfNewFolder(), kNewFolder, [this] { MakeFolder(); });
+      newFolder_ = new DialogButton(this, PlaceOfNewFolder(), Localized(kNewFolder), [this] { MakeFolder(); });
     else
       line_ = new TextLine(this, PlaceOfPath());
     line_->changed = [this] { UpdateAction(); };
@@ -175,7 +184,7 @@ class FileWindow final : public Dialog {
     list_->opened = [this] { UseSelected(); };
     if (HasTypes()) type_ = new DialogButton(this, AfterLabel(layout.type), {}, [this] { ChooseType(); });
     constexpr const char* kActions[] = {"Open", "Save", "Choose"};
-    auto captionOr = [](const string& own, const char* usual) { return own.empty() ? string(usual) : own; };
+    auto captionOr = [](const string& own, const char* usual) { return own.empty() ? Localized(usual) : own; };
     AddAnswers(
         captionOr(spec.actionCaption, kActions[spec.kind]), [this] { Act(); }, captionOr(spec.cancelCaption, "Cancel"));
     if (type_) ShowType();
@@ -234,7 +243,7 @@ class FileWindow final : public Dialog {
  private:
   static string TitleOf(const FileDialogSpec& spec) {
     constexpr const char* kTitles[] = {"Open", "Save As", "Choose a Folder"};
-    return spec.title.empty() ? string(kTitles[spec.kind]) : spec.title;
+    return spec.title.empty() ? Localized(kTitles[spec.kind]) : spec.title;
   }
   bool IsSaving() const { return spec_.kind == FileDialogSpec::kSave; }
   bool HasTypes() const { return types_.size() > 1; }
@@ -253,7 +262,7 @@ class FileWindow final : public Dialog {
     SettleFiles(LookAt::kOthers);
     int error = 0;
     const FolderNames* names = FolderNames::Of(folder, FolderNames::kNow, error);
-    list_->emptyText = names ? "Nothing is here" : "This folder can't be read";
+    list_->emptyText = Localized(names ? "Nothing is here" : "This folder can't be read").Bytes();
     std::vector<FileRow> rows;
     if (names) rows.reserve(names->size());
     for (size_t i = 0; names && i < names->size(); ++i) {
@@ -295,7 +304,7 @@ class FileWindow final : public Dialog {
   }
   Rect PlaceOfNewFolder() const {  // at the end of the same line
     Rect place = layout_.place;
-    place.left = ToCoordinate(place.right - DialogButtonWidth(kNewFolder, kLeastDialogButton));
+    place.left = ToCoordinate(place.right - DialogButtonWidth(Localized(kNewFolder), kLeastDialogButton));
     return place;
   }
 
@@ -458,10 +467,11 @@ class FileWindow final : public Dialog {
 
   bool MayReplace(const std::string& name) {
     MessageDialog ask;
-    ask.message = string("\xE2\x80\x9C" + name + "\xE2\x80\x9D already exists.", kUTF8);
-    ask.explanation = "Do you want to replace it? What is in it will be lost.";
+    ask.message = Localized("“%s” already exists.", name);
+    ask.explanation = Localized("Do you want to replace it? What is in it will be lost.", NameToShow(folder_));
     ask.icon = MessageDialog::kCaution;
-    ask.buttons[MessageDialog::kAction].caption = "&Replace";
+    ask.buttons[MessageDialog::kAction].caption = Localized("&Replace");
+    ask.buttons[MessageDialog::kCancel].caption = Localized("Cancel");
     ask.buttons[MessageDialog::kCancel].isVisible = true;
     ask.defaultButton = MessageDialog::kCancel;
     const Hold hold(this);

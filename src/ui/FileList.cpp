@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "graphics/Graphics.h"
+#include "platform/nameorder.h"
 #include "platform/toolbox/Theme.h"
-#include "strings/comparison.h"
 #include "strings/lettercase.h"
 #include "strings/unicode.h"
 #include "ui/eventLayer.h"
@@ -16,19 +16,20 @@ constexpr Clock::Span kTypingPause = std::chrono::seconds(1);  // after which an
 }  // namespace
 
 void FileList::Show(std::vector<FileRow> rows) {
-  // Comparing is dear: texts are made once, and rows are put in order by their numbers.
+  // Comparing names is dear: their keys are made once, and rows are put in order by their numbers.
   struct Key {
     bool isFile;
-    string name;
+    std::string name;
     size_t row;
   };
+  const NameOrder order;
   std::vector<Key> keys;
   keys.reserve(rows.size());
-  for (size_t i = 0; i < rows.size(); ++i) keys.push_back({!rows[i].isFolder, string(rows[i].name, kUTF8), i});
+  for (size_t i = 0; i < rows.size(); ++i) keys.push_back({!rows[i].isFolder, order.KeyOf(rows[i].name), i});
   std::ranges::sort(keys, [](const Key& a, const Key& b) {
     if (a.isFile != b.isFile) return b.isFile;
-    const int order = CompareTexts(a.name, b.name);
-    return order ? order < 0 : a.row < b.row;
+    const int compared = a.name.compare(b.name);
+    return compared ? compared < 0 : a.row < b.row;
   });
   rows_.clear();
   rows_.reserve(rows.size());

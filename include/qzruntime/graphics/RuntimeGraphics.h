@@ -55,8 +55,8 @@ QZ_EXPORT void graphicsDrawCautionIcon(RuntimeObject* graphics, int32_t x, int32
 QZ_EXPORT void RuntimeGraphicsDrawFocusRing(RuntimeObject* graphics, int32_t x, int32_t y, int32_t width,
                                             int32_t height); /* does nothing */
 
-/* y is the baseline, of the first line when the text wraps. Width 0: no wrapping. With condense the text is made to fit
- * on one line, and otherwise it wraps. */
+/* y is the baseline, of the first line when the text wraps. Then a paragraph that reads from right to left ends at x
+ * plus the width. Width 0: no wrapping. With condense the text is made to fit on one line, and otherwise it wraps. */
 QZ_EXPORT void RuntimeGraphicsDrawString(RuntimeObject* graphics, stringStorage* text, int32_t x, int32_t y,
                                          int32_t width);
 QZ_EXPORT void RuntimeGraphicsDrawStringCondensed(RuntimeObject* graphics, stringStorage* text, int32_t x, int32_t y,

@@ -15,6 +15,10 @@ QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field);
  * the same text; only a text that shows in the field's Format changes nothing when it is set again, unless it is empty.
  * Neither a mask nor a limit is asked.
  *
+ * In a field with a Format, what is set is read with a point where it looks as Str writes numbers, so "1.234" is little
+ * more than one everywhere, and as CDbl reads it otherwise. What somebody types is read by CDbl, and so is the Text
+ * that the field shows him. What it is bound to gets the number with a point.
+ *
  * What a TextChange handler sets raises no other one. When the user has changed the text while the handler waited, for
  * DoEvents or a message, the event comes once more afterwards, unless the handler has raised an exception. The same
  * holds for SelChange. */

@@ -19,7 +19,7 @@ constexpr int64_t kLast = seconds(sys_days(year::max() / December / 31) + days(1
 constexpr int64_t kFirstMonth = int(year::min()) * 12, kLastMonth = int(year::max()) * 12 + 11;
 }  // namespace
 
-DateImp::DateImp() : gmtOffset_(SecondsAheadOfGMT() / 3600.0) { SetTotal(Clock::DateTime()); }
+DateImp::DateImp() { SetTotal(Clock::DateTime()); }
 
 int64_t DateImp::Total() const {
   auto value = [this](Field field) { return int64_t{fields_[field]}; };
@@ -75,8 +75,9 @@ bool DateImp::ParseDate(const string& text) {
   return read.has_value();
 }
 
+double DateImp::GMTOffset() const { return gmtOffset_ ? *gmtOffset_ : SecondsAheadOfGMT(Total()) / 3600.0; }
 void DateImp::SetGMTOffset(double hours) {
-  SetTotalSeconds(GetTotalSeconds() + (hours - gmtOffset_) * 3600);
+  SetTotalSeconds(GetTotalSeconds() + (hours - GMTOffset()) * 3600);
   gmtOffset_ = hours;
 }
 }  // namespace qz

@@ -1,6 +1,7 @@
 // What a Date holds: date and time as a clock on the wall shows them.
 #pragma once
 #include <cstdint>
+#include <optional>
 
 #include "platform/datetexts.h"
 #include "strings/KOVAstring.h"
@@ -25,14 +26,14 @@ class DateImp {
   string GetDateString(DateTextForm form) const;     // in UTF-8
   [[nodiscard]] bool ParseDate(const string& text);  // as the user writes it; false: it stays as it was
 
-  double GMTOffset() const { return gmtOffset_; }  // hours
-  void SetGMTOffset(double hours);                 // the same moment in another zone
+  double GMTOffset() const;         // hours. Until one is set it is the system's, as that day has it
+  void SetGMTOffset(double hours);  // the same moment in another zone
 
  private:
   int64_t Total() const;
   void SetTotal(int64_t seconds);
 
   int32_t fields_[kWeekOfYear + 1];
-  double gmtOffset_;
+  std::optional<double> gmtOffset_;
 };
 }  // namespace qz

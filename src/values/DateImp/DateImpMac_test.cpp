@@ -35,6 +35,20 @@ TEST(DateImp, IsTheMomentOfItsCreation) {
   EXPECT_EQ(date.GMTOffset(), 5.5);
 }
 
+TEST(DateImp, IsInTheZoneOfItsOwnDay) {
+  Environment zone("TZ", "CET-1CEST,M3.5.0,M10.5.0/3");
+  Clock::Test clock({}, kSunday);
+  DateImp date;
+  EXPECT_EQ(date.GMTOffset(), 1);
+  date.SetLongField(DateImp::kMonth, 7);
+  EXPECT_EQ(date.GMTOffset(), 2);
+  EXPECT_EQ(Read(date), (Fields{2004, 7, 7, 0, 0, 0})) << "its hours stay";
+  date.SetGMTOffset(0);
+  EXPECT_EQ(Read(date), (Fields{2004, 7, 6, 22, 0, 0}));
+  date.SetLongField(DateImp::kMonth, 1);
+  EXPECT_EQ(date.GMTOffset(), 0) << "the program has chosen it";
+}
+
 TEST(DateImp, FieldsCarry) {
   using enum DateImp::Field;
   struct {

@@ -21,7 +21,8 @@ QZ_EXPORT stringStorage* dateStringGetter(RuntimeObject* date, intptr_t format);
 QZ_EXPORT double dateTotalSecondsGetter(RuntimeObject* date, intptr_t parameter);
 QZ_EXPORT void dateTotalSecondsSetter(RuntimeObject* date, intptr_t parameter, double seconds);
 
-/* In hours. Setting it moves the time along: the date stays the same moment. */
+/* In hours. Until it is set, it is what the system's zone has on that day. Setting it moves the time along: the date
+ * stays the same moment. */
 QZ_EXPORT double dateGMTOffsetGetter(RuntimeObject* date, intptr_t parameter);
 QZ_EXPORT void dateGMTOffsetSetter(RuntimeObject* date, intptr_t parameter, double hours);
 
