@@ -51,7 +51,7 @@ inline RuntimeObject* New(const char* className) {
 
 // object.name = value. The type must be the property's: double, int32_t, uint8_t, stringStorage*, RuntimeObject*.
 template <class Value>
-void Set(RuntimeObject* object, const char* name, Value value) {
+void Assign(RuntimeObject* object, const char* name, Value value) {
   const RuntimePropertyEntry* property = RuntimeClassOf(object)->properties;
   while (strncmp(CString(property->key), name, strlen(name)) != 0 || CString(property->key)[strlen(name)] != '%')
     ++property;

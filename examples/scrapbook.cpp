@@ -42,11 +42,11 @@ RuntimeObject* MakeDrawing() {
   RuntimeObject *drawing = newPicture(kWidth, kHeight, 0), *group = pictureGroup2DGetter(drawing, 0);
   auto add = [&](const char* className, double x, double y, double width, double height, int32_t color) {
     RuntimeObject* shape = New(className);
-    Set(shape, "X", x);
-    Set(shape, "Y", y);
-    Set(shape, "Width", width);
-    Set(shape, "Height", height);
-    Set(shape, "FillColor", color);
+    Assign(shape, "X", x);
+    Assign(shape, "Y", y);
+    Assign(shape, "Width", width);
+    Assign(shape, "Height", height);
+    Assign(shape, "FillColor", color);
     Group2DAppend(group, shape);
     RuntimeUnlockObject(shape);
   };
@@ -58,7 +58,7 @@ RuntimeObject* MakeDrawing() {
   FigureShapeAddLine(roof, 60, 52, 90, 26);
   FigureShapeAddLine(roof, 90, 26, 120, 52);
   FigureShapeAddLine(roof, 120, 52, 60, 52);
-  Set(roof, "FillColor", 0xB04030);
+  Assign(roof, "FillColor", 0xB04030);
   Group2DAppend(group, roof);
   RuntimeUnlockObject(roof);
   RuntimeUnlockObject(group);
@@ -71,12 +71,12 @@ RuntimeObject* Inscribe(RuntimeObject* picture, const char* word) {
   RuntimeGraphicsDrawPicture(graphics, picture, 0, 0, kWidth, kHeight, 0, 0, pictureWidthGetter(picture, 0),
                              pictureHeightGetter(picture, 0));
   RuntimeObject* label = New("StringShape");
-  Set<stringStorage*>(label, "Text", Text(word));
-  Set(label, "TextSize", 16.0);
-  Set(label, "X", 40.0);
-  Set(label, "Y", 30.0);
-  Set(label, "Rotation", -0.2);
-  Set(label, "FillColor", 0x202020);
+  Assign<stringStorage*>(label, "Text", Text(word));
+  Assign(label, "TextSize", 16.0);
+  Assign(label, "X", 40.0);
+  Assign(label, "Y", 30.0);
+  Assign(label, "Rotation", -0.2);
+  Assign(label, "FillColor", 0x202020);
   RuntimeGraphicsDrawObject(graphics, label);
   for (RuntimeObject* object : {label, graphics, picture}) RuntimeUnlockObject(object);
   return inscribed;
@@ -112,7 +112,8 @@ void Keep(const char* name, const char* word, int32_t index) {
 
 void KeepInDatabase(RuntimeObject* picture) {
   RuntimeObject *file = File("pictures"), *database = newKOVADatabase(file), *record = New("DatabaseRecord");
-  databaseSQLExecute(database, Text("CREATE TABLE pictures (name VARCHAR NOT NULL, image LONG VARBINARY, PRIMARY KEY (name))"));
+  databaseSQLExecute(database,
+                     Text("CREATE TABLE pictures (name VARCHAR NOT NULL, image LONG VARBINARY, PRIMARY KEY (name))"));
   setDatabaseRecordColumn(record, Text("name"), Text("house"));
   setDatabaseRecordJPEGColumn(record, Text("image"), picture);
   databaseInsertRecord(database, Text("pictures"), record);
@@ -139,7 +140,7 @@ void TakeApart(const char* name) {
   printf("%s consists of %d shapes\n", name, count);
   for (int32_t i = 2; i < count; ++i) {  // all but the sky and the hill
     RuntimeObject* shape = Group2DGetItem(group, i);
-    Set(shape, "Rotation", 0.15 * (i - 3));
+    Assign(shape, "Rotation", 0.15 * (i - 3));
     RuntimeUnlockObject(shape);
   }
   RuntimeUnlockObject(group);

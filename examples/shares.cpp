@@ -28,7 +28,7 @@ constexpr struct {
                      {"Friends", 4, 0x8A5A9A}};
 
 void Set(RuntimeObject* object, std::initializer_list<std::pair<const char*, double>> values) {
-  for (auto [name, value] : values) Set(object, name, value);
+  for (auto [name, value] : values) Assign(object, name, value);
 }
 
 // Appends the shape to the group, which keeps it.
@@ -41,11 +41,11 @@ RuntimeObject* Add(RuntimeObject* group, RuntimeObject* shape) {
 void AddLabel(RuntimeObject* group, const char* words, double x, double y, double turn, int32_t color, double size) {
   RuntimeObject* label = Add(group, New("StringShape"));
   stringStorage* text = Literal(words);
-  Set(label, "Text", text);
+  Assign(label, "Text", text);
   RuntimeUnlockString(text);
   Set(label, {{"X", x}, {"Y", y}, {"Rotation", turn}, {"TextSize", size}});
-  Set(label, "FillColor", color);
-  Set<uint8_t>(label, "Bold", 1);
+  Assign(label, "FillColor", color);
+  Assign<uint8_t>(label, "Bold", 1);
 }
 
 RuntimeObject* slices[kCount];
@@ -57,8 +57,8 @@ void AddPie(RuntimeObject* group, double x, double y) {
     RuntimeObject* slice = slices[i] = Add(group, New("ArcShape"));
     Set(slice, {{"Width", 260}, {"Height", 260}, {"StartAngle", start}, {"ArcAngle", angle}});
     Set(slice, {{"X", x + 5 * std::cos(middle)}, {"Y", y + 5 * std::sin(middle)}, {"Border", 100}, {"BorderWidth", 4}});
-    Set(slice, "FillColor", kSlices[i].color);
-    Set(slice, "BorderColor", 0x302820);
+    Assign(slice, "FillColor", kSlices[i].color);
+    Assign(slice, "BorderColor", 0x302820);
     // Along the slice, and never on its head.
     const bool isLeft = std::cos(middle) < 0;
     AddLabel(group, kSlices[i].name, x + 85 * std::cos(middle) - 5 * std::sin(middle) * (isLeft ? -1 : 1),
@@ -85,7 +85,7 @@ void AddPhotograph(RuntimeObject* group, double x, double y) {
   PixmapShapeImageCtor(print, photograph);
   RuntimeUnlockObject(photograph);
   Set(print, {{"X", x}, {"Y", y}, {"Rotation", -0.2}, {"Border", 100}, {"BorderWidth", 6}});
-  Set(print, "BorderColor", 0xFFFFFF);
+  Assign(print, "BorderColor", 0xFFFFFF);
 }
 
 void AddLeaf(RuntimeObject* group, double x, double y) {
@@ -93,13 +93,13 @@ void AddLeaf(RuntimeObject* group, double x, double y) {
   FigureShapeAddCubic(leaf, 0, 0, 90, -30, 20, -50, 70, -60);
   FigureShapeAddQuad(leaf, 90, -30, 0, 0, 60, 25);
   Set(leaf, {{"X", x}, {"Y", y}, {"Border", 100}, {"BorderWidth", 2}, {"Rotation", 0.25}, {"Scale", 1.2}});
-  Set(leaf, "FillColor", 0x7AA850);
-  Set(leaf, "BorderColor", 0x3A5A28);
+  Assign(leaf, "FillColor", 0x7AA850);
+  Assign(leaf, "BorderColor", 0x3A5A28);
 
   RuntimeObject* stalk = Add(group, New("CurveShape"));
   Set(stalk, {{"X2", -30}, {"Y2", 12}, {"BorderWidth", 4}});
   Set(stalk, {{"X", x}, {"Y", y}});
-  Set(stalk, "BorderColor", 0x3A5A28);
+  Assign(stalk, "BorderColor", 0x3A5A28);
 }
 
 RuntimeObject* MakePage() {
@@ -107,8 +107,8 @@ RuntimeObject* MakePage() {
   RuntimeObject* frame = Add(page, New("RoundRectShape"));
   Set(frame, {{"X", kWidth / 2.0}, {"Y", kHeight / 2.0}, {"Width", kWidth - 20.0}, {"Height", kHeight - 20.0}});
   Set(frame, {{"CornerWidth", 50}, {"CornerHeight", 50}, {"Border", 100}, {"BorderWidth", 5}});
-  Set(frame, "FillColor", 0xF4ECDC);
-  Set(frame, "BorderColor", 0x604830);
+  Assign(frame, "FillColor", 0xF4ECDC);
+  Assign(frame, "BorderColor", 0x604830);
   AddLabel(page, "My day", kWidth / 2.0, 60, 0, 0x604830, 28);
   AddPie(page, 210, 225);
   AddPhotograph(page, 115, 430);
