@@ -141,6 +141,7 @@ QZ_EXPORT void RuntimeRegisterConsoleAppObject(RuntimeObject* application, uint8
                   ? Object(application)
                   : Object::Adopt(CreateInstance(isService ? ServiceApplicationClass() : ConsoleApplicationClass()));
   SetConsoleApplicationObject(made.get());
+  OutliveHangUps();
   FinishRegistration();
 }
 

@@ -14,7 +14,7 @@
 namespace qz {
 class MemoryBuffer {
  public:
-  static constexpr size_t kBlock = 1 << 20;
+  static constexpr size_t kBlock = 64 << 10;  // each socket has one for a turn: more would hold up the others
 
   MemoryBuffer() = default;
   ~MemoryBuffer() { Clear(); }

@@ -23,6 +23,22 @@ constexpr size_t kLarge = SIZE_MAX;  // the sanitizer watches over the C library
 constexpr size_t kLarge = 64 << 10;
 #endif
 
+// Where `new` finds no memory it asks for kept blocks, which would change the list that needs it.
+template <class T>
+struct PlainAllocator {
+  using value_type = T;
+  PlainAllocator() = default;
+  template <class Other>
+  PlainAllocator(const PlainAllocator<Other>&) {}
+  T* allocate(size_t count) {
+    void* block = calloc(count, sizeof(T));
+    if (!block) throw std::bad_alloc();
+    return static_cast<T*>(block);
+  }
+  void deallocate(T* block, size_t) { free(block); }
+  bool operator==(const PlainAllocator&) const = default;
+};
+
 // Large blocks, each in a mapping of its own. They begin with a page, as few of the C library's do.
 class Mappings {
  public:
@@ -69,7 +85,8 @@ class Mappings {
     }
   }
 
-  std::unordered_map<void*, size_t> rooms_;
+  std::unordered_map<void*, size_t, std::hash<void*>, std::equal_to<>, PlainAllocator<std::pair<void* const, size_t>>>
+      rooms_;
 };
 Mappings& AllMappings() {
   static auto& mappings = *new Mappings;

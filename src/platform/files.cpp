@@ -318,11 +318,14 @@ bool WriteAll(int descriptor, const char* bytes, size_t count) {
 }
 }  // namespace
 
+bool CanNameUnnamed() { return access("/proc/self/fd", X_OK) == 0; }
+
 // A program that is killed leaves nothing behind where the disk has files without a name. Those get the rights that the
 // user and the folder want of new files; one with a name is for its owner alone until it is complete.
 bool NewFile::Open(const std::string& folder) {
-  int descriptor = open(folder.c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, 0666);
-  if (descriptor < 0 && (errno == EOPNOTSUPP || errno == EISDIR || errno == EINVAL)) {
+  const bool mayBeUnnamed = CanNameUnnamed();
+  int descriptor = mayBeUnnamed ? open(folder.c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, 0666) : -1;
+  if (descriptor < 0 && (!mayBeUnnamed || errno == EOPNOTSUPP || errno == EISDIR || errno == EINVAL)) {
     descriptor = CreateOwnFile(folder + std::string(kUnfinished), path_);
     if (descriptor < 0) path_.clear();
   }

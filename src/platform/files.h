@@ -103,6 +103,9 @@ int32_t SyncFolderOf(const std::string& path, int descriptor);
 
 // ---- Making and replacing files ----
 
+// Whether a file that was made without a name (O_TMPFILE) can get one: /proc names it, and some chroots have none.
+bool CanNameUnnamed();
+
 // A file for the place of another, or for a free one. Nobody else sees it before it is there, with the mode and owner
 // of the file that was; until then that one stays as it is.
 //

@@ -15,6 +15,17 @@
 
 namespace qz {
 namespace {
+// Before anything else, also in other files: what is opened where one of them is closed would take its place, and be
+// written to by whoever prints an error.
+__attribute__((constructor(101))) void OpenStandardDescriptors() {
+  int lowest = 0;
+  while (lowest >= 0 && lowest <= STDERR_FILENO) {
+    lowest = open("/dev/null", O_RDWR);
+    if (lowest < 0) lowest = open("/", O_PATH);  // in a chroot without devices; it can't be written to
+  }
+  if (lowest >= 0) close(lowest);
+}
+
 int32_t argumentCount;
 char** argumentValues;
 
@@ -34,6 +45,12 @@ void Replace(int number, sighandler_t from, sighandler_t to) {
 
 void IgnoreFailedWrites() {
   for (int number : kFailedWrites) Replace(number, SIG_DFL, SIG_IGN);
+}
+
+void OutliveHangUps() {
+  const int terminal = open("/dev/tty", O_RDWR | O_NOCTTY | O_CLOEXEC);
+  if (terminal < 0) return Replace(SIGHUP, SIG_DFL, [](int) {});  // programs that we start don't inherit a handler
+  close(terminal);
 }
 
 char*** ArgumentValues() { return &argumentValues; }

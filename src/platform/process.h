@@ -14,6 +14,9 @@ void OpenWithDesktop(const char* url);
 // unless the application has its own way with these signals. Programs that we start get the defaults back.
 void IgnoreFailedWrites();
 
+// Without a terminal, nobody has hung up who gives this signal: a log was put aside, say.
+void OutliveHangUps();
+
 bool IsOfThisUser(int descriptor);     // the process at the other end of a local connection
 int32_t ProcessAtEnd(int descriptor);  // its ID; 0: the system doesn't tell
 

@@ -46,6 +46,7 @@ FolderItemRef FindTrusted(FolderItemImp& folder, const char* name) {  // or null
 }
 
 FolderItemRef FindPluginFolder() {  // null: there is none
+  if (ExecutablePath().empty()) return nullptr;
   auto application = FolderItemImp::NewFromSystemPath(ExecutablePath());
   auto folder = application ? application->GetParent() : nullptr;
   if (!folder) {

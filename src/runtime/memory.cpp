@@ -1,8 +1,11 @@
 #include "runtime/memory.h"
 
+#include <pthread.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <fstream>
+#include <new>
 
 #include "platform/blocks.h"
 #include "platform/ownmemory.h"
@@ -47,36 +50,48 @@ void* Carve(size_t words) {
 
 namespace {
 constexpr size_t kReserve = 150'000;
+
+struct PurgeList {
+  size_t budget;
+  size_t held = 0;
+  purgableObject *newest = nullptr, *oldest = nullptr;
+};
+PurgeList purgeLists[] = {{.budget = 256 << 20}, {.budget = 16 << 20}};
+PurgeList& ListFor(Budget budget) { return purgeLists[static_cast<size_t>(budget)]; }
 }  // namespace
 
 class Purger {
  public:
+  static PurgeList& ListOf(const purgableObject* object) { return ListFor(object->budget_); }
+
   static void Link(purgableObject* object) {
+    PurgeList& list = ListOf(object);
     object->linked_ = true;
-    object->lessRecent_ = newest_;
-    (newest_ ? newest_->moreRecent_ : oldest_) = object;
-    newest_ = object;
-    held_ += object->heldBytes_;
+    object->lessRecent_ = list.newest;
+    (list.newest ? list.newest->moreRecent_ : list.oldest) = object;
+    list.newest = object;
+    list.held += object->heldBytes_;
   }
   static void Unlink(purgableObject* object) {
-    (object->moreRecent_ ? object->moreRecent_->lessRecent_ : newest_) = object->lessRecent_;
-    (object->lessRecent_ ? object->lessRecent_->moreRecent_ : oldest_) = object->moreRecent_;
+    PurgeList& list = ListOf(object);
+    (object->moreRecent_ ? object->moreRecent_->lessRecent_ : list.newest) = object->lessRecent_;
+    (object->lessRecent_ ? object->lessRecent_->moreRecent_ : list.oldest) = object->moreRecent_;
     object->moreRecent_ = object->lessRecent_ = nullptr;
     object->linked_ = false;
-    held_ -= object->heldBytes_;
+    list.held -= object->heldBytes_;
   }
   static void Hold(purgableObject* object, size_t bytes) {
-    if (object->linked_) held_ += bytes - object->heldBytes_;
+    if (object->linked_) ListOf(object).held += bytes - object->heldBytes_;
     object->heldBytes_ = bytes;
   }
 
   // Purges the least recently used object that agrees. One that purges may delete itself or its neighbours, so the walk
   // ends there.
-  static bool PurgeOne(const purgableObject* spared) {
+  static bool PurgeOne(PurgeList& list, const purgableObject* spared = nullptr) {
     if (purging_) return false;
     purging_ = true;
     bool freed = false;
-    for (purgableObject* object = oldest_; object && !freed;) {
+    for (purgableObject* object = list.oldest; object && !freed;) {
       purgableObject* next = object->moreRecent_;
       freed = object != spared && object->purge();
       object = next;
@@ -84,25 +99,20 @@ class Purger {
     purging_ = false;
     return freed;
   }
-  static void KeepBudget(const purgableObject* spared) {
-    for (size_t before = held_ + 1; held_ > budget_ && held_ < before;) {
-      before = held_;
-      if (!PurgeOne(spared)) return;
+  static void KeepBudget(PurgeList& list, const purgableObject* spared = nullptr) {
+    for (size_t before = list.held + 1; list.held > list.budget && list.held < before;) {
+      before = list.held;
+      if (!PurgeOne(list, spared)) return;
     }
   }
 
-  static inline size_t budget_ = size_t{256} << 20;
-
  private:
-  static inline purgableObject* newest_;
-  static inline purgableObject* oldest_;
-  static inline size_t held_;
   static inline bool purging_;
 };
 
 namespace {
 int32_t Grow(int32_t) {
-  bool hasPurged = Purger::PurgeOne(nullptr);
+  bool hasPurged = std::ranges::any_of(purgeLists, [](auto& list) { return Purger::PurgeOne(list); });
   if (FreeKeptBlocks() || hasPurged) return 1;
   if (gLastStandBlock && !gLostLastStand && !gInKnownMemoryAllocator) {
     OSfree(gLastStandBlock);
@@ -111,6 +121,15 @@ int32_t Grow(int32_t) {
     gLostLastStand = 1;
   }
   return 0;  // also after giving up the reserve: the next request finds its room
+}
+
+pthread_t owner;
+void GrowForNew() {
+  if (!pthread_equal(owner, pthread_self()) || isPurgedForNew) throw std::bad_alloc();
+  isPurgedForNew = true;
+  const bool hasGrown = gGrowStickRD(0);
+  isPurgedForNew = false;
+  if (!hasGrown) throw std::bad_alloc();
 }
 }  // namespace
 
@@ -152,7 +171,7 @@ purgableObject::~purgableObject() { UnlinkObject(); }
 void purgableObject::LinkObject() {
   if (linked_) return;
   Purger::Link(this);
-  Purger::KeepBudget(this);
+  Purger::KeepBudget(Purger::ListOf(this), this);
 }
 
 void purgableObject::UnlinkObject() {
@@ -166,19 +185,21 @@ void purgableObject::MarkUsed() {
 
 void purgableObject::SetHeldBytes(size_t bytes) {
   Purger::Hold(this, bytes);
-  if (linked_) Purger::KeepBudget(this);
+  if (linked_) Purger::KeepBudget(Purger::ListOf(this), this);
 }
 
 void InitPurger() {
   if (!gLastStandBlock && !gLostLastStand) gLastStandBlock = OSalloc(kReserve);
+  owner = pthread_self();
+  if (!std::get_new_handler()) std::set_new_handler(GrowForNew);  // the application may have its own
 }
 
 void SetPurgeBudget(size_t bytes) {
-  Purger::budget_ = bytes;
-  Purger::KeepBudget(nullptr);
+  ListFor(Budget::kCommon).budget = bytes;
+  Purger::KeepBudget(ListFor(Budget::kCommon));
 }
 
-size_t PurgeBudget() { return Purger::budget_; }
+size_t PurgeBudget() { return ListFor(Budget::kCommon).budget; }
 
 QZ_EXPORT void debugDumpObjects(stringStorage* fileName) {
   std::ofstream file{std::string(Bytes(fileName)), std::ios::binary};

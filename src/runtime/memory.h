@@ -52,11 +52,18 @@ inline void OSfreelen(void* block, size_t size) {
   ASAN_POISON_MEMORY_REGION(block, words * 8);
 }
 
-// Base of cache objects whose memory can be made anew. The purge list is ordered by use; when the listed objects hold
-// more than the budget, the least recently used are purged, never the one that is being linked or marked.
+// What caches may hold. Each budget has a purge list, ordered by use.
+enum class Budget : uint8_t {
+  kCommon,
+  kDatabases,  // their blocks: the system keeps them as well, and a service reads all of them in time
+};
+
+// Base of cache objects whose memory can be made anew. When the listed objects hold more than the budget, the least
+// recently used are purged, never the one that is being linked or marked. When memory is short all can be purged, also
+// in the middle of any `new`.
 class purgableObject {
  public:
-  purgableObject() = default;
+  explicit purgableObject(Budget budget = Budget::kCommon) : budget_(budget) {}
   virtual ~purgableObject();
   purgableObject(const purgableObject&) = delete;
   purgableObject& operator=(const purgableObject&) = delete;
@@ -73,12 +80,15 @@ class purgableObject {
  private:
   friend class Purger;
   bool linked_ = false;
+  const Budget budget_;
   purgableObject* moreRecent_ = nullptr;
   purgableObject* lessRecent_ = nullptr;
   size_t heldBytes_ = 0;
 };
 
-void InitPurger();                  // sets the reserve aside
-void SetPurgeBudget(size_t bytes);  // purges at once what is over it
+// For the application's thread, the only one that purges: sets the reserve aside, and helps `new`.
+void InitPurger();
+inline bool isPurgedForNew;         // then a cache refuses that may be at work itself
+void SetPurgeBudget(size_t bytes);  // the common one; purges at once what is over it
 size_t PurgeBudget();
 }  // namespace qz

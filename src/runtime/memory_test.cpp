@@ -5,7 +5,9 @@
 
 #include <filesystem>
 #include <fstream>
+#include <new>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
@@ -138,6 +140,22 @@ TEST_F(Purging, GrowsByCachesThenByTheReserve) {
     EXPECT_EQ(gGrowStickRD(1), 0);
   });
   EXPECT_EQ(ended.status, 0);
+}
+
+// As `new` asks when it finds none.
+TEST_F(Purging, HelpsWhoeverFindsNoMemory) {
+  const auto ended = InChild([] {
+    Cache cache('a', 1), changing('b', 1, false);
+    InitPurger();
+    cache.LinkObject();
+    changing.LinkObject();
+    std::thread([] { EXPECT_THROW(std::get_new_handler()(), std::bad_alloc); }).join();
+    EXPECT_EQ(log, "") << "caches belong to the application's thread";
+    std::get_new_handler()();
+    EXPECT_EQ(log, "a");
+    EXPECT_THROW(std::get_new_handler()(), std::bad_alloc);
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
 }
 
 TEST(Heap, DumpsTheLiveObjects) {

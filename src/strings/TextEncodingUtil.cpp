@@ -33,7 +33,7 @@ class Conversions {
   void Add(stringStorage* text, const string& result) {
     const size_t mostBytes = PurgeBudget() / 4;
     if (result.Length() > mostBytes) return;
-    known_.Add(text, *this, text, result).LinkObject();
+    if (Conversion* added = known_.Add(text, *this, text, result)) added->LinkObject();
     while (bytes_ > mostBytes || byUse_.size() > kMost) known_.Forget(byUse_.front());
   }
 

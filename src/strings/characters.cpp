@@ -152,9 +152,9 @@ Remembered<KnownCharacters>& AllKnown() {
   static auto& remembered = *new Remembered<KnownCharacters>;
   return remembered;
 }
-KnownCharacters& CharactersOf(stringStorage* text) {
+KnownCharacters* CharactersOf(stringStorage* text) {  // null without memory
   KnownCharacters* known = AllKnown().Find(text);
-  return known ? *known : AllKnown().Add(text, text->length);
+  return known ? known : AllKnown().Add(text, text->length);
 }
 
 // How many bytes each character has; 0 where they differ.
@@ -173,7 +173,8 @@ size_t CharacterSize(const stringStorage* text) {
 
 int64_t CountAll(stringStorage* text) {  // also what doesn't count, at the beginning
   const Walker walker(text);
-  return text->length <= kShort ? walker.Advance({0, 0}, INT32_MAX).number : CharactersOf(text).Count(walker);
+  KnownCharacters* known = text->length <= kShort ? nullptr : CharactersOf(text);
+  return known ? known->Count(walker) : walker.Advance({0, 0}, INT32_MAX).number;
 }
 }  // namespace
 
@@ -197,7 +198,8 @@ size_t CharacterStart(stringStorage* text, int64_t number) {
   if (const size_t size = CharacterSize(text)) return std::min<int64_t>(number * size, text->length);
   Walker walker(text);
   bool isNear = text->length <= kShort || number <= Places::kStep / 4;
-  return (isNear ? walker.Advance({0, 0}, number) : CharactersOf(text).Find(walker, number)).begin;
+  KnownCharacters* known = isNear ? nullptr : CharactersOf(text);
+  return (known ? known->Find(walker, number) : walker.Advance({0, 0}, number)).begin;
 }
 
 size_t LastCharacters(stringStorage* text, int64_t count) {
@@ -211,6 +213,7 @@ size_t LastCharacters(stringStorage* text, int64_t count) {
 Place CharacterAt(stringStorage* text, size_t byte) {
   if (const size_t size = CharacterSize(text)) return {static_cast<int64_t>(byte / size), byte - byte % size};
   Walker walker(text);
-  return byte <= kShort ? walker.Find({0, 0}, byte) : CharactersOf(text).FindByte(walker, byte);
+  KnownCharacters* known = byte <= kShort ? nullptr : CharactersOf(text);
+  return known ? known->FindByte(walker, byte) : walker.Find({0, 0}, byte);
 }
 }  // namespace qz

@@ -106,7 +106,10 @@ class Families : public purgableObject {
     Family*& known = Made(from).family;
     if (known && known->members.size() == kMostMembers) Dissolve(*known);
     if (!known) {
-      known = &families_.emplace_front();
+      std::list<Family> made(1);  // apart: what needs memory can purge, which walks over the others
+      made.front().members.reserve(kMostMembers);
+      families_.splice(families_.begin(), made);
+      known = &families_.front();
       known->place = families_.begin();
       Add(*known, from, 0);
     }

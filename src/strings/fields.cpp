@@ -197,12 +197,11 @@ Remembered<Fields>& AllFields() {
 template <class Ask>
 auto AskFields(stringStorage* text, stringStorage* separator, Match match, Ask ask) {
   constexpr uint32_t kShort = 64;
-  if (text->length <= kShort) {
-    Fields fields(text, string(separator), match);
-    return ask(fields);
-  }
-  Fields* known = AllFields().Find(text, separator, match);
-  return ask(known ? *known : AllFields().Add(text, text, string(separator), match));
+  Fields* known = text->length <= kShort ? nullptr : AllFields().Find(text, separator, match);
+  if (!known && text->length > kShort) known = AllFields().Add(text, text, string(separator), match);
+  if (known) return ask(*known);
+  Fields fields(text, string(separator), match);
+  return ask(fields);
 }
 
 // What is searched as UTF-16 is remembered in that form, so nothing about its fields stays longer.

@@ -60,5 +60,22 @@ TEST(TextWithoutMemory, RaisesAndIsEmpty) {
     EXPECT_GT(raised, 0) << c.name;
   }
 }
+
+// What is found out about a long text is remembered where there is room.
+TEST(TextWithoutMemory, IsCountedAllTheSame) {
+  std::string bytes;
+  for (int i = 0; i < 100'000; ++i) bytes += "é,";
+  const string comma(",", kASCII);
+  for (int n = 1;; ++n) {
+    const string text(bytes, kUTF8);
+    FailingMemory memory(n);
+    EXPECT_EQ(StringDBCSLen(text.storage()), 200'000) << n;
+    EXPECT_EQ(StringCountFields(text.storage(), comma.storage()), 100'001) << n;
+    if (!memory.failed()) {
+      EXPECT_GT(n, 3);
+      break;
+    }
+  }
+}
 }  // namespace
 }  // namespace qz

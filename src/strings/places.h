@@ -17,8 +17,9 @@ class Places {
  public:
   static constexpr int64_t kStep = 128;
 
-  void Note(Place place) {  // any; those that aren't needed are passed over
+  void Note(Place place) try {  // any; those that aren't needed, or find no memory, are passed over
     if (place.number == (std::ssize(begins_) + 1) * kStep) begins_.push_back(static_cast<uint32_t>(place.begin));
+  } catch (const std::bad_alloc&) {
   }
 
   void ForgetFrom(size_t byte) {

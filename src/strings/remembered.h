@@ -2,7 +2,7 @@
 //
 //   static auto& places = *new Remembered<Places>;
 //   Places* known = places.Find(text);
-//   if (!known) known = &places.Add(text);
+//   if (!known) known = places.Add(text);     null without memory: then the text is walked over again
 //
 // A remembered text isn't held. It is forgotten with its last reference; until then it counts as shared, so that nobody
 // writes to it in place. What is known may therefore point into the text. Plug-ins give texts other labels in place:
@@ -47,24 +47,28 @@ class Remembered : TextMemory {
   }
 
   template <class... Arguments>
-  Known& Add(stringStorage* text, Arguments&&... arguments) {
+  Known* Add(stringStorage* text, Arguments&&... arguments) try {
+    if (longTexts_ >= buckets_.size()) Grow();
     auto* added = new Entry(text, std::forward<Arguments>(arguments)...);
-    if (added->isLong && ++longTexts_ > buckets_.size()) Grow();
+    longTexts_ += added->isLong;
     added->next = std::exchange(Bucket(text), added);
     text->refCount |= kRemembered;
     int others = 0;
     Remove(added->next, [&](const Entry& each) { return (!each.isLong || each.text == text) && ++others >= kFew; });
-    return added->known;
+    return &added->known;
+  } catch (const std::bad_alloc&) {
+    return nullptr;
   }
 
   // What is known of a text, and holds of every one that begins with it, goes over to such a one.
-  void HandOn(stringStorage* from, stringStorage* made) {
+  void HandOn(stringStorage* from, stringStorage* made) try {
     if (!(from->refCount & kRemembered)) return;
     std::vector<Known> known;
     for (Entry* each = Bucket(from); each; each = each->next)
       if (each->text == from && each->encoding == from->encoding && each->known.CanGoOn())
         known.emplace_back(each->known, made);
     for (Known& each : known) Add(made, std::move(each));
+  } catch (const std::bad_alloc&) {
   }
 
   void Forget(stringStorage* text) override {

@@ -12,7 +12,7 @@ const std::string& Undamaged() {
   static const std::string bytes = [] {
     int32_t error = 0;
     std::string path = MakeTemporaryFile("database", error);
-    auto tables = Tables::Create(path);
+    auto tables = Tables::Create(path, error);
     tables->CreateTable("people", {{0, FieldType::kLong, false, "id"}, {0, FieldType::kText, true, "data"}}, {0});
     tables->CreateTable("files", {{0, FieldType::kLongBinary, true, "data"}}, {});
     for (int i = 0; i < 30; ++i) {
@@ -49,7 +49,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   int32_t error = 0;
   std::string path = MakeTemporaryFile("database", error);
   std::ofstream(path, std::ios::binary) << bytes;
-  if (auto tables = Tables::Open(path)) {
+  if (auto tables = Tables::Open(path, error)) {
     for (const char* name : {"people", "files"}) {
       Work(*tables, tables->Find(name));
       string text(std::string(5000, 'z'), kASCII);

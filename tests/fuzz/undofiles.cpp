@@ -26,7 +26,7 @@ const Killed& LeftBehind() {
   static const Killed left = [] {
     int32_t error = 0;
     const std::string path = MakeTemporaryFile("database", error);
-    auto tables = Tables::Create(path);
+    auto tables = Tables::Create(path, error);
     tables->CreateTable("people", {{0, FieldType::kLong, false, "id"}, {0, FieldType::kText, true, "data"}}, {0});
     for (int i = 0; i < 30; ++i)
       tables->Insert("people",
@@ -64,7 +64,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   std::ofstream(path, std::ios::binary) << bytes;
   std::ofstream(UndoPathFor(path), std::ios::binary) << undo;
   int rows = 0;
-  if (auto tables = Tables::Open(path)) {
+  if (auto tables = Tables::Open(path, error)) {
     if (auto table = tables->Find("people"))
       for (TableCursor cursor(*tables, table, {}); cursor.Next();) ++rows;
   }

@@ -1,5 +1,13 @@
 /* The classes of programs without windows. Their life cycle works; the console itself is not connected: it takes every
- * text, prints none and has no input. */
+ * text, prints none and has no input.
+ *
+ * None of their events is ever fired, neither Run and UnhandledException nor Stop, Pause and Resume. The program's body
+ * stands in its main function, between RuntimeRegisterConsoleAppObject and RuntimeRun, and in the handlers of sockets,
+ * timers and threads. Each catches its own exceptions: one that nobody catches ends the program.
+ *
+ * SIGTERM and SIGINT end the main loop, and databases and files are closed. A program with more to do then takes the
+ * signal itself, before it registers, and calls Quit when it is ready. SIGHUP does the same as SIGTERM where there is a
+ * terminal, and nothing to a service. */
 #pragma once
 #include "qzruntime/abi.h"
 

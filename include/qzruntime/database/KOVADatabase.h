@@ -1,5 +1,5 @@
-/* Databases in one file. What these answer is Nil or False where the file can't be made or opened: it may be open
- * already, here or in another program.
+/* Databases in one file. What these answer is Nil or False where the file can't be made or opened. The FolderItem's
+ * LastErrorCode tells why: 104 where it is open already, here or in another program.
  *
  * Closing commits, and a database that is still open when the application ends is closed then, also when an exception
  * ends it that nobody caught. An order of which half was stored stays so, unless the application's UnhandledException

@@ -1,5 +1,6 @@
 #include "database/file/BlockFile.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -11,7 +12,7 @@
 namespace qz::database {
 bool Block::purge() {
   if (users || isChanged) return false;
-  file.blocks_.erase(number);  // this
+  file.blocks_[number].reset();  // this
   return true;
 }
 BlockType Block::type() const { return static_cast<BlockType>(LoadBig<uint32_t>(bytes)); }
@@ -31,6 +32,7 @@ BlockFile::~BlockFile() {
   if (isNew_) return;
   if (!oldHeader_.empty() && (undo_ || room_ != oldCount())) (void)Rollback();
   blocks_.clear();
+  FreeSpares();
   CloseFork(fork_);
 }
 
@@ -107,6 +109,7 @@ bool BlockFile::Load() {
   root_ = LoadBig<uint32_t>(header + 20);
   moreFree_ = LoadBig<uint32_t>(header + 24);
   FindEnd(header);
+  blocks_.resize(count_);
   oldHeader_ = Header();
   EndTransaction();
   return true;
@@ -134,19 +137,17 @@ void BlockFile::FindEnd(const char* header) {
 // ---- Blocks ----
 
 BlockUse BlockFile::Use(uint32_t number) {
-  auto found = blocks_.find(number);
-  if (found != blocks_.end()) {
-    BlockUse use(found->second.get());
-    if (!use->isChanged) use->MarkUsed();
-    return use;
-  }
   if (number >= count_) return Fail(kIOError), BlockUse();
+  if (BlockUse known(blocks_[number].get()); known) {
+    if (!known->isChanged) known->MarkUsed();
+    return known;
+  }
   auto made = std::make_unique<Block>(*this, number);
   if (ReadAt(file_, made->bytes, kBlockSize, OffsetOf(number)) || !RecordsOf({made->bytes, kBlockSize}))
     return Fail(kIOError), BlockUse();
   BlockUse use(made.get());
   blocks_[number] = std::move(made);
-  use->SetHeldBytes(sizeof(Block));
+  use->CountBytes();
   use->LinkObject();
   return use;
 }
@@ -163,10 +164,19 @@ bool BlockFile::Reserve(uint32_t count) {
   uint32_t wanted = std::min(count_ + count + (count_ - oldCount()), kMostBlocks);
   for (uint32_t room : {wanted, count_ + count}) {
     int32_t error = Lengthen(file_, static_cast<off_t>(OffsetOf(room_)), static_cast<off_t>(OffsetOf(room)));
-    if (!error) return room_ = room, true;
+    if (!error) return SetRoom(room), true;
     error_ = error;
   }
   return false;
+}
+
+// A longer list needs memory, for which blocks may be purged from the one that is there.
+void BlockFile::SetRoom(uint32_t room) {
+  room_ = room;
+  if (room <= blocks_.size()) return;
+  std::vector<std::unique_ptr<Block>> longer(room);
+  std::ranges::move(blocks_, longer.begin());
+  blocks_ = std::move(longer);
 }
 
 // In a damaged file the list could lead in circles, or to blocks in use: there it ends.
@@ -234,10 +244,12 @@ bool BlockFile::SaveOld(const std::vector<Block*>& changed, bool isLast) {
   std::vector<uint32_t> numbers;
   for (Block* block : changed) numbers.push_back(block->number);
   int32_t error = kNoFileError;
-  if (undo_)
+  if (undo_) {
     error = undo_->Add(numbers);
-  else
+  } else {
+    FreeSpares();
     undo_ = UndoFile::Make(file_, oldHeader_, numbers, isLast ? room_ : 0, error);
+  }
   return !error || Fail(error);
 }
 
@@ -268,9 +280,8 @@ static void ClearDeleted(Block& block) {
 // All, or those that nobody uses: who does may go on to change them.
 bool BlockFile::WriteChanged(bool all) {
   std::vector<Block*> changed;
-  for (auto& [number, block] : blocks_)
-    if (block->isChanged && (all || !block->users)) changed.push_back(block.get());
-  std::sort(changed.begin(), changed.end(), [](Block* a, Block* b) { return a->number < b->number; });
+  for (auto& block : blocks_)
+    if (block && block->isChanged && (all || !block->users)) changed.push_back(block.get());
   if (!isNew_ && !(SaveOld(changed, all) && Mark())) return false;
   for (Block* block : changed) {
     ClearDeleted(*block);
@@ -280,11 +291,9 @@ bool BlockFile::WriteChanged(bool all) {
   for (Block* block : changed) {
     block->isChanged = false;
     --changedCount_;
-    block->SetHeldBytes(sizeof(Block));
+    block->CountBytes();
+    block->LinkObject();  // which may purge those before it, but none that isn't linked yet
   }
-  for (Block* block : changed) ++block->users;  // linking one may purge others
-  for (Block* block : changed) block->LinkObject();
-  for (Block* block : changed) --block->users;
   return true;
 }
 
@@ -321,5 +330,15 @@ void BlockFile::EndTransaction() {
   spillAt_ = kMostChanged;
   lastChanged_ = kNoBlock;
   ++transaction_;
+  if (canWrite_ && !isNew_) HoldSpares();
+}
+
+void BlockFile::HoldSpares() {
+  for (int& each : spares_)
+    if (each < 0) each = fcntl(file_, F_DUPFD_CLOEXEC, 0);
+}
+void BlockFile::FreeSpares() {
+  for (int& each : spares_)
+    if (each >= 0) close(std::exchange(each, -1));
 }
 }  // namespace qz::database

@@ -18,7 +18,6 @@
 #include <functional>
 #include <memory>
 #include <string>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -35,8 +34,9 @@ struct Block final : purgableObject {
   struct Entry {
     uint16_t offset, length;  // among the records
   };
-  Block(BlockFile& owner, uint32_t itsNumber) : file(owner), number(itsNumber) {}
+  Block(BlockFile& owner, uint32_t itsNumber) : purgableObject(Budget::kDatabases), file(owner), number(itsNumber) {}
   bool purge() override;
+  void CountBytes() { SetHeldBytes(sizeof *this + entries.capacity() * sizeof(Entry) + keys.HeldBytes()); }
   BlockType type() const;
   std::string_view records() const;  // the length was checked when the block was read
   void SetRecords(std::string_view records);
@@ -124,11 +124,14 @@ class BlockFile {
   std::string Header(std::string_view mark = {}) const;
   bool Write(uint64_t offset, std::string_view bytes);
   bool Flush();
+  void SetRoom(uint32_t room);
   void FindFree();
   bool SaveOld(const std::vector<Block*>& changed, bool isLast);
   bool Mark();
   bool WriteChanged(bool all);
   void EndTransaction();
+  void HoldSpares();
+  void FreeSpares();
   uint32_t oldCount() const { return oldHeader_.empty() ? 0 : BlocksIn(oldHeader_); }
 
   int16_t fork_;
@@ -136,7 +139,7 @@ class BlockFile {
   bool canWrite_;
   bool isNew_;  // nobody else sees it yet: it needs no undo file
   int32_t error_ = 0;
-  std::unordered_map<uint32_t, std::unique_ptr<Block>> blocks_;
+  std::vector<std::unique_ptr<Block>> blocks_;  // by number, as far as there is room for them; null: it isn't in memory
   size_t changedCount_ = 0, spillAt_ = kMostChanged;
   uint32_t count_ = 0, room_ = 0;  // blocks: that it has, and that there is room for
   uint32_t transaction_ = 1, nextKey_ = 1, root_ = 0, lastChanged_ = kNoBlock;
@@ -147,6 +150,7 @@ class BlockFile {
 
   std::string oldHeader_;           // of the last commit; empty: the file is new, or needs a Rollback first
   std::unique_ptr<UndoFile> undo_;  // null: no old block has been overwritten
+  int spares_[2] = {-1, -1};        // for its file and the folder: clients take all descriptors that there are
   std::string mark_;                // that the header has for certain; empty: perhaps none
 };
 }  // namespace qz::database

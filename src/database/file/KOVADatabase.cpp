@@ -17,14 +17,17 @@ struct FileDatabase {
 };
 FileDatabase& Of(RuntimeObject* object) { return *Instance<FileDatabase>(object); }
 
-using Opener = dbDatabase* (*)(const std::string& path);
+using Opener = dbDatabase* (*)(const std::string& path, int32_t& error);
 
-// Null: the item isn't there as a file of the system's own, or can't be opened.
+// Null: the item isn't there as a file of the system's own, or can't be opened; its last error tells why.
 dbDatabase* OpenItem(Opener open, FolderItemImp* item) {
   const std::string* path = item ? item->SystemPath() : nullptr;
   if (!path) return nullptr;
   SettleFiles(LookAt::kFile, *path);
-  return open(*path);
+  int32_t error = kNoFileError;
+  dbDatabase* connection = open(*path, error);
+  item->lastErrorCode = FolderItemErrorFrom(error);
+  return connection;
 }
 RuntimeObject* NewDatabase(dbDatabase* connection) { return KOVAdbDatabaseFromDBDatabase(connection, &fileEngine); }
 

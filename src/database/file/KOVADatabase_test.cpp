@@ -366,6 +366,24 @@ TEST_F(FileDatabases, TakeAlongWhatTheyNeedAfterAKill) {
   EXPECT_EQ(folder.Count(), 0);
 }
 
+TEST_F(FileDatabases, TellWhyTheyCanNotBeOpened) {
+  folder.Write("letter", "Dear reader,");
+  const struct {
+    const char* name;
+    int32_t error;
+  } cases[] = {{"base", kFileInUseError}, {"nothing", kFileNotFoundError}, {"letter", kNotEnoughMemoryError}};
+  for (auto& c : cases) {
+    const Object item = Item(folder / c.name);
+    EXPECT_FALSE(openKOVADatabase(item.get())) << c.name;
+    EXPECT_EQ(FolderItemGetLastError(item.get(), 0), c.error) << c.name;
+  }
+  database = Object();
+  const Object item = Item(path);
+  FolderItemSetLastError(item.get(), 0, kFileInUseError);
+  EXPECT_TRUE(Object::Adopt(openKOVADatabase(item.get())));
+  EXPECT_EQ(FolderItemGetLastError(item.get(), 0), 0);
+}
+
 TEST_F(FileDatabases, ConnectAsObjects) {
   Fill();
   database = {};

@@ -13,6 +13,8 @@ class KeyList {
   void Insert(size_t i, std::string_view key);
   void Erase(size_t i) { marks_.erase(marks_.begin() + static_cast<std::ptrdiff_t>(i)); }
 
+  size_t HeldBytes() const { return marks_.capacity() * sizeof(Mark) + rests_.capacity(); }
+
   std::string operator[](size_t i) const;
   int Compare(size_t i, std::string_view key) const;             // below, at or above 0
   bool IsBehindAll(size_t i, std::string_view beginning) const;  // keys that begin so

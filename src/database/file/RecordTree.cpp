@@ -30,6 +30,7 @@ bool RecordTree::Prepare(Block& block) {
     at += record->size();
   }
   if (isIndex && block.entries.empty()) return file_->Fail(kIOError);
+  block.CountBytes();
   return block.hasEntries = true;
 }
 

@@ -369,7 +369,10 @@ TEST(BlockFile, CommitsWithoutAFreeDescriptor) {
     ASSERT_TRUE(tree.Insert(Row("row", id, 8000)));
     file->SetRoot(tree.root());
     Limit files(RLIMIT_NOFILE, Limit::OpenFiles());
+    std::filesystem::last_write_time(folder.path(), {});
     EXPECT_TRUE(file->Commit());
+    EXPECT_NE(std::filesystem::last_write_time(folder.path()), std::filesystem::file_time_type())
+        << "it keeps some for the undo file";
   }
   EXPECT_EQ(std::filesystem::file_size(folder / "base"), OffsetOf(file->count()));
   file.reset();

@@ -72,20 +72,20 @@ const Column* Table::Find(const string& column) const {
 
 // ---- Opening ----
 
-std::unique_ptr<Tables> Tables::Open(const std::string& path) {
-  int32_t error = 0;
-  return Load(BlockFile::Open(path, error));
+std::unique_ptr<Tables> Tables::Open(const std::string& path, int32_t& error) {
+  return Load(BlockFile::Open(path, error), error);
 }
-std::unique_ptr<Tables> Tables::Create(const std::string& path) {
-  int32_t error = 0;
+std::unique_ptr<Tables> Tables::Create(const std::string& path, int32_t& error) {
   auto fill = [](BlockFile& file) {
     return CreateStream(file, "sys$tables") && CreateStream(file, "sys$fields") && CreateStream(file, "sys$blob");
   };
-  return Load(BlockFile::Create(path, fill, error));
+  return Load(BlockFile::Create(path, fill, error), error);
 }
-std::unique_ptr<Tables> Tables::Load(std::unique_ptr<BlockFile> file) {
-  std::unique_ptr<Tables> tables(file ? new Tables(std::move(file)) : nullptr);
-  return tables && tables->LoadTables() ? std::move(tables) : nullptr;
+std::unique_ptr<Tables> Tables::Load(std::unique_ptr<BlockFile> file, int32_t& error) {
+  if (!file) return nullptr;
+  std::unique_ptr<Tables> tables(new Tables(std::move(file)));
+  error = tables->LoadTables() ? kNoFileError : kIOError;
+  return error ? nullptr : std::move(tables);
 }
 Tables::~Tables() {
   while (!cursors_.empty()) (*cursors_.begin())->Leave();

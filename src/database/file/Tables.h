@@ -55,8 +55,8 @@ class TableCursor;
 
 class Tables {
  public:
-  static std::unique_ptr<Tables> Open(const std::string& path);  // null: it can't be opened
-  static std::unique_ptr<Tables> Create(const std::string& path);
+  static std::unique_ptr<Tables> Open(const std::string& path, int32_t& error);  // null: `error` says why
+  static std::unique_ptr<Tables> Create(const std::string& path, int32_t& error);
   ~Tables();  // without a commit, what changed is given up
   Tables(const Tables&) = delete;
   Tables& operator=(const Tables&) = delete;
@@ -92,7 +92,7 @@ class Tables {
   };
 
   explicit Tables(std::unique_ptr<BlockFile> file) : file_(std::move(file)) {}
-  static std::unique_ptr<Tables> Load(std::unique_ptr<BlockFile> file);
+  static std::unique_ptr<Tables> Load(std::unique_ptr<BlockFile> file, int32_t& error);
   bool FailFile();
   bool LoadTables();
   std::shared_ptr<const Table> LoadTable(int32_t id, const string& name);

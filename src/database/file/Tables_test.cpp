@@ -14,12 +14,13 @@ using enum FieldType;
 struct DatabaseTables : testing::Test {
   TestFolder folder;
   std::string path = folder / "base";
-  std::unique_ptr<Tables> tables = Tables::Create(path);
+  int32_t error = 0;
+  std::unique_ptr<Tables> tables = Tables::Create(path, error);
 
   void Reopen() {
     tables.reset();
-    tables = Tables::Open(path);
-    ASSERT_TRUE(tables);
+    tables = Tables::Open(path, error);
+    ASSERT_TRUE(tables) << error;
   }
   void SetInHeader(std::streamoff at, uint32_t number) {
     char bytes[4];

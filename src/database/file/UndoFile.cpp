@@ -143,6 +143,7 @@ UndoFileLeft FindLeft(int database) {
   const std::string_view header(bytes, sizeof bytes);
   if (ReadAt(database, bytes, sizeof bytes, 0) != 0 || LoadBig<uint32_t>(bytes) != kMagic) return {};
   const std::string path = PathOf(database);
+  if (path.empty()) return {};
   UndoFileLeft left;
   auto judge = [&](int undo) { left.isShared = IsNeededByOthers(undo, left.path, path); };
   if (IsMarked(header)) {
@@ -201,7 +202,9 @@ int32_t UndoFile::Create(uint32_t end) {
     return file_ >= 0 || errno != EEXIST;
   };
   const std::string path = PathOf(database_);
-  if (!create(UndoPathOf(path))) {
+  if (path.empty()) {  // the system doesn't tell: there may be no /proc
+    errno = ENOENT;
+  } else if (!create(UndoPathOf(path))) {
     RemoveAbandoned(database_);
     if (!create(UndoPathOf(path)))
       for (uint64_t number = database.st_ino; !create(SecondPathOf(path, number)); ++number) continue;

@@ -341,6 +341,6 @@ void Require(dbCursor* cursor, int32_t column, const Value& value) {
   Of(cursor).rows.Require(Of(cursor).columns[static_cast<size_t>(column)].number, value);
 }
 
-dbDatabase* OpenFile(const std::string& path) { return Connect(Tables::Open(path)); }
-dbDatabase* CreateFile(const std::string& path) { return Connect(Tables::Create(path)); }
+dbDatabase* OpenFile(const std::string& path, int32_t& error) { return Connect(Tables::Open(path, error)); }
+dbDatabase* CreateFile(const std::string& path, int32_t& error) { return Connect(Tables::Create(path, error)); }
 }  // namespace qz::database

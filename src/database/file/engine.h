@@ -18,7 +18,7 @@ RuntimeObject* JoinedCursor(dbDatabase* database, stringStorage* table, selectCo
                             KOVAcolumnConstraints* condition);
 void Require(dbCursor* cursor, int32_t column, const Value& value);
 
-// Connections; null: the file can't be opened, or made. They are closed with their Database.
-dbDatabase* OpenFile(const std::string& path);
-dbDatabase* CreateFile(const std::string& path);
+// Connections; null: the file can't be opened, or made, for that error. They are closed with their Database.
+dbDatabase* OpenFile(const std::string& path, int32_t& error);
+dbDatabase* CreateFile(const std::string& path, int32_t& error);
 }  // namespace qz::database

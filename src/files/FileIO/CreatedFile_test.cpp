@@ -93,6 +93,26 @@ TEST(CreatedFile, ReplacesAFileOnlyWithAWholeOne) {
   EXPECT_EQ(folder.Count(), 1) << "nothing else stays";
 }
 
+#ifndef __SANITIZE_ADDRESS__  // which reads /proc
+TEST(CreatedFile, ArrivesWithoutProc) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can change the root folder";
+  TestFolder folder;
+  folder.Write("old", "old");
+  const Ended ended = InChild([&] {
+    ASSERT_EQ(chroot(folder.path().c_str()), 0);
+    for (const char* path : {"/old", "/new"}) {
+      CreatedFile file;
+      EXPECT_TRUE(file.Create(path, kAny, kAny) && Write(file, "text") && file.Close()) << path;
+    }
+    const auto item = Object::Adopt(NewFolderItem("/new")), copy = Object::Adopt(NewFolderItem("/copy"));
+    FolderItemCopyFileTo(item.get(), copy.get());
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+  for (const char* name : {"old", "new", "copy"}) EXPECT_EQ(folder.Read(name), "text") << name;
+  EXPECT_EQ(folder.Count(), 3);
+}
+#endif
+
 // A file on its way into a folder that others look at.
 class Writing {
  public:

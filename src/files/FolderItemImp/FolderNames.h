@@ -59,7 +59,7 @@ class FolderNames final : public purgableObject {
   static std::unordered_map<std::string, std::unique_ptr<FolderNames>>& All();  // by their paths
   static std::unordered_multimap<int, FolderNames*>& Watched();                 // several paths lead to some folders
   static void ReadChanges();
-  bool purge() override { return All().erase(std::string(path_)) > 0; }
+  bool purge() override { return !isPurgedForNew && All().erase(std::string(path_)) > 0; }
 
   int Read();  // an errno
   bool IsCurrent(const struct stat& folder) const;

@@ -145,7 +145,8 @@ bool CopyFile(int fromFolder, const char* name, int toFolder, const char* newNam
   struct stat source;
   if (from < 0 || fstat(from, &source) != 0 || !S_ISREG(source.st_mode)) return false;
   // Where the file system can do that, it has no name until it is whole: a killed process leaves nothing.
-  int unnamed = toFolder == AT_FDCWD ? open(FolderOf(newName).c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, 0600) : -1;
+  const bool mayBeUnnamed = toFolder == AT_FDCWD && CanNameUnnamed();
+  int unnamed = mayBeUnnamed ? open(FolderOf(newName).c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, 0600) : -1;
   Descriptor to(unnamed >= 0 ? unnamed : openat(toFolder, newName, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
   if (to < 0 || !CopyContents(from, to, source.st_size)) return false;
   CopyAttributes(from, to);

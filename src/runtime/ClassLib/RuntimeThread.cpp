@@ -35,6 +35,9 @@ struct RuntimeThreadImp {
   bool killed = false;
   int32_t warnings = 0;  // how often it was told to end
 
+  bool HasHadLessThan(const RuntimeThreadImp& other) const {  // of its turns
+    return int64_t{turns} * other.priority < int64_t{other.turns} * priority;
+  }
   bool IsBlocked() const { return !killed && (suspendCount > 0 || waits); }
 };
 
@@ -88,24 +91,20 @@ Schedule& Threads() {
   return schedule;
 }
 
-// The next thread's turn: each runs as often in a cycle as its priority says, the newest first, and a sleeper that may
-// wake early before those that are awake. Where all sleep, so does the process. Null: none will ever run.
+// The next thread's turn. Each runs as often in a cycle as its priority says, and who has had the smallest share of
+// that comes next, the newest first: so nobody waits for all turns of another. A sleeper that may wake early has its
+// turns as if it were awake. Where all sleep, so does the process. Null: none will ever run.
 RuntimeThreadImp* PickNextRuntimeThread() {
   for (;;) {
     Clock::Span now = Clock::Now(), firstWake = kForever;
-    RuntimeThreadImp *early = nullptr, *awake = nullptr, *chosen = nullptr;
-    for (RuntimeThreadImp* each = Threads().newest; each && !chosen; each = each->next) {
+    RuntimeThreadImp *awake = nullptr, *chosen = nullptr;
+    for (RuntimeThreadImp* each = Threads().newest; each; each = each->next) {
       if (each->IsBlocked()) continue;
-      bool hasTurn = each->turns < each->priority;
-      if (each->wakeTime > now) {
-        firstWake = std::min(firstWake, each->wakeTime);
-        if (hasTurn && each->wakesEarly && !early) early = each;
-      } else {
-        if (hasTurn) chosen = each;
-        if (!awake) awake = each;
-      }
+      const bool isAwake = each->wakeTime <= now, hasTurn = each->turns < each->priority;
+      if (!isAwake) firstWake = std::min(firstWake, each->wakeTime);
+      if (isAwake && !awake) awake = each;
+      if (hasTurn && (isAwake || each->wakesEarly) && (!chosen || each->HasHadLessThan(*chosen))) chosen = each;
     }
-    if (early) chosen = early;
     if (!chosen) {
       for (RuntimeThreadImp* each = Threads().newest; each; each = each->next) each->turns = 0;
       chosen = awake;

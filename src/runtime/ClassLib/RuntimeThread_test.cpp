@@ -48,6 +48,26 @@ TEST(Threads, RunAsOftenAsTheirPrioritySays) {
   EXPECT_EQ(ThreadGetState(low.get(), 0), kThreadNotRunning);
 }
 
+TEST(Threads, WaitForNobodysTurnsInARow) {
+  std::string turns;
+  bool stop = false;
+  const auto named = [&](char name) {
+    return [&, name] {
+      while (!stop) turns += name, DispatchRuntimeThreads();
+    };
+  };
+  const auto a = NewThread(named('a')), b = NewThread(named('b'), 10);
+  threadRun(a.get()), threadRun(b.get());
+  LetThreadsRun(10);
+  turns.clear();
+  for (int i = 0; i < 20; ++i) turns += '.', DispatchRuntimeThreads();
+  stop = true;
+  LetThreadsRun(10);
+  EXPECT_EQ(turns.find("bbb"), turns.npos) << turns;
+  EXPECT_EQ(turns.find("aa"), turns.npos) << turns;
+  EXPECT_EQ(turns.find(".."), turns.npos) << turns;
+}
+
 TEST(Threads, SleepSuspendAndResume) {
   Clock::Test clock(1h);
   Clock::Span woke{};

@@ -23,6 +23,9 @@ QZ_EXPORT void TextOutputStreamHandleCtor(RuntimeObject* stream, int32_t handle,
 QZ_EXPORT void TextOutputStreamWriteLine(RuntimeObject* stream, stringStorage* line);
 QZ_EXPORT void TextOutputStreamWrite(RuntimeObject* stream, stringStorage* text);
 QZ_EXPORT int32_t TextOutputStreamLastErrorGetter(RuntimeObject* stream, intptr_t parameter);
+/* WriteError: whether anything has failed since the stream was opened, not only the last line. What found no room on
+ * the disk waits in the stream, which has some KB for that, and is tried again with the next lines, Flush and Close:
+ * who writes it once more may have it twice. */
 QZ_EXPORT uint8_t TextOutputStreamHasError(RuntimeObject* stream);
 QZ_EXPORT int32_t TextOutputStreamHandleGetter(RuntimeObject* stream, int32_t type);
 QZ_EXPORT void TextOutputStreamFlush(RuntimeObject* stream);
