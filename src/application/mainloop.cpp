@@ -51,8 +51,7 @@ void FollowMouse() {
 }
 
 void WorkBesideEvents() {
-  TriggerBackgroundTasks();
-  DispatchRuntimeThreads();
+  TriggerBackgroundTasks();  // one of them lets the next thread run
   PollPollableList();
   MovieIdle();
   RunFireTimers();

@@ -206,8 +206,10 @@ uint32_t EncodingToRead(stringStorage* text) {
   if (label != kUnknownEncoding && label != kASCII) return label;
   if (Length(text) < kLong) return EncodingOfBytes(Bytes(text));
   static auto& readings = *new Remembered<Reading>;
-  const Reading* known = readings.Find(text);
-  return (known ? *known : readings.Add(text, Reading{EncodingOfBytes(Bytes(text))})).encoding;
+  if (const Reading* known = readings.Find(text)) return known->encoding;
+  const uint32_t encoding = EncodingOfBytes(Bytes(text));
+  readings.Add(text, Reading{encoding});
+  return encoding;
 }
 
 uint32_t GetEncodingFromFont(const string& fontName) {
