@@ -15,15 +15,22 @@ constexpr size_t kFirstOfY = 2;
 struct LineControl {
   RuntimeControl control;
   std::array<int32_t, 4> ends;  // from the corner of its bounds: whatever moves them moves the line
+  int32_t width, height;        // of the bounds then
   int16_t borderWidth;
   int32_t lineColor;
 };
 int32_t Saturated(int64_t place) { return ToPlace(place, 0).h; }
 LineControl* Line(RuntimeObject* line) { return Instance<LineControl>(line); }
 
+// Where the bounds have another size by now, each end has kept its distance from the nearer edge.
 LineEnds EndsIn(const LineControl& line, const Rect& bounds) {
+  auto place = [](int64_t end, int32_t before, int from, int to) {
+    return from + end + (2 * end > before ? to - from - before : 0);
+  };
   LineEnds ends;
-  for (size_t i = 0; i < ends.size(); ++i) ends[i] = line.ends[i] + int64_t{i < kFirstOfY ? bounds.left : bounds.top};
+  for (size_t i = 0; i < ends.size(); ++i)
+    ends[i] = i < kFirstOfY ? place(line.ends[i], line.width, bounds.left, bounds.right)
+                            : place(line.ends[i], line.height, bounds.top, bounds.bottom);
   return ends;
 }
 
@@ -37,6 +44,8 @@ Rect Around(const LineEnds& ends, int before, int after) {
 
 void Store(LineControl& line, const LineEnds& ends, const Rect& bounds) {
   line.control.bounds = bounds;
+  line.width = bounds.right - bounds.left;
+  line.height = bounds.bottom - bounds.top;
   for (size_t i = 0; i < ends.size(); ++i)
     line.ends[i] = Saturated(ends[i] - (i < kFirstOfY ? bounds.left : bounds.top));
 }

@@ -98,6 +98,29 @@ TEST_F(ShapeControls, LinesTakeClicksBesideThem) {
   }
 }
 
+// Each end stays as far from the nearer edge, so that a level line stays level.
+TEST_F(ShapeControls, LinesFollowTheirSize) {
+  const struct {
+    std::array<int32_t, 4> ends;
+    int32_t wider, higher;
+    const char* want;
+  } cases[] = {{{10, 20, 60, 20}, 30, 0, "10 20 90 20 "},
+               {{10, 20, 10, 60}, 0, 20, "10 20 10 80 "},
+               {{60, 20, 10, 60}, 30, 20, "90 20 10 80 "}};
+  for (const auto& each : cases) {
+    const Object line = NewLine(each.ends[0], each.ends[1], each.ends[2], each.ends[3]);
+    const std::string before = Ends(line);
+    auto grow = [&](int32_t wider, int32_t higher) {
+      ctlPosSetter(line.get(), 2, ctlPosGetter(line.get(), 2) + wider);
+      ctlPosSetter(line.get(), 3, ctlPosGetter(line.get(), 3) + higher);
+    };
+    grow(each.wider, each.higher);
+    EXPECT_EQ(Ends(line), each.want);
+    grow(-each.wider, -each.higher);
+    EXPECT_EQ(Ends(line), before);
+  }
+}
+
 TEST_F(ShapeControls, LinesMoveWithAllThatMovesThem) {
   const Object canvas = New(CanvasClass(), {0, 0, 140, 190}, "Canvas");
   const Object line = NewLine(10, 20, 60, 20);

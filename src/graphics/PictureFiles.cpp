@@ -16,16 +16,8 @@ const std::string* PathOf(RuntimeObject* item) {  // null: none of the system's 
   return imp ? imp->SystemPath() : nullptr;
 }
 
-// Notes how it went in the item's LastErrorCode.
-void Save(RuntimeObject* item, const std::string& bytes, const char* typeName, OSType type) {
-  FolderItemImp* imp = ImpOf(item);
-  if (!imp) return;
-  if (bytes.empty()) return void(imp->lastErrorCode = kAccessDeniedError);
-  const std::unique_ptr<RandomAccessMechanism> file = imp->CreateFile(typeName);
-  if (!file) return;
-  const bool isSaved = file->WriteData(bytes.data(), static_cast<uint32_t>(bytes.size())) && file->Close();
-  imp->lastErrorCode = isSaved ? 0 : FolderItemErrorFrom(file->lastError());
-  if (isSaved && imp->GetType() == "????"_type) imp->SetType(type);
+void Save(RuntimeObject* item, const std::string& data, const char* typeName, OSType type) {
+  if (FolderItemImp* imp = ImpOf(item)) SavePicture(*imp, data, typeName, type);
 }
 
 string ToText(const std::string& bytes) { return string(bytes, kUnknownEncoding); }
@@ -33,6 +25,16 @@ string ResourceOf(RuntimeObject* fork, const char* type, int32_t id) {
   return string::Adopt(resourceForkGetResource(fork, string(type).storage(), id));
 }
 }  // namespace
+
+bool SavePicture(FolderItemImp& item, const std::string& data, const char* typeName, OSType type) {
+  item.lastErrorCode = kAccessDeniedError;
+  const std::unique_ptr<RandomAccessMechanism> file = data.empty() ? nullptr : item.CreateFile(typeName);
+  if (!file) return false;
+  const bool isSaved = file->WriteData(data.data(), static_cast<uint32_t>(data.size())) && file->Close();
+  item.lastErrorCode = isSaved ? 0 : FolderItemErrorFrom(file->lastError());
+  if (isSaved && item.GetType() == "????"_type) item.SetType(type);
+  return isSaved;
+}
 
 // ---- Files ----
 

@@ -4,8 +4,11 @@
 
 #include "graphics/Drawable.h"
 #include "platform/toolbox/ImageFiles.h"
+#include "platform/toolbox/OSType.h"
 
 namespace qz {
+class FolderItemImp;
+
 // ---- Out of data: null where that is none, or can't be read ----
 
 DrawableRef PictureFromPICT(std::string picture);     // without a file's first 512 bytes
@@ -21,6 +24,9 @@ RuntimeObject* NewVectorPicture(const Drawable& picture);
 // What a PICT can't say (masks, opacity, turned texts and pictures) makes one image of the whole; so does flatten.
 std::string pictureGetPicHandle(RuntimeObject* picture, bool flatten = false);
 std::string WritePicture(RuntimeObject* picture, ImageFormat format);
+
+// Into the item's file, with that type where it has none. Its LastErrorCode tells how it went; without data 102.
+bool SavePicture(FolderItemImp& item, const std::string& data, const char* typeName, OSType type);
 
 // ---- Icons, with their own masks: null where the data are too short ----
 

@@ -56,11 +56,8 @@ bool CanBeAName(const std::string& name) {
 
 std::string NameToShow(const std::string& folder) { return folder == "/" ? "/" : NameOf(folder); }
 
-struct Choice {  // of a type
-  string name, extension;
-};
-std::vector<Choice> ChoicesIn(const string& filter) {
-  std::vector<Choice> choices;
+std::vector<FileTypeChoice> ChoicesIn(const string& filter) {
+  std::vector<FileTypeChoice> choices;
   for (const FileTypeEntry* each : FileTypesInFilter(filter)) {
     const std::string_view all = each->extensions.Bytes();
     std::string_view first = all.substr(0, std::min(all.find_first_of(";,"), all.size()));
@@ -163,7 +160,7 @@ struct Layout {
 
 class FileWindow final : public Dialog {
  public:
-  FileWindow(const FileDialogSpec& spec, std::vector<Choice> types, const Layout& layout, Window* parent)
+  FileWindow(const FileDialogSpec& spec, std::vector<FileTypeChoice> types, const Layout& layout, Window* parent)
       : Dialog(parent, TitleOf(spec), kWidth, layout.height, {.grow = true}),
         spec_(spec),
         types_(std::move(types)),
@@ -447,12 +444,20 @@ class FileWindow final : public Dialog {
 
   void Act() {
     const FileRow* row = list_->Selected();
-    if (IsSaving()) return GetFocusPane() == list_ && row && row->isFolder ? UseSelected() : Save(TypedPath());
+    if (IsSaving())
+      return GetFocusPane() == list_ && row && row->isFolder ? UseSelected() : Save(Extended(TypedPath()));
     const std::string path = line_->IsShown() ? TypedPath() : row ? ChildPath(folder_, row->name) : folder_;
     const bool isFolder = IsFolder(path);
     if (spec_.kind == FileDialogSpec::kOpen && isFolder) return ShowFolder(path);
     if (!isFolder && !NativeItem(path).Exists()) return ShowFolder(folder_);  // it has vanished meanwhile
     Choose(path);
+  }
+
+  // With types of its own, the extension tells the caller which was chosen: a name without one gets it.
+  std::string Extended(const std::string& path) const {
+    auto hasIt = [&](const FileTypeChoice& each) { return path.ends_with("." + std::string(each.extension.Bytes())); };
+    if (spec_.types.empty() || path.empty() || IsFolder(path) || std::ranges::any_of(types_, hasIt)) return path;
+    return path + "." + std::string(types_[shownType_].extension.Bytes());
   }
 
   void Save(const std::string& path) {
@@ -485,7 +490,7 @@ class FileWindow final : public Dialog {
   }
 
   const FileDialogSpec spec_;
-  const std::vector<Choice> types_;
+  const std::vector<FileTypeChoice> types_;
   Layout layout_;
   size_t shownType_ = 0;
   bool showsHidden_ = false;
@@ -498,8 +503,8 @@ class FileWindow final : public Dialog {
 
 std::optional<std::string> AskForFile(const FileDialogSpec& spec, Window* parent) {
   if (!Dialog::CanAsk()) return std::nullopt;
-  std::vector<Choice> types;
-  if (spec.kind == FileDialogSpec::kSave) types = ChoicesIn(spec.filter);
+  std::vector<FileTypeChoice> types = spec.types;
+  if (spec.kind == FileDialogSpec::kSave && types.empty()) types = ChoicesIn(spec.filter);
   const Layout layout = Layout::WithRows(kRows, spec, types.size() > 1);
   auto* window = new FileWindow(spec, std::move(types), layout, parent);
   const Hold hold(window);

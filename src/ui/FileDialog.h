@@ -2,18 +2,24 @@
 #pragma once
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "strings/KOVAstring.h"
 #include "ui/ClassLib/window.h"
 
 namespace qz {
+struct FileTypeChoice {
+  string name, extension;  // the latter without a dot
+};
+
 struct FileDialogSpec {
   enum Kind : int32_t { kOpen, kSave, kFolder };
   Kind kind = kOpen;
   string title{}, prompt{}, actionCaption{}, cancelCaption{};  // each can be empty
   string suggestedName{};                                      // in the language's form
-  string filter{};       // files/FileIO/fileTypes.h. Open: what is listed; save: what can be chosen from two types on
-  std::string folder{};  // that is shown first, as the system has it; empty: the last one, or the user's own
+  string filter{};  // files/FileIO/fileTypes.h. Open: what is listed; save: what can be chosen from two types on
+  std::vector<FileTypeChoice> types{};  // to save as, in place of those
+  std::string folder{};     // that is shown first, as the system has it; empty: the last one, or the user's own
   int left = -1, top = -1;  // on the screen; -1: where the dialog likes to be
 };
 

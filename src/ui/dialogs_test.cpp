@@ -14,6 +14,7 @@
 #include "qzruntime/application/yielding.h"
 #include "qzruntime/files/FileIO/fileTypes.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
+#include "qzruntime/graphics/runPicture.h"
 #include "qzruntime/runtime/accessors.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/ColorDialog.h"
@@ -437,6 +438,30 @@ TEST_F(FileDialogs, TheTypeChangesTheExtension) {
   });
   EXPECT_EQ(Ask({.kind = FileDialogSpec::kSave, .suggestedName = "letter.txt", .filter = "DialogText;DialogPage"}),
             "letter.html");
+}
+
+TEST_F(FileDialogs, PicturesGoIntoTheFormatOfTheirName) {
+  const Object picture = Object::Adopt(newPicture(4, 2, 32));
+  PictureHResSetter(picture.get(), 0, 300);
+  PictureVResSetter(picture.get(), 0, 300);
+  auto exported = [&](const std::string& keys) {
+    Type(keys);
+    return exportPicture(picture.get()) != 0;
+  };
+  auto beginning = [&](const char* name) {
+    std::ifstream file(folder_ / name, std::ios::binary);
+    std::string bytes(4, '\0');
+    file.read(bytes.data(), 4);
+    return bytes;
+  };
+  EXPECT_TRUE(exported(folder_.path() + "/flag\r"));
+  EXPECT_EQ(beginning("flag.png"), "\x89PNG");
+  EXPECT_TRUE(exported(folder_.path() + "/flag.jpg\r"));
+  EXPECT_EQ(beginning("flag.jpg"), "\xFF\xD8\xFF\xE0");
+  EXPECT_TRUE(exported(folder_.path() + "/flag.bmp\r"));
+  EXPECT_EQ(beginning("flag.bmp").substr(0, 2), "BM");
+  EXPECT_FALSE(exported("\x1B"));
+  EXPECT_EQ(Caught([] { exportPicture(nullptr); }), "NilObjectException");
 }
 
 TEST_F(FileDialogs, TheObjectKeepsTheResult) {

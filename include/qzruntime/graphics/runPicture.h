@@ -40,3 +40,6 @@ QZ_EXPORT RuntimeObject* pictureIndexedImage(RuntimeObject* picture, int32_t ind
 /* Width, height and each pixel from the top left on as 0x00RRGGBB, all of them big-endian and 4 bytes long. Empty
  * without memory, and for a picture that is too large for a text. */
 QZ_EXPORT stringStorage* PicturePacker(RuntimeObject* picture);
+
+/* ExportPicture: asks the user for a name and one of PNG, JPEG, TIFF, BMP and PICT. True: the file was written. */
+QZ_EXPORT uint8_t exportPicture(RuntimeObject* picture);
