@@ -12,6 +12,7 @@ void BenchFiles();
 void BenchLettering();
 void BenchMasks();
 void BenchNetwork();
+void BenchPhotographs();
 void BenchPictures();
 void BenchShapes();
 void BenchTexts();
@@ -29,6 +30,7 @@ int main() {
   BenchLettering();
   BenchMasks();
   BenchNetwork();
+  BenchPhotographs();
   BenchPictures();
   BenchShapes();
   BenchTexts();

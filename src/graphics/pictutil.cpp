@@ -132,9 +132,11 @@ std::string pictureGetPicHandle(RuntimeObject* picture, bool flatten) {
 
 std::string WritePicture(RuntimeObject* picture, ImageFormat format) {
   const PictureContents contents = ContentsOf(picture);
-  const DrawableRef flat = CanWriteImages(format) ? Flatten(picture, contents.width, contents.height) : DrawableRef();
-  return flat ? WriteImage(format, GetGWorldPixMap(flat->World()), PictureHResGetter(picture, 0),
-                           PictureVResGetter(picture, 0))
-              : std::string();
+  if (!CanWriteImages(format)) return {};
+  const bool isPlain = contents.pixels && !contents.pixels->Mask() && !HasShapes(contents);
+  const DrawableRef flat = isPlain ? DrawableRef(contents.pixels) : Flatten(picture, contents.width, contents.height);
+  if (!flat || !flat->World()) return {};
+  return WriteImage(format, GetGWorldPixMap(flat->World()), PictureHResGetter(picture, 0),
+                    PictureVResGetter(picture, 0));
 }
 }  // namespace qz

@@ -12,25 +12,26 @@ namespace qz {
 namespace {
 constexpr uint32_t kMacRoman = 0;
 
-// Runs of equal bytes become a count and one of them.
-void PackBits(std::string_view bytes, std::string& packed) {
-  constexpr size_t kMost = 128;
-  for (size_t at = 0; at < bytes.size();) {
-    const std::string_view rest = bytes.substr(at, kMost);
-    const size_t equal = std::min(rest.find_first_not_of(rest[0]), rest.size());
-    if (equal > 2) {
-      packed += {static_cast<char>(1 - static_cast<int>(equal)), rest[0]};
-      at += equal;
+// Runs of equal bytes become a count and one of them. Answers where the packed bytes end.
+char* PackBits(const char* bytes, size_t count, char* packed) {
+  const char* const end = bytes + count;
+  while (bytes < end) {
+    const char *const last = bytes + std::min<ptrdiff_t>(end - bytes, 128), *run = bytes + 1;
+    while (run < last && *run == *bytes) ++run;
+    if (run - bytes > 2) {
+      *packed++ = static_cast<char>(1 - (run - bytes));
+      *packed++ = *bytes;
+      bytes = run;
       continue;
     }
-    size_t plain = equal;  // up to the next run that is worth it
-    while (plain < rest.size() &&
-           !(plain + 2 < rest.size() && rest[plain] == rest[plain + 1] && rest[plain] == rest[plain + 2]))
-      ++plain;
-    packed += static_cast<char>(plain - 1);
-    packed += rest.substr(0, plain);
-    at += plain;
+    // Up to a run that is worth it. Where two differ, none begins at the first of them, nor at the one before.
+    while (last - run > 2 && (run[1] != run[2] || run[0] != run[1])) run += run[1] != run[2] ? 2 : 1;
+    if (last - run <= 2) run = last;
+    *packed++ = static_cast<char>(run - bytes - 1);
+    packed = std::copy(bytes, run, packed);
+    bytes = run;
   }
+  return packed;
 }
 
 bool AreEqual(const Region& a, const Region& b) {
@@ -297,23 +298,22 @@ void PictureRecorder::Writer::BitsOf(GrafPtr source, const Rect& from, const Rec
   Word(mode);
 
   constexpr int kShortest = 8;  // shorter rows aren't packed
-  std::string row, packed;
+  const size_t length = static_cast<size_t>(width);
+  std::string row(3 * length, '\0'), packed(3 * length + 3 * length / 128 + 1, '\0');
   for (int v = from.top; v < from.bottom; ++v) {
     const uint32_t* first = pixels.At(from.left, v);
-    row.clear();
-    packed.clear();
-    auto append = [&](int shift) {
-      for (int i = 0; i < width; ++i) row += static_cast<char>(first[i * pixels.scale] >> shift);
-    };
     if (rowBytes < kShortest) {
-      for (int shift : {24, 16, 8, 0}) append(shift);
-      picture_ += row;
+      Long(*first & 0xFFFFFF);  // of a single pixel
       continue;
     }
-    for (int shift : {16, 8, 0}) append(shift);
-    PackBits(row, packed);
-    rowBytes > 250 ? Word(static_cast<int>(packed.size())) : Byte(static_cast<int>(packed.size()));
-    picture_ += packed;
+    for (size_t i = 0; i < length; ++i, first += pixels.scale) {
+      row[i] = static_cast<char>(*first >> 16);
+      row[length + i] = static_cast<char>(*first >> 8);
+      row[2 * length + i] = static_cast<char>(*first);
+    }
+    const auto size = static_cast<size_t>(PackBits(row.data(), row.size(), packed.data()) - packed.data());
+    rowBytes > 250 ? Word(static_cast<int>(size)) : Byte(static_cast<int>(size));
+    picture_.append(packed, 0, size);
   }
 }
 }  // namespace qz

@@ -134,16 +134,18 @@ class TIFFFile final : public ImageFile {
   bool isOpen() const { return isOpen_; }
 
   bool Read(const PixMap& to) override {
-    std::vector<uint32_t> rows(size_t{1} * info.width * info.height);
-    if (!TIFFLibrary::Get()->read(file_.get(), info.width, info.height, rows.data(), ORIENTATION_TOPLEFT, 0))
-      return false;
-    for (int32_t y = 0; y < info.height; ++y) {
-      const uint32_t* from = rows.data() + ptrdiff_t{y} * info.width;
+    std::vector<uint32_t> aside;  // where the map's rows don't follow each other
+    uint32_t* from = to.baseAddr;
+    if (to.rowBytes != 4 * info.width) {
+      aside.resize(size_t{1} * info.width * info.height);
+      from = aside.data();
+    }
+    if (!TIFFLibrary::Get()->read(file_.get(), info.width, info.height, from, ORIENTATION_TOPLEFT, 0)) return false;
+    for (int32_t y = 0; y < info.height; ++y, from += info.width) {
       uint32_t* const row = RowOf(to, y);
       for (int32_t x = 0; x < info.width; ++x) {  // the colours are multiplied by their opacity
-        const uint32_t missing = 255 - TIFFGetA(from[x]);
-        row[x] =
-            (TIFFGetR(from[x]) + missing) << 16 | (TIFFGetG(from[x]) + missing) << 8 | (TIFFGetB(from[x]) + missing);
+        const uint32_t pixel = from[x], missing = 255 - (pixel >> 24);
+        row[x] = ((pixel & 0xFF) << 16 | (pixel & 0xFF00) | (pixel >> 16 & 0xFF)) + missing * 0x010101;
       }
     }
     return true;
