@@ -53,6 +53,7 @@
 #include "ui/FolderItemDialog.h"
 #include "ui/MDIWindow.h"
 #include "ui/MessageDialog.h"
+#include "ui/PrinterSetup.h"
 #include "ui/application.h"
 #include "ui/menubar.h"
 #include "ui/mouseCursor.h"
@@ -154,6 +155,7 @@ constexpr ClassFunction kClasses[] = {
     PopupMenuClass,
     PopupRowTagClass,
     PrefsMenuItemClass,
+    PrinterSetupClass,
     ProgressBarClass,
     PushButtonClass,
     QuitMenuItemClass,

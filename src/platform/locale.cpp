@@ -3,6 +3,7 @@
 #include <libintl.h>
 #include <locale.h>
 #include <unicode/uchar.h>
+#include <unicode/ulocdata.h>
 #include <unicode/unum.h>
 #include <unicode/ustring.h>
 #include <unicode/utf8.h>
@@ -65,6 +66,13 @@ std::string UserLocaleName(const char* category) {
   for (auto [asked, script] : {std::pair("@latin", "_Latn"), {"@cyrillic", "_Cyrl"}, {"@devanagari", "_Deva"}})
     if (modifier == asked) name.insert(std::min(name.size(), name.find('_')), script);
   return name.empty() || name == "C" || name == "POSIX" ? "en_US" : name;
+}
+
+bool UsesLetterPaper() {
+  int32_t height = 0, width = 0;  // in millimetres
+  UErrorCode error = U_ZERO_ERROR;
+  ulocdata_getPaperSize(UserLocaleName("LC_PAPER").c_str(), &height, &width, &error);
+  return U_SUCCESS(error) && height == 279;
 }
 
 const NumberSeparators& UserNumberSeparators() {

@@ -9,6 +9,8 @@ namespace qz {
 // "sr_Latn_RS" for "sr_RS@latin". "en_US" where there is none.
 std::string UserLocaleName(const char* category);
 
+bool UsesLetterPaper();  // else A4
+
 struct NumberSeparators {  // UTF-8
   std::string group, decimal;
 };

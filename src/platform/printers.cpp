@@ -1,0 +1,99 @@
+// Printers, by CUPS, which is loaded when somebody prints.
+#include <cups/cups.h>
+
+#include "platform/libraries.h"
+#include "platform/toolbox/Printing.h"
+
+namespace qz {
+namespace {
+struct CUPS {
+  decltype(cupsServer)* server;
+  decltype(ippPort)* port;
+  decltype(cupsEncryption)* encryption;
+  decltype(httpConnect2)* connect;
+  decltype(httpSetTimeout)* setTimeout;
+  decltype(httpClose)* close;
+  decltype(cupsGetDests2)* getPrinters;
+  decltype(cupsFreeDests)* freePrinters;
+  decltype(cupsPrintFile2)* print;
+  decltype(cupsAddOption)* addOption;
+  decltype(cupsFreeOptions)* freeOptions;
+  decltype(cupsLastErrorString)* lastError;
+
+  static const CUPS* Get() {
+    static CUPS functions;
+    static const bool isThere = [] {
+      const Library library = FindLibrary("libcups.so.2");
+      auto find = [&](const char* name, auto*& function) {
+        function = library ? reinterpret_cast<std::remove_reference_t<decltype(function)>>(FindInLibrary(library, name))
+                           : nullptr;
+        return function != nullptr;
+      };
+      return find("cupsServer", functions.server) && find("ippPort", functions.port) &&
+             find("cupsEncryption", functions.encryption) && find("httpConnect2", functions.connect) &&
+             find("httpSetTimeout", functions.setTimeout) && find("httpClose", functions.close) &&
+             find("cupsGetDests2", functions.getPrinters) && find("cupsFreeDests", functions.freePrinters) &&
+             find("cupsPrintFile2", functions.print) && find("cupsAddOption", functions.addOption) &&
+             find("cupsFreeOptions", functions.freeOptions) && find("cupsLastErrorString", functions.lastError);
+    }();
+    return isThere ? &functions : nullptr;
+  }
+};
+
+constexpr int kPatience = 3;  // seconds
+
+class Connection {
+ public:
+  Connection() : cups_(CUPS::Get()) {
+    if (cups_)
+      http_ = cups_->connect(cups_->server(), cups_->port(), nullptr, AF_UNSPEC, cups_->encryption(), 1,
+                             kPatience * 1000, nullptr);
+    if (http_)
+      cups_->setTimeout(
+          http_, kPatience, [](http_t*, void*) { return 0; }, nullptr);
+  }
+  ~Connection() {
+    if (http_) cups_->close(http_);
+  }
+  Connection(const Connection&) = delete;
+  Connection& operator=(const Connection&) = delete;
+  explicit operator bool() const { return http_; }
+  http_t* get() const { return http_; }
+  const CUPS* operator->() const { return cups_; }
+
+ private:
+  const CUPS* const cups_;
+  http_t* http_ = nullptr;
+};
+}  // namespace
+
+std::vector<Printer> Printers() {
+  const Connection service;
+  std::vector<Printer> printers;
+  if (!service) return printers;
+  cups_dest_t* all = nullptr;
+  const int count = service->getPrinters(service.get(), &all);
+  for (const cups_dest_t& each : std::span(all, static_cast<size_t>(std::max(count, 0))))
+    if (!each.instance) printers.push_back({each.name, each.is_default != 0});
+  service->freePrinters(count, all);
+  return printers;
+}
+
+std::string UsualPrinter() {
+  for (const Printer& each : Printers())
+    if (each.isUsual) return each.name;
+  return {};
+}
+
+std::string SendToPrinter(const std::string& printer, const std::string& path, const std::string& title, int copies,
+                          const PageFormat& format) {
+  const Connection service;
+  if (!service) return "The print service doesn't answer.";
+  cups_option_t* options = nullptr;
+  int count = service->addOption("copies", std::to_string(copies).c_str(), 0, &options);
+  count = service->addOption("media", Papers()[format.paper].media, count, &options);
+  const int job = service->print(service.get(), printer.c_str(), path.c_str(), title.c_str(), count, options);
+  service->freeOptions(count, options);
+  return job ? "" : service->lastError();
+}
+}  // namespace qz

@@ -1,0 +1,97 @@
+#include "qzruntime/ui/printing.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "graphics/printing.h"
+#include "platform/toolbox/Printing.h"
+#include "qzruntime/graphics/RuntimeGraphics.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "support/ControlWindow.h"
+#include "support/TestFolder.h"
+#include "ui/PrinterSetup.h"
+
+namespace qz {
+namespace {
+int32_t Info(const Object& setup, intptr_t index) { return printerSetupInfoGetter(setup.get(), index); }
+Object NewSetup() { return Object::Adopt(CreateInstance(PrinterSetupClass())); }
+
+TEST(PrinterSetup, KnowsThePaper) {
+  const Object setup = NewSetup();
+  printerSetupStringSetter(setup.get(), 0, string(PageFormat{.paper = 1}.Flatten(), kUnknownEncoding).storage());  // A4
+  EXPECT_EQ(Info(setup, 0), 72);
+  EXPECT_EQ(Info(setup, 2), 0);
+  EXPECT_EQ(Info(setup, 4), 559);
+  EXPECT_EQ(Info(setup, 5), 805);
+  EXPECT_EQ(Info(setup, 6), -18);
+  EXPECT_EQ(Info(setup, 8), 595);
+
+  printerSetupSetLandscape(setup.get(), 0, true);
+  EXPECT_EQ(Info(setup, 5), 559);
+  const string kept = string::Adopt(printerSetupStringGetter(setup.get(), 0));
+  const Object other = NewSetup();
+  printerSetupStringSetter(other.get(), 0, kept.storage());
+  EXPECT_TRUE(printerSetupGetLandscape(other.get(), 0));
+  for (size_t length = 0; length < kept.Bytes().size(); ++length)
+    printerSetupStringSetter(other.get(), 0, string(kept.Bytes().substr(0, length), kUnknownEncoding).storage());
+  EXPECT_TRUE(printerSetupGetLandscape(other.get(), 0));
+
+  // down, across, what it comes to
+  for (auto [down, across, want] : {std::tuple(300, 600, 300), {10, 20, 72}, {0, 0, 1200}, {299, 1200, 150}}) {
+    printerSetupMaxResSetter(setup.get(), 10, down);
+    printerSetupMaxResSetter(setup.get(), 11, across);
+    printerSetupStringSetter(setup.get(), 0, kept.storage());
+    EXPECT_EQ(Info(setup, 0), want);
+    EXPECT_EQ(Info(setup, 1), want);
+  }
+  EXPECT_EQ(Info(setup, 12), 0);
+}
+
+class Printing : public ControlWindow {
+ protected:
+  void Answer(const std::string& keys) {
+    for (char each : keys) {
+      const auto key = static_cast<uint32_t>(each == '\r' ? 0xFF0D : each == '\x1B' ? 0xFF1B : each);
+      TheDisplay().Post({.kind = Input::kKey, .key = key, .text = key < 0xFF00 ? std::string(1, each) : ""});
+      TheDisplay().Post({.kind = Input::kKeyUp, .key = key});
+    }
+  }
+  static int CountPages(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    const std::string pdf{std::istreambuf_iterator<char>(file), {}};
+    const size_t count = pdf.find("/Count ");
+    return pdf.starts_with("%PDF") && count != pdf.npos ? std::stoi(pdf.substr(count + 7)) : 0;
+  }
+  const TestFolder folder;
+};
+
+TEST_F(Printing, MakesPagesOfAPDF) {
+  const std::string path = folder / "pages.pdf";
+  Answer("\r" + path + "\r");
+  Object graphics = Object::Adopt(RuntimeOpenPrinterDialog(nullptr, nullptr));
+  ASSERT_TRUE(graphics);
+  EXPECT_EQ(graphicsCopiesGetter(graphics.get(), 0), 1);
+  EXPECT_EQ(graphicsLastPageGetter(graphics.get(), 0), 32767);
+  EXPECT_GT(graphicsWidthGetter(graphics.get(), 0), 500);
+  RuntimeGraphicsDrawString(graphics.get(), string("One").storage(), 20, 20, 0);
+  RuntimeGraphicsNextPage(graphics.get());
+  RuntimeGraphicsNextPage(graphics.get());
+  EXPECT_EQ(RuntimeOpenPrinterDialog(nullptr, nullptr), nullptr) << "one is open";
+  EXPECT_EQ(CountPages(path), 0);
+  graphics = Object();
+  EXPECT_EQ(CountPages(path), 3);
+
+  Answer("\x1B");
+  EXPECT_EQ(RuntimeOpenPrinterDialog(nullptr, window), nullptr);
+  Answer("\r" + (folder / "late.pdf") + "\r");
+  graphics = Object::Adopt(RuntimeOpenPrinterDialog(nullptr, window));
+  ASSERT_TRUE(graphics);
+  ShutdownPrinter();
+  EXPECT_EQ(CountPages(folder / "late.pdf"), 1);
+  RuntimeGraphicsFillRect(graphics.get(), 0, 0, 10, 10);  // nothing is there any more
+  RuntimeGraphicsNextPage(graphics.get());
+}
+}  // namespace
+}  // namespace qz
