@@ -14,6 +14,7 @@ void BenchMasks();
 void BenchNetwork();
 void BenchPhotographs();
 void BenchPictures();
+void BenchPrinting();
 void BenchShapes();
 void BenchTexts();
 void BenchVectors();
@@ -32,6 +33,7 @@ int main() {
   BenchNetwork();
   BenchPhotographs();
   BenchPictures();
+  BenchPrinting();
   BenchShapes();
   BenchTexts();
   BenchVectors();
