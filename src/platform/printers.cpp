@@ -40,14 +40,14 @@ struct CUPS {
   }
 };
 
-constexpr int kPatience = 3;  // seconds
+constexpr double kPatience = 1.5;  // seconds for each answer
 
 class Connection {
  public:
   Connection() : cups_(CUPS::Get()) {
     if (cups_)
       http_ = cups_->connect(cups_->server(), cups_->port(), nullptr, AF_UNSPEC, cups_->encryption(), 1,
-                             kPatience * 1000, nullptr);
+                             int(kPatience * 1000), nullptr);
     if (http_)
       cups_->setTimeout(
           http_, kPatience, [](http_t*, void*) { return 0; }, nullptr);
