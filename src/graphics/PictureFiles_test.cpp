@@ -145,6 +145,42 @@ TEST(PictureFiles, BecomeShapes) {
   EXPECT_EQ(text.shape.y, 60);
 }
 
+// However often it is saved and opened, a drawing stays as it is: its lines don't close, nor move against what they
+// surround.
+TEST(PictureFiles, KeepDrawings) {
+  const TestFolder folder;
+  Object picture = Object::Adopt(newPicture(60, 60, 0));
+  const Object group = Object::Adopt(pictureGroup2DGetter(picture.get(), 0)),
+               box = Object::Adopt(CreateInstance(RectShapeClass())),
+               wave = Object::Adopt(CreateInstance(CurveShapeClass())),
+               line = Object::Adopt(CreateInstance(CurveShapeClass()));
+  auto& rect = *Instance<RectShape>(box.get());
+  rect.width = rect.height = 20;
+  rect.shape.SetXY({15, 15});
+  rect.shape.fillColor = 0xFF0000;
+  rect.shape.border = 1;
+  auto& curve = *Instance<CurveShape>(wave.get());
+  curve.shape.SetXY({5, 50});
+  curve.x2 = 55;
+  curve.y2 = 30;
+  curve.order = 2;
+  curve.control[0] = {20, 10};
+  curve.control[1] = {40, 70};
+  Instance<CurveShape>(line.get())->x2 = 50;
+  Instance<CurveShape>(line.get())->y2 = 10;
+  for (const Object& shape : {box, wave, line}) Group2DAppend(group.get(), shape.get());
+
+  auto pixels = [&] { return Drawn(Flatten(picture.get(), 60, 60)->World()); };
+  const std::string first = pixels();
+  for (int round = 1; round <= 3; ++round) {
+    std::ofstream(folder / "drawing", std::ios::binary) << std::string(512, '\0') << pictureGetPicHandle(picture.get());
+    const Object item = ItemAt(folder / "drawing");
+    picture = Object::Adopt(FolderItemOpenVectorImage(item.get()));
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(pixels(), first) << round;
+  }
+}
+
 // Text stays text; what a recording can't say makes pixels of the whole.
 TEST(PictureFiles, RecordShapes) {
   const Object picture = Object::Adopt(newPicture(60, 20, 0)),
@@ -163,6 +199,11 @@ TEST(PictureFiles, RecordShapes) {
   EXPECT_FALSE(hasWords());
   shape.shape.rotation = 0;
   RemoveReference(std::exchange(shape.text, string("words и слова", kUTF8).Detach()));
+  EXPECT_FALSE(hasWords());
+  RemoveReference(std::exchange(shape.text, string("words").Detach()));
+  const Object figure = Object::Adopt(CreateInstance(FigureShapeClass()));
+  for (int i = 0; i < 10000; ++i) FigureShapeAddLine(figure.get(), i % 60, i % 20, (i + 1) % 60, (i + 1) % 20);
+  Group2DAppend(group.get(), figure.get());
   EXPECT_FALSE(hasWords());
 }
 

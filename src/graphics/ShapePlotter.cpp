@@ -288,7 +288,8 @@ void ShapePlotter::DrawPixels(const PixmapShape& shape) {
     down.CutToPort(0);
     return graphics_.StretchFromOffscreen(target(), *image, part(), hidesWhite);
   }
-  if (!graphics_.State().usesOldRenderer) {
+  constexpr int32_t kLargestSquare = 2000;  // of larger ones too little is seen
+  if (!graphics_.State().usesOldRenderer || side > kLargestSquare) {
     graphics_.SetTurn({{turn, middle.x, middle.y}});
     graphics_.StretchFromOffscreen(target(), *image, part(), hidesWhite);
     return graphics_.SetTurn({});

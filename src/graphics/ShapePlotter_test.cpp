@@ -168,6 +168,14 @@ TEST(ShapePlotter, TurnsPictures) {
       EXPECT_EQ(rows(canvas), want) << old << " " << turn;
     }
   }
+
+  // So large that nearly all of it lies outside.
+  As<Object2D>(shape).SetScale(10000);
+  for (bool old : {false, true}) {
+    const Canvas canvas(old);
+    canvas.Draw(scene);
+    EXPECT_NE(canvas.At(0, 0), 0xFFFFFFu) << old;
+  }
 }
 
 TEST(ShapePlotter, TurnsTexts) {

@@ -32,13 +32,7 @@ class MakeGroup2DWhenDrawing final : public PictureProcs {
     shape->isUnderlined = (text.face & kUnderline) != 0;
   }
 
-  void LineProc(Point to) override {
-    auto* curve = Add<CurveShape>(CurveShapeClass());
-    if (!curve) return;
-    Frame(curve->shape);
-    const Point from = GetPen();
-    SetLine(*curve, from, to, 0);
-  }
+  void LineProc(Point to) override { AddLine(group_, GetPen(), to, 0); }
 
   void RectProc(PictureVerb verb, const Rect& rect) override { AddRect<RectShape>(RectShapeClass(), verb, rect); }
   void OvalProc(PictureVerb verb, const Rect& rect) override { AddRect<OvalShape>(OvalShapeClass(), verb, rect); }
@@ -58,7 +52,10 @@ class MakeGroup2DWhenDrawing final : public PictureProcs {
 
   void PolyProc(PictureVerb verb, std::span<const Point> points) override {
     if (points.empty()) return;
-    auto* figure = Add<Group2D>(FigureShapeClass());
+    // A figure is always closed: what isn't becomes a line, or a group of them.
+    const bool isOpen = verb == PictureVerb::kFrame && points.front() != points.back();
+    if (isOpen && points.size() == 2) return AddLine(group_, points[0], points[1], Inset());
+    auto* figure = Add<Group2D>(isOpen ? Group2DClass() : FigureShapeClass());
     if (!figure) return;
     const auto [top, bottom] = std::ranges::minmax(points, {}, &Point::v);
     const auto [left, right] = std::ranges::minmax(points, {}, &Point::h);
@@ -68,15 +65,10 @@ class MakeGroup2DWhenDrawing final : public PictureProcs {
     figure->shape.borderColor = ColorOf(GetForeColor());
     figure->shape.border = 1;
     if (verb == PictureVerb::kFrame) Frame(figure->shape);
-    const double offset = verb == PictureVerb::kFrame ? PenWidth() / 2 : 0;
-    for (size_t i = 0; i < points.size(); ++i) {
-      const Point from = points[i], to = points[(i + 1) % points.size()];
-      if (from == to) continue;
-      const Object curve = Object::Adopt(CreateInstance(CurveShapeClass()));
-      if (!curve) return;
-      SetLine(*Instance<CurveShape>(curve.get()), from, to, offset);
-      figure->items.Append(curve);
-    }
+    const double offset = verb == PictureVerb::kFrame ? Inset() : 0;
+    for (size_t i = 0; i < points.size() - isOpen; ++i)
+      if (const Point from = points[i], to = points[(i + 1) % points.size()]; from != to)
+        AddLine(&figure->shape.object, from, to, offset);
   }
 
   void BitsProc(GrafPtr source, const Rect& from, const Rect& to, int16_t mode, const Region*) override {
@@ -136,11 +128,18 @@ class MakeGroup2DWhenDrawing final : public PictureProcs {
     shape.border = 1;
     shape.borderWidth = PenWidth();
   }
-  static void SetLine(CurveShape& curve, Point from, Point to, double offset) {
+  // From a port's points to the middle of its pen. A thin line lies on the points themselves.
+  static double Inset() { return PenWidth() > 1 ? PenWidth() / 2 : 0; }
+  static void AddLine(RuntimeObject* group, Point from, Point to, double offset) {
+    const Object line = Object::Adopt(CreateInstance(CurveShapeClass()));
+    if (!line) return;
+    auto& curve = *Instance<CurveShape>(line.get());
+    Frame(curve.shape);
     curve.shape.x = from.h + offset;
     curve.shape.y = from.v + offset;
     curve.x2 = to.h + offset;
     curve.y2 = to.v + offset;
+    Group2DAppend(group, line.get());
   }
 
   RuntimeObject* const group_;

@@ -74,7 +74,9 @@ bool CanBeRecorded(const Object2D& shape) {
     const string text(reinterpret_cast<const StringShape&>(shape).text);
     return !isTurned && (text.Encoding() == kUnknownEncoding || text.Encoding() == kASCII || IsMacRoman(text));
   }
-  if (shape.kind != ShapeKind::kPixmap) return true;
+  constexpr size_t kMostPoints = 4000;  // a wide border has twice as many
+  if (shape.kind == ShapeKind::kObject2D || shape.kind == ShapeKind::kGroup) return true;
+  if (shape.kind != ShapeKind::kPixmap) return OutlineOf(shape).size() <= kMostPoints;
   const Drawable* image = ImageOf(reinterpret_cast<const PixmapShape&>(shape).image);
   return !isTurned && !(image && image->Mask());
 }
@@ -84,6 +86,12 @@ bool CanBeRecorded(const PictureContents& contents) {
   for (ShapeWalk walk(Instance<Object2D>(contents.objects), 128); const Object2D* shape = walk.Next();)
     if (!CanBeRecorded(*shape)) return false;
   return true;
+}
+
+bool KeepsResolution(const Drawable& image, const std::string& recording) {
+  const auto info = GetPictInfo(recording);
+  return info && info->horizontalResolution == image.horizontalResolution &&
+         info->verticalResolution == image.verticalResolution;
 }
 
 bool HasShapes(const PictureContents& contents) {
@@ -107,7 +115,9 @@ DrawableRef LoadPicture(const std::string& path, int32_t index) {
 std::string pictureGetPicHandle(RuntimeObject* picture, bool flatten) {
   const PictureContents contents = ContentsOf(picture);
   const std::string* own = contents.pixels ? contents.pixels->Recording() : nullptr;
-  if (own && !flatten && !contents.pixels->Mask() && !contents.whiteIsTransparent && !HasShapes(contents)) return *own;
+  if (own && !flatten && !contents.pixels->Mask() && !contents.whiteIsTransparent && !HasShapes(contents) &&
+      KeepsResolution(*contents.pixels, *own))
+    return *own;
 
   DrawableRef flat;
   if (flatten || !CanBeRecorded(contents)) {

@@ -17,7 +17,11 @@
 namespace qz {
 namespace {
 constexpr uint32_t kMacRoman = 0, kWhite = 0xFFFFFF;
-constexpr int kLongestSide = INT16_MAX;
+constexpr int kLongestSide = INT16_MAX, kMostPixels = 1 << 28;
+
+bool IsPossible(int width, int height) {
+  return width >= 1 && height >= 1 && width <= kLongestSide && height <= kLongestSide && width <= kMostPixels / height;
+}
 
 // ---- Bytes ----
 
@@ -73,6 +77,7 @@ Region TakeRegion(Reader& reader) {
   Reader rows(reader.Take(size < 10 ? 0 : size - 10));
   if (size <= 10) return Region(bounds);
   constexpr int kEnd = 0x7FFF;
+  constexpr size_t kMostBoxes = 1 << 18;  // a few bytes can repeat thousands of them
   std::vector<cairo_rectangle_int_t> boxes;
   std::vector<int> changes;  // in the row before
   int top = 0;
@@ -83,7 +88,7 @@ Region TakeRegion(Reader& reader) {
       const auto place = std::lower_bound(changes.begin(), changes.end(), x);
       place != changes.end() && *place == x ? void(changes.erase(place)) : void(changes.insert(place, x));
     }
-    if (y < top && !boxes.empty()) return Region(bounds);
+    if ((y < top && !boxes.empty()) || boxes.size() > kMostBoxes) return Region(bounds);
     top = y;
   }
   return FromCairo(cairo_region_create_rectangles(boxes.data(), static_cast<int>(boxes.size())));
@@ -245,8 +250,7 @@ class RowReader {
 bool IsPossible(const BitsHead& head, const Reader& reader) {
   const int width = head.Width(), height = head.Height();
   constexpr std::array kSizes{1, 2, 4, 8, 16, 32};
-  if (width < 1 || height < 1 || width > kLongestSide || height > kLongestSide || width > (1 << 28) / height)
-    return false;
+  if (!IsPossible(width, height)) return false;
   if (std::ranges::find(kSizes, head.pixelSize) == kSizes.end()) return false;
   if (int64_t{width} * head.pixelSize > int64_t{8} * head.rowBytes) return false;
   return reader.Rest().size() / static_cast<size_t>(height) >= static_cast<size_t>(head.rowBytes) / 128;
@@ -646,8 +650,8 @@ std::optional<PictureInfo> GetPictInfo(std::string_view picture) {
   Reader reader(picture);
   reader.Take(2);
   PictureInfo info{reader.TakeRect()};
-  const int width = info.frame.right - info.frame.left, height = info.frame.bottom - info.frame.top;
-  if (!reader.isWhole() || width < 1 || height < 1 || width > kLongestSide || height > kLongestSide) return {};
+  if (!reader.isWhole() || !IsPossible(info.frame.right - info.frame.left, info.frame.bottom - info.frame.top))
+    return {};
   const std::string_view start = reader.Rest().substr(0, 6);
   if (start.substr(0, 2) == std::string_view("\x11\x01", 2)) return info;
   if (start.substr(0, 4) != std::string_view("\x00\x11\x02\xFF", 4)) return {};

@@ -11,6 +11,7 @@
 namespace qz {
 namespace {
 constexpr uint32_t kMacRoman = 0;
+constexpr size_t kLongestPart = INT16_MAX;  // sizes have 16 bits, and some readers take them for signed
 
 // Runs of equal bytes become a count and one of them. Answers where the packed bytes end.
 char* PackBits(const char* bytes, size_t count, char* packed) {
@@ -115,6 +116,10 @@ void PictureRecorder::Writer::Put(const Region& region) {
     size += 2;
     for (const auto& [y, row] : rows) size += row.empty() ? 0 : 4 + 2 * row.size();
   }
+  if (size > kLongestPart) {  // its bounds must do
+    count = 1;
+    size = 10;
+  }
   Word(static_cast<int>(size));
   Put(bounds);
   if (count <= 1) return;
@@ -200,8 +205,7 @@ void PictureRecorder::Writer::Arc(PictureVerb verb, const Rect& rect, int start,
 }
 
 void PictureRecorder::Writer::Polygon(PictureVerb verb, std::span<const Point> points) {
-  constexpr size_t kMost = 0x1FFF;  // as its size has 16 bits, and some readers take that for signed
-  points = points.first(std::min(points.size(), kMost));
+  points = points.first(std::min(points.size(), kLongestPart / sizeof(Point) - 3));
   Begin(verb);
   Operation(0x0070 + static_cast<int>(verb));
   Word(static_cast<int>(10 + 4 * points.size()));
@@ -269,9 +273,11 @@ void PictureRecorder::Writer::Bits(GrafPtr source, const Rect& from, const Rect&
   auto down = [&](int v) {
     return ToCoordinate(to.top + int64_t{v - from.top} * (to.bottom - to.top) / (from.bottom - from.top));
   };
+  // Of rows this wide, other programs expect the length in the other size: then two narrower pictures.
+  const int width = part.right - part.left, widest = width >= 63 && width <= 66 ? 33 : kWidest;
   BeginAny();
-  for (int left = part.left; left < part.right; left += kWidest) {
-    const int right = std::min<int>(left + kWidest, part.right);
+  for (int left = part.left; left < part.right; left += widest) {
+    const int right = std::min<int>(left + widest, part.right);
     BitsOf(source, {part.top, ToCoordinate(left), part.bottom, ToCoordinate(right)},
            {down(part.top), across(left), down(part.bottom), across(right)}, mode);
   }

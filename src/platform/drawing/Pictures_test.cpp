@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "platform/ByteOrder.h"
 #include "platform/toolbox/ImageFiles.h"
 #include "support/Drawn.h"
@@ -126,6 +128,28 @@ TEST(Pictures, UnderstandOtherPrograms) {
     const std::string drawn = Play(bytes("0000 0000 0000 0004 0004") + bytes(each.operations), {0, 0, 4, 4});
     EXPECT_EQ(drawn, each.want) << each.name;
   }
+}
+
+// A few bytes that would ask for gigabytes.
+TEST(Pictures, RefuseToGrow) {
+  EXPECT_FALSE(GetPictInfo(std::string("\0\0\0\0\0\0\x7F\xFF\x7F\xFF\x11\x01\xFF", 13)));
+  std::string region("\0\0\0\0\0\0\0\x4\0\x4\x11\x01\x01\xFF\xF0\0\0\0\0\x7F\xFF\x7F\xFF", 23);
+  auto word = [&](int value) {
+    region += static_cast<char>(value >> 8);
+    region += static_cast<char>(value);
+  };
+  word(0);
+  for (int x = 0; x < 16000; ++x) word(x);
+  word(INT16_MAX);
+  for (int y = 1; region.size() < 65000; ++y) {
+    word(y);
+    word(INT16_MAX);
+  }
+  region.resize(12 + 1 + 0xFFF0, '\x7F');
+  region += std::string("\x31\0\0\0\0\0\1\0\4\xFF", 10);
+  const auto start = std::clock();
+  EXPECT_EQ(Play(region, {0, 0, 4, 4}), "####\n....\n....\n....\n");
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);  // it took half a minute
 }
 }  // namespace
 }  // namespace qz
