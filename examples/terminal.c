@@ -19,7 +19,7 @@ static const RuntimePropertyEntry* Property(RuntimeObject* object, const char* k
 }
 
 static void ListPorts(void) {
-  for (int32_t i = 0; i < getSerialPortCount(NULL); ++i) {
+  for (int32_t i = 0; i < getSerialPortCount(NULL, 0); ++i) {
     RuntimeObject* port = getSerialPort(NULL, i);
     stringStorage* name = stringGetter(port, Property(port, "Name%s%")->parameter);
     puts(CString(name));

@@ -45,15 +45,24 @@
 #include "strings/lineendings.h"
 #include "system/AppleEventObject.h"
 #include "system/AppleEventTemplate.h"
+#include "system/Keyboard.h"
+#include "system/MTKeyChain.h"
+#include "system/NetworkInterface.h"
+#include "system/OLEObject.h"
+#include "system/RegistryItem.h"
+#include "system/RunSystem.h"
+#include "system/screens.h"
 #include "text/MTStyledText.h"
 #include "text/StyledTextPrinter.h"
 #include "text/runEditControl.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/ContextualMenu.h"
+#include "ui/DockItem.h"
 #include "ui/FolderItemDialog.h"
 #include "ui/MDIWindow.h"
 #include "ui/MessageDialog.h"
 #include "ui/PrinterSetup.h"
+#include "ui/TrayItem.h"
 #include "ui/application.h"
 #include "ui/menubar.h"
 #include "ui/mouseCursor.h"
@@ -107,6 +116,7 @@ constexpr ClassFunction kClasses[] = {
     DatagramClassLookup,
     DateClass,
     DictionaryClass,
+    DockItemClass,
     EditClass,
     EnablingBinderClass,
     EncodingsClass,
@@ -118,6 +128,9 @@ constexpr ClassFunction kClasses[] = {
     Group2DClass,
     GroupBoxClass,
     IPCSocketClass,
+    KeyChainClass,
+    KeyChainItemClass,
+    KeyboardClass,
     LineClass,
     ListBinderClass,
     ListDataNotificationReceiverClass,
@@ -136,8 +149,12 @@ constexpr ClassFunction kClasses[] = {
     MessageDialogClass,
     MouseCursorClass,
     MutexClass,
+    NetworkClass,
+    NetworkInterfaceClass,
     OLEContainerClass,
     Object2DClass,
+    OLEObjectClass,
+    OLEParameterClass,
     ObjectClass,
     ObjectCursorClass,
     OldListboxClass,
@@ -158,6 +175,7 @@ constexpr ClassFunction kClasses[] = {
     PrinterSetupClass,
     ProgressBarClass,
     PushButtonClass,
+    QTInstallStatusClass,
     QuitMenuItemClass,
     RGBSurfaceClass,
     RadioButtonClass,
@@ -166,12 +184,14 @@ constexpr ClassFunction kClasses[] = {
     RectControlClass,
     RectShapeClass,
     RectangleClass,
+    RegistryItemClass,
     ResourceForkClass,
     RoundRectClass,
     RoundRectShapeClass,
     RuntimeDebugClass,
     ScrollBarClass,
     SaveAsDialogClass,
+    ScreenClass,
     SelectFolderDialogClass,
     SemaphoreClass,
     SerialControlClass,
@@ -191,6 +211,7 @@ constexpr ClassFunction kClasses[] = {
     StyledTextClass,
     StyledTextPrinterClass,
     StyleRunClass,
+    SystemClass,
     TCPSocketClass,
     TabPanelClass,
     TextConverterClass,
@@ -200,6 +221,7 @@ constexpr ClassFunction kClasses[] = {
     TextRangeClass,
     ThreadClass,
     TimerClass,
+    TrayItemClass,
     ToolButtonClass,
     ToolItemClass,
     ToolbarClass,

@@ -300,7 +300,7 @@ TEST(SerialPorts, ListsThoseWithHardware) {
   EXPECT_EQ(ListSerialPorts(folder / ""), (std::vector<std::string>{"ttyACM0", "ttyS2", "ttyS10"}));
   EXPECT_EQ(ListSerialPorts(folder / "none"), std::vector<std::string>{});
 
-  EXPECT_EQ(Caught([] { getSerialPort(nullptr, getSerialPortCount(nullptr)); }), "OutOfBoundsException");
+  EXPECT_EQ(Caught([] { getSerialPort(nullptr, getSerialPortCount(nullptr, 0)); }), "OutOfBoundsException");
   EXPECT_EQ(getSerialPortByPath(nullptr, nullptr), nullptr);
 }
 }  // namespace

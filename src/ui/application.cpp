@@ -13,6 +13,8 @@
 #include "qzruntime/application/yielding.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "qzruntime/runtime/accessors.h"
+#include "qzruntime/ui/DockItem.h"
+#include "qzruntime/ui/TrayItem.h"
 #include "qzruntime/ui/application.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
@@ -24,6 +26,7 @@
 #include "runtime/shutdown.h"
 #include "strings/TextEncodingUtil.h"
 #include "ui/ClassLib/CommonRunView.h"
+#include "ui/DockItem.h"
 #include "ui/MDIWindow.h"
 #include "ui/MacOSMenu.h"
 #include "ui/eventLayer.h"
@@ -40,6 +43,7 @@ struct Application {
   RuntimeObject* mouseCursor;
   RuntimeObject* mdiWindow;
   RuntimeObject* menuBar;
+  RuntimeObject* dockItem;     // null until somebody asks
   MenuHandlers* menuHandlers;  // null until there is one
   uint8_t balloonHelpVisible;
   UnderWay quitTest;
@@ -121,6 +125,7 @@ ObjectDefinition* ApplicationClass() {
                       Property<AppStringVersionStuffGetter>("LongVersion As String", 1),
                       Property<AppStringVersionStuffGetter>("PackageInfo As String", 2),
                       Property<AppMenuBarGetter, AppMenuBarSetter>("MenuBar As MenuBar"),
+                      Property<AppDockItemGetter>("DockItem As DockItem"),
                       Property<AppAutoCloseGetter, AppAutoCloseSetter>("AutoQuit As Boolean"),
                       Property<AppFolderItemGetter>("ExecutableFile As FolderItem"),
                       Property<AppCurrentThreadGetter>("CurrentThread As Thread"),
@@ -128,6 +133,8 @@ ObjectDefinition* ApplicationClass() {
        .methods = {Method<ApplicationNewDocument>("NewDocument()"),
                    Method<ApplicationOpenDocument>("OpenDocument(item As FolderItem)"),
                    Method<RuntimeDoEvents>("DoEvents(milliseconds As Integer = -1)"),
+                   Method<AddTrayItem>("AddTrayItem(item As TrayItem)"),
+                   Method<RemoveTrayItem>("RemoveTrayItem(item As TrayItem)"),
                    Method<ApplicationAddMenuHandler>("_AddMenuHandler(name As String, handler As Ptr)"),
                    Method<ApplicationAddPollableObject>("_AddPollableObject(item As Object)"),
                    Method<ApplicationRemovePollableObject>("_RemovePollableObject(item As Object)"),
@@ -147,7 +154,7 @@ QZ_EXPORT void ApplicationFinalizer(RuntimeObject* application) {
   RemovePolls([&](const RuntimeObjectPoll& poll) { return poll.application == application; });
   Application* app = App(application);
   delete std::exchange(app->menuHandlers, nullptr);
-  for (RuntimeObject** held : {&app->mouseCursor, &app->mdiWindow, &app->menuBar})
+  for (RuntimeObject** held : {&app->mouseCursor, &app->mdiWindow, &app->menuBar, &app->dockItem})
     RuntimeUnlockObject(std::exchange(*held, nullptr));
 }
 
@@ -180,7 +187,10 @@ bool TestApplicationQuit() {
   if (!app->quitTest.Begin()) return false;  // a window's Close event asks for it again
   if (!app->hasAgreed) {
     app->hasAgreed = !BringSheetForward() && !RefusesToClose(held.get()) && CloseWindowsToQuit();
-    if (app->hasAgreed) ApplicationHooks.Close.Fire(held.get());
+    if (app->hasAgreed) {
+      KillAllTrayItems();
+      ApplicationHooks.Close.Fire(held.get());
+    }
   }
   app->quitTest.End();
   return app->hasAgreed;
@@ -272,6 +282,13 @@ QZ_EXPORT void AppMenuBarSetter(RuntimeObject* application, intptr_t, RuntimeObj
 RuntimeObject* CurrentMenuBar() {
   if (RuntimeObject* menuBar = MenuBarOfFrontWindow()) return menuBar;
   return gApplicationObject ? AppMenuBarGetter(gApplicationObject, 0) : nullptr;
+}
+
+QZ_EXPORT RuntimeObject* AppDockItemGetter(RuntimeObject* application, intptr_t) {
+  if (!application) return FailedAssertion(kFile, 0, "app"), nullptr;
+  RuntimeObject*& item = App(application)->dockItem;
+  if (!item) item = NewDockItem(nullptr);
+  return RuntimeLockObject(item);
 }
 
 QZ_EXPORT uint8_t AppBalloonHelpVisibleGetter(RuntimeObject* application, intptr_t) {

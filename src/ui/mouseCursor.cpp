@@ -77,7 +77,7 @@ ObjectDefinition* CursorsModule() {
               .methods = {Method<ShowMouseCursor>("Show()"), Method<HideMouseCursor>("Hide()")}});
   return definition;
 }
-QZ_EXPORT RuntimeObject* GetCursorsClass() {
+QZ_EXPORT RuntimeObject* GetCursorsClass(RuntimeObject*, intptr_t) {
   static RuntimeObject* const module = CreateInstance(CursorsModule());
   return RuntimeLockObject(module);
 }

@@ -157,7 +157,7 @@ TEST_F(Cursors, OfAControl) {
 }
 
 TEST(CursorsModule, AnswersTheSameObjectEachTime) {
-  auto module = Object::Adopt(GetCursorsClass()), hand = Object::Adopt(GetHandOpenCursor(module.get(), 0));
+  auto module = Object::Adopt(GetCursorsClass(nullptr, 0)), hand = Object::Adopt(GetHandOpenCursor(module.get(), 0));
   const int32_t references = hand->referenceCount;
   auto again = Object::Adopt(GetHandOpenCursor(module.get(), 0));
   EXPECT_EQ(again.get(), hand.get());

@@ -41,7 +41,7 @@ enum { kLineDTR = 1, kLineRTS = 2, kLineCTS = 4, kLineDCD = 8, kLineRI = 16, kLi
 
 /* ---- The machine's ports. The first argument isn't used ---- */
 
-QZ_EXPORT int32_t getSerialPortCount(RuntimeObject* system);
+QZ_EXPORT int32_t getSerialPortCount(RuntimeObject* system, intptr_t parameter);
 QZ_EXPORT RuntimeObject* getSerialPort(RuntimeObject* system, int32_t index);             /* from 0 */
 QZ_EXPORT RuntimeObject* getSerialPortByPath(RuntimeObject* system, stringStorage* path); /* whatever is there */
 

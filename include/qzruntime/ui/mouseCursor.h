@@ -12,7 +12,8 @@ QZ_EXPORT RuntimeObject* getWatchCursor(void);
 
 /* ---- _Cursors. Each getter answers the same object every time ---- */
 
-QZ_EXPORT RuntimeObject* GetCursorsClass(void); /* the module's one instance, with a reference */
+/* System's Cursors: the module's one instance, with a reference. */
+QZ_EXPORT RuntimeObject* GetCursorsClass(RuntimeObject* system, intptr_t parameter);
 
 QZ_EXPORT RuntimeObject* GetHandOpenCursor(RuntimeObject* module, intptr_t parameter);
 QZ_EXPORT RuntimeObject* GetHandClosedCursor(RuntimeObject* module, intptr_t parameter);

@@ -155,6 +155,8 @@ std::string BaseOf(const Place& place, const std::string& item) {
 }
 }  // namespace
 
+bool HasDesktopFolder() { return IsFolder(UserFolder("DESKTOP")); }
+
 std::string SpecialFolder(uint32_t code, const std::string& item) {
   for (const Place& place : kPlaces) {
     if (code != place.code && (code != place.letters || !code)) continue;

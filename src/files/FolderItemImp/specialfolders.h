@@ -8,6 +8,7 @@ namespace qz {
 // is missing. `item` may be empty; it has its say in which trash is meant, as each disk has its own. Empty: this system
 // has no such folder.
 std::string SpecialFolder(uint32_t code, const std::string& item);
+bool HasDesktopFolder();  // without making one
 
 // With a note of where it was and when, so that it can be put back. Answers an error code of platform/files.h.
 int32_t MoveToTrash(const std::string& item);

@@ -84,6 +84,26 @@ void Display::SetPointer(std::shared_ptr<const PointerLook> look) {
   ShowPointer();
 }
 
+void Display::SetIcon(const Icon& icon) {
+  icon_ = icon;
+  ShowIcon();
+}
+
+uint32_t Display::ColorAt(int x, int y) {
+  auto read = [](cairo_surface_t* pixels, int column, int row) {
+    double scale, same;
+    cairo_surface_get_device_scale(pixels, &scale, &same);
+    cairo_surface_flush(pixels);
+    const auto* line = cairo_image_surface_get_data(pixels) +
+                       static_cast<ptrdiff_t>(row * scale) * cairo_image_surface_get_stride(pixels);
+    return reinterpret_cast<const uint32_t*>(line)[static_cast<ptrdiff_t>(column * scale)] & 0xFFFFFF;
+  };
+  Frame* frame = FrameAt(x, y);
+  const Box content = frame ? frame->Bounds() : Box();
+  if (content.Contains(x, y)) return read(frame->Pixels(), x - content.x, y - content.y);
+  return read(Snapshot(Box{x, y, 1, 1}).get(), 0, 0);
+}
+
 Surface DrawPointer(const PointerLook& look, double scale) {
   const int side = static_cast<int>(std::ceil(PointerLook::kSize * scale));
   Surface image(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, side, side));

@@ -52,6 +52,7 @@ void ForEachBox(const cairo_region_t* region, Use use) {
 }
 
 void CopyPixels(cairo_surface_t* from, cairo_surface_t* to, const cairo_region_t* part);  // null: all that fits
+using Icon = std::shared_ptr<cairo_surface_t>;  // square, ARGB32, in pixels; null: none of its own
 
 class Display;
 class Frame;
@@ -156,9 +157,10 @@ class Frame : public WeakTarget {
   virtual bool IsBeingSized() const = 0;  // the user holds its border, as far as can be told
   virtual void SetSizeLimits(int minWidth, int minHeight, int maxWidth, int maxHeight) = 0;  // for the user
   virtual void SetTitle(const std::string& title) = 0;
-  virtual void Show(bool shown) = 0;      // a document or dialog becomes active
-  virtual void Raise(bool activate) = 0;  // over the other frames of its kind
-  virtual void Lower() = 0;               // below them
+  virtual void SetIcon(const Icon& /*icon*/) {}  // null, as at first: the display's
+  virtual void Show(bool shown) = 0;             // a document or dialog becomes active
+  virtual void Raise(bool activate) = 0;         // over the other frames of its kind
+  virtual void Lower() = 0;                      // below them
   virtual void Collapse(bool collapsed) = 0;
   // Where the user writes, in the content, while the frame has the keys: there an input method shows what it composes,
   // or lets us show it. Nothing, as at first: it does so wherever it likes. An empty box: none hears of the keys, as in
@@ -218,6 +220,17 @@ class Display {
   virtual void Pause(bool /*paused*/) {}
   void SetPointer(std::shared_ptr<const PointerLook> look);
   const std::shared_ptr<const PointerLook>& GetPointer() const { return look_; }  // null: as the desktop has it
+  void SetIcon(const Icon& icon);  // by which the desktop shows the application; null: the theme's, as at first
+  const Icon& GetIcon() const { return icon_; }
+
+  // The keys that are down, as X keysyms, also while they belong to another program. Nothing: only input tells.
+  virtual std::optional<std::vector<uint32_t>> KeysDown() { return {}; }
+  struct KeyboardLayouts {
+    std::vector<std::vector<uint32_t>> keys{};  // of each, what its keys type without Shift, as X keysyms
+    size_t active = 0;
+  };
+  virtual KeyboardLayouts GetKeyboardLayouts() { return {}; }
+  virtual void ChooseKeyboardLayout(size_t /*index*/) {}
 
   virtual void SetClipboard(ClipboardData data, Exchange which = Exchange::kClipboard) = 0;
   virtual std::vector<std::string> ClipboardTypes(Exchange which = Exchange::kClipboard) = 0;
@@ -225,13 +238,16 @@ class Display {
   virtual std::optional<std::string> Clipboard(const std::string& type, Exchange which = Exchange::kClipboard) = 0;
 
   virtual void Beep() = 0;
-  virtual Surface Snapshot() = 0;  // the whole screen as the user sees it, without the pointer
+  // The screen as the user sees it, without the pointer; a part of it, or all.
+  virtual Surface Snapshot(const std::optional<Box>& part = {}) = 0;
+  uint32_t ColorAt(int x, int y);  // 0x00RRGGBB. Of our frames also where the desktop shows the screen to nobody
 
  protected:
   virtual void Collect() = 0;              // adds to queue_ what has happened meanwhile
   virtual void AskMethods() {}             // so that the next in queue_ isn't one that an input method has to see first
   virtual bool Deliver(Input& input) = 0;  // finds the frame of a posted one. False: it ends here, as in a title bar
   virtual void ShowPointer() = 0;          // as GetPointer says
+  virtual void ShowIcon() {}               // likewise
   void CollectEarly();                     // outside Next: no wait may sleep on what it has found
 
   void SetActive(Frame* frame, std::deque<Input>::iterator tellAt);
@@ -244,6 +260,7 @@ class Display {
  private:
   const Frame* pressed_ = nullptr;  // that a button went down on last
   std::shared_ptr<const PointerLook> look_;
+  Icon icon_;
 };
 
 std::unique_ptr<Display> NewMemoryDisplay(std::vector<Screen> screens, int scale = 1);  // the main one first

@@ -207,10 +207,11 @@ Surface MakeProgramIcon(int scale) {
   return icon;
 }
 
-Edges TitleBar::Widths() const { return {1, isSmall ? 19 : 31, 1, 1}; }
+Edges TitleBar::Widths() const { return {1, isLine ? 1 : isSmall ? 19 : 31, 1, 1}; }
 
 Box TitleBar::BoundsOf(TitleBox which) const {
-  const bool isThere = which == TitleBox::kClose      ? closeBox
+  const bool isThere = isLine                         ? false
+                       : which == TitleBox::kClose    ? closeBox
                        : which == TitleBox::kCollapse ? collapseBox
                                                       : which == TitleBox::kZoom && zoomBox;
   if (!isThere) return {};
@@ -233,6 +234,13 @@ void TitleBar::Draw() const {
   constexpr double kRadius = 7;
   const Rect outer = ToRect({content.x - edges.left, content.y - edges.top, content.width + edges.left + edges.right,
                              content.height + edges.top + edges.bottom});
+  if (isLine) {
+    SetOutlineColor(painter);
+    cairo_new_path(painter);
+    AddRect(painter, outer);
+    cairo_fill(painter);
+    return;
+  }
   Rect bar = ToRect({content.x, content.y - edges.top + 1, content.width, edges.top - 1});
   cairo_save(painter);
   cairo_new_path(painter);

@@ -40,11 +40,12 @@ Surface MakeProgramIcon(int scale);  // of 16 points, for programs without one o
 
 enum class TitleBox : uint8_t { kNone, kClose, kCollapse, kZoom };
 
-struct TitleBar {
-  Box content;  // what it lies around
+struct TitleBar {  // and the rest of a window's frame
+  Box content;     // what it lies around
   std::string title{};
   bool active = true;
   bool isSmall = false;  // of a floating window
+  bool isLine = false;   // a line all around, and no title
   bool closeBox = true, collapseBox = true, zoomBox = true;
 
   Edges Widths() const;  // with the outline

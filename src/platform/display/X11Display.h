@@ -57,13 +57,17 @@ class X11Display : public Display {
     return CollectEarly(), clipboard_.Get(which, type);
   }
   void Beep() override { XBell(server_, 0); }
-  Surface Snapshot() override;
+  Surface Snapshot(const std::optional<Box>& part) override;
+  std::optional<std::vector<uint32_t>> KeysDown() override { return keyboard_.KeysDown(); }
+  KeyboardLayouts GetKeyboardLayouts() override { return keyboard_.GetLayouts(); }
+  void ChooseKeyboardLayout(size_t index) override { keyboard_.ChooseLayout(index); }
 
  protected:
   void Collect() override;
   void AskMethods() override;
   bool Deliver(Input& input) override;
   void ShowPointer() override;
+  void ShowIcon() override;
 
  private:
   friend class X11Frame;
@@ -139,6 +143,7 @@ class X11Frame : public Frame {
   bool IsBeingSized() const override;
   void SetSizeLimits(int minWidth, int minHeight, int maxWidth, int maxHeight) override;
   void SetTitle(const std::string& title) override;
+  void SetIcon(const Icon& icon) override;
   void Show(bool shown) override;
   void Raise(bool activate) override;
   void Lower() override { XLowerWindow(display_.server_, window_); }
@@ -164,6 +169,7 @@ class X11Frame : public Frame {
  private:
   friend class X11Display;
   void SetHints();
+  void TellIcon();
   void UncoverOthers();
   void Describe();
   void MoveFollowers(int dx, int dy);
@@ -206,6 +212,7 @@ class X11Frame : public Frame {
   X11Frame* owner_ = nullptr;
   unsigned long asked_ = 0;  // the request that placed it last
   std::unique_ptr<X11Image> image_;
+  Icon icon_;
   bool isCollapsing_ = false;               // the desktop has been asked
   bool isManaged_ = false, waits_ = false;  // a window manager has it; and has to let it go before it is shown again
   bool hasBorder_ = false;                  // lies in a window of the window manager's

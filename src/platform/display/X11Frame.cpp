@@ -11,25 +11,42 @@
 namespace qz {
 namespace {
 // In several sizes: the width, the height and the pixels of each, whose colours aren't multiplied by their opacity.
-const std::vector<long>& ProgramIcons() {
-  static const auto& icons = *new std::vector<long>([] {
-    std::vector<long> numbers;
-    for (int scale : {1, 2, 3}) {
-      Surface icon = theme::MakeProgramIcon(scale);
-      const int size = cairo_image_surface_get_width(icon.get());
-      const auto* pixels = reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(icon.get()));
-      numbers.insert(numbers.end(), {size, size});
-      for (int i = 0; i < size * size; ++i) {
-        const uint32_t opacity = pixels[i] >> 24;
-        uint32_t pixel = opacity << 24;
-        for (int shift : {0, 8, 16})
-          if (opacity) pixel |= (pixels[i] >> shift & 0xFF) * 255 / opacity << shift;
-        numbers.push_back(static_cast<long>(pixel));
-      }
+template <class Make>
+std::vector<long> IconNumbers(Make make) {
+  std::vector<long> numbers;
+  for (int scale : {1, 2, 3}) {
+    const Surface icon = make(scale);
+    const int size = cairo_image_surface_get_width(icon.get());
+    const auto* pixels = reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(icon.get()));
+    numbers.insert(numbers.end(), {size, size});
+    for (int i = 0; i < size * size; ++i) {
+      const uint32_t opacity = pixels[i] >> 24;
+      uint32_t pixel = opacity << 24;
+      for (int shift : {0, 8, 16})
+        if (opacity) pixel |= (pixels[i] >> shift & 0xFF) * 255 / opacity << shift;
+      numbers.push_back(static_cast<long>(pixel));
     }
-    return numbers;
-  }());
+  }
+  return numbers;
+}
+
+const std::vector<long>& ProgramIcons() {
+  static const auto& icons = *new std::vector<long>(IconNumbers(theme::MakeProgramIcon));
   return icons;
+}
+
+Surface ScaleIcon(cairo_surface_t* icon, int size) {
+  Surface scaled(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, size, size));
+  cairo_t* painter = cairo_create(scaled.get());
+  const double scale = 1.0 * size / cairo_image_surface_get_width(icon);
+  cairo_scale(painter, scale, scale);
+  cairo_set_source_surface(painter, icon, 0, 0);
+  cairo_pattern_set_filter(cairo_get_source(painter), CAIRO_FILTER_BEST);
+  cairo_pattern_set_extend(cairo_get_source(painter), CAIRO_EXTEND_PAD);
+  cairo_paint(painter);
+  cairo_destroy(painter);
+  cairo_surface_flush(scaled.get());
+  return scaled;
 }
 }  // namespace
 
@@ -75,7 +92,7 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
 
   if (spec.isModal) XSetTransientForHint(server, window_, display_.root_);  // for all our windows
   display_.connection_.SetNumbers(window_, named("_NET_WM_PID"), XA_CARDINAL, {getpid()});
-  if (HasTitleBar(kind_)) display_.connection_.SetNumbers(window_, named("_NET_WM_ICON"), XA_CARDINAL, ProgramIcons());
+  TellIcon();
   Describe();
   SetHints();
   SetTitle(spec.title);
@@ -117,6 +134,26 @@ void X11Frame::SetTitle(const std::string& title) {
   X11Connection& connection = display_.connection_;
   connection.SetBytes(window_, connection.Named("_NET_WM_NAME"), connection.Named("UTF8_STRING"), title);
   connection.ShowAtOnce();
+}
+
+void X11Frame::SetIcon(const Icon& icon) {
+  icon_ = icon;
+  TellIcon();
+}
+
+void X11Frame::TellIcon() {
+  if (!HasTitleBar(kind_)) return;
+  X11Connection& connection = display_.connection_;
+  const Icon& icon = icon_ ? icon_ : display_.GetIcon();
+  constexpr int kSize = 16;
+  auto scaled = [&](int scale) { return ScaleIcon(icon.get(), kSize * scale); };
+  connection.SetNumbers(window_, connection.Named("_NET_WM_ICON"), XA_CARDINAL,
+                        icon ? IconNumbers(scaled) : ProgramIcons());
+  connection.ShowAtOnce();
+}
+
+void X11Display::ShowIcon() {
+  for (auto& [window, frame] : frames_) frame->TellIcon();
 }
 
 void X11Frame::Put(const Box& part) {

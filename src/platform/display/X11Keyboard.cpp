@@ -540,6 +540,45 @@ uint32_t X11Keyboard::SymbolOf(XKeyEvent event) {
   return static_cast<uint32_t>(symbol);
 }
 
+std::vector<uint32_t> X11Keyboard::KeysDown() {
+  ::Display* const server = connection_.server;
+  char down[32];
+  XkbStateRec state{};
+  XQueryKeymap(server, down);
+  XkbGetState(server, XkbUseCoreKbd, &state);
+  connection_.KeepAwake();
+  XKeyEvent event{};
+  event.display = server;
+  event.state = XkbBuildCoreState(0, state.group);
+  std::vector<uint32_t> symbols;
+  for (event.keycode = 0; event.keycode < 8 * sizeof down; ++event.keycode)
+    if (down[event.keycode / 8] >> event.keycode % 8 & 1) symbols.push_back(SymbolOf(event));
+  return symbols;
+}
+
+Display::KeyboardLayouts X11Keyboard::GetLayouts() {
+  ::Display* const server = connection_.server;
+  Display::KeyboardLayouts layouts;
+  XkbStateRec state{};
+  XkbDescPtr keyboard = XkbGetMap(server, XkbKeyTypesMask | XkbKeySymsMask, XkbUseCoreKbd);
+  XkbGetState(server, XkbUseCoreKbd, &state);
+  connection_.KeepAwake();
+  layouts.active = state.group;
+  for (int key = keyboard ? keyboard->min_key_code : 256; key < 256 && key <= keyboard->max_key_code; ++key) {
+    const size_t groups = XkbKeyNumGroups(keyboard, key);
+    layouts.keys.resize(std::max(layouts.keys.size(), groups));
+    for (size_t group = 0; group < groups; ++group)
+      layouts.keys[group].push_back(static_cast<uint32_t>(XkbKeySymEntry(keyboard, key, 0, group)));
+  }
+  if (keyboard) XkbFreeKeyboard(keyboard, 0, True);
+  return layouts;
+}
+
+void X11Keyboard::ChooseLayout(size_t index) {
+  XkbLockGroup(connection_.server, XkbUseCoreKbd, static_cast<unsigned>(index));
+  connection_.ShowAtOnce();
+}
+
 bool X11Keyboard::Repeats(const XKeyEvent& event) {
   const bool isDown = event.type == KeyPress, wasDown = down_[event.keycode & 255];
   down_.set(event.keycode & 255, isDown);

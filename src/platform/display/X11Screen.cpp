@@ -87,10 +87,16 @@ Box X11Display::ScreenInPixels() {
   return {0, 0, static_cast<int>(width), static_cast<int>(height)};
 }
 
-Surface X11Display::Snapshot() {
-  const auto [x, y, width, height] = ScreenInPixels();
+Surface X11Display::Snapshot(const std::optional<Box>& part) {
+  const Box all = ScreenInPixels();
+  Box pixels = all;
+  if (part)
+    pixels = {scale_.ToPixels(part->x), scale_.ToPixels(part->y), scale_.ToPixels(part->width),
+              scale_.ToPixels(part->height)};
+  const auto [x, y, width, height] = pixels;
   Surface screen(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height));
-  XImage* image = XGetImage(server_, root_, x, y, width, height, AllPlanes, ZPixmap);
+  const bool isOnScreen = all.Contains(x, y) && all.Contains(x + width - 1, y + height - 1);
+  XImage* image = isOnScreen ? XGetImage(server_, root_, x, y, width, height, AllPlanes, ZPixmap) : nullptr;
   connection_.KeepAwake();
   if (image && image->bits_per_pixel == 32) {
     int stride = cairo_image_surface_get_stride(screen.get());

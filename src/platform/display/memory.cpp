@@ -52,7 +52,6 @@ class MemoryFrame : public Frame {
   bool IsVisible() const { return state_.shown && !state_.minimised; }
   bool CanBeActive() const;
   int Layer() const;
-  bool HasTitleBar() const { return qz::HasTitleBar(spec_.kind); }
   theme::TitleBar TitleBar() const;
   Box OuterBounds() const;
 
@@ -94,7 +93,7 @@ class MemoryDisplay : public Display {
     return std::nullopt;
   }
   void Beep() override {}
-  Surface Snapshot() override;
+  Surface Snapshot(const std::optional<Box>& part) override;
 
  protected:
   void Collect() override {}
@@ -157,15 +156,13 @@ theme::TitleBar MemoryFrame::TitleBar() const {
           .title = spec_.title,
           .active = display_.active_ == this || Layer() > 0,
           .isSmall = Layer() > 0,
+          .isLine = !qz::HasTitleBar(spec_.kind),
           .closeBox = spec_.closeBox,
           .collapseBox = spec_.collapseBox,
           .zoomBox = spec_.zoomBox};
 }
 
-Edges MemoryFrame::Border() const {
-  if (HasTitleBar()) return TitleBar().Widths();
-  return spec_.kind >= FrameKind::kPopup ? Edges{} : Edges{1, 1, 1, 1};
-}
+Edges MemoryFrame::Border() const { return spec_.kind >= FrameKind::kPopup ? Edges() : TitleBar().Widths(); }
 
 Box MemoryFrame::OuterBounds() const {
   Edges border = Border();
@@ -301,8 +298,8 @@ bool MemoryDisplay::DeliverMouse(Input& input) {
   if (!under) return false;
 
   bool isInside = under->Bounds().Contains(input.x, input.y);
-  pressed_ = {under, !isInside, under->HasTitleBar() ? under->TitleBar().BoxAt(input.x, input.y) : TitleBox::kNone,
-              input.x - under->Bounds().x, input.y - under->Bounds().y};
+  pressed_ = {under, !isInside, under->TitleBar().BoxAt(input.x, input.y), input.x - under->Bounds().x,
+              input.y - under->Bounds().y};
   if (!under->CanBeActive() || active_ == under) return isInside;
   Place(under, true);
   input.activates = true;
@@ -329,23 +326,18 @@ bool MemoryDisplay::DeliverToTitleBar(const Input& input) {
   return false;
 }
 
-Surface MemoryDisplay::Snapshot() {
-  Surface screen = NewSurface(width_, height_, scale_, theme::kDesktop);
+Surface MemoryDisplay::Snapshot(const std::optional<Box>& part) {
+  const auto [x, y, width, height] = part.value_or(Box{0, 0, width_, height_});
+  Surface screen = NewSurface(width, height, scale_, theme::kDesktop);
   const GrafPtr before = PortInUse();
   {
-    GrafPort port(screen.get(), {0, 0, ToCoordinate(height_), ToCoordinate(width_)});
+    GrafPort port(screen.get(), {ToCoordinate(y), ToCoordinate(x), ToCoordinate(y + height), ToCoordinate(x + width)});
     SetPort(&port);
     cairo_t* painter = port.Painter();
     for (MemoryFrame* each : std::views::reverse(frames_)) {
       if (!each->IsVisible()) continue;
-      const Box box = each->Bounds(), outer = each->OuterBounds();
-      if (each->HasTitleBar()) {
-        each->TitleBar().Draw();
-      } else {
-        theme::SetOutlineColor(painter);
-        cairo_rectangle(painter, outer.x, outer.y, outer.width, outer.height);
-        cairo_fill(painter);
-      }
+      const Box box = each->Bounds();
+      if (each->Spec().kind < FrameKind::kPopup) each->TitleBar().Draw();
       cairo_set_source_surface(painter, each->Seen(), box.x, box.y);
       cairo_pattern_set_filter(cairo_get_source(painter), CAIRO_FILTER_NEAREST);
       cairo_rectangle(painter, box.x, box.y, box.width, box.height);

@@ -12,6 +12,9 @@
 #include "support/TestFolder.h"
 #include "support/XServer.h"
 
+// After all others.
+#include "platform/display/X11Connection.h"
+
 namespace qz {
 namespace {
 using namespace std::chrono_literals;
@@ -277,6 +280,62 @@ TEST_F(X11, KnowsOtherKeyboards) {
     EXPECT_EQ(typed.text, c.text);
     EXPECT_EQ(typed.frame, frame.get());
   }
+}
+
+TEST_F(X11, TellsOfKeysBeforeItHasThem) {
+  server.Run("setxkbmap us,ru; xdotool keydown Shift_L keydown a");
+  EXPECT_EQ(display->KeysDown(), (std::vector<uint32_t>{'a', 0xFFE1}));
+  const auto typesCyrillic = [](const std::vector<uint32_t>& keys) { return std::ranges::count(keys, 0x6C6); };  // f
+  EXPECT_EQ(display->GetKeyboardLayouts().active, 0u);
+  ASSERT_EQ(display->GetKeyboardLayouts().keys.size(), 2u);
+  EXPECT_FALSE(typesCyrillic(display->GetKeyboardLayouts().keys[0]));
+  EXPECT_TRUE(typesCyrillic(display->GetKeyboardLayouts().keys[1]));
+  display->ChooseKeyboardLayout(1);
+  EXPECT_EQ(display->GetKeyboardLayouts().active, 1u);
+  EXPECT_EQ(display->KeysDown(), (std::vector<uint32_t>{'a', 0xFFE1}));
+  server.Run("xdotool keyup a keyup Shift_L");
+}
+
+TEST_F(X11, ReadsColorsOfTheScreen) {
+  const auto frame = display->MakeFrame({.bounds = {100, 100, 50, 50}});
+  theme::Fill(frame->Pixels(), 0x123456);
+  frame->Show(true);
+  frame->Present(nullptr);
+  Settle();
+  EXPECT_EQ(display->ColorAt(120, 120), 0x123456u);
+  EXPECT_EQ(display->ColorAt(500, 500), 0u) << "the desktop";
+  EXPECT_EQ(display->ColorAt(-5, 5000), 0u) << "beyond the screen";
+}
+
+TEST_F(X11, ShowsIcons) {
+  const auto one = display->MakeFrame({.bounds = {100, 100, 50, 50}}), other = display->MakeFrame({});
+  // The first pixel of the smallest one, in a connection of its own.
+  const auto colorOf = [&](const Frame& frame) {
+    const std::string name = &frame == one.get() ? "one" : "other";
+    X11Connection reader(XOpenDisplay(nullptr));
+    Window none, *windows = nullptr;
+    unsigned count = 0;
+    long color = 0;
+    XQueryTree(reader.server, reader.root, &none, &none, &windows, &count);
+    for (unsigned i = 0; i < count; ++i)
+      if (reader.Property(windows[i], "_NET_WM_NAME") == name) color = reader.Numbers(windows[i], "_NET_WM_ICON").at(2);
+    XFree(windows);
+    return static_cast<uint32_t>(color);
+  };
+  one->SetTitle("one"), other->SetTitle("other");
+  const auto filled = [](uint32_t color) {
+    const Icon icon(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 128, 128), DestroySurface());
+    theme::Fill(icon.get(), color);
+    return icon;
+  };
+  const uint32_t before = colorOf(*one);
+  display->SetIcon(filled(0xFF));
+  EXPECT_EQ(colorOf(*one), 0xFF0000FFu);
+  one->SetIcon(filled(0xFF0000));
+  EXPECT_EQ(colorOf(*one), 0xFFFF0000u);
+  EXPECT_EQ(colorOf(*other), 0xFF0000FFu);
+  display->SetIcon(nullptr), one->SetIcon(nullptr);
+  EXPECT_EQ(colorOf(*one), before);
 }
 
 TEST_F(X11, ForgetsAMouseThatADeadFrameHeld) {

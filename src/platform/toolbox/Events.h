@@ -201,6 +201,7 @@ bool StillDown();                 // for the loops that follow a pressed mouse: 
 Point GetGlobalMouse();           // 0, 0 before the display is opened
 using KeyMap = std::bitset<128>;  // by kcod
 KeyMap GetKeys();
+char32_t CharacterOfKey(uint32_t code);  // what the key types on a US keyboard; 0: nothing
 
 // While the application answers nobody, as in the debugger: the user has the mouse, also when one of its menus is open.
 void PauseInput(bool paused);

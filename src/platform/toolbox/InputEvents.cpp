@@ -66,7 +66,9 @@ constexpr Key kKeys[] = {
     {0xFE03, 61, 0},                    // AltGr
 };
 // The place of a letter, digit or sign on a US keyboard is its code.
-constexpr std::string_view kPlaces = "asdfhgzxc\xA7vbqweryt123465=97-80]ou[ip\rlj'k;\\,/nm.\t `";
+constexpr std::string_view kPlaces =
+    "asdfhgzxcv\xA7"
+    "bqweryt123465=97-80]ou[ip\rlj'k;\\,/nm.\t `";
 constexpr uint8_t kFunctionKeys[] = {122, 120, 99, 118, 96, 97, 98, 100, 101, 109, 103, 111, 105, 107, 113};
 constexpr uint8_t kKeypadDigits[] = {82, 83, 84, 85, 86, 87, 88, 89, 91, 92};
 
@@ -242,7 +244,17 @@ void ForgetClicks(const Frame* frame) {
   if (lastClick.frame == frame) lastClick = {};
 }
 
-KeyMap KeysDown() { return keysDown; }
+KeyMap KeysDown() {
+  Display* display = application == kInBack ? OpenedDisplay() : nullptr;
+  const auto symbols = display ? display->KeysDown() : std::nullopt;
+  if (!symbols) return keysDown;
+  KeyMap others;
+  for (uint32_t symbol : *symbols) others.set(FindKey(symbol).code);
+  return others;
+}
+char32_t CharacterOfKey(uint32_t code) {
+  return code < kPlaces.size() ? static_cast<unsigned char>(kPlaces[code]) : U'\0';
+}
 std::optional<uint8_t> KeyCodeOf(char32_t character) {
   const uint8_t code = FindKey(character < 0x100 ? character : 0).code;
   return code == kNoSuchKey ? std::nullopt : std::optional(code);

@@ -143,6 +143,7 @@ void DisposeWindow(WindowRef window) {
   delete window;
 }
 
+Frame* GetWindowFrame(WindowRef window) { return window ? window->frame.get() : nullptr; }
 void* GetWindowOwner(WindowRef window) { return window->spec.owner; }
 int32_t GetWindowNumber(WindowRef window) { return window->number.Number(); }
 
@@ -264,6 +265,8 @@ std::vector<ScreenArea> GetScreens() {
   for (const Screen& each : TheDisplay().Screens()) screens.push_back({rect(each.all), rect(each.usable)});
   return screens;
 }
+
+uint32_t GetScreenColor(Point place) { return TheDisplay().ColorAt(place.h, place.v); }
 
 // ---- The strip for menus ----
 

@@ -57,6 +57,7 @@ int32_t GetWindowNumber(WindowRef window);  // stands for it where the language 
 // The window that the event belongs to; null: none. The list below follows what the event tells.
 WindowRef FollowEvent(const SystemEvent& event);
 WindowRef WindowWith(const Frame* frame);  // null: none
+Frame* GetWindowFrame(WindowRef window);   // null for null
 WindowRef WindowUnderMouse();       // or under its title bar; null: none of ours. One that has the mouse keeps it
 WindowRef FindWindow(Point place);  // that is seen there, whoever has the mouse; null: none of ours
 
@@ -101,6 +102,7 @@ struct ScreenArea {
   Rect all, available;  // available: without panels and docks
 };
 std::vector<ScreenArea> GetScreens();  // the main one first
+uint32_t GetScreenColor(Point place);  // 0x00RRGGBB; black where the desktop shows it to nobody
 
 // ---- Input methods: what they compose comes as an event (Events.h) ----
 

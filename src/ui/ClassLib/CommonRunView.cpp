@@ -197,7 +197,7 @@ void RuntimeViewWindow::Close() {
   for (auto each = view->controls->NewIterator(); each.NextValue(member);)
     if (!AsControl(member.get())) each.DeleteCurrent();
   for (auto each = view->menuHandlers->NewIterator(); each.Next();) each.DeleteCurrent();
-  RuntimeUnlockObject(std::exchange(view->graphics, nullptr));
+  for (RuntimeObject** each : {&view->graphics, &view->dockItem}) RuntimeUnlockObject(std::exchange(*each, nullptr));
   SetMenuBarDirty();
   Window::Close();
 }

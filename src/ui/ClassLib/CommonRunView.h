@@ -18,6 +18,7 @@ struct RuntimeView {
   RuntimeObject object;
   RuntimeViewWindow* window;  // null: not built yet, or closed
   RuntimeObject* graphics;    // for drawing outside Paint; null until somebody asks
+  RuntimeObject* dockItem;    // likewise
   Rect bounds;                // of the content, on the screen, when the window is neither maximised nor full screen
   Extent extent;              // whether it is
   stringStorage *title, *balloonHelp, *floaterProcess;

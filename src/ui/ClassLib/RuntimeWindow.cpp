@@ -17,6 +17,7 @@
 #include "strings/numbertext.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/ClassLib/placement.h"
+#include "ui/DockItem.h"
 #include "ui/MacOSMenu.h"
 #include "ui/eventLayer.h"
 #include "ui/menubar.h"
@@ -149,7 +150,7 @@ QZ_EXPORT void RuntimeViewDestructor(RuntimeObject* window) {
   delete std::exchange(view->menuHandlers, nullptr);
   for (stringStorage** text : {&view->title, &view->balloonHelp, &view->floaterProcess})
     RemoveReference(std::exchange(*text, nullptr));
-  for (RuntimeObject** held : {&view->graphics, &view->backdrop, &view->mouseCursor, &view->menuBar})
+  for (RuntimeObject** held : {&view->graphics, &view->dockItem, &view->backdrop, &view->mouseCursor, &view->menuBar})
     RuntimeUnlockObject(std::exchange(*held, nullptr));
   view->shownBy = {};
 }
@@ -608,7 +609,12 @@ QZ_EXPORT int32_t windowHWNDGetter(RuntimeObject*, intptr_t) { return 0; }
 QZ_EXPORT void* WindowToWindowPtr(RuntimeObject* window) {
   return reinterpret_cast<void*>(intptr_t{WindowHandleGetter(window, 0)});
 }
-QZ_EXPORT RuntimeObject* WindowDockItemGetter(RuntimeObject*, intptr_t) { return nullptr; }
+QZ_EXPORT RuntimeObject* WindowDockItemGetter(RuntimeObject* window, intptr_t) {
+  if (IsMissing(window, "win") || !WindowOf(window)) return nullptr;
+  RuntimeObject*& item = View(window)->dockItem;
+  if (!item) item = NewDockItem(WindowOf(window)->Ref());
+  return RuntimeLockObject(item);
+}
 
 // ---- The application's windows ----
 
