@@ -112,7 +112,7 @@ DrawableRef LoadPicture(const std::string& path, int32_t index) {
   return picture;
 }
 
-std::string pictureGetPicHandle(RuntimeObject* picture, bool flatten) {
+std::string pictureGetPicHandle(RuntimeObject* picture, bool flatten) try {
   const PictureContents contents = ContentsOf(picture);
   const std::string* own = contents.pixels ? contents.pixels->Recording() : nullptr;
   if (own && !flatten && !contents.pixels->Mask() && !contents.whiteIsTransparent && !HasShapes(contents) &&
@@ -138,6 +138,8 @@ std::string pictureGetPicHandle(RuntimeObject* picture, bool flatten) {
   }
   context.reset();
   return recorder.Close();
+} catch (const std::bad_alloc&) {
+  return {};
 }
 
 std::string WritePicture(RuntimeObject* picture, ImageFormat format) {

@@ -20,7 +20,7 @@ namespace qz {
 namespace {
 constexpr size_t kHead = 54;
 
-class BMPFile final : public ImageFile {
+class BMPFile final : public StoredImage {
  public:
   explicit BMPFile(std::string_view bytes) : bytes_(bytes) {
     if (bytes.size() < 26) return;
@@ -104,21 +104,20 @@ class BMPFile final : public ImageFile {
     size_t at = start_;
     int32_t x = 0, y = 0;
     auto next = [&] { return at < bytes_.size() ? Get<uint8_t>(at++) : uint8_t{0}; };
-    auto put = [&](int index) {
-      if (x < info.width && y < info.height) Row(to, y)[x] = colors_[static_cast<size_t>(index)];
-      ++x;
+    auto put = [&](int index) {  // up to the row's end, whatever else the file has for it
+      if (x < info.width) Row(to, y)[x++] = colors_[static_cast<size_t>(index)];
     };
     auto partOf = [&](int byte, int i) { return bits_ == 8 ? byte : i % 2 ? byte & 15 : byte >> 4; };
     while (at < bytes_.size() && y < info.height) {
       const int count = next(), value = next();
       if (count) {
-        for (int i = 0; i < count; ++i) put(partOf(value, i));
+        for (int i = 0; i < count && x < info.width; ++i) put(partOf(value, i));
       } else if (value == 0) {
         x = 0, ++y;
       } else if (value == 1) {
         return;
       } else if (value == 2) {
-        x += next();
+        x = std::min(x + next(), info.width);
         y += next();
       } else {
         const size_t start = at;

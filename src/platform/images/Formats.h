@@ -8,8 +8,12 @@
 #include "platform/toolbox/ImageFiles.h"
 
 namespace qz {
-using OpenedImage = std::unique_ptr<ImageFile>;
-// Each answers null when the bytes aren't of its format, or can't be read.
+class StoredImage : public ImageFile {
+ public:
+  int orientation = 1;  // as TIFF and Exif count: where the first row and the first column belong
+};
+using OpenedImage = std::unique_ptr<StoredImage>;
+// Each answers null when the bytes aren't of its format, or can't be read. Without memory they throw.
 OpenedImage OpenPNG(std::string_view bytes);
 OpenedImage OpenJPEG(std::string_view bytes);
 OpenedImage OpenTIFF(std::string_view bytes, int32_t index);

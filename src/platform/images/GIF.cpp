@@ -56,6 +56,9 @@ class Frames {
   Frames& operator=(const Frames&) = delete;
   const GifFileType* get() const { return file_; }
 
+  size_t RestLength() const { return rest_.size(); }  // behind a whole frame: where the next one begins
+  void GoTo(size_t restLength) { rest_.remove_prefix(rest_.size() - restLength); }
+
   bool Next() {  // to the next frame's head
     transparent_ = -1;
     disposal_ = 0;
@@ -128,16 +131,31 @@ class Frames {
   int transparent_ = -1, disposal_ = 0;
 };
 
-class GIFFile final : public ImageFile {
+// Frames are asked for one after the other, each by opening the file anew. So what the next one is drawn on stays.
+struct NextFrame {
+  static constexpr size_t kMostPixels = 1 << 22;
+  static NextFrame& Get() {
+    static auto& next = *new NextFrame;
+    return next;
+  }
+
+  size_t file = 0;  // the hash of its bytes
+  int32_t index = 0, count = 0;
+  size_t restLength = 0;
+  std::vector<uint32_t> canvas{};
+};
+
+class GIFFile final : public StoredImage {
  public:
-  GIFFile(std::string_view bytes, int32_t index) : bytes_(bytes), index_(index) {
+  GIFFile(std::string_view bytes, int32_t index)
+      : bytes_(bytes), index_(index), hash_(index > 1 ? std::hash<std::string_view>()(bytes) : 0) {
     Frames frames(bytes);
     if (!frames.get() || !IsPossibleSize(frames.get()->SWidth, frames.get()->SHeight)) return;
     info.width = frames.get()->SWidth;
     info.height = frames.get()->SHeight;
     info.depth = 8;
-    info.count = 0;
-    while (frames.Next()) {
+    info.count = GoesOn() ? NextFrame::Get().count : 0;
+    while (!GoesOn() && frames.Next()) {
       ++info.count;
       if (!frames.Skip()) break;
     }
@@ -145,23 +163,58 @@ class GIFFile final : public ImageFile {
   bool isOpen() const { return info.width && info.count; }
 
   bool Read(const PixMap& to) override {
-    for (int32_t y = 0; y < info.height; ++y) std::fill_n(RowOf(to, y), info.width, kWhite);
     Frames frames(bytes_);
+    int32_t i = 1;
+    if (GoesOn()) {
+      const NextFrame& next = NextFrame::Get();
+      i = next.index;
+      frames.GoTo(next.restLength);
+      for (int32_t y = 0; y < info.height; ++y) std::copy_n(&next.canvas[RowStart(y)], info.width, RowOf(to, y));
+    } else {
+      for (int32_t y = 0; y < info.height; ++y) std::fill_n(RowOf(to, y), info.width, kWhite);
+    }
     std::vector<uint32_t> before;
-    for (int32_t i = 1; i <= index_ && frames.Next(); ++i) {
-      if (frames.Restores()) {
-        before.clear();
-        for (int32_t y = 0; y < info.height; ++y) before.insert(before.end(), RowOf(to, y), RowOf(to, y) + info.width);
-      }
+    for (; i <= index_ && frames.Next(); ++i) {
+      if (frames.Restores()) before = Copy(to);
       if (!frames.DrawOn(to)) break;
-      if (i < index_) frames.Dispose(to, before);
+      if (i < index_)
+        frames.Dispose(to, before);
+      else
+        KeepNext(frames, to, before);
     }
     return true;
   }
 
  private:
+  bool GoesOn() const {
+    const NextFrame& next = NextFrame::Get();
+    return index_ > 1 && next.index > 1 && next.index <= index_ && next.file == hash_;
+  }
+
+  size_t RowStart(int32_t y) const { return size_t{1} * y * info.width; }
+
+  std::vector<uint32_t> Copy(const PixMap& pixels) const {
+    std::vector<uint32_t> copy(RowStart(info.height));
+    for (int32_t y = 0; y < info.height; ++y) std::copy_n(RowOf(pixels, y), info.width, &copy[RowStart(y)]);
+    return copy;
+  }
+
+  void KeepNext(const Frames& frames, const PixMap& drawn, const std::vector<uint32_t>& before) const {
+    if (index_ == 1) return;
+    NextFrame& next = NextFrame::Get();
+    next = {};
+    if (index_ == info.count || RowStart(info.height) > NextFrame::kMostPixels) return;
+    std::vector<uint32_t> canvas = Copy(drawn);
+    PixMap pixels = drawn;
+    pixels.baseAddr = canvas.data();
+    pixels.rowBytes = info.width * 4;
+    frames.Dispose(pixels, before);
+    next = {hash_, index_ + 1, info.count, frames.RestLength(), std::move(canvas)};
+  }
+
   const std::string_view bytes_;
   const int32_t index_;
+  const size_t hash_;
 };
 }  // namespace
 

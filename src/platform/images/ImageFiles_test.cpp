@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <map>
 
 #include "platform/ByteOrder.h"
+#include "support/Limit.h"
 
 namespace qz {
 namespace {
@@ -68,7 +70,7 @@ TEST(ImageFiles, AreReadAsFarAsTheyGo) {
   for (ImageFormat format : kFormats) {
     const std::string file = WriteImage(format, picture.map, 72, 72);
     for (size_t length = 0; length < file.size(); length += 1 + length / 8) Read(file.substr(0, length));
-    if (format == ImageFormat::kPNG || format == ImageFormat::kTIFF) continue;  // all or nothing
+    if (format == ImageFormat::kTIFF) continue;  // libtiff writes last what all must know first
     const auto half = Read(file.substr(0, file.size() - file.size() / 4));
     ASSERT_TRUE(half) << int(format);
     const bool isUpward = format == ImageFormat::kBMP;
@@ -76,6 +78,77 @@ TEST(ImageFiles, AreReadAsFarAsTheyGo) {
   }
   EXPECT_FALSE(OpenImageFile(""));
   EXPECT_FALSE(OpenImageFile("Dear Sir or Madam"));
+}
+
+#ifndef __SANITIZE_ADDRESS__  // which takes more addresses than there are bytes
+TEST(ImageFiles, AreEmptyWithoutMemory) {
+  const Pixels picture(6000, 6000);  // more than all caches together give back
+  size_t pages = 0;
+  std::ifstream("/proc/self/statm") >> pages;
+  const Limit memory(RLIMIT_AS, pages * static_cast<size_t>(getpagesize()) + (1 << 20));
+  for (ImageFormat format : {ImageFormat::kPNG, ImageFormat::kBMP})
+    EXPECT_EQ(WriteImage(format, picture.map, 72, 72).size(), 0u) << int(format);
+}
+#endif
+
+// Greys of 8 x 2 in one packed strip, of which half is there.
+TEST(ImageFiles, ReadPartsOfStrips) {
+  const auto read =
+      Read(Bytes("4D4D002A 00000008 0007 0100 0003 00000001 00080000 0101 0003 00000001 00020000 "
+                 "0102 0003 00000001 00080000 0103 0003 00000001 80050000 0106 0003 00000001 00010000 "
+                 "0111 0004 00000001 00000062 0117 0004 00000001 00000004 00000000 F900"));
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->ColorAt(7, 0), 0u);
+}
+
+// Runs that never end their row, for longer than an int can count.
+TEST(ImageFiles, KeepToTheirRows) {
+  std::string file = Bytes(
+      "424D 00000000 00000000 36000000 28000000 64000000 64000000 0100 0800 01000000 00000000 00000000 00000000 "
+      "00000000 00000000");
+  file.append(17'000'000, '\xFF');
+  EXPECT_TRUE(Read(file));
+}
+
+// Whose colours are stored at unusual sizes, or with something between the parts.
+TEST(ImageFiles, ReadUnusualPhotographs) {
+  const std::string file = WriteImage(ImageFormat::kJPEG, Pixels(40, 40).map, 72, 72);
+  const size_t frame = file.find("\xFF\xC0") + 11;  // the first colour's sampling; the others' follow, each 3 bytes on
+  std::map<const char*, std::string> files = {{"1x4", file}, {"2x2,2x1,1x1", file}, {"1x1,2x2,2x2", file}};
+  files["1x4"][frame] = 0x14;
+  files["2x2,2x1,1x1"][frame] = files["1x1,2x2,2x2"][frame + 3] = files["1x1,2x2,2x2"][frame + 6] = 0x22;
+  files["2x2,2x1,1x1"][frame + 3] = 0x21;
+  files["stray bytes"] = std::string(file).insert(file.find("\xFF\xDB"), 3, '\0');
+  for (const auto& [name, bytes] : files) EXPECT_TRUE(Read(bytes)) << name;
+}
+
+// However the camera was held. One corner is red.
+TEST(ImageFiles, StandUpright) {
+  const Pixels picture(48, 32);
+  for (int y = 0; y < 16; ++y)
+    for (int x = 0; x < 16; ++x) picture.At(x, y) = 0xFF0000;
+  const std::string file = WriteImage(ImageFormat::kJPEG, picture.map, 72, 72);
+  const struct {
+    const char* orientation;
+    int32_t width, x, y;  // and where the corner goes
+  } cases[] = {{"01", 48, 0, 0}, {"02", 48, 47, 0}, {"03", 48, 47, 31}, {"04", 48, 0, 31},
+               {"05", 32, 0, 0}, {"06", 32, 31, 0}, {"07", 32, 31, 47}, {"08", 32, 0, 47}};
+  for (const auto& c : cases) {
+    const std::string exif =
+        Bytes("FFE1 004E 457869660000 4D4D002A 00000008 0004 0112 0003 00000001 00" + std::string(c.orientation) +
+              "0000 011A 0005 00000001 0000003E 011B 0005 00000001 0000003E "
+              "0128 0003 00000001 00020000 00000000 00000BB8 0000000A");
+    const std::string photograph = file.substr(0, 2) + exif + file.substr(20);  // in place of the other marker
+    const auto image = OpenImageFile(photograph);
+    ASSERT_TRUE(image) << c.orientation;
+    EXPECT_EQ(image->info.width, c.width) << c.orientation;
+    EXPECT_EQ(image->info.height, 80 - c.width) << c.orientation;
+    EXPECT_EQ(image->info.horizontalResolution, 300) << c.orientation;
+    const auto read = Read(photograph);
+    for (int x : {0, c.width - 1})
+      for (int y : {0, 79 - c.width})
+        EXPECT_EQ((read->At(x, y) & 0xFF) < 128, x == c.x && y == c.y) << c.orientation << " at " << x << ", " << y;
+  }
 }
 
 // Two by two pixels of each kind.
@@ -118,7 +191,7 @@ TEST(ImageFiles, DrawEachFrameOnTheOnesBefore) {
   ASSERT_TRUE(image);
   EXPECT_EQ(image->info.count, 3);
   EXPECT_EQ(image->info.depth, 8);
-  for (int32_t index : {0, 1, 2, 3}) {
+  for (int32_t index : {0, 1, 2, 3, 3, 2, 1}) {
     const auto read = Read(file, index);
     ASSERT_TRUE(read) << index;
     EXPECT_EQ(read->ColorAt(0, 0), 0xFF0000u) << index;

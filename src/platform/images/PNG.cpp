@@ -60,13 +60,16 @@ uint32_t Checksum(std::string_view bytes) {
   return ~sum;
 }
 
-class PNGFile final : public ImageFile {
+class PNGFile final : public StoredImage {
  public:
-  PNGFile(const PNG& png, std::string_view bytes) : png_(png) {
-    isOpen_ = png.beginRead(&image_, bytes.data(), bytes.size());
+  explicit PNGFile(std::string_view bytes) : bytes_(bytes) {
+    png_image image = NewImage();
+    isOpen_ = png_.beginRead(&image, bytes.data(), bytes.size());
     if (!isOpen_) return;
-    info.width = static_cast<int32_t>(std::min<uint32_t>(image_.width, INT32_MAX));
-    info.height = static_cast<int32_t>(std::min<uint32_t>(image_.height, INT32_MAX));
+    hasOpacity_ = image.format & PNG_FORMAT_FLAG_ALPHA;
+    info.width = static_cast<int32_t>(std::min<uint32_t>(image.width, INT32_MAX));
+    info.height = static_cast<int32_t>(std::min<uint32_t>(image.height, INT32_MAX));
+    png_.free(&image);
     bytes.remove_prefix(kFirstChunk);
     for (Chunk chunk = TakeChunk(bytes); !chunk.kind.empty() && chunk.kind != "IDAT"; chunk = TakeChunk(bytes)) {
       constexpr uint8_t kColors = 2, kTable = 1;
@@ -77,28 +80,41 @@ class PNGFile final : public ImageFile {
       info.verticalResolution = ToResolution(LoadBig<uint32_t>(chunk.data.data() + 4) / kInchesPerMetre);
     }
   }
-  ~PNGFile() override { png_.free(&image_); }
   bool isOpen() const { return isOpen_; }
 
   bool Read(const PixMap& to) override {
-    const bool hasOpacity = image_.format & PNG_FORMAT_FLAG_ALPHA;
-    image_.format = std::endian::native == std::endian::little ? PNG_FORMAT_BGRA : PNG_FORMAT_ARGB;
-    if (!png_.finishRead(&image_, nullptr, to.baseAddr, to.rowBytes, nullptr)) return false;
-    if (!hasOpacity) return true;
+    const bool isWhole = ReadRows(bytes_, to);
+    if (isWhole && !hasOpacity_) return true;
+    if (!isWhole) {  // libpng takes in pieces what it unpacks, and leaves out one that isn't whole
+      constexpr size_t kPiece = 8192;
+      std::string longer(bytes_);
+      longer.resize(longer.size() + kPiece);
+      ReadRows(longer, to);
+    }
+    bool isSeen = isWhole;
     for (int32_t y = 0; y < info.height; ++y) {
       uint32_t* const row = RowOf(to, y);
       for (int32_t x = 0; x < info.width; ++x) {
         const uint32_t pixel = row[x];
+        isSeen |= pixel != 0xFFFFFFFF;
         if (pixel < 0xFF000000) row[x] = OnWhite(pixel >> 16 & 0xFF, pixel >> 8 & 0xFF, pixel & 0xFF, pixel >> 24);
       }
     }
-    return true;
+    return isSeen;
   }
 
  private:
-  const PNG& png_;
-  png_image image_ = NewImage();
-  bool isOpen_ = false;
+  // False: the rows behind a fault are missing.
+  bool ReadRows(std::string_view bytes, const PixMap& to) const {
+    png_image image = NewImage();
+    if (!png_.beginRead(&image, bytes.data(), bytes.size())) return false;
+    image.format = std::endian::native == std::endian::little ? PNG_FORMAT_BGRA : PNG_FORMAT_ARGB;
+    return png_.finishRead(&image, nullptr, to.baseAddr, to.rowBytes, nullptr);
+  }
+
+  const PNG& png_ = *PNG::Get();
+  const std::string_view bytes_;
+  bool isOpen_ = false, hasOpacity_ = false;
 };
 }  // namespace
 
@@ -106,7 +122,7 @@ bool HasPNG() { return PNG::Get(); }
 
 OpenedImage OpenPNG(std::string_view bytes) {
   if (!HasPNG()) return nullptr;
-  auto file = std::make_unique<PNGFile>(*PNG::Get(), bytes);
+  auto file = std::make_unique<PNGFile>(bytes);
   return file->isOpen() && IsPossibleSize(file->info.width, file->info.height) ? std::move(file) : nullptr;
 }
 

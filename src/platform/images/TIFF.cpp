@@ -50,6 +50,7 @@ struct Memory {
   std::string_view bytes{};        // to be read
   std::string* written = nullptr;  // or to be written
   size_t at = 0;
+  bool isFull = false;  // there was no memory
 
   size_t Size() const { return written ? written->size() : bytes.size(); }
 };
@@ -67,7 +68,12 @@ tmsize_t Write(thandle_t handle, void* from, tmsize_t size) {
   Memory& memory = ToMemory(handle);
   if (!memory.written) return 0;
   const size_t end = memory.at + static_cast<size_t>(size);
-  if (end > memory.written->size()) memory.written->resize(end);
+  try {
+    if (end > memory.written->size()) memory.written->resize(end);
+  } catch (const std::bad_alloc&) {  // libtiff must see an error, and go on to its end
+    memory.isFull = true;
+    return 0;
+  }
   memcpy(memory.written->data() + memory.at, from, static_cast<size_t>(size));
   memory.at = end;
   return size;
@@ -104,14 +110,15 @@ class File {
   TIFF* const tiff_;
 };
 
-class TIFFFile final : public ImageFile {
+class TIFFFile final : public StoredImage {
  public:
-  TIFFFile(std::string_view bytes, int32_t index) : memory_{bytes}, file_(memory_, "r") {
+  TIFFFile(std::string_view bytes, int32_t index)
+      : memory_{bytes}, page_(static_cast<tdir_t>(index - 1)), file_(memory_, "r") {
     const TIFFLibrary& library = *TIFFLibrary::Get();
     TIFF* const tiff = file_.get();
     if (!tiff) return;
     info.count = static_cast<int32_t>(std::min<uint64_t>(library.countPages(tiff), INT32_MAX));
-    if (!library.setPage(tiff, static_cast<tdir_t>(index - 1))) return;
+    if (!library.setPage(tiff, page_)) return;
     uint32_t width = 0, height = 0;
     library.getField(tiff, TIFFTAG_IMAGEWIDTH, &width);
     library.getField(tiff, TIFFTAG_IMAGELENGTH, &height);
@@ -122,6 +129,9 @@ class TIFFFile final : public ImageFile {
     library.getAnyField(tiff, TIFFTAG_BITSPERSAMPLE, &bits);
     library.getAnyField(tiff, TIFFTAG_SAMPLESPERPIXEL, &samples);
     library.getAnyField(tiff, TIFFTAG_RESOLUTIONUNIT, &unit);
+    uint16_t turn = 1;
+    library.getAnyField(tiff, TIFFTAG_ORIENTATION, &turn);
+    if (turn >= 1 && turn <= 8) orientation = turn;
     if (samples < 3) info.depth = 8;
     float across = 0, down = 0;
     library.getField(tiff, TIFFTAG_XRESOLUTION, &across);
@@ -134,25 +144,33 @@ class TIFFFile final : public ImageFile {
   bool isOpen() const { return isOpen_; }
 
   bool Read(const PixMap& to) override {
-    std::vector<uint32_t> aside;  // where the map's rows don't follow each other
-    uint32_t* from = to.baseAddr;
-    if (to.rowBytes != 4 * info.width) {
-      aside.resize(size_t{1} * info.width * info.height);
-      from = aside.data();
-    }
-    if (!TIFFLibrary::Get()->read(file_.get(), info.width, info.height, from, ORIENTATION_TOPLEFT, 0)) return false;
-    for (int32_t y = 0; y < info.height; ++y, from += info.width) {
+    if (!ReadStored(file_, to) && !ReadCutOff(to)) return false;
+    for (int32_t y = 0; y < info.height; ++y) {
       uint32_t* const row = RowOf(to, y);
       for (int32_t x = 0; x < info.width; ++x) {  // the colours are multiplied by their opacity
-        const uint32_t pixel = from[x], missing = 255 - (pixel >> 24);
-        row[x] = ((pixel & 0xFF) << 16 | (pixel & 0xFF00) | (pixel >> 16 & 0xFF)) + missing * 0x010101;
+        const uint32_t pixel = row[x], missing = 255 - TIFFGetA(pixel);
+        row[x] = (TIFFGetR(pixel) + missing) << 16 | (TIFFGetG(pixel) + missing) << 8 | (TIFFGetB(pixel) + missing);
       }
     }
     return true;
   }
 
  private:
+  bool ReadStored(const File& file, const PixMap& to) const {
+    return TIFFLibrary::Get()->read(file.get(), info.width, info.height, to.baseAddr, orientation, 0);
+  }
+
+  // libtiff leaves out a strip that isn't whole. With zeros behind the file's end it reads what is there of it.
+  bool ReadCutOff(const PixMap& to) const {
+    std::string longer(memory_.bytes);
+    longer.resize(2 * longer.size());
+    Memory memory{longer};
+    const File file(memory, "r");
+    return file.get() && TIFFLibrary::Get()->setPage(file.get(), page_) && ReadStored(file, to);
+  }
+
   Memory memory_;
+  const tdir_t page_;
   const File file_;
   bool isOpen_ = false;
 };
@@ -195,6 +213,6 @@ std::string WriteTIFF(const PixMap& pixels, Resolution resolution) {
       if (library.writeRow(tiff, row.data(), static_cast<uint32_t>(y), 0) < 0) return {};
     }
   }
-  return written;
+  return memory.isFull ? std::string() : written;
 }
 }  // namespace qz

@@ -7,7 +7,7 @@
 //   }
 //
 // All but BMP need a library of the system's, which is loaded when the first such file comes; without it the format is
-// unknown. Broken files are read as far as they go.
+// unknown. Broken files are read as far as they go. Photographs stand upright, however the camera was held.
 #pragma once
 #include <memory>
 #include <string>
@@ -26,7 +26,8 @@ struct ImageInfo {
 class ImageFile {
  public:
   virtual ~ImageFile() = default;
-  // Into a map of this size. What is transparent becomes white. False: there is nothing to be seen.
+  // Once, into a new world's map of this size. What is transparent becomes white, and what is broken stays so. False:
+  // there is nothing to be seen.
   [[nodiscard]] virtual bool Read(const PixMap& to) = 0;
   ImageInfo info{};
 };
