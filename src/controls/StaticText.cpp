@@ -83,6 +83,8 @@ class StaticTextPane final : public ClickablePane {
     int64_t y = Bounds().top + graphics.FontAscent() + (Height() - height) / 2;
     for (std::string_view rest = lines.Bytes(); !rest.empty() && y - height <= Bounds().bottom;) {
       const size_t end = std::min(rest.find_first_of("\r\n"), rest.size());
+      const bool isWhole = y + height - graphics.FontAscent() <= Bounds().bottom;
+      if (rest.size() < lines.Bytes().size() && !isWhole) graphics.ClipRect(Bounds());
       if (const string line(rest.substr(0, end), encoding); end > 0) {
         const int room = alignment == Alignment::kLeft ? 0 : Width() - graphics.StringWidth(line);
         const int indent = alignment == Alignment::kCenter ? room / 2 : room;

@@ -100,6 +100,16 @@ TEST_F(StaticTexts, HaveRoomForHighAccents) {
   EXPECT_EQ(Look().right, 0);
 }
 
+TEST_F(StaticTexts, ShowNothingMoreOfALineThatDoesNotFit) {
+  for (uint8_t isMultiLine : {0, 1}) {
+    StaticTextMultilineSetter(label.get(), 0, isMultiLine);
+    for (int32_t height = 14; height < 44; ++height) {
+      ctlPosSetter(label.get(), 3, height);
+      EXPECT_EQ(Draw("é\nH\nH").bottom, Draw("e\nH\nH").bottom) << height;
+    }
+  }
+}
+
 TEST_F(StaticTexts, AreDimWhileTheyCantBeUsed) {
   staticTextSizeSetter(label.get(), 0, 36);
   EXPECT_EQ(Draw("H").darkest, 0x000000u);

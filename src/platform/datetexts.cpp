@@ -3,10 +3,12 @@
 #include <unicode/datefmt.h>
 #include <unicode/dtfmtsym.h>
 #include <unicode/gregocal.h>
+#include <unicode/normalizer2.h>
 #include <unicode/rbnf.h>
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
 
+#include <algorithm>
 #include <bit>
 #include <chrono>
 #include <limits>
@@ -53,11 +55,19 @@ icu::UnicodeString TextOf(sys_seconds moment, const icu::DateFormat& form) {
 }
 
 int ThisYear() { return int(year_month_day(floor<days>(k1904 + seconds(Clock::DateTime()))).year()); }
+int LatestYear() { return ThisYear() + 20; }  // of two digits
 
 int FullYear(const Token& year) {
-  if (year.digits > 2) return year.number;
-  int latest = ThisYear() + 20;
-  return latest - (latest - year.number) % 100;
+  return year.digits > 2 ? year.number : LatestYear() - (LatestYear() - year.number) % 100;
+}
+
+icu::UnicodeString WithoutAccents(const icu::UnicodeString& text) {
+  UErrorCode error = U_ZERO_ERROR;
+  icu::UnicodeString letters;
+  const icu::UnicodeString parts = icu::Normalizer2::getNFDInstance(error)->normalize(text, error);
+  for (int32_t at = 0; at < parts.length(); ++at)
+    if (parts[at] < 0x300 || parts[at] > 0x36F) letters += parts[at];
+  return icu::Normalizer2::getNFCInstance(error)->normalize(letters, error);
 }
 
 class DateLocale {
@@ -73,23 +83,29 @@ class DateLocale {
   };
   static constexpr unsigned kAllMonths = 0x1FFE;
 
-  // In the capitals of the language: Turkish has two letters I, and Greek ones have no accents.
+  // In the capitals of the language, since Turkish has two letters I; but without accents, which many leave out.
   std::string Capitals(icu::UnicodeString text) const;
   std::vector<Token> TokensOf(const icu::UnicodeString& text) const;
+
+  icu::UnicodeString Written(sys_seconds moment, DateTextForm form) const;
 
   void LearnMonths();
   void LearnDates();
   void LearnOrdinals();
   void LearnOrder();
   Word MeaningOf(const std::u32string& word) const;
-  std::optional<sys_days> Arrange(int month, std::vector<Token> numbers) const;
+  std::optional<sys_days> ReadWritten(const icu::UnicodeString& text) const;
+  bool IsTime(icu::UnicodeString text) const;
+  std::optional<sys_days> ReadTyped(std::string_view capitals) const;
+  std::optional<sys_days> Arrange(int month, std::vector<Token> numbers, bool hasHyphens) const;
 
   static constexpr int kWithoutWeekday = kLongTime + 1;  // a long date, only to be read
 
   icu::Locale locale_;
   std::unique_ptr<icu::DateFormat> forms_[kWithoutWeekday + 1];
   std::map<std::u32string, Word> words_;
-  bool yearFirst_, monthFirst_;  // of a date in numbers; the month also comes first behind a year
+  bool yearFirst_, yearFirstInWords_;       // "2003-11-22", "2003. november 22."
+  bool monthFirst_, monthFirstBeforeYear_;  // "11/22", "11/22/2003"; the month always comes first behind a year
 };
 
 DateLocale::DateLocale(const std::string& name) : locale_((name + "@calendar=gregorian").c_str()) {
@@ -114,7 +130,7 @@ DateLocale::DateLocale(const std::string& name) : locale_((name + "@calendar=gre
 
 std::string DateLocale::Capitals(icu::UnicodeString text) const {
   std::string bytes;
-  return text.toUpper(locale_).toUTF8String(bytes);
+  return WithoutAccents(text.toUpper(locale_)).toUTF8String(bytes);
 }
 
 std::vector<Token> DateLocale::TokensOf(const icu::UnicodeString& text) const {
@@ -162,18 +178,24 @@ void DateLocale::LearnOrder() {
   constexpr sys_days kDay = 2003y / November / 22;
   const std::vector<Token> order = TokensOf(TextOf(kDay, *forms_[kShortDate]));
   yearFirst_ = order[0].number % 100 == 3;
-  monthFirst_ = order[0].number == 11;
+  yearFirstInWords_ = false;
+  monthFirst_ = monthFirstBeforeYear_ = order[0].number == 11;
   if (!yearFirst_) return;
-  UErrorCode error = U_ZERO_ERROR;  // Sweden writes "2003-11-22", but "22/11 2003"
-  std::unique_ptr<icu::DateFormat> form(icu::DateFormat::createInstanceForSkeleton("Md", locale_, error));
-  monthFirst_ = !form || TokensOf(TextOf(kDay, *form))[0].number == 11;
+  // Sweden writes "2003-11-22", but "22/11 2003", as in words. Where those begin with the year too, it ends a date only
+  // in the order of the neighbours: month, day in East Asia, whose months are numbers, and day, month elsewhere.
+  const std::vector<Token> words = TokensOf(TextOf(kDay, *forms_[kWithoutWeekday]));
+  yearFirstInWords_ = words[0].number == 2003;
+  monthFirst_ = words[0].number != 22;
+  monthFirstBeforeYear_ = !words[0].digits || std::ranges::count(words, 11, &Token::number);
+}
+
+icu::UnicodeString DateLocale::Written(sys_seconds moment, DateTextForm form) const {
+  return TextOf(moment, *forms_[form]).findAndReplace(u"\u202F", u" ");  // a narrow space that older encodings lack
 }
 
 std::string DateLocale::Write(sys_seconds moment, DateTextForm form) const {
-  icu::UnicodeString text = TextOf(moment, *forms_[form]);
-  text.findAndReplace(u"\u202F", u" ");  // a narrow space that older encodings lack
   std::string bytes;
-  return text.toUTF8String(bytes);
+  return Written(moment, form).toUTF8String(bytes);
 }
 
 DateLocale::Word DateLocale::MeaningOf(const std::u32string& word) const {
@@ -188,31 +210,73 @@ DateLocale::Word DateLocale::MeaningOf(const std::u32string& word) const {
 }
 
 std::optional<sys_days> DateLocale::Read(std::string_view date) const {
-  const std::string capitals = Capitals(icu::UnicodeString::fromUTF8(date));
-  std::string_view text = capitals;
-  unsigned months = kAllMonths;
-  int month = 0;
-  std::vector<Token> numbers;
-  while (auto token = TakeToken(text)) {
-    if (token->digits) {
-      if (text.starts_with(':')) break;  // a time of day
-      if (token->digits > 4 || numbers.size() == 3) return std::nullopt;
-      numbers.push_back(*token);
-    } else {
-      Word word = MeaningOf(token->word);
-      if (!word.months) return std::nullopt;
-      months &= word.months;
-      if (word.name) month = word.name;
+  const icu::UnicodeString text = icu::UnicodeString::fromUTF8(date);
+  const std::optional<sys_days> typed = ReadTyped(Capitals(text));
+  return typed ? typed : ReadWritten(text);  // which takes long
+}
+
+// Whatever Write has made, with a time behind it or without.
+std::optional<sys_days> DateLocale::ReadWritten(const icu::UnicodeString& text) const {
+  for (DateTextForm form : {kShortDate, kLongDate, kAbbreviatedDate}) {
+    icu::ParsePosition end;
+    const auto moment = milliseconds(static_cast<int64_t>(forms_[form]->parse(text, end)));
+    if (!end.getIndex()) continue;
+    year_month_day date = floor<days>(sys_time<milliseconds>(moment));
+    const int century = FullYear({{}, int(date.year()) % 100, 2});
+    for (int year : {century, int(date.year())}) {
+      date = std::chrono::year(year) / date.month() / date.day();
+      if (date.ok() && year > 99 && Written(sys_days(date), form) == text.tempSubString(0, end.getIndex()) &&
+          IsTime(text.tempSubString(end.getIndex())))
+        return date;
     }
   }
+  return std::nullopt;
+}
+
+bool DateLocale::IsTime(icu::UnicodeString text) const {
+  if (text.trim().isEmpty()) return true;
+  return std::ranges::any_of(std::initializer_list{kShortTime, kLongTime}, [&](DateTextForm form) {
+    icu::ParsePosition end;
+    forms_[form]->parse(text, end);
+    return end.getIndex() == text.length();
+  });
+}
+
+std::optional<sys_days> DateLocale::ReadTyped(std::string_view text) const {
+  constexpr size_t kLongestParticle = 4;
+  const bool hasHyphens = text.find_first_of("/.") == text.npos;
+  unsigned months = kAllMonths;
+  int month = 0;
+  bool hasParticles = false, isTime = false;
+  std::vector<Token> numbers;
+  while (auto token = TakeToken(text)) {
+    isTime |= token->digits && text.starts_with(':');
+    if (isTime) {  // "Sun Mar 7 10:00:00 2004"
+      const bool lacksYear = numbers.size() + (months != kAllMonths) == 2;
+      if (lacksYear && token->digits == 4 && token->number >= 1000) numbers.push_back(*token);  // no "+0100"
+    } else if (token->digits) {
+      if (token->digits > 4 || numbers.size() == 3) return std::nullopt;
+      numbers.push_back(*token);
+    } else if (Word word = MeaningOf(token->word); word.months) {
+      months &= word.months;
+      if (word.name) month = word.name;
+    } else if (token->word.size() <= kLongestParticle) {
+      hasParticles = true;
+    } else {
+      return std::nullopt;
+    }
+  }
+  // "den 7. März 2004", but not "March 7 or 8".
+  if (hasParticles && std::ranges::none_of(numbers, [](const Token& each) { return each.digits == 4; }))
+    return std::nullopt;
   // Together the words tell the month: "كانون" begins the names of two. Where they don't, one is its name: in Spanish
   // "mar" is Tuesday too.
   if (std::has_single_bit(months)) month = std::countr_zero(months);
   if (!month && months != kAllMonths) return std::nullopt;
-  return Arrange(month, numbers);
+  return Arrange(month, numbers, hasHyphens);
 }
 
-std::optional<sys_days> DateLocale::Arrange(int month, std::vector<Token> numbers) const {
+std::optional<sys_days> DateLocale::Arrange(int month, std::vector<Token> numbers, bool hasHyphens) const {
   size_t count = numbers.size() + (month != 0);
   if (numbers.empty() || count < 2 || count > 3) return std::nullopt;
   auto take = [&](bool first) {
@@ -221,9 +285,12 @@ std::optional<sys_days> DateLocale::Arrange(int month, std::vector<Token> number
     numbers.erase(place);
     return taken;
   };
-  bool yearFirst = count == 3 && (numbers.front().digits > 2 || (yearFirst_ && numbers.back().digits <= 2));
+  const int first = numbers.front().digits, last = numbers.back().digits;
+  const bool isLikeWritten = yearFirstInWords_ || (hasHyphens && !month);  // "17 mars 26" and "17/3/26" aren't
+  const bool canBeYear = first == 2 || monthFirstBeforeYear_;              // "7/3/26" is a day in Hungary
+  const bool yearFirst = count == 3 && (first > 2 || (last <= 2 && yearFirst_ && isLikeWritten && canBeYear));
   int year = count == 3 ? FullYear(take(yearFirst)) : ThisYear();
-  if (!month) month = take(monthFirst_ || yearFirst).number;
+  if (!month) month = take(yearFirst || (count == 3 ? monthFirstBeforeYear_ : monthFirst_)).number;
   int day = numbers.front().number;
   if (month > 12 || day > 31) return std::nullopt;  // what doesn't fit a byte would wrap
   year_month_day date = std::chrono::year(year) / month / day;

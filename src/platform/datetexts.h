@@ -19,9 +19,10 @@ enum DateTextForm {
 std::string DateText(int64_t seconds, DateTextForm form);
 std::string SeparatorIn(DateTextForm form);  // between its first two numbers: "/", ":"
 
-// Reads each of the first three forms, also with the month's name shortened, without the weekday, or without the year:
-// then it is the current one. (Not each of them in the few languages that count their months or weekdays.) A year of
-// two digits is at most 20 years ahead. "2004-3-7" is understood everywhere. A time behind the date is passed over: the
-// answer is midnight.
+// Reads each of the first three forms, also with the month's name shortened or without its accents, without the
+// weekday, or without the year: then it is the current one. (Not each of them in the few languages that count their
+// months or weekdays.) Short words that say nothing, as in "den 7. März 2004", are passed over where the year has four
+// digits. One of two digits is at most 20 years ahead. "2004-3-7" is understood everywhere. A time behind the date is
+// passed over: the answer is midnight.
 std::optional<int64_t> ReadDate(std::string_view text);
 }  // namespace qz

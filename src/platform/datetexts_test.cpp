@@ -37,13 +37,14 @@ TEST(DateTexts, FollowTheUser) {
 
 TEST(DateTexts, AreReadAgain) {
   Clock::Test clock({}, kSunday);
-  for (const char* name :
-       {"C",     "en_GB", "de_DE", "fr_FR", "es_ES", "it_IT", "ca_ES", "sv_SE", "ru_RU",       "ja_JP", "zh_CN",
-        "ko_KR", "ar_EG", "ar_JO", "he_IL", "hu_HU", "th_TH", "tr_TR", "el_GR", "sr_RS@latin", "fi_FI"}) {
+  for (const char* name : {"C",     "en_GB", "de_DE", "fr_FR", "es_ES",       "it_IT", "ca_ES", "sv_SE",
+                           "ru_RU", "ja_JP", "zh_CN", "da_DK", "ko_KR",       "ar_EG", "ar_JO", "he_IL",
+                           "hu_HU", "th_TH", "tr_TR", "el_GR", "sr_RS@latin", "fi_FI", "vi_VN", "fr_CA"}) {
     Environment locale("LC_ALL", name);
     for (int64_t day = kSunday; day < kSunday + 366 * kDay; day += 5 * kDay)
       for (DateTextForm form : {kShortDate, kLongDate, kAbbreviatedDate})
-        EXPECT_EQ(ReadDate(DateText(day, form)), day) << name << ": " << DateText(day, form);
+        for (const std::string& text : {DateText(day, form), DateText(day, form) + " " + DateText(47108, kShortTime)})
+          EXPECT_EQ(ReadDate(text), day) << name << ": " << text;
   }
 }
 
@@ -82,6 +83,25 @@ TEST(DateTexts, ReadWhatPeopleWrite) {
       {"sv_SE", "7/3", kSunday},
       {"sv_SE", "2004-03-07", kSunday},
       {"sv_SE", "04-03-07", kSunday},
+      {"sv_SE", "7/3-04", kSunday},
+      {"sv_SE", "7 mars 04", kSunday},
+      {"sv_SE", "den 7 mars 2004", kSunday},
+      {"en_ZA", "7/3/2004", kSunday},
+      {"en_ZA", "31/12/03", kSunday - 67 * kDay},
+      {"fr_CA", "07/03/04", kSunday},
+      {"hu_HU", "7/3/04", kSunday},
+      {"hu_HU", "04. márc. 7.", kSunday},
+      {"ja_JP", "04/3/7", kSunday},
+      {"fi_FI", "4.3.7", 37683 * kDay},  // no year 7
+      {"fr_FR", "7 fevrier 2004", kSunday - 29 * kDay},
+      {"tr_TR", "7 Kasim 2003", kSunday - 121 * kDay},
+      {"vi_VN", "ngày 7 tháng 3 năm 2004", kSunday},
+      {"zh_CN", "2004年3月7号", kSunday},
+      {"ru_RU", "7 марта 2004 года", kSunday},
+      {"C", "7th of March 2004", kSunday},
+      {"C", "Sales of March 2004: 7", kNone},
+      {"C", "Sun Mar 7 10:00:00 2004", kSunday},
+      {"C", "Mar 7 10:00:00 +0100", kSunday},
       {"C", "", kNone},
       {"C", "March", kNone},
       {"C", "March 2050", kNone},

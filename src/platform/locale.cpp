@@ -38,19 +38,38 @@ NumberSeparators Separators(const std::string& locale) {
   return made;
 }
 
-UChar32 TakeCharacter(std::string_view& text) {
-  int32_t length = 0;
-  UChar32 character;
-  U8_NEXT_OR_FFFD(text.data(), length, static_cast<int32_t>(text.size()), character);
-  text.remove_prefix(static_cast<size_t>(length));
-  return character;
+// As on every keyboard: "−１٢" becomes "-12". The marks that come along with copied Arabic and Hebrew texts go.
+std::string WithUsualCharacters(std::string_view text, char group, char decimal) {
+  constexpr UChar32 kMinus = 0x2212, kApostrophe = 0x2019, kArabicDecimal = 0x66B, kArabicGroup = 0x66C;
+  constexpr UChar32 kFirstWide = 0xFF01, kLastWide = 0xFF5E;  // typed among ideographs
+  std::string usual;
+  for (int32_t at = 0, length = static_cast<int32_t>(text.size()); at < length;) {
+    const int32_t start = at;
+    UChar32 character;
+    U8_NEXT_OR_FFFD(text.data(), at, length, character);
+    if (character < 0x80)
+      usual += static_cast<char>(character);
+    else if (const int digit = u_charDigitValue(character); digit >= 0)
+      usual += static_cast<char>('0' + digit);
+    else if (character >= kFirstWide && character <= kLastWide)
+      usual += static_cast<char>(character - kFirstWide + '!');
+    else if (u_charType(character) == U_SPACE_SEPARATOR)
+      usual += ' ';
+    else if (character == kMinus || character == kApostrophe)
+      usual += character == kMinus ? '-' : '\'';
+    else if (character == kArabicGroup || character == kArabicDecimal)
+      usual += character == kArabicGroup ? group : decimal;
+    else if (!u_hasBinaryProperty(character, UCHAR_BIDI_CONTROL))
+      usual += text.substr(static_cast<size_t>(start), static_cast<size_t>(at - start));
+  }
+  return usual;
 }
-UChar32 CharacterOf(std::string_view separator) { return separator.empty() ? 0 : TakeCharacter(separator); }
+char UsualCharacter(const std::string& separator) { return WithUsualCharacters(separator, 0, 0).c_str()[0]; }
 
-bool IsGroupSeparator(UChar32 character, UChar32 usual) {
-  constexpr UChar32 kArabic = 0x66C, kApostrophe = 0x2019;
-  return character == usual || character == kArabic || (character == '\'' && usual == kApostrophe) ||
-         (u_charType(character) == U_SPACE_SEPARATOR && u_charType(usual) == U_SPACE_SEPARATOR);
+// Whether the character there stands between a digit and exactly three more.
+bool IsBeforeGroup(std::string_view text, size_t at) {
+  auto isDigit = [&](size_t place) { return place < text.size() && text[place] >= '0' && text[place] <= '9'; };
+  return at > 0 && isDigit(at - 1) && isDigit(at + 1) && isDigit(at + 2) && isDigit(at + 3) && !isDigit(at + 4);
 }
 }  // namespace
 
@@ -81,26 +100,23 @@ const NumberSeparators& UserNumberSeparators() {
 }
 void ForgetUserNumberSeparators() { delete std::exchange(known, nullptr); }
 
-std::string PlainDigits(std::string_view text) {
-  constexpr UChar32 kArabicDecimal = 0x66B, kFirstWide = 0xFF01, kLastWide = 0xFF5E;
-  const UChar32 group = CharacterOf(UserNumberSeparators().group);
-  const UChar32 decimal = CharacterOf(UserNumberSeparators().decimal);
+std::string PlainDigits(std::string_view typed) {
+  const char group = UsualCharacter(UserNumberSeparators().group);
+  char decimal = UsualCharacter(UserNumberSeparators().decimal);
+  const std::string text = WithUsualCharacters(typed, group, decimal);
+  const size_t point = text.find('.');
+  const bool isOnlyPoint = point != text.npos && point == text.rfind('.') && text.find(decimal) == text.npos;
+  if (group == '.' && isOnlyPoint && !IsBeforeGroup(text, point)) decimal = '.';  // "12.50"
+
+  const bool hasOtherUses = group == ' ' || group == '\'';
   std::string plain;
   bool inFraction = false;
-  while (!text.empty()) {
-    const std::string_view rest = text;
-    UChar32 character = TakeCharacter(text);
-    if (character >= kFirstWide && character <= kLastWide) character -= kFirstWide - '!';  // typed among ideographs
-    if (IsGroupSeparator(character, group)) continue;
-    if (const int digit = u_charDigitValue(character); digit >= 0) {
-      plain += static_cast<char>('0' + digit);
-    } else if (character == decimal || character == kArabicDecimal) {
+  for (size_t at = 0; at < text.size(); ++at) {
+    if (text[at] == decimal) {
       if (!std::exchange(inFraction, true)) std::erase(plain, '.');  // "1.234,56", also where groups have spaces
       plain += '.';
-    } else if (character < 0x80) {
-      plain += static_cast<char>(character);
-    } else {
-      plain += rest.substr(0, rest.size() - text.size());
+    } else if (text[at] != group || (hasOtherUses && !IsBeforeGroup(text, at))) {
+      plain += text[at];
     }
   }
   return plain;

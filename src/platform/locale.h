@@ -18,7 +18,8 @@ const NumberSeparators& UserNumberSeparators();  // found out once
 void ForgetUserNumberSeparators();               // for tests, which change the environment
 
 // Brings a number as the user types it into the form of programs: "1.234,5" becomes "1234.5". The digits of every
-// script count. A separator that few keyboards have can be written with its neighbour: any space, and ' for ’.
+// script count. A separator that few keyboards have can be written with its neighbour, any space or ' for ’, in front
+// of three digits. Where points separate groups, a single one that can't is a decimal one: "12.50".
 std::string PlainDigits(std::string_view text);
 
 // What the desktop's programs say for that in the user's language: from the catalogue of GTK, in whose words it is

@@ -5,26 +5,18 @@
 namespace qz {
 constexpr int64_t kFrom1904To1970 = 2'082'844'800;
 
-int64_t LocalFromSystemTime(int64_t time) {
+int32_t ZoneOffset(int64_t time) {
   tm local{};
   localtime_r(&time, &local);
-  return time + local.tm_gmtoff + kFrom1904To1970;
+  return static_cast<int32_t>(local.tm_gmtoff);
 }
 
-static tm FieldsOf(int64_t local) {
-  int64_t clock = local - kFrom1904To1970;
-  tm fields{};
-  gmtime_r(&clock, &fields);
-  fields.tm_isdst = -1;  // as that day has it
-  return fields;
-}
-int64_t SystemTimeFromLocal(int64_t local) {
-  tm fields = FieldsOf(local);
-  return mktime(&fields);
-}
+int64_t LocalFromSystemTime(int64_t time) { return time + ZoneOffset(time) + kFrom1904To1970; }
+int64_t SystemTimeFromLocal(int64_t local) { return local - kFrom1904To1970 - SecondsAheadOfGMT(local); }
+
 int32_t SecondsAheadOfGMT(int64_t local) {
-  tm fields = FieldsOf(local);
-  mktime(&fields);
-  return static_cast<int32_t>(fields.tm_gmtoff);
+  constexpr int64_t kDay = 86400;
+  const int64_t clock = local - kFrom1904To1970;
+  return ZoneOffset(clock - ZoneOffset(clock - kDay));
 }
 }  // namespace qz

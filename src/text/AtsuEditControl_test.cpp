@@ -41,7 +41,7 @@ struct Listener : EditControlDelegate {
   bool EditControlTabbedInto(EditControl*) override { return Hear("Tabbed"); }
   void EditControlGainedFocus(EditControl*) override { Hear("Gained"); }
   void EditControlLostFocus(EditControl*) override { Hear("Lost"); }
-  bool EditControlHandleKeyPress(EditControl*, char32_t character, int, int) override {
+  bool EditControlHandleKeyPress(EditControl*, char32_t& character, int, int) override {
     return Hear("Key" + std::to_string(character));
   }
   bool EditControlHandleMouseDown(EditControl*, int x, int y) override {

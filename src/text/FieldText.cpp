@@ -4,6 +4,7 @@
 #include "strings/comparison.h"
 #include "strings/lettercase.h"
 #include "strings/numberformat.h"
+#include "strings/numbertext.h"
 #include "strings/numbervalues.h"
 #include "strings/replacing.h"
 #include "text/editControl.h"
@@ -21,9 +22,12 @@ bool IsAsStrWrites(const string& text) {
 }
 
 string ForUser(const string& text) {
+  if (!IsAsStrWrites(text)) return text;
   string decimal;
   GetDigitSeparators(nullptr, &decimal, nullptr, nullptr);
-  return IsAsStrWrites(text) ? replaceAll(text, ".", decimal) : text;
+  const bool hasExponent = text.GetUTF8String().Bytes().find_first_of("eEdD") != std::string_view::npos;
+  const string digits = hasExponent ? string(udtoa(StringVal(text.storage()), false)) : text;
+  return replaceAll(digits, ".", decimal);
 }
 string ForPrograms(const string& typed) {
   const string number = PlainNumber(typed);

@@ -1,5 +1,6 @@
 #include "text/RuntimeEditRouter.h"
 
+#include "platform/locale.h"
 #include "platform/toolbox/Dialogs.h"
 #include "qzruntime/ui/menubar.h"
 #include "strings/comparison.h"
@@ -112,9 +113,12 @@ void RuntimeEditRouter::EditControlLostFocus(EditControl* pane) {
   if (!hold.IsClosing()) FormatTextForDisplay(pane);
 }
 
-bool RuntimeEditRouter::EditControlHandleKeyPress(EditControl*, char32_t character, int, int) {
-  return field_ &&
-         EditHooks.KeyDown.Fire(field_, UnicodeChar(character, character < 0x80 ? kASCII : kUTF16).storage()).result;
+bool RuntimeEditRouter::EditControlHandleKeyPress(EditControl*, char32_t& character, int key, int) {
+  if (!field_) return false;
+  constexpr int kKeypadPoint = 65;  // "." in most layouts, whatever separates decimals
+  const bool isInAmount = Length(EditField(field_)->format) > 0;
+  if (key == kKeypadPoint && isInAmount) character = static_cast<uint8_t>(UserNumberSeparators().decimal.front());
+  return EditHooks.KeyDown.Fire(field_, UnicodeChar(character, character < 0x80 ? kASCII : kUTF16).storage()).result;
 }
 
 // ---- The mouse, and what else comes ----

@@ -19,7 +19,7 @@ class RuntimeEditRouter : public EditControlDelegate {
   bool EditControlTabbedInto(EditControl* pane) override;
   void EditControlGainedFocus(EditControl* pane) override;
   void EditControlLostFocus(EditControl* pane) override;
-  bool EditControlHandleKeyPress(EditControl* pane, char32_t character, int key, int modifiers) override;
+  bool EditControlHandleKeyPress(EditControl* pane, char32_t& character, int key, int modifiers) override;
   void EditControlEnableMenuOptions(EditControl* pane) override;
   bool EditControlHandleRuntimeMenuCommand(EditControl* pane, RuntimeObject* item) override;
   bool EditControlHandleAction(EditControl* pane, int32_t action) override;

@@ -39,8 +39,9 @@ class EditControlDelegate {
   virtual void EditControlGainedFocus(EditControl*) {}
   virtual void EditControlLostFocus(EditControl*) {}
 
-  // True: the key is its own. Return, the arrows and so on come as their keychar (platform/toolbox/Events.h).
-  virtual bool EditControlHandleKeyPress(EditControl*, char32_t /*character*/, int /*key*/, int /*modifiers*/) {
+  // True: the key is its own. Return, the arrows and so on come as their keychar (platform/toolbox/Events.h). It may
+  // type another character.
+  virtual bool EditControlHandleKeyPress(EditControl*, char32_t& /*character*/, int /*key*/, int /*modifiers*/) {
     return false;
   }
   virtual void EditControlEnableMenuOptions(EditControl*) {}

@@ -431,6 +431,33 @@ TEST_F(Amounts, KeepTheirValueAmongThePointsOfPrograms) {
   EXPECT_EQ(Text(field), "1234.5") << "no amount";
 }
 
+TEST_F(Amounts, TakeThePointOnTheKeypadAsTheirDecimalSeparator) {
+  constexpr uint32_t kKeypadPoint = 0xFFAE;
+  Environment user("LC_ALL", "es_ES");
+  Open();
+  Focus(field);
+  Type("12");
+  TheDisplay().Post({.kind = Input::kKey, .key = kKeypadPoint, .text = "."});
+  Type("500");
+  EXPECT_EQ(Text(field), "12,500");
+  Focus(other);
+  EXPECT_EQ(Text(field), "12,50");
+  TheDisplay().Post({.kind = Input::kKey, .key = kKeypadPoint, .text = "."});
+  Yield();
+  EXPECT_EQ(Text(other), ".") << "no amount";
+}
+
+TEST_F(Amounts, ShowAllDigitsToTheirUser) {
+  Environment user("LC_ALL", "de_DE");
+  SetText(field, "1.234568e+6");
+  Open();
+  Focus(field);
+  EXPECT_EQ(Text(field), "1234568");
+  EXPECT_EQ(Typed(), "1.234568e+6") << "he has changed nothing";
+  SetText(field, "1.5e-3");
+  EXPECT_EQ(Text(field), "0,0015");
+}
+
 // What is formatted already would lose all that stands behind its first comma.
 TEST_F(Amounts, AreFormattedFromWhatWasTyped) {
   Open();

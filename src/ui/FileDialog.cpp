@@ -85,6 +85,12 @@ void DrawLabelOf(Rect line, const char* label) {
   DrawThemeLabel(line, Localized(label).Bytes(), {}, TextFlush::kRight);
 }
 
+void DrawSentence(Graphics& graphics, const string& text, const Rect& place) {
+  graphics.RGBForeColor(GetThemeTextColor(1));
+  graphics.TextFont(DialogFont());
+  graphics.DrawWrapText(text, place, Graphics::Alignment::kLeft);
+}
+
 // ---- A new folder ----
 
 class NewFolderWindow final : public Dialog {
@@ -102,12 +108,12 @@ class NewFolderWindow final : public Dialog {
   void Redraw(Graphics& graphics) override {
     if (!graphics.BeginDrawing()) return;
     DrawLabelOf(kName, "Name:");
-    DrawThemeLabel(AfterLabel(kProblem), problem_, {}, TextFlush::kLeft);
+    DrawSentence(graphics, string(problem_, kUTF8), AfterLabel(kProblem));
   }
 
  private:
   static constexpr Rect kName{kMargin, kMargin, kMargin + kLine, kNewFolderWidth - kMargin};
-  static constexpr Rect kProblem{kName.bottom + 4, kMargin, kName.bottom + 4 + kLine, kNewFolderWidth - kMargin};
+  static constexpr Rect kProblem{kName.bottom + 6, kMargin, kName.bottom + 6 + 2 * kLine, kNewFolderWidth - kMargin};
 
   void Explain(const std::string& problem) {
     problem_ = problem.empty() ? problem : std::string(Localized(problem).Bytes());
@@ -198,9 +204,7 @@ class FileWindow final : public Dialog {
     DrawLabelOf(layout_.place, "Folder:");
     if (type_) DrawLabelOf(layout_.type, "Type:");
     if (spec_.prompt.empty()) return;
-    graphics.RGBForeColor(GetThemeTextColor(1));
-    graphics.TextFont(DialogFont());
-    graphics.DrawWrapText(spec_.prompt, layout_.prompt, Graphics::Alignment::kLeft);
+    DrawSentence(graphics, spec_.prompt, layout_.prompt);
   }
 
   SizeLimits Limits() const override {

@@ -44,7 +44,8 @@ string Localized(std::string_view english, std::string_view argument) {
   const bool isMarked = english.starts_with('&');
   std::string text = MarkShortcut(Translation(english.substr(isMarked)), isMarked);
   if (text.empty()) text = english;
-  if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, argument);
+  const std::string apart = "\u2068" + std::string(argument) + "\u2069";  // whatever direction the two are read in
+  if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, apart);
   return {text, kUTF8};
 }
 }  // namespace qz

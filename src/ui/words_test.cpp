@@ -45,7 +45,7 @@ TEST(Words, AreThoseOfTheDesktop) {
                {"&Replace", "&Ersetzen", "&Replace"},
                {"&Save", "保存(&S)", "&Save"},
                {"Folder:", "Ort", "Folder:"},
-               {"“%s” exists", "Es gibt »%d« schon", "“%d” exists"},
+               {"“%s” exists", "Es gibt »\u2068%d\u2069« schon", "“\u2068%d\u2069” exists"},
                {"Unheard-of", "Unheard-of", "Unheard-of"}};
   for (auto& c : cases) {
     EXPECT_EQ(Localized(c.english, "%d").Bytes(), c.inEnglish);

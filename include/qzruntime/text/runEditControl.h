@@ -17,7 +17,9 @@ QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field);
  *
  * In a field with a Format, what is set is read with a point where it looks as Str writes numbers, so "1.234" is little
  * more than one everywhere, and as CDbl reads it otherwise. What somebody types is read by CDbl, and so is the Text
- * that the field shows him. What it is bound to gets the number with a point.
+ * that the field shows him. What it is bound to gets the number with a point. So a TextChange handler reads Text with
+ * CDbl; only a number with exactly three decimals that the program itself has set, as "1.234", would be a thousand
+ * there where points separate groups: the program knows it.
  *
  * What a TextChange handler sets raises no other one. When the user has changed the text while the handler waited, for
  * DoEvents or a message, the event comes once more afterwards, unless the handler has raised an exception. The same

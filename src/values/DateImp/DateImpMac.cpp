@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <ctime>
 
 #include "platform/clock.h"
 #include "platform/timezone.h"
@@ -19,7 +20,11 @@ constexpr int64_t kLast = seconds(sys_days(year::max() / December / 31) + days(1
 constexpr int64_t kFirstMonth = int(year::min()) * 12, kLastMonth = int(year::max()) * 12 + 11;
 }  // namespace
 
-DateImp::DateImp() { SetTotal(Clock::DateTime()); }
+DateImp::DateImp()
+    : made_(Clock::DateTime()),
+      madeAheadOfGMT_(Clock::StandsStill() ? SecondsAheadOfGMT(made_) : ZoneOffset(time(nullptr))) {
+  SetTotal(made_);
+}
 
 int64_t DateImp::Total() const {
   auto value = [this](Field field) { return int64_t{fields_[field]}; };
@@ -75,7 +80,10 @@ bool DateImp::ParseDate(const string& text) {
   return read.has_value();
 }
 
-double DateImp::GMTOffset() const { return gmtOffset_ ? *gmtOffset_ : SecondsAheadOfGMT(Total()) / 3600.0; }
+double DateImp::GMTOffset() const {
+  if (gmtOffset_) return *gmtOffset_;
+  return (Total() == made_ ? madeAheadOfGMT_ : SecondsAheadOfGMT(Total())) / 3600.0;
+}
 void DateImp::SetGMTOffset(double hours) {
   SetTotalSeconds(GetTotalSeconds() + (hours - GMTOffset()) * 3600);
   gmtOffset_ = hours;

@@ -35,5 +35,7 @@ class DateImp {
 
   int32_t fields_[kWeekOfYear + 1];
   std::optional<double> gmtOffset_;
+  int64_t made_;  // the moment of its creation, whose clock time may come twice, and how far the zone was ahead then
+  int32_t madeAheadOfGMT_;
 };
 }  // namespace qz

@@ -49,6 +49,25 @@ TEST(DateImp, IsInTheZoneOfItsOwnDay) {
   EXPECT_EQ(date.GMTOffset(), 0) << "the program has chosen it";
 }
 
+TEST(DateImp, KnowsWhichOfTwoEqualHoursItWasMadeIn) {
+  const time_t ended = time(nullptr) - 600;  // summer time, ten minutes ago
+  const time_t onItsClock = ended + 3600;
+  tm end;
+  gmtime_r(&onItsClock, &end);
+  const std::string rules = "WIN0SUM," + std::to_string((end.tm_yday + 100) % 365) + "," + std::to_string(end.tm_yday) +
+                            "/" + std::to_string(end.tm_hour) + ":" + std::to_string(end.tm_min) + ":" +
+                            std::to_string(end.tm_sec);
+  Environment zone("TZ", rules.c_str());
+  DateImp date, other;
+  EXPECT_EQ(date.GMTOffset(), 0);
+  other.SetTotalSeconds(date.GetTotalSeconds() - 1);
+  EXPECT_EQ(other.GMTOffset(), 1) << "nobody knows: the first one";
+  other.SetTotalSeconds(date.GetTotalSeconds() + 86400);
+  EXPECT_EQ(other.GMTOffset(), 0);
+  other.SetTotalSeconds(date.GetTotalSeconds() - 1);
+  EXPECT_EQ(other.GMTOffset(), 1) << "whatever was asked before";
+}
+
 TEST(DateImp, FieldsCarry) {
   using enum DateImp::Field;
   struct {

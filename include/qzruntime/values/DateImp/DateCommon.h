@@ -21,8 +21,9 @@ QZ_EXPORT stringStorage* dateStringGetter(RuntimeObject* date, intptr_t format);
 QZ_EXPORT double dateTotalSecondsGetter(RuntimeObject* date, intptr_t parameter);
 QZ_EXPORT void dateTotalSecondsSetter(RuntimeObject* date, intptr_t parameter, double seconds);
 
-/* In hours. Until it is set, it is what the system's zone has on that day. Setting it moves the time along: the date
- * stays the same moment. */
+/* In hours. Until it is set, it is what the system's zone has then. The hour that comes twice in autumn is taken for
+ * the first one, except by a new Date, which is this moment. Setting it moves the time along: the date stays the same
+ * moment. */
 QZ_EXPORT double dateGMTOffsetGetter(RuntimeObject* date, intptr_t parameter);
 QZ_EXPORT void dateGMTOffsetSetter(RuntimeObject* date, intptr_t parameter, double hours);
 
@@ -36,6 +37,6 @@ QZ_EXPORT void dateSQLDateTimeSetter(RuntimeObject* date, intptr_t parameter, st
 /* -1, 0 or 1. Nil comes first. */
 QZ_EXPORT int32_t DateCompare(RuntimeObject* date, RuntimeObject* other);
 
-/* Reads a date as the user writes it, and puts a new Date into the variable. Where there is none: 0, and the variable
- * stays as it is. */
+/* Reads a date as the user writes it or the functions above do, and puts a new Date into the variable. Where there is
+ * none: 0, and the variable stays as it is. */
 QZ_EXPORT uint8_t parseDate(stringStorage* text, RuntimeObject** date);
