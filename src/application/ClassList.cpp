@@ -45,6 +45,7 @@
 #include "strings/lineendings.h"
 #include "system/AppleEventObject.h"
 #include "system/AppleEventTemplate.h"
+#include "system/Clipboard.h"
 #include "system/Keyboard.h"
 #include "system/MTKeyChain.h"
 #include "system/NetworkInterface.h"
@@ -58,6 +59,7 @@
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/ContextualMenu.h"
 #include "ui/DockItem.h"
+#include "ui/DragItem.h"
 #include "ui/FolderItemDialog.h"
 #include "ui/MDIWindow.h"
 #include "ui/MessageDialog.h"
@@ -102,6 +104,7 @@ constexpr ClassFunction kClasses[] = {
     CheckBoxClass,
     CancelButtonClass,
     CanvasClass,
+    ClipboardClass,
     CollectionClass,
     CollectionElementClass,
     ConsoleApplicationClass,
@@ -117,6 +120,7 @@ constexpr ClassFunction kClasses[] = {
     DateClass,
     DictionaryClass,
     DockItemClass,
+    DragItemClass,
     EditClass,
     EnablingBinderClass,
     EncodingsClass,

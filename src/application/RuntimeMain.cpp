@@ -13,6 +13,7 @@
 #include "platform/toolbox/AEConnections.h"
 #include "platform/toolbox/Gestalt.h"
 #include "platform/toolbox/Resources.h"
+#include "platform/toolbox/Scrap.h"
 #include "platform/toolbox/SessionManager.h"
 #include "plugins/plugins.h"
 #include "qzruntime/application/RuntimeMain.h"
@@ -73,6 +74,7 @@ void SetUpToolbox() {
 }
 
 void StopServices() {
+  KeepScrap();
   EndReceiving();
   FinishReleases();
   NetTerm();

@@ -8,6 +8,7 @@
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/runtime/accessors.h"
 #include "runtime/alert.h"
+#include "ui/DragItem.h"
 #include "ui/mouseCursor.h"
 
 namespace qz {
@@ -217,5 +218,8 @@ QZ_EXPORT void controlAcceptFileDrop(RuntimeObject* control, stringStorage* type
 QZ_EXPORT void controlAcceptMacDataDrop(RuntimeObject* control, stringStorage* type) {
   if (SubPane* pane = PaneOf(control)) pane->AcceptDrop(string(type));
 }
-QZ_EXPORT RuntimeObject* controlNewDragItem(RuntimeObject*, int32_t, int32_t, int32_t, int32_t) { return nullptr; }
+QZ_EXPORT RuntimeObject* controlNewDragItem(RuntimeObject* control, int32_t x, int32_t y, int32_t width,
+                                            int32_t height) {
+  return NewDragItem(PaneOf(control), x, y, width, height);
+}
 }  // namespace qz

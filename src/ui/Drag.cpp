@@ -1,19 +1,29 @@
 #include "ui/Drag.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "files/FileIO/DraggedFiles.h"
 #include "platform/toolbox/HelpTags.h"
 #include "ui/ClassLib/window.h"
 #include "ui/eventLayer.h"
 
 namespace qz {
-static WeakPointer<Drag> current;
+static WeakPointer<Drag> current, foreign;
+
+Drag* StartDrag(SubPane* source, std::vector<Drag::Item> items, const string& label, const MouseCursor& cursor) {
+  CancelDrag();
+  Drag* const drag = new Drag(source, std::move(items), cursor);
+  current = drag;
+  CaptureMouse(drag);
+  if (!label.empty()) ShowHelpTag(GetGlobalMouse(), label.GetUTF8String().Bytes());
+  return current;
+}
 
 void StartDrag(SubPane* source, Scrap data, const string& label) {
-  CancelDrag();
-  current = new Drag(source, std::move(data));
-  CaptureMouse(current);
-  ShowHelpTag(GetGlobalMouse(), label.GetUTF8String().Bytes());
+  std::vector<Drag::Item> items;
+  items.push_back({std::move(data)});
+  StartDrag(source, std::move(items), label, nullptr);
 }
 
 bool CancelDrag() {
@@ -32,17 +42,55 @@ void Drag::Close() {
   if (IsClosing()) return;
   BeginClosing();  // it loses the mouse, which is no drop
   End();
+  if (std::exchange(isAbroad_, false)) EndDragToOthers(false);
   GoTo(nullptr);
   SubPane::Close();
 }
 
+// ---- What it carries ----
+
+const std::vector<Drag::Item>& Drag::Items() const {
+  if (!isForeign_ || !items_[0].data.Has(kFileURLs)) return items_;
+  Scrap others;  // of the first one, such as the names as a text
+  for (const Scrap::Flavor& each : items_[0].data.All())
+    if (each.type != kFileURLs) others.Put(each.type, each.data);
+  const std::vector<std::string> files = FilesInURLs(items_[0].data.Get(kFileURLs));
+  items_ = {{std::move(others)}};
+  items_.resize(std::max<size_t>(files.size(), 1));
+  for (size_t i = 0; i < files.size(); ++i)
+    if (std::string record = RecordOf(files[i]); !record.empty()) items_[i].data.Put("hfs "_type, std::move(record));
+  return items_;
+}
+
+const Scrap& Drag::Data() const {
+  const auto found = std::ranges::find_if(
+      items_, [](const Item& item) { return item.data.Has("utxt"_type) || item.data.Has("TEXT"_type); });
+  return (found == items_.end() ? items_.front() : *found).data;
+}
+
+Rect Drag::PlaceOf(const Item& item) const {
+  if (isForeign_) return {mouse_.v, mouse_.h, mouse_.v, mouse_.h};
+  const Rect& place = item.place;
+  return RectAt(place.left + mouse_.h - begun_.h, place.top + mouse_.v - begun_.v, place.right - place.left,
+                place.bottom - place.top);
+}
+
 bool Drag::Copies() const { return target_ != source_ || LastModifiers() & kOptionKey; }
 
+// ---- Its way ----
+
 bool Drag::ChangeCursor(int, int) {
-  EstablishCursor(GetCursor(!target_   ? SystemCursor::kNotAllowed
-                            : Copies() ? SystemCursor::kCopy
-                                       : SystemCursor::kArrow));
+  EstablishCursor(cursor_                                   ? cursor_
+                  : isTakenAbroad_ || (target_ && Copies()) ? GetCursor(SystemCursor::kCopy)
+                  : target_                                 ? GetCursor(SystemCursor::kArrow)
+                                                            : GetCursor(SystemCursor::kNotAllowed));
   return true;
+}
+
+// Another program may show what it drags in a window of its own, which lies between the mouse and ours.
+Window* Drag::UnderMouse() const {
+  if (!isForeign_) return Window::UnderMouse(true);
+  return told_ && !told_->IsClosing() && told_->TakesInput() ? told_ : nullptr;
 }
 
 void Drag::GoTo(SubPane* target) {
@@ -51,30 +99,90 @@ void Drag::GoTo(SubPane* target) {
 }
 
 void Drag::HandleMouseDrag(int x, int y) {
-  if (!source_) return Close();
+  if (!isForeign_ && !source_) return Close();
   const Hold hold(this);
   const Point mouse{ToCoordinate(y), ToCoordinate(x)};
   if (std::exchange(mouse_, mouse) != mouse) {
-    MoveHelpTag(mouse);
-    window_ = Window::UnderMouse(true);
+    if (!isForeign_) MoveHelpTag(mouse);
+    window_ = UnderMouse();
   }
   const Point at = window_ ? window_->ToLocal(mouse) : Point{};
   GoTo(window_ ? window_->FindDropRecipient(at.h, at.v, *this) : nullptr);
   if (target_) target_->HandleDragOver(at.h, at.v, *this);
+  if (!isForeign_ && !IsClosing()) FollowAbroad();
 }
 
 void Drag::HandleMouseUp(int x, int y) {
   if (IsClosing()) return;
   const Hold hold(this);
-  window_ = Window::UnderMouse(true);  // another one may have opened where the mouse rests
+  window_ = UnderMouse();  // another one may have opened where the mouse rests
   HandleMouseDrag(x, y);
-  if (!IsClosing() && target_ && !Button()) {  // otherwise another pane has taken the mouse
+  const bool drops = !IsClosing() && !Button();  // otherwise another pane has taken the mouse
+  if (drops && isAbroad_) {
+    isAbroad_ = false;
+    EndDragToOthers(true);
+  } else if (drops && target_) {
     const Hold holdTarget(target_);
     End();  // what the target's handlers show, a dialog for instance, has Escape and the screen for itself
     const Point at = target_->ToLocal({ToCoordinate(y), ToCoordinate(x)});
-    target_->HandleDrop(at.h, at.v, *this);
+    hasDropped_ = true;
+    isTaken_ = target_->HandleDrop(at.h, at.v, *this);
     target_ = nullptr;
   }
   Close();
+}
+
+// ---- Over other programs ----
+
+// The answer to a move comes later, also while the mouse rests.
+void Drag::FollowAbroad() {
+  const bool wasAbroad = std::exchange(isAbroad_, !window_);
+  if (isAbroad_ && !std::exchange(isOffered_, true)) OfferAbroad();
+  isTakenAbroad_ = isAbroad_ && DragToOthers(mouse_);
+  if (wasAbroad && !isAbroad_) EndDragToOthers(false);
+}
+
+// There it is one content: the files of all items, and of everything else the first that there is.
+void Drag::OfferAbroad() const {
+  Scrap all;
+  std::vector<std::string> files;
+  for (const Item& item : items_) {
+    for (const Scrap::Flavor& each : item.data.All()) {
+      if (each.reach != Reach::kEverywhere) continue;
+      if (each.type != "hfs "_type)
+        all.Has(each.type) ? void() : all.Put(each.type, each.data);
+      else if (const auto file = FileInRecord(each.data()))
+        files.push_back(file->path);
+    }
+  }
+  if (!files.empty()) all.Put(kFileURLs, ListOfURLs(files));
+  SetScrap(all, Exchange::kDrag);
+}
+
+// ---- From other programs ----
+
+int32_t Drag::FollowForeign(SystemEvent& event) {
+  const bool drops = event.Is(kDragDropped);
+  if (event.Is(kDragLeft)) {
+    if (foreign) foreign->Close();
+    return kEventHandled;
+  }
+  if (!foreign) {
+    std::vector<Item> items;
+    items.push_back({CurrentScrap(Exchange::kDrag)});
+    foreign = new Drag(nullptr, std::move(items), nullptr);
+  }
+  Drag* const drag = foreign;
+  const Hold hold(drag);
+  const WindowRef window = WindowWith(event.Get<Frame*>("fram"_type).value_or(nullptr));
+  drag->told_ = window ? Window::Of(window) : nullptr;
+  const Point mouse = event.Get<Point>("mloc"_type).value_or(Point{});
+  drops ? drag->HandleMouseUp(mouse.h, mouse.v) : drag->HandleMouseDrag(mouse.h, mouse.v);
+  AnswerDrag(drops ? drag->isTaken_ : drag->target_ != nullptr, drops);
+  return kEventHandled;
+}
+
+void InstallDragHandlers() {
+  GetApplicationEventTarget().InstallEventHandler({kDragMoved, kDragLeft, kDragDropped}, Drag::FollowForeign);
 }
 }  // namespace qz

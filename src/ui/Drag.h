@@ -1,22 +1,35 @@
-// What the user drags from one pane of the application to another, as long as the button is down.
+// What the user drags, as long as the button is down: from one pane of the application to another, to other programs,
+// and from these.
 //
 //   StartDrag(this, edit.GetSelection(true, true), "Dear Sir\u2026");  // by the pane that holds the mouse
 //
 // That pane hears of a mouse-up, since from then on the drag holds the mouse itself, without a loop of its own. It
 // looks for the pane that takes the data (SubPane::FindDropRecipient), tells that one of each move, and drops when the
 // button comes up. Escape ends it, and so does the end of the pane that it comes from.
+//
+// Another program that takes a drag gets a copy of the whole; nobody learns where it went. A drag that comes from there
+// holds no mouse: its program tells where that is. It always hears that a copy was taken, so that it deletes nothing.
 #pragma once
+#include <vector>
+
 #include "platform/toolbox/Scrap.h"
 #include "ui/SubPane.h"
 
 namespace qz {
-void StartDrag(SubPane* source, Scrap data, const string& label);  // which is seen beside the pointer
-bool CancelDrag();                                                 // false: there is none
-
 class Drag final : public SubPane {
  public:
-  const Scrap& Data() const { return data_; }
+  struct Item {
+    Scrap data;
+    Rect place{};  // on the screen, when the drag begins; it moves along with the mouse
+  };
+
+  // Another program's drag has an item for each of its files; the first call asks it which these are.
+  const std::vector<Item>& Items() const;
+  const Scrap& Data() const;  // of the first item with a text, or of the first at all
+  Rect PlaceOf(const Item& item) const;
   bool Copies() const;  // into another pane always, and where it comes from with the Option key
+  bool IsForeign() const { return isForeign_; }
+  bool HasDropped() const { return hasDropped_; }
 
   bool ChangeCursor(int x, int y) override;
   void HandleMouseDrag(int x, int y) override;
@@ -24,17 +37,37 @@ class Drag final : public SubPane {
   void Close() override;
 
  private:
-  friend void StartDrag(SubPane* source, Scrap data, const string& label);
-  Drag(SubPane* source, Scrap data) : source_(source), data_(std::move(data)) {}
+  friend Drag* StartDrag(SubPane* source, std::vector<Item> items, const string& label, const MouseCursor& cursor);
+  friend void InstallDragHandlers();
+  Drag(SubPane* source, std::vector<Item> items, const MouseCursor& cursor)
+      : source_(source), isForeign_(!source), items_(std::move(items)), cursor_(cursor), begun_(GetGlobalMouse()) {}
+  static int32_t FollowForeign(SystemEvent& event);
+  Window* UnderMouse() const;
   void GoTo(SubPane* target);
+  void FollowAbroad();
+  void OfferAbroad() const;
   void End();  // nothing more is seen of it, and nobody can cancel it
 
   const WeakPointer<SubPane> source_;
-  const Scrap data_;
+  const bool isForeign_;
+  mutable std::vector<Item> items_;
+  const MouseCursor cursor_;     // in place of those that tell what a drop would do; null: none
+  const Point begun_;            // where the mouse was
   WeakPointer<SubPane> target_;  // where it would drop now; null: nowhere
+  WeakPointer<Window> told_;     // that another program's drag is over
   WeakPointer<Window> window_;   // under the mouse, which is there:
   Point mouse_{};
+  bool isOffered_ = false;  // to other programs
+  bool isAbroad_ = false;   // the mouse is over none of our windows
+  bool isTakenAbroad_ = false;
+  bool hasDropped_ = false, isTaken_ = false;  // the target has it, and has kept it
 };
+
+// The label is seen beside the pointer. The answer is valid while control stays here.
+Drag* StartDrag(SubPane* source, std::vector<Drag::Item> items, const string& label, const MouseCursor& cursor);
+void StartDrag(SubPane* source, Scrap data, const string& label);
+bool CancelDrag();           // false: there is none
+void InstallDragHandlers();  // of those that come from other programs
 
 // The application hears of what was dropped. control: null for the window.
 void FireDropObject(RuntimeObject* window, RuntimeObject* control, RuntimeObject* item);

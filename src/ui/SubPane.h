@@ -161,6 +161,8 @@ class SubPane : public Pane {
   virtual void ResetRadio() {}  // a radio button turns itself off
   void AcceptDrop(const string& type) { acceptedDrops_.Add(type); }
   void AcceptFileDrop(const string& type) { acceptedFiles_.Add(type); }
+  StringSet& AcceptedDrops() { return acceptedDrops_; }
+  StringSet& AcceptedFiles() { return acceptedFiles_; }
   void SetHelpTag(const string& text);
   const string& HelpTag() const { return helpTag_; }
   void setMouseCursor(const MouseCursor& cursor);  // null: that of what it lies in

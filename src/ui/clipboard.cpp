@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "platform/toolbox/Scrap.h"
 #include "strings/TextEncodingUtil.h"
 
 namespace qz {
@@ -44,24 +43,37 @@ void PutScrap(int32_t length, OSType flavor, const char* data) {
 
 bool IsTextOnClipboard() {
   const Scrap scrap = CurrentScrap();
-  return scrap.Has(kPlainText) || scrap.Has(kWideText);
+  return scrap.HasContent(kPlainText) || scrap.HasContent(kWideText);
+}
+
+void PutText(Scrap& scrap, const string& text, Unknown unknown) {
+  auto put = [&](OSType flavor, auto convert) {  // when somebody asks for it
+    if (text.empty())
+      scrap.Put(flavor, "");
+    else
+      scrap.Put(flavor, [text, convert] { return std::string(convert(text).Bytes()); });
+  };
+  if (text.Encoding() != kUnknownEncoding)
+    put(kWideText, [](const string& from) { return from.GetUTF16String(); });
+  else if (unknown == Unknown::kIsSystems)
+    put(kWideText, [](const string& from) { return ConvertText(from, GetSystemEncoding(), kUTF16); });
+  put(kPlainText, ConvertToSystemEncoding);
+}
+
+string TextOf(const Scrap& scrap) {
+  string text;
+  const bool isWide = Take(scrap, &text, kWideText);
+  if (isWide || Take(scrap, &text, kPlainText)) text.Label(isWide ? kUTF16 : GetSystemEncoding());
+  return text;
 }
 
 void PutStringOnClipboard(string& text, bool convertLineEnds) {
   if (convertLineEnds)
     text = string(WithCarriageReturns(text.Bytes(), text.Encoding() == kUTF16 ? 2 : 1), text.Encoding());
-  SetScrap({});
-  if (text.Bytes().empty()) return;
-  if (text.Encoding() != kUnknownEncoding) PutScrapFlavor(kWideText, text.GetUTF16String().Bytes());
-  PutScrapFlavor(kPlainText, ConvertEncoding(text, kMacRoman).Bytes());
+  Scrap scrap;
+  PutText(scrap, text);
+  SetScrap(scrap);
 }
 
-string GetStringFromClipboard() {
-  const Scrap scrap = CurrentScrap();
-  string text;
-  const bool isWide = Take(scrap, &text, kWideText);
-  if (!isWide && !Take(scrap, &text, kPlainText)) return {};
-  text.Label(isWide ? kUTF16 : kMacRoman);
-  return text.GetUTF8String();
-}
+string GetStringFromClipboard() { return TextOf(CurrentScrap()).GetUTF8String(); }
 }  // namespace qz

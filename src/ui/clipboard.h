@@ -1,6 +1,6 @@
 // The clipboard, for the library's own panes and for the Clipboard class. Types are those of toolbox/Scrap.h.
 #pragma once
-#include "platform/toolbox/OSType.h"
+#include "platform/toolbox/Scrap.h"
 #include "strings/KOVAstring.h"
 
 namespace qz {
@@ -8,6 +8,11 @@ bool IsTextOnClipboard();
 // As its new content. convertLineEnds: each of them becomes a carriage return, also in `text`.
 void PutStringOnClipboard(string& text, bool convertLineEnds);
 string GetStringFromClipboard();  // empty: there is none
+
+// As "utxt" and "TEXT"; one of unknown encoding as "TEXT" alone, unless it is read as the system's.
+enum class Unknown : uint8_t { kStaysBytes, kIsSystems };
+void PutText(Scrap& scrap, const string& text, Unknown unknown = Unknown::kStaysBytes);
+string TextOf(const Scrap& scrap);  // the better of the two, with its encoding; empty: it has none
 
 // How many bytes there are of that type, and the bytes themselves where data isn't null; 0: none.
 int32_t GetScrap(string* data, OSType flavor);

@@ -30,6 +30,7 @@ struct Layer {
   WeakPointer<SubPane> focus, capture;
   std::vector<WeakPointer<SubPane>> dragged;  // panes that are answering a drag, the innermost last
   uint32_t focusGeneration = 0;
+  bool isPressOver = false;  // whether or not the button is up
 };
 Layer* layer;  // null until start-up
 
@@ -136,6 +137,7 @@ void HandleRecord(EventRecord& record) {
   NoteModifiers(record.modifiers);
   switch (record.what) {
     case kMouseDown:
+      layer->isPressOver = false;
       if (record.frame) HandleMouseDown(record);  // a filter may have closed the window
       return;
     case kKeyDown:
@@ -165,6 +167,7 @@ void InstallEventQueue() {
   if (layer) return;
   layer = new Layer;
   InstallMenuHandlers();
+  InstallDragHandlers();
   EventTarget& application = GetApplicationEventTarget();
   application.InstallEventHandler({kModifiersChanged}, ModifiersChanged);
   application.InstallEventHandler({kComposingChanged, kTextEntered}, TakeComposed);
@@ -186,7 +189,7 @@ bool AnyPendingEvents() {
 }
 
 bool HandleEvents() {
-  if (layer->capture && !Button()) MouseUp(std::exchange(layer->capture, nullptr));
+  if (layer->capture && (layer->isPressOver || !Button())) MouseUp(std::exchange(layer->capture, nullptr));
   const auto next = AnyPendingEvents() ? std::ranges::find_if_not(layer->events, HasToWait) : layer->events.end();
   if (next == layer->events.end()) {
     if (Filters().empty()) return false;
@@ -264,11 +267,14 @@ void CaptureMouse(SubPane* pane) {
     MouseUp(std::exchange(layer->capture, nullptr));
   layer->capture = next;
 }
+void EndPress() { layer->isPressOver = true; }
 bool AnyCaptureMouse() { return GetCaptureMouse() && Button(); }
 
 void DragMouse(Point mouse) {
   SubPane* pane = GetCaptureMouse();
-  if (!pane || std::find(layer->dragged.begin(), layer->dragged.end(), pane) != layer->dragged.end()) return;
+  if (!pane || layer->isPressOver ||
+      std::find(layer->dragged.begin(), layer->dragged.end(), pane) != layer->dragged.end())
+    return;
   layer->dragged.emplace_back(pane);
   Point at = pane->ToLocal(mouse);
   pane->HandleMouseDrag(at.h, at.v);

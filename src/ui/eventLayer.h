@@ -44,7 +44,8 @@ void SetFocusPane(SubPane* pane);  // null: none
 SubPane* GetFocusPane();
 void CaptureMouse(SubPane* pane);  // until the button is up; a pane that held it hears of a mouse-up
 SubPane* GetCaptureMouse();
-bool AnyCaptureMouse();       // while the button is down
+void EndPress();         // whoever holds the mouse, or takes it later with the same press, hears at once that it is up
+bool AnyCaptureMouse();  // while the button is down
 void DragMouse(Point mouse);  // tells the pane that holds it, unless that is still answering the last time
 
 uint32_t GetCurrentEventTimeInTicks();  // of the event that is being handled

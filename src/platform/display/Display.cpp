@@ -49,7 +49,9 @@ bool Display::Next(Input& input) {
       input.call();
       continue;
     }
-    if (input.kind >= Input::kDown && input.kind <= Input::kWheel) pointer_.x = input.x, pointer_.y = input.y;
+    const bool isDrag = input.kind == Input::kDragOver || input.kind == Input::kDrop;
+    if (isDrag || (input.kind >= Input::kDown && input.kind <= Input::kWheel))
+      pointer_.x = input.x, pointer_.y = input.y;
     if (input.kind >= Input::kDown && input.kind <= Input::kKeyUp) pointer_.held = input.held;
     if (input.kind == Input::kDown) pointer_.buttons |= 1u << input.button;
     if (input.kind == Input::kUp) pointer_.buttons &= ~(1u << input.button);

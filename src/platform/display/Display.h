@@ -79,6 +79,9 @@ struct Input {
     kCloseBox,   // the user asks for it; nothing has happened yet
     kZoomBox,    // likewise; a desktop zooms by itself, and sends kSized
     kPen,        // news of it alone: the mouse hasn't moved
+    kDragOver,   // another program's drag is there, which waits for AnswerDrag; its data are in Exchange::kDrag
+    kDragLeave,  // and no longer
+    kDrop,       // likewise: it ends with the answer
     kCall
   };
   enum Held : uint32_t { kShift = 1, kControl = 2, kAlt = 4, kSuper = 8, kCapsLock = 16 };
@@ -236,6 +239,14 @@ class Display {
   virtual std::vector<std::string> ClipboardTypes(Exchange which = Exchange::kClipboard) = 0;
   // Nothing: it has no such data.
   virtual std::optional<std::string> Clipboard(const std::string& type, Exchange which = Exchange::kClipboard) = 0;
+
+  virtual void KeepClipboard() {}  // the process is about to end, and what it has copied shall not
+
+  // What is dragged from here lies in Exchange::kDrag once it is over another program. That one is told where the mouse
+  // is and never waited for: until it has answered, it refuses. True: it takes a copy.
+  virtual bool DragOver(int /*x*/, int /*y*/) { return false; }
+  virtual void EndDrag(bool /*drops*/) {}
+  virtual void AnswerDrag(bool /*takesIt*/, bool /*hasDropped*/) {}  // another program's
 
   virtual void Beep() = 0;
   // The screen as the user sees it, without the pointer; a part of it, or all.

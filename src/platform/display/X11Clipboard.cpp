@@ -5,21 +5,33 @@
 
 namespace qz {
 namespace {
-constexpr char kText[] = "text/plain", kTextTarget[] = "UTF8_STRING", kTargets[] = "TARGETS";
-constexpr size_t kPiece = 200'000;   // each server takes that many bytes at once
+constexpr char kText[] = "text/plain", kTargets[] = "TARGETS";
+constexpr const char* kTextTargets[] = {"UTF8_STRING", "text/plain;charset=utf-8", kText};  // the best first
+constexpr size_t kPiece = 200'000;   // each server takes that many bytes at once, and larger ones travel no faster
 constexpr size_t kMostTypes = 1000;  // of one content
 constexpr int kPatience = 5;         // seconds, with a program that has told what it has
-
-const char* TargetOf(const std::string& type) { return type == kText ? kTextTarget : type.c_str(); }
 }  // namespace
 
 // ---- Ours, for the other programs ----
 
 Atom X11Clipboard::Named(Exchange which) {
-  return which == Exchange::kPrimary ? XA_PRIMARY : connection_.Named("CLIPBOARD");
+  return which == Exchange::kPrimary ? XA_PRIMARY
+                                     : connection_.Named(which == Exchange::kDrag ? "XdndSelection" : "CLIPBOARD");
 }
-ClipboardData& X11Clipboard::DataOf(Atom selection) {
-  return data_[selection == XA_PRIMARY ? Exchange::kPrimary : Exchange::kClipboard];
+Exchange X11Clipboard::WhichIs(Atom selection) {
+  for (Exchange which : {Exchange::kPrimary, Exchange::kDrag})
+    if (selection == Named(which)) return which;
+  return Exchange::kClipboard;
+}
+
+std::vector<Atom> X11Clipboard::TargetsOf(Exchange which) {
+  std::vector<Atom> targets;
+  for (auto& [type, offered] : data_[which]) {
+    if (type != kText) targets.push_back(connection_.Named(type));
+    for (const char* name : kTextTargets)
+      if (type == kText) targets.push_back(connection_.Named(name));
+  }
+  return targets;
 }
 
 // The server compares the times: a copy that seems older than another program's would be ignored.
@@ -35,7 +47,7 @@ bool X11Clipboard::Take(const XEvent& event) {
       return Answer(event.xselectionrequest), true;
     case SelectionClear:  // which may be older than our last Set
       if (XGetSelectionOwner(connection_.server, event.xselectionclear.selection) != connection_.helper)
-        DataOf(event.xselectionclear.selection).clear();
+        data_[WhichIs(event.xselectionclear.selection)].clear();
       return true;
     case PropertyNotify:
       return GoOn(event.xproperty);
@@ -62,21 +74,24 @@ bool X11Clipboard::Put(const XSelectionRequestEvent& request, Atom property) {
     return each.window == request.requestor && each.property == property;
   });
   const Atom allTargets = connection_.Named(kTargets);
-  std::vector<long> targets{static_cast<long>(allTargets)};
-  for (auto& [type, offered] : DataOf(request.selection)) {
-    Atom target = connection_.Named(TargetOf(type));
-    targets.push_back(static_cast<long>(target));
-    if (target != request.target) continue;
-    std::string bytes = offered();
-    if (bytes.size() > kPiece)
-      StartTransfer({request.requestor, property, target, std::move(bytes)});
-    else
-      connection_.SetBytes(request.requestor, property, target, bytes);
+  if (request.target == allTargets) {
+    std::vector<long> targets{static_cast<long>(allTargets)};
+    for (Atom each : TargetsOf(WhichIs(request.selection))) targets.push_back(static_cast<long>(each));
+    connection_.SetNumbers(request.requestor, property, XA_ATOM, targets);
     return true;
   }
-  if (request.target != allTargets) return false;
-  connection_.SetNumbers(request.requestor, property, XA_ATOM, targets);
-  return true;
+  auto isText = [&](const char* name) { return request.target == connection_.Named(name); };
+  const bool wantsText = std::ranges::any_of(kTextTargets, isText);
+  for (auto& [type, offered] : data_[WhichIs(request.selection)]) {
+    if (wantsText ? type != kText : connection_.Named(type) != request.target) continue;
+    std::string bytes = offered();
+    if (bytes.size() > kPiece)
+      StartTransfer({request.requestor, property, request.target, std::move(bytes)});
+    else
+      connection_.SetBytes(request.requestor, property, request.target, bytes);
+    return true;
+  }
+  return false;
 }
 
 // The other program takes each piece away, which asks for the next one. An empty one is the end.
@@ -114,7 +129,7 @@ bool X11Clipboard::WaitForOwner(Exchange which, int type, XEvent& event, int sec
   return true;
 }
 
-std::optional<std::string> X11Clipboard::Fetch(Exchange which, const std::string& target) {
+std::optional<std::string> X11Clipboard::Fetch(Exchange which, Atom target) {
   const auto begun = std::chrono::steady_clock::now();
   end_ = begun + left_.time;
   auto bytes = left_.bytes && begun < end_ ? FetchAtOnce(which, target) : std::nullopt;
@@ -122,19 +137,18 @@ std::optional<std::string> X11Clipboard::Fetch(Exchange which, const std::string
   return bytes;
 }
 
-std::optional<std::string> X11Clipboard::FetchAtOnce(Exchange which, const std::string& target) {
+std::optional<std::string> X11Clipboard::FetchAtOnce(Exchange which, Atom target) {
   ::Display* server = connection_.server;
   const Time asked = connection_.Now();
   // An answer that comes too late must not get into the next one.
   const std::string place = "QZ_CLIPBOARD_" + std::to_string(unanswered_);
-  XConvertSelection(server, Named(which), connection_.Named(target), connection_.Named(place), connection_.helper,
-                    asked);
+  XConvertSelection(server, Named(which), target, connection_.Named(place), connection_.helper, asked);
   XEvent event;
   const XSelectionEvent& answer = event.xselection;
   do {  // one that came too late for an earlier question may be there first
-    if (!WaitForOwner(which, SelectionNotify, event, target == kTargets ? 1 : kPatience)) return std::nullopt;
-  } while (answer.selection != Named(which) || answer.target != connection_.Named(target) ||
-           (answer.time && answer.time < asked));
+    if (!WaitForOwner(which, SelectionNotify, event, target == connection_.Named(kTargets) ? 1 : kPatience))
+      return std::nullopt;
+  } while (answer.selection != Named(which) || answer.target != target || (answer.time && answer.time < asked));
   if (!event.xselection.property) return std::nullopt;
 
   Atom type = None;
@@ -163,33 +177,75 @@ std::optional<std::string> X11Clipboard::FetchPieces(Exchange which, const std::
   return std::nullopt;
 }
 
+// Without what belongs to the protocol, and a text once.
+std::vector<std::string> X11Clipboard::NamesOf(Exchange which, const std::vector<Atom>& targets) {
+  std::vector<std::string> types;
+  for (const char* text : kTextTargets) {
+    if (!types.empty() || std::ranges::find(targets, connection_.Named(text)) == targets.end()) continue;
+    types.push_back(kText);
+    texts_[which] = connection_.Named(text);
+  }
+  for (const Atom target : targets) {
+    char* name = target ? XGetAtomName(connection_.server, target) : nullptr;
+    if (name && strchr(name, '/') && std::ranges::find(kTextTargets, std::string_view(name)) == std::end(kTextTargets))
+      types.push_back(name);
+    if (name) XFree(name);
+  }
+  connection_.KeepAwake();
+  return types;
+}
+
+void X11Clipboard::SetDragged(std::vector<Atom> targets) {
+  dragged_ = std::move(targets);
+  dragged_.resize(std::min(dragged_.size(), kMostTypes));
+}
+
 std::vector<std::string> X11Clipboard::Types(Exchange which) {
   left_ = pasteLimits;
   std::vector<std::string> types;
   for (auto& [type, offered] : data_[which]) types.push_back(type);
   if (!types.empty()) return types;
-  std::string targets = Fetch(which, kTargets).value_or("");
-  for (size_t at = 0; at + sizeof(long) <= std::min(targets.size(), kMostTypes * sizeof(long)); at += sizeof(long)) {
-    long target;
-    memcpy(&target, targets.data() + at, sizeof target);
-    char* name = target ? XGetAtomName(connection_.server, static_cast<Atom>(target)) : nullptr;
-    if (!name) continue;
-    if (strcmp(name, kTextTarget) == 0)
-      types.push_back(kText);
-    else if (strchr(name, '/') && strcmp(name, kText) != 0)
-      types.push_back(name);
-    XFree(name);
-  }
-  connection_.KeepAwake();
-  return types;
+  if (which == Exchange::kDrag) return NamesOf(which, dragged_);
+  const std::string answer = Fetch(which, connection_.Named(kTargets)).value_or("");
+  std::vector<Atom> targets(std::min(answer.size() / sizeof(Atom), kMostTypes));
+  if (!targets.empty()) memcpy(targets.data(), answer.data(), targets.size() * sizeof(Atom));
+  return NamesOf(which, targets);
 }
 
 std::optional<std::string> X11Clipboard::Get(Exchange which, const std::string& wanted) {
   for (auto& [type, offered] : data_[which])
     if (type == wanted) return offered();
   if (!data_[which].empty()) return std::nullopt;
-  std::optional<std::string> bytes = Fetch(which, TargetOf(wanted));
+  const auto text = wanted == kText ? texts_.find(which) : texts_.end();
+  std::optional<std::string> bytes = Fetch(which, text != texts_.end() ? text->second : connection_.Named(wanted));
   connection_.KeepAwake();
   return bytes;
+}
+
+// ---- The end ----
+
+// The manager asks for each type as any program does, and then answers.
+void X11Clipboard::HandOver() {
+  const Atom manager = connection_.Named("CLIPBOARD_MANAGER"), place = connection_.Named("QZ_SAVED_TARGETS");
+  if (data_[Exchange::kClipboard].empty() || !XGetSelectionOwner(connection_.server, manager)) return;
+  std::vector<long> targets;
+  for (Atom each : TargetsOf(Exchange::kClipboard)) targets.push_back(static_cast<long>(each));
+  connection_.SetNumbers(connection_.helper, place, XA_ATOM, targets);
+  XConvertSelection(connection_.server, manager, connection_.Named("SAVE_TARGETS"), place, connection_.helper,
+                    connection_.Now());
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(2);
+  auto isOurs = [](::Display*, XEvent* event, XPointer) -> int {
+    return event->type == SelectionRequest || event->type == SelectionNotify || event->type == PropertyNotify ||
+           event->type == DestroyNotify;
+  };
+  while (!connection_.IsLost() && std::chrono::steady_clock::now() < end) {
+    XEvent event;
+    if (!XCheckIfEvent(connection_.server, &event, isOurs, nullptr))
+      connection_.AwaitInput();
+    else if (event.type == SelectionNotify && event.xselection.selection == manager)
+      return;
+    else
+      Take(event);
+  }
 }
 }  // namespace qz

@@ -1,5 +1,7 @@
-// The clipboard that the programs on an X server share, and their primary selection. The data stays with the program
-// that has it; the others ask that one, and long data travels in pieces.
+// The clipboard that the programs on an X server share, their primary selection, and what is dragged from one to
+// another. The data stays with the program that has it; the others ask that one, and long data travels in pieces.
+//
+// "text/plain" here is a text in UTF-8, under whichever of its names the other program has it.
 #pragma once
 #include <chrono>
 #include <list>
@@ -27,6 +29,9 @@ class X11Clipboard {
   void Set(Exchange which, ClipboardData data);
   std::vector<std::string> Types(Exchange which);
   std::optional<std::string> Get(Exchange which, const std::string& type);
+  void SetDragged(std::vector<Atom> targets);   // what the program has whose drag has come: nobody needs to ask it
+  std::vector<Atom> TargetsOf(Exchange which);  // of what is ours
+  void HandOver();  // what is copied, to the desktop's clipboard manager, which keeps it after the end; in two seconds
 
   bool Take(const XEvent& event);  // what other programs want of them. False: the event is about something else
 
@@ -39,18 +44,21 @@ class X11Clipboard {
     unsigned long announced = 0;  // the request that did it
   };
   Atom Named(Exchange which);
-  ClipboardData& DataOf(Atom selection);
+  Exchange WhichIs(Atom selection);
+  std::vector<std::string> NamesOf(Exchange which, const std::vector<Atom>& targets);
   void Answer(const XSelectionRequestEvent& request);
   bool Put(const XSelectionRequestEvent& request, Atom property);
   void StartTransfer(Transfer transfer);
   bool GoOn(const XPropertyEvent& event);
-  std::optional<std::string> Fetch(Exchange which, const std::string& target);
-  std::optional<std::string> FetchAtOnce(Exchange which, const std::string& target);
+  std::optional<std::string> Fetch(Exchange which, Atom target);
+  std::optional<std::string> FetchAtOnce(Exchange which, Atom target);
   std::optional<std::string> FetchPieces(Exchange which, const std::string& place);
   bool WaitForOwner(Exchange which, int type, XEvent& event, int seconds);
 
   X11Connection& connection_;
   std::map<Exchange, ClipboardData> data_;  // of those that are ours
+  std::map<Exchange, Atom> texts_;          // under which name the other program has its text
+  std::vector<Atom> dragged_;               // what the other program has
   std::list<Transfer> transfers_;
   int unanswered_ = 0;  // questions, whose answers may still come
   PasteLimits left_;

@@ -173,5 +173,35 @@ TEST(X11Clipboard, KeepsWhatIsSelectedBesideWhatIsCopied) {
   EXPECT_EQ(display->Clipboard("text/plain", Exchange::kPrimary), "elsewhere");
   EXPECT_EQ(display->Clipboard("text/plain"), "copied");
 }
+// The desktop's clipboard manager, which keeps what a program that ends has copied.
+TEST(X11Clipboard, LeavesItsDataToTheManager) {
+  XServer server;
+  auto display = NewX11Display();
+  display->KeepClipboard();  // nobody is there
+  X11Connection manager{XOpenDisplay(nullptr)};
+  const Atom its = manager.Named("CLIPBOARD_MANAGER"), text = manager.Named("text/plain;charset=utf-8");
+  XSetSelectionOwner(manager.server, its, manager.helper, CurrentTime);
+  XSync(manager.server, False);
+  std::string kept;
+  std::vector<long> targets;
+  std::thread saving([&] {
+    XEvent request, event;
+    while (!manager.WaitFor(SelectionRequest, manager.helper, request)) {
+    }
+    const XSelectionRequestEvent& wish = request.xselectionrequest;
+    targets = manager.Numbers(wish.requestor, "QZ_SAVED_TARGETS");
+    XConvertSelection(manager.server, manager.Named("CLIPBOARD"), text, text, manager.helper, CurrentTime);
+    if (manager.WaitFor(SelectionNotify, manager.helper, event))
+      kept = manager.Property(manager.helper, "text/plain;charset=utf-8");
+    Answer(manager, wish);
+  });
+  display->SetClipboard({{"text/plain", "kept"}});
+  const auto begun = std::chrono::steady_clock::now();
+  display->KeepClipboard();
+  EXPECT_LT(std::chrono::steady_clock::now() - begun, 1900ms) << "it goes on once the manager has answered";
+  saving.join();
+  EXPECT_EQ(kept, "kept");
+  EXPECT_EQ(targets.size(), 3u) << "a text has three names";
+}
 }  // namespace
 }  // namespace qz

@@ -100,14 +100,18 @@ void X11Connection::SetNumbers(Window window, Atom property, Atom type, const st
                   reinterpret_cast<const unsigned char*>(numbers.data()), static_cast<int>(numbers.size()));
 }
 
+void X11Connection::AwaitInput() {
+  constexpr int kMoment = 50;  // milliseconds
+  pollfd connection{ConnectionNumber(server), POLLIN, 0};
+  poll(&connection, 1, kMoment);
+}
+
 bool X11Connection::WaitFor(int type, Window window, XEvent& event) {
   using std::chrono::steady_clock;  // the application's clock may stand still
-  constexpr int kStep = 50;         // milliseconds
   const auto end = steady_clock::now() + std::chrono::seconds(1);
   while (!XCheckTypedWindowEvent(server, window, type, &event)) {
     if (isLost_ || steady_clock::now() >= end) return false;
-    pollfd connection{ConnectionNumber(server), POLLIN, 0};
-    poll(&connection, 1, kStep);
+    AwaitInput();
   }
   return true;
 }

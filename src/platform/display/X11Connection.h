@@ -37,6 +37,7 @@ class X11Connection {
   void SetBytes(Window window, Atom property, Atom type, std::string_view bytes);
   void SetNumbers(Window window, Atom property, Atom type, const std::vector<long>& numbers);  // 4,000 at most
 
+  void AwaitInput();                                     // for a moment
   bool WaitFor(int type, Window window, XEvent& event);  // for a second at most
   Time Now();                                            // by the server's clock
   // Sends what Xlib holds back until somebody asks for input: first a handler may work for long.

@@ -104,6 +104,13 @@ void X11Display::AddMove(X11Frame* frame, int x, int y, unsigned state, Time tim
   queue_.push_back(MakeInput(Input::kMove, frame, x, y, state, time));
 }
 
+// Of several moves that wait, the last one tells enough.
+void X11Display::AddDrag(Input::Kind what, X11Frame* frame, int x, int y) {
+  if (!frame) return;
+  if (!queue_.empty() && queue_.back().kind == Input::kDragOver && queue_.back().frame == frame) queue_.pop_back();
+  Post({.kind = what, .frame = frame, .x = scale_.ToPoints(x), .y = scale_.ToPoints(y)});
+}
+
 X11Keyboard::Listener X11Display::ListenToKeyboard() {
   X11Keyboard::Listener listener;
   listener.text = [this](Window window, std::string typed, std::optional<ComposedText> composed) {
@@ -173,7 +180,7 @@ void X11Display::Handle(XEvent& event) {
     offered_.reset();
   }
   X11Frame* frame = FrameOf(event.xany.window);
-  if (clipboard_.Take(event)) return;
+  if (clipboard_.Take(event) || drags_.Take(event)) return;
   if (!frame) return HearOfManager(event);
   switch (event.type) {
     case ButtonPress:

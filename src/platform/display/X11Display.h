@@ -5,13 +5,15 @@
 // window manager, a click activates a frame and raises it.
 //
 // X11Display.cpp takes the events, X11Frame.cpp has the windows, X11Placing.cpp their places and sizes, X11Pointer.cpp
-// the mouse, X11Pen.cpp the pen, X11Screen.cpp what the desktop tells about its screen and its look.
+// the mouse, X11Drags.cpp what it drags to other programs and from them, X11Pen.cpp the pen, X11Screen.cpp what the
+// desktop tells about its screen and its look.
 #pragma once
 #include <map>
 
 #include "platform/display/Display.h"
 #include "platform/display/X11Clipboard.h"
 #include "platform/display/X11Connection.h"
+#include "platform/display/X11Drags.h"
 #include "platform/display/X11Image.h"
 #include "platform/display/X11Keyboard.h"
 
@@ -56,6 +58,10 @@ class X11Display : public Display {
   std::optional<std::string> Clipboard(const std::string& type, Exchange which) override {
     return CollectEarly(), clipboard_.Get(which, type);
   }
+  void KeepClipboard() override { clipboard_.HandOver(); }
+  bool DragOver(int x, int y) override { return drags_.Over(scale_.ToPixels(x), scale_.ToPixels(y)); }
+  void EndDrag(bool drops) override { drops ? drags_.Drop() : drags_.Leave(); }
+  void AnswerDrag(bool takesIt, bool hasDropped) override { drags_.Answer(takesIt, hasDropped); }
   void Beep() override { XBell(server_, 0); }
   Surface Snapshot(const std::optional<Box>& part) override;
   std::optional<std::vector<uint32_t>> KeysDown() override { return keyboard_.KeysDown(); }
@@ -76,6 +82,7 @@ class X11Display : public Display {
   void ReleaseButtons(const X11Frame* frame);
   void AddMove(X11Frame* frame, int x, int y, unsigned state, Time time);
   void AddText(Input input);
+  void AddDrag(Input::Kind what, X11Frame* frame, int x, int y);
   X11Keyboard::Listener ListenToKeyboard();
   void TellKeyboard(X11Frame* frame, bool hasFocus);
   Input MakeKey(const XKeyEvent& event, X11Frame* frame);
@@ -101,6 +108,10 @@ class X11Display : public Display {
   const Window root_;
   X11Keyboard keyboard_;
   X11Clipboard clipboard_{connection_};
+  X11Drags drags_{connection_,
+                  clipboard_,
+                  {[this](Window window) { return FrameOf(window) != nullptr; },
+                   [this](Input::Kind what, Window window, int x, int y) { AddDrag(what, FrameOf(window), x, y); }}};
   Visual* visual_;
   Colormap colors_;
   GC context_;

@@ -92,6 +92,7 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
 
   if (spec.isModal) XSetTransientForHint(server, window_, display_.root_);  // for all our windows
   display_.connection_.SetNumbers(window_, named("_NET_WM_PID"), XA_CARDINAL, {getpid()});
+  if (kind_ < FrameKind::kPopup) display_.drags_.Accept(window_);
   TellIcon();
   Describe();
   SetHints();

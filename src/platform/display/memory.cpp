@@ -272,6 +272,10 @@ bool MemoryDisplay::Deliver(Input& input) {
       input.frame = active_;
       if (input.composed && active_) static_cast<MemoryFrame*>(active_)->Compose(input.composed->text);
       return true;
+    case Input::kDragOver:
+    case Input::kDrop:
+      input.frame = FrameAt(input.x, input.y, false);
+      return true;
     case Input::kActivated:  // without a frame: the application comes to the front, or leaves it
       if (!input.frame) ActivateFront();
       return input.frame;

@@ -36,6 +36,9 @@ constexpr EventTypeSpec kMouseReleased{"mous"_type, 2};     // the same
 constexpr EventTypeSpec kMouseMoved{"mous"_type, 5};        // mloc kmod fram
 constexpr EventTypeSpec kMouseDragged{"mous"_type, 6};      // the same, while a button is down
 constexpr EventTypeSpec kMouseWheel{"mous"_type, 10};       // mloc kmod fram mwax mwdl
+constexpr EventTypeSpec kDragMoved{"drag"_type, 1};         // mloc fram: another program's is there
+constexpr EventTypeSpec kDragLeft{"drag"_type, 2};          // the same: and no longer
+constexpr EventTypeSpec kDragDropped{"drag"_type, 3};       // the same
 constexpr EventTypeSpec kTabletPen{"tblt"_type, 1};         // tpen
 constexpr EventTypeSpec kKeyPressed{"keyb"_type, 1};        // kcod kchr kuni kmod fram
 constexpr EventTypeSpec kKeyRepeated{"keyb"_type, 2};       // the same

@@ -164,6 +164,14 @@ void AddMouse(const Input& input, Events& events) {
   }
 }
 
+void AddDrag(const Input& input, Events& events) {
+  SystemEvent& event = events.Add(input.kind == Input::kDragOver ? kDragMoved
+                                  : input.kind == Input::kDrop   ? kDragDropped
+                                                                 : kDragLeft);
+  event.Set("mloc"_type, Point{ToCoordinate(input.y), ToCoordinate(input.x)});
+  event.Set("fram"_type, input.frame);
+}
+
 void AddKey(const Input& input, Events& events) {
   Key key = FindKey(input.key);
   keysDown.set(key.code, input.kind == Input::kKey);
@@ -282,6 +290,11 @@ std::vector<EventRef> MakeInputEvents(const Input& input) {
       break;
     case Input::kText:
       AddText(input, events);
+      break;
+    case Input::kDragOver:
+    case Input::kDragLeave:
+    case Input::kDrop:
+      AddDrag(input, events);
       break;
     case Input::kPen:
       events.Add(kTabletPen).Set("tpen"_type, input.pen.value_or(Pen{}));

@@ -3,14 +3,18 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdio>
+#include <functional>
+#include <map>
+#include <memory>
 
 #include "platform/display/Display.h"
 #include "platform/toolbox/TextEncodingConverter.h"
 
 namespace qz {
 namespace {
-constexpr char kText[] = "text/plain";
+constexpr char kText[] = "text/plain", kImage[] = "image/png", kURLs[] = "text/uri-list";
 constexpr std::string_view kOwnTypes = "application/x-qzruntime-";  // and the letters' codes, which can be any bytes
+constexpr char kNothing[] = "application/x-qzruntime-none";         // there is something, but not for other programs
 constexpr OSType kWideText = "utxt"_type, kPlainText = "TEXT"_type;
 constexpr uint32_t kMacRoman = 0, kUTF16 = 0x100, kUTF8 = 0x08000100;
 
@@ -42,61 +46,102 @@ std::string WithLineEnds(std::string text, char end) {  // CR and LF together ar
   return text;
 }
 
-// What this program has copied last. The display has it until another program copies something.
-std::weak_ptr<const Scrap>& Copied() {
-  static auto& scrap = *new std::weak_ptr<const Scrap>;
-  return scrap;
+std::string ToPNG(const std::string& picture) {
+  return pictureConversions.toPNG ? pictureConversions.toPNG(picture) : "";
+}
+std::string FromPNG(const std::string& image) {
+  return pictureConversions.fromPNG ? pictureConversions.fromPNG(image) : "";
+}
+
+bool Leaves(const Scrap::Flavor& flavor) {
+  return flavor.reach == Reach::kEverywhere && flavor.type != "hfs "_type && flavor.type != "MTv2"_type &&
+         flavor.type != kFileURLs;
+}
+
+// What this program has given last. The display has it until another program gives something.
+std::weak_ptr<const Scrap>& Given(Exchange which) {
+  static auto& scraps = *new std::map<Exchange, std::weak_ptr<const Scrap>>;
+  return scraps[which];
+}
+std::shared_ptr<const Scrap> OwnScrap(Exchange which) {             // null: what is there comes from another program
+  if (!Given(which).expired()) TheDisplay().ClipboardTypes(which);  // which hears of other programs first
+  return Given(which).lock();
 }
 }  // namespace
 
-void Scrap::Put(OSType flavor, OfferedBytes data) {
-  std::erase_if(flavors_, [&](const auto& each) { return each.first == flavor; });
-  flavors_.emplace_back(flavor, std::move(data));
+const Scrap::Flavor* Scrap::Find(OSType flavor) const {
+  const auto found = std::ranges::find(flavors_, flavor, &Flavor::type);
+  return found == flavors_.end() ? nullptr : &*found;
 }
-bool Scrap::Has(OSType flavor) const {
-  return std::ranges::any_of(flavors_, [&](const auto& each) { return each.first == flavor; });
+void Scrap::Put(OSType flavor, OfferedBytes data, Reach reach) {
+  std::erase_if(flavors_, [&](const Flavor& each) { return each.type == flavor; });
+  flavors_.push_back({flavor, std::move(data), reach});
 }
-std::string Scrap::Get(OSType flavor) const {
-  const auto found = std::ranges::find_if(flavors_, [&](const auto& each) { return each.first == flavor; });
-  return found == flavors_.end() ? "" : found->second();
-}
+bool Scrap::Has(OSType flavor) const { return Find(flavor); }
+bool Scrap::HasContent(OSType flavor) const { return Has(flavor) && !Find(flavor)->data.IsEmpty(); }
+std::string Scrap::Get(OSType flavor) const { return Has(flavor) ? Find(flavor)->data() : ""; }
 
 void SetScrap(const Scrap& scrap, Exchange which) {
   const auto kept = std::make_shared<const Scrap>(scrap);
   ClipboardData data;
-  for (OSType flavor : {kWideText, kPlainText}) {
-    if (!data.empty() || !scrap.Has(flavor)) continue;
-    data.emplace_back(kText, [kept, flavor] {
-      return WithLineEnds(Convert(kept->Get(flavor), flavor == kWideText ? kUTF16 : kMacRoman, kUTF8), '\n');
-    });
-  }
-  for (auto& [flavor, bytes] : scrap.All())
-    data.emplace_back(TypeName(flavor), [kept, flavor] { return kept->Get(flavor); });
-  if (which == Exchange::kClipboard) Copied() = kept;
+  auto offer = [&](const std::string& type, OSType flavor, auto convert) {
+    if (const Scrap::Flavor* its = scrap.Find(flavor); its && its->reach == Reach::kEverywhere)
+      data.emplace_back(type, [kept, flavor, convert] { return convert(kept->Get(flavor)); });
+  };
+  const OSType text = scrap.Has(kWideText) ? kWideText : kPlainText;
+  offer(kText, text, [encoding = text == kWideText ? kUTF16 : kMacRoman](const std::string& bytes) {
+    return WithLineEnds(Convert(bytes, encoding, kUTF8), '\n');
+  });
+  offer(kImage, "PICT"_type, ToPNG);
+  offer(kURLs, kFileURLs, std::identity());
+  for (const Scrap::Flavor& each : scrap.All())
+    if (Leaves(each)) offer(TypeName(each.type), each.type, std::identity());
+  if (data.empty() && !scrap.All().empty()) data.emplace_back(kNothing, [kept] { return std::string(); });
+  Given(which) = kept;
   TheDisplay().SetClipboard(std::move(data), which);
 }
 
 Scrap CurrentScrap(Exchange which) {
+  if (const std::shared_ptr<const Scrap> own = OwnScrap(which)) return *own;
   Scrap scrap;
   const std::vector<std::string> types = TheDisplay().ClipboardTypes(which);
-  auto get = [which](const std::string& type) { return TheDisplay().Clipboard(type, which).value_or(""); };
+  auto take = [&](const std::string& type, OSType flavor, auto convert) {
+    if (scrap.Has(flavor) || std::ranges::find(types, type) == types.end()) return;
+    scrap.Put(flavor, [which, type, convert] { return convert(TheDisplay().Clipboard(type, which).value_or("")); });
+  };
   for (const std::string& type : types)
-    if (const OSType flavor = FlavorOf(type)) scrap.Put(flavor, [get, type] { return get(type); });
+    if (const OSType flavor = FlavorOf(type)) take(type, flavor, std::identity());
   // Where a program like this one has only one of the two, that tells how the text was meant.
-  if (scrap.Has(kWideText) || scrap.Has(kPlainText) || std::ranges::find(types, kText) == types.end()) return scrap;
+  const bool hasText = scrap.Has(kWideText) || scrap.Has(kPlainText);
   for (OSType flavor : {kWideText, kPlainText}) {
-    scrap.Put(flavor, [get, flavor] {
-      return Convert(WithLineEnds(get(kText), '\r'), kUTF8, flavor == kWideText ? kUTF16 : kMacRoman);
+    if (hasText) break;
+    take(kText, flavor, [encoding = flavor == kWideText ? kUTF16 : kMacRoman](std::string bytes) {
+      return Convert(WithLineEnds(std::move(bytes), '\r'), kUTF8, encoding);
     });
   }
+  take(kImage, "PICT"_type, FromPNG);
+  take(kURLs, kFileURLs, std::identity());
   return scrap;
 }
 
-void PutScrapFlavor(OSType flavor, std::string_view data) {
-  if (!Copied().expired()) TheDisplay().ClipboardTypes();  // which hears of other programs first
-  const std::shared_ptr<const Scrap> ours = Copied().lock();
-  Scrap scrap = ours ? *ours : Scrap();
-  scrap.Put(flavor, std::string(data));
+void AddToScrap(const Scrap& added) {
+  const std::shared_ptr<const Scrap> own = OwnScrap(Exchange::kClipboard);
+  Scrap scrap = own ? *own : Scrap();
+  for (const Scrap::Flavor& each : added.All()) scrap.Put(each.type, each.data, each.reach);
   SetScrap(scrap);
 }
+
+void PutScrapFlavor(OSType flavor, std::string_view data) {
+  Scrap added;
+  added.Put(flavor, std::string(data));
+  AddToScrap(added);
+}
+
+void KeepScrap() {
+  if (OpenedDisplay()) OpenedDisplay()->KeepClipboard();
+}
+
+bool DragToOthers(Point mouse) { return TheDisplay().DragOver(mouse.h, mouse.v); }
+void EndDragToOthers(bool drops) { TheDisplay().EndDrag(drops); }
+void AnswerDrag(bool takesIt, bool hasDropped) { TheDisplay().AnswerDrag(takesIt, hasDropped); }
 }  // namespace qz

@@ -18,6 +18,7 @@
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/ClassLib/placement.h"
 #include "ui/DockItem.h"
+#include "ui/DragItem.h"
 #include "ui/MacOSMenu.h"
 #include "ui/eventLayer.h"
 #include "ui/menubar.h"
@@ -597,7 +598,9 @@ QZ_EXPORT void formAcceptFileDrop(RuntimeObject* window, stringStorage* type) {
 QZ_EXPORT void formAcceptMacDataDrop(RuntimeObject* window, stringStorage* type) {
   if (Window* shown = WindowOf(window)) shown->AcceptDrop(string(type));
 }
-QZ_EXPORT RuntimeObject* formNewDragItem(RuntimeObject*, int32_t, int32_t, int32_t, int32_t) { return nullptr; }
+QZ_EXPORT RuntimeObject* formNewDragItem(RuntimeObject* window, int32_t x, int32_t y, int32_t width, int32_t height) {
+  return NewDragItem(WindowOf(window), x, y, width, height);
+}
 
 // ---- Numbers ----
 

@@ -1,0 +1,105 @@
+#include "qzruntime/system/Clipboard.h"
+
+#include <gtest/gtest.h>
+
+#include "graphics/pictutil.h"
+#include "platform/display/Display.h"
+#include "platform/toolbox/Scrap.h"
+#include "qzruntime/graphics/runPicture.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "system/Clipboard.h"
+
+namespace qz {
+namespace {
+Object NewClipboard() { return Object::Adopt(CreateInstance(ClipboardClass())); }
+
+class ClipboardObjects : public testing::Test {
+ protected:
+  void SetUp() override { SetDisplay(NewMemoryDisplay(400, 300)); }
+  void TearDown() override { SetDisplay(nullptr); }
+
+  static void SetText(const Object& clipboard, const string& text) {
+    clipboardSetText(clipboard.get(), text.storage());
+  }
+  static void Add(const Object& clipboard, const char* data, const char* type) {
+    clipboardAddMacData(clipboard.get(), string(data).storage(), string(type).storage());
+  }
+  std::string Text() const {
+    const string text = string::Adopt(clipboardTextGetter(any.get(), 0));
+    return std::string(text.GetUTF8String().Bytes());
+  }
+  std::string Data(const char* type) const {
+    const string data = string::Adopt(clipboardMacData(any.get(), string(type).storage()));
+    EXPECT_EQ(clipboardMacDataAvailable(any.get(), string(type).storage()), !data.empty());
+    return std::string(data.Bytes());
+  }
+  static std::vector<std::string> SeenByOthers() {
+    std::vector<std::string> types = TheDisplay().ClipboardTypes();
+    std::erase_if(types, [](const std::string& type) { return type.starts_with("application/x-qzruntime-"); });
+    return types;
+  }
+  const Object any = NewClipboard();
+};
+
+TEST_F(ClipboardObjects, BeginAnewWithTheirFirstWrite) {
+  const Object first = NewClipboard(), second = NewClipboard();
+  SetText(first, "one");
+  Add(first, "more", "mine");
+  clipboardPictureSetter(second.get(), 0, nullptr);
+  SetText(first, "two");
+  EXPECT_EQ(Text() + Data("mine"), "twomore") << "Nil is no write";
+  Add(second, "other", "");
+  EXPECT_EQ(Text() + Data("mine") + Data("????"), "other");
+  EXPECT_FALSE(clipboardTextAvailable(any.get()));
+}
+
+TEST_F(ClipboardObjects, KnowTextsByTwoTypes) {
+  struct {
+    string text;
+    std::string wide;
+    const char* plain;
+    std::string read;
+  } cases[] = {{string("\xC3\xA4", kUTF8), {"\0\xE4", 2}, "\x8A", "\xC3\xA4"},
+               {string("\x8A", kUnknownEncoding), "", "\x8A", "\xC3\xA4"},
+               {"", "", "", ""}};
+  for (auto& c : cases) {
+    SetText(NewClipboard(), c.text);
+    EXPECT_EQ(Data("utxt"), c.wide) << c.read;
+    EXPECT_EQ(Data("TEXT"), c.plain);
+    EXPECT_EQ(Text(), c.read);
+    EXPECT_EQ(clipboardTextAvailable(any.get()), !c.read.empty()) << "an empty one is none";
+  }
+  TheDisplay().SetClipboard({{"text/plain", "two\nlines"}});
+  EXPECT_EQ(Text(), "two\rlines");
+}
+
+TEST_F(ClipboardObjects, ExchangePicturesAsPNG) {
+  const Object picture = Object::Adopt(newPicture(7, 5, 32));
+  clipboardPictureSetter(NewClipboard().get(), 0, picture.get());
+  auto size = [&] {
+    const Object pasted = Object::Adopt(clipboardPictureGetter(any.get(), 0));
+    return pasted ? pictureWidthGetter(pasted.get(), 0) * 10 + pictureHeightGetter(pasted.get(), 0) : 0;
+  };
+  EXPECT_EQ(size(), 75);
+  ASSERT_EQ(SeenByOthers(), std::vector<std::string>{"image/png"});
+  const std::string image = *TheDisplay().Clipboard("image/png");
+  EXPECT_TRUE(PictureFromBytes(image));
+
+  TheDisplay().SetClipboard({{"image/png", image}});  // by another program
+  EXPECT_TRUE(clipboardPictureAvailable(any.get()));
+  EXPECT_EQ(size(), 75);
+  for (const char* type : {"image/png", "text/html"}) {
+    TheDisplay().SetClipboard({{type, "no picture"}});
+    EXPECT_EQ(size(), 0);
+  }
+  Add(NewClipboard(), "no picture", "PICT");
+  EXPECT_EQ(size(), 0);
+}
+
+TEST_F(ClipboardObjects, KeepNumbersOfThisProcessToThemselves) {
+  Add(NewClipboard(), "number", "hfs ");
+  EXPECT_EQ(Data("hfs "), "number");
+  for (const std::string& type : TheDisplay().ClipboardTypes()) EXPECT_EQ(TheDisplay().Clipboard(type), "");
+}
+}  // namespace
+}  // namespace qz

@@ -1,0 +1,18 @@
+// The language's DragItem: what the application drags, or what is dragged to it.
+#pragma once
+#include "runtime/ObjectModel/ObjectDefinition.h"
+
+namespace qz {
+class Drag;
+class SubPane;
+
+ObjectDefinition* DragItemClass();
+
+// For the caller. The rectangle is in the coordinates of the pane's window. Null: the pane is in none.
+RuntimeObject* NewDragItem(SubPane* pane, int32_t x, int32_t y, int32_t width, int32_t height);
+
+// What of that drag the pane accepts (SubPane::AcceptDrop and AcceptFileDrop), for its handler; a reference for the
+// caller. What another program has is fetched: at the latest now where the drag ends here.
+RuntimeObject* BuildDragReceived(SubPane* pane, const Drag& drag);
+int32_t DragActionOf(RuntimeObject* item);  // one of those in qzruntime/ui/DragItem.h
+}  // namespace qz
