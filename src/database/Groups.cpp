@@ -23,13 +23,10 @@ constexpr size_t kNone = ~size_t{0};
 
 class Groups {
  public:
-  Groups(RecordSet& source, const std::vector<Aggregate>& columns, const SortKeys& keys)
-      : columns_(columns), keys_(keys) {
-    for (int32_t i = 0; i < std::ssize(columns); ++i) {
+  Groups(const std::vector<Aggregate>& columns, const SortKeys& keys) : columns_(columns), keys_(keys) {
+    for (int32_t i = 0; i < std::ssize(columns); ++i)
       if (columns[static_cast<size_t>(i)] == Aggregate::kNone && (keys.empty() || i != keys[0].column))
         showsFirst_ = true;
-      hasNumbers_.push_back(IsNumber({static_cast<uint8_t>(RecordSetColumnType(&source.object, i)), {}}));
-    }
   }
 
   void Add(RowView row) {
@@ -101,13 +98,11 @@ class Groups {
     if (columns_[column] == Aggregate::kNone) return FirstOf(group)[static_cast<int32_t>(column)];
     if (columns_[column] == Aggregate::kCount) return {kDBInteger, bytes(group.count)};
     const Result& result = group.results[column];
-    const bool isValue = IsValue(columns_[column]) && (result.type != kDBNull || !hasNumbers_[column]);
-    return isValue ? Value{result.type, result.data} : Value{kDBDouble, bytes(result.number)};
+    return IsValue(columns_[column]) ? Value{result.type, result.data} : Value{kDBDouble, bytes(result.number)};
   }
 
   const std::vector<Aggregate>& columns_;
   const SortKeys& keys_;
-  std::vector<bool> hasNumbers_;  // by column: without a value, the lowest and the highest of them are 0
   bool showsFirst_ = false;
   int32_t width_ = 0;  // columns of the rows
   std::vector<Group> groups_;
@@ -118,7 +113,7 @@ class Groups {
 
 std::unique_ptr<RowStore> GroupRows(RecordSet& source, const std::vector<Aggregate>& columns, const SortKeys& keys,
                                     int32_t& error) {
-  Groups groups(source, columns, keys);
+  Groups groups(columns, keys);
   bool isRead = ForEachRow(source, [&](RowView row) {
     groups.Add(row);
     return true;

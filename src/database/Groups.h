@@ -1,4 +1,5 @@
-// COUNT, AVG, SUM, MIN and MAX over groups of rows. MIN and MAX find a value of any type, by the order of ORDER BY.
+// COUNT, AVG, SUM, MIN and MAX over groups of rows. MIN and MAX find a value of any type, by the order of ORDER BY,
+// and null where there is none.
 #pragma once
 #include "database/RowStore.h"
 #include "database/SQLParser.h"

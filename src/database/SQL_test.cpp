@@ -89,7 +89,7 @@ TEST_F(SQL, Selects) {
       {"SELECT b FROM t ORDER BY a DESC, b", "two O'Two ONE one"},
       {"SELECT b, a FROM t ORDER BY 2, 1 DESC", "one,1 ONE,1 O'Two,2 two,3"},
       {"SELECT a FROM t ORDER BY c", "3 2 1 1"},
-      {"SELECT a, COUNT(*), SUM(a), MIN(c), MAX(c) FROM t GROUP BY a", "1,2,2,0.1,0.3 2,1,2,-7.5,-7.5 3,1,3,0,0"},
+      {"SELECT a, COUNT(*), SUM(a), MIN(c), MAX(c) FROM t GROUP BY a", "1,2,2,0.1,0.3 2,1,2,-7.5,-7.5 3,1,3,,"},
       {"SELECT AVG(c), COUNT(*) FROM t WHERE a > 1", "-7.5,2"},
       {"SELECT MIN(b), MAX(b), MAX(a) FROM t", "O'Two,two,3"},
       {"SELECT MIN(d), MAX(d) FROM u GROUP BY a", "nobody,nobody one,one x,x"},

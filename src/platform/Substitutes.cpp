@@ -86,10 +86,12 @@ const std::u16string& Substitutes::Find(std::u16string_view letter) {
 std::u16string Substitutes::Choose(std::u16string_view letter) const {
   const Units composed = ComposeText(letter);
   if (HasAll(composed)) return composed;
+  if (u_hasBinaryProperty(letter[0], UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) return {};  // nobody sees it
   Units similar = composed;
   for (char16_t& each : similar) each = FindSimilar(each);
   if (HasAll(similar)) return similar;
   if (Units parts = WithSeparateAccents(composed); HasAll(parts)) return parts;
+  if (HasAll(letter.substr(0, 1))) return Units(letter);  // only its accents are lost
   std::ranges::replace(similar, u'’', u'\'');
   return similar;
 }
@@ -116,7 +118,9 @@ std::u16string Substitutes::WithSeparateAccents(std::u16string_view letter) cons
 }
 
 char16_t Substitutes::FindSimilar(char16_t character) const {
-  if (!converter_ || uset_contains(characters_.get(), character)) return character;
+  if (uset_contains(characters_.get(), character)) return character;
+  if (u_charType(character) == U_SPACE_SEPARATOR) return ' ';
+  if (!converter_) return character;
   UErrorCode error = U_ZERO_ERROR;
   char bytes[16];
   char16_t found[2];

@@ -56,15 +56,11 @@ QZ_EXPORT void KOVAUnlockObject(RuntimeObject* object) { RuntimeUnlockObject(obj
 
 QZ_EXPORT RuntimeClass* PluginGetClassRef(const char* className) {
   if (!className) return nullptr;
-  if (RuntimeClass* found = FindClass(className)) return found;
-  ObjectDefinition* definition = pluginObjectType(className);  // nobody has used it yet
-  return definition && definition->isDescribed ? LookupObjectDefinition(definition) : nullptr;
+  ObjectDefinition* definition = pluginObjectType(className);
+  return definition && definition->isDescribed ? LookupObjectDefinition(definition) : FindClass(className);
 }
 QZ_EXPORT RuntimeObject* PluginNewInstance(const char* className) {
-  if (!className) return nullptr;
-  ObjectDefinition* definition = pluginObjectType(className);
-  RuntimeClass* itsClass =
-      definition && definition->isDescribed ? LookupObjectDefinition(definition) : FindClass(className);
+  RuntimeClass* itsClass = PluginGetClassRef(className);
   return itsClass && !itsClass->isAnInterface ? RuntimeNewObject(itsClass) : nullptr;
 }
 QZ_EXPORT RuntimeObject* PluginNewOfSameClass(RuntimeObject* object) {

@@ -142,6 +142,19 @@ TEST(Plugins, BuildClassesAcrossEachOther) {
   });
 }
 
+// They know where the data of their own objects lie, but nothing of the application's.
+TEST(Plugins, FindTheirOwnClassWhereTheApplicationHasOneOfThatName) {
+  InApplication([] {
+    RuntimeClass* const ofApplication = RuntimeNewClass(nullptr, 0, 0, 0, 0, 0);
+    ofApplication->name = string("Dog").Detach();
+    ofApplication->instanceSize = sizeof(RuntimeObject);
+    LoadAnimals();
+    RuntimeClass* const found = PluginGetClassRef("dog");
+    EXPECT_NE(found, ofApplication);
+    EXPECT_EQ(Object::Adopt(PluginNewInstance("dog"))->runtimeClass, found);
+  });
+}
+
 TEST(Plugins, ReadAndWritePropertiesByName) {
   InApplication([] {
     LoadAnimals();

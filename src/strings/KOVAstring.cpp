@@ -73,9 +73,16 @@ inline stringStorage* Join(stringStorage* first, stringStorage* second, uint32_t
   return joined;
 }
 
+// Where each text leaves a set of characters at its end, bytes that enter it again at once are malformed.
+bool IsJoinedAsUTF8(uint32_t encoding) { return SwitchesSets(encoding) && CanConvertText(encoding, kUTF8); }
+
 // Apart from AddTexts, to keep that light.
 [[gnu::noinline]] stringStorage* JoinDifferent(stringStorage* first, stringStorage* second) {
   const uint32_t shared = CommonEncoding(first->encoding, second->encoding, false);
+  if (IsJoinedAsUTF8(shared)) {
+    const string both = ConvertOnce(string(first), kUTF8) + ConvertOnce(string(second), kUTF8);
+    return ConvertOnce(both, shared).Detach();
+  }
   if (shared != kUnknownEncoding) return Join(first, second, shared);
   TextPair both = ConvertToSameEncoding(string(first), string(second));
   return Join(both.first.storage(), both.second.storage(), both.encoding);
@@ -150,7 +157,7 @@ bool DropFront(stringStorage* text, size_t count) {
 stringStorage* AddTexts(stringStorage* first, stringStorage* second) {
   if (!Length(second)) return AddReference(first);
   if (!Length(first)) return AddReference(second);
-  if (first->encoding != second->encoding) return JoinDifferent(first, second);
+  if (first->encoding != second->encoding || SwitchesSets(first->encoding)) return JoinDifferent(first, second);
   return Join(first, second, first->encoding);
 }
 
@@ -244,6 +251,7 @@ string& string::operator+=(const string& added) {
   if (added.empty()) return *this;
   if (empty()) return *this = added;
   const uint32_t shared = CommonEncoding(Encoding(), added.Encoding(), false);
+  if (IsJoinedAsUTF8(shared)) return *this = *this + added;
   if (shared != kUnknownEncoding || Encoding() == added.Encoding()) {
     Append(added.Bytes());
     Label(shared);

@@ -96,6 +96,7 @@ TEST(String, Trims) {
 
 TEST(String, JoinedTextsGetOneEncoding) {
   string raw("\xE9", kUnknownEncoding), roman("\x8E", kMacRoman), utf8("é", kUTF8), utf16("\0\xE9"sv, kUTF16);
+  constexpr uint32_t kMail = 0x820;  // ISO-2022-JP, which switches between sets of characters
   struct {
     string first, second;
     std::string_view want;
@@ -116,6 +117,7 @@ TEST(String, JoinedTextsGetOneEncoding) {
                {utf8, raw, "é\xE9", kUnknownEncoding},
                {raw, raw, "\xE9\xE9", kUnknownEncoding},
                {roman, {"\xE0", kNobodysEncoding}, "\x8E\xE0", kUnknownEncoding},
+               {{"\x1B$BF|\x1B(B", kMail}, {"\x1B$B8l\x1B(B", kMail}, "\x1B$BF|8l\x1B(B", kMail},
                {"", roman, "\x8E", kMacRoman},
                {roman, "", "\x8E", kMacRoman}};
   for (auto& c : cases) {

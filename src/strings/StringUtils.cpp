@@ -63,9 +63,9 @@ int64_t FindText(int64_t start, const string& source, const string& find) {
   if (NeedsUTF16(source.Encoding()) && CanConvertText(source.Encoding(), kUTF8))
     return FindText(start, source.GetUTF8String(), ReadAsUTF8(find));
   start = std::max<int64_t>(start, 0);
-  TextPair both = source.Encoding() == kUnknownEncoding  // whose positions are its own
-                      ? TextPair{source, find, kUnknownEncoding, KindOf(source)}
-                      : ConvertToSameEncoding(source, find, Unlabelled::kRead);
+  TextPair both = IsTelling(source.Encoding())
+                      ? ConvertToSameEncoding(source, find, Unlabelled::kRead)
+                      : TextPair{source, find, source.Encoding(), KindOf(source)};  // its positions are its own
   stringStorage* text = both.first.storage();
   bool countsCharacters = both.kind != TextKind::kDoubleByte;
   int64_t found = Find(both.first, both.second, countsCharacters ? CharacterStart(text, start) : start);
@@ -88,7 +88,7 @@ bool ConvertWhole(string& text, uint32_t encoding) {
 
 TextSearch::TextSearch(std::string_view text, uint32_t encoding, const string& find)
     : encoding_(encoding), find_(find), kind_(KindOf(encoding)), tables_(SelectCharTables(encoding)) {
-  if (find.Encoding() == kUnknownEncoding && encoding != kUnknownEncoding && !find.ContainsOnlyASCII())
+  if (!IsTelling(find.Encoding()) && encoding != kUnknownEncoding && !find.ContainsOnlyASCII())
     find_ = string(find.Bytes(), EncodingToRead(find));
   bool shareBytes = CommonEncoding(encoding, find_.Encoding(), false) != kUnknownEncoding;
   if (!shareBytes && !ConvertWhole(find_, encoding)) return;
@@ -245,22 +245,17 @@ int64_t TextSearch::Next(size_t start) {
   return -1;
 }
 
-namespace {
-// The part that is searched is read first: a growing text isn't read from its beginning in each round of a loop.
-bool IsInSystemEncoding(const string& unlabelled, size_t start) {
-  const uint32_t system = GetSystemEncoding();
-  if (start && EncodingOfBytes(unlabelled.Bytes().substr(start)) != system) return false;
-  return EncodingToRead(unlabelled) == system;
-}
-}  // namespace
-
 TextSearch SearchFor(const string& find, const string& text, size_t start) {
-  if (text.Encoding() != kUnknownEncoding || find.ContainsOnlyASCII()) return {text.Bytes(), text.Encoding(), find};
-  if (find.Encoding() != kUnknownEncoding || EncodingToRead(find) == kUTF8) {
-    TextSearch search(text.Bytes(), kUTF8, find);
-    if (search.Begin(start) || !IsInSystemEncoding(text, start)) return search;
+  if (IsTelling(text.Encoding()) || find.ContainsOnlyASCII()) return {text.Bytes(), text.Encoding(), find};
+  if (!IsTelling(find.Encoding()) && EncodingToRead(find) != kUTF8) {
+    // Programs mark places among received bytes by others, such as Chr(200). One alone is no letter.
+    TextSearch marks(text.Bytes(), kUnknownEncoding, find);
+    if (marks.Begin(start) || find.Length() == 1) return marks;
+    return {text.Bytes(), EncodingToRead(text), find};
   }
-  return {text.Bytes(), EncodingToRead(text), find};
+  TextSearch search(text.Bytes(), kUTF8, find);
+  if (search.Begin(start) || EncodingToRead(text) != GetSystemEncoding()) return search;
+  return {text.Bytes(), GetSystemEncoding(), find};
 }
 
 int InStr(int start, const string& source, const string& find) {

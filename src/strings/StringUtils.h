@@ -68,5 +68,6 @@ class TextSearch {
 
 // Finds one text in another as people read them: unlabelled bytes in the encoding that EncodingToRead tells. What is
 // there in UTF-8 is also found among bytes that are something else, and before anybody has to read them all.
+// Unlabelled bytes that aren't UTF-8 are found as they are, too.
 TextSearch SearchFor(const string& find, const string& text, size_t start = 0);
 }  // namespace qz

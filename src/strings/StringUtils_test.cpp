@@ -62,6 +62,13 @@ TEST(StringInStr, CountsCharacters) {
       {7, {"für Äpfel", kUnknownEncoding}, {"ä", kUTF8}, 0},
       {1, {"\xFF\xFEÄpfel", kUnknownEncoding}, {"äpfel", kUTF8}, 3},  // within other data
       {1, {"\xFF\xD8\xFF\xE0", kUnknownEncoding}, {"\xFF\xE0", kUnknownEncoding}, 3},
+      // A byte that marks a place, where it could also be a part of a letter.
+      {1, {"Müller;Köln\xC8", kUnknownEncoding}, {"\xC8", kUnknownEncoding}, 14},
+      {1, {"\xB6Müller;Köln", kUnknownEncoding}, {"\xB6", kUnknownEncoding}, 1},
+      {1, {"Mü»ller", kUnknownEncoding}, {"\xC8", kUnknownEncoding}, 0},  // which is » in Mac Roman
+      {1, "CAFÉ zu", {"é", kUTF8}, 4},
+      {1, {"caf\x8E zu", kMacRoman}, "É", 4},
+      {1, "CAF\x83 zu", {"é", kUTF8}, 4},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(&c - cases);

@@ -104,11 +104,9 @@ bool IsToConvert(const string& text, uint32_t encoding, Unlabelled unlabelled) {
 }
 
 string Convert(const string& text, uint32_t encoding) {
-  uint32_t from = text.Encoding();
-  bool isASCII = ContainsASCII(from) && ContainsOnlyLowBytes(text.CString(), text.Length());
-  if (isASCII) from = kASCII;
-  bool sharesBytes = from == kASCII && ContainsASCII(encoding);
-  if (!isASCII) from = EncodingToRead(text);
+  const bool isASCII = text.ContainsOnlyASCII();
+  const uint32_t from = isASCII ? kASCII : EncodingToRead(text);
+  const bool sharesBytes = from == encoding || (isASCII && ContainsASCII(encoding));
   return sharesBytes ? string(text.Bytes(), encoding) : ConvertText(text, from, encoding);
 }
 }  // namespace
@@ -142,8 +140,11 @@ uint32_t EncodingForBoth(uint32_t first, uint32_t second) {
 }
 
 TextPair ConvertToSameEncoding(const string& first, const string& second, Unlabelled unlabelled) {
+  auto labelOf = [](const string& text) {  // of a C string, what it holds
+    return text.Encoding() == kASCII ? EncodingToRead(text) : text.Encoding();
+  };
   auto pair = [&](uint32_t encoding) { return TextPair{first, second, encoding, KindOf(encoding)}; };
-  uint32_t a = (first.empty() ? second : first).Encoding(), b = (second.empty() ? first : second).Encoding();
+  uint32_t a = labelOf(first.empty() ? second : first), b = labelOf(second.empty() ? first : second);
   uint32_t common = EncodingForBoth(a, b);
   bool isOneUnlabelled = a != b && (a == kUnknownEncoding || b == kUnknownEncoding);
   auto isSearchedAsUTF16 = [](uint32_t encoding) { return encoding == kUTF16 || NeedsUTF16(encoding); };
@@ -152,7 +153,7 @@ TextPair ConvertToSameEncoding(const string& first, const string& second, Unlabe
   if (NeedsUTF16(common)) common = kUTF16;
   TextPair converted = pair(common);
   for (string* text : {&converted.first, &converted.second}) {
-    if (text->empty() || common == kUnknownEncoding || CommonEncoding(text->Encoding(), common, false) == common)
+    if (text->empty() || common == kUnknownEncoding || CommonEncoding(labelOf(*text), common, false) == common)
       continue;
     *text = common == kUTF16 ? text->GetUTF16String() : ConvertEncoding(*text, common);
     if (text->Encoding() != common) return pair(kUnknownEncoding);  // no memory
@@ -168,19 +169,29 @@ bool IsCutLetter(std::string_view rest) {  // that a text ends with
   return rest.size() < size && size <= 4 && std::ranges::all_of(rest.substr(1), IsInside);
 }
 
-struct Reading {
+// What the bytes of a text are, as far as they have been read.
+class Reading {
+ public:
+  Reading() = default;
+  Reading(const Reading& other, stringStorage*) : Reading(other) {}  // of a text that goes on behind the other's
   bool IsFor() const { return true; }
-  uint32_t encoding;
+  bool CanGoOn() const { return true; }
+
+  uint32_t EncodingOf(std::string_view text);  // the same one as before, or one that goes on
+
+ private:
+  size_t end_ = 0;  // behind the last whole character
+  bool beginsInside_ = false, hasLetters_ = false, isOther_ = false;
 };
-}  // namespace
 
 // Whoever counts bytes, or reads them in pieces, cuts letters: beside whole ones, the first and the last may be a part.
-uint32_t EncodingOfBytes(std::string_view text) {
-  std::string_view rest = text;
-  while (!rest.empty() && text.size() - rest.size() < 3 && IsInside(rest[0])) rest.remove_prefix(1);
-  const bool isCut = rest.size() < text.size();
-  bool hasLetters = false;
-  while (!rest.empty()) {
+uint32_t Reading::EncodingOf(std::string_view text) {
+  std::string_view rest = text.substr(end_);
+  while (!rest.empty() && text.size() - rest.size() < 3 && IsInside(rest[0])) {
+    rest.remove_prefix(1);
+    beginsInside_ = true;
+  }
+  while (!rest.empty() && !isOther_) {
     if (rest.size() >= 8) {
       const auto eight = LoadLittle<uint64_t>(rest.data());
       const int low = std::countr_zero(eight & kHighBits) / 8;  // bytes of ASCII in front
@@ -192,24 +203,34 @@ uint32_t EncodingOfBytes(std::string_view text) {
     }
     const std::string_view last = rest;
     if (UTF8DecodeAndAdvance(rest) >= kIllFormed) {
-      if (hasLetters && IsCutLetter(last)) break;
-      return GetSystemEncoding();
+      rest = last;
+      isOther_ = !IsCutLetter(last);
+      break;
     }
-    hasLetters = true;
+    hasLetters_ = true;
   }
-  return hasLetters ? kUTF8 : isCut ? GetSystemEncoding() : kASCII;
+  end_ = text.size() - rest.size();
+  if (hasLetters_ && !isOther_) return kUTF8;
+  return beginsInside_ || !rest.empty() ? GetSystemEncoding() : kASCII;
 }
+
+Remembered<Reading>& AllReadings() {
+  static auto& readings = *new Remembered<Reading>;
+  return readings;
+}
+}  // namespace
 
 uint32_t EncodingToRead(stringStorage* text) {
   constexpr uint32_t kLong = 4096;
-  const uint32_t label = EncodingOf(text);
-  if (label != kUnknownEncoding && label != kASCII) return label;
-  if (Length(text) < kLong) return EncodingOfBytes(Bytes(text));
-  static auto& readings = *new Remembered<Reading>;
-  if (const Reading* known = readings.Find(text)) return known->encoding;
-  const uint32_t encoding = EncodingOfBytes(Bytes(text));
-  readings.Add(text, Reading{encoding});
-  return encoding;
+  if (IsTelling(EncodingOf(text))) return EncodingOf(text);
+  if (Length(text) < kLong) return Reading().EncodingOf(Bytes(text));
+  Reading* known = AllReadings().Find(text);
+  if (!known) known = AllReadings().Add(text);
+  return known ? known->EncodingOf(Bytes(text)) : Reading().EncodingOf(Bytes(text));
+}
+
+void InheritReading(stringStorage* from, stringStorage* made) {
+  if (from->encoding == made->encoding) AllReadings().HandOn(from, made);
 }
 
 uint32_t GetEncodingFromFont(const string& fontName) {

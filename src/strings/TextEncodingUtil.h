@@ -56,10 +56,11 @@ string ChangeAsUTF16(const string& text, Change change) {
 // The encoding in which a text's bytes are read. It is the label, except where that tells nothing: files, sockets and
 // plug-ins give none, and C strings are called ASCII, whatever they hold. Then the text is ASCII or UTF-8 where that is
 // what it holds, and else in the system's encoding. Whatever changes, compares or finds characters goes by this;
-// positions in unlabelled text count bytes all the same. Of long texts it is remembered.
+// positions in such text count bytes all the same. Of long texts it is remembered.
 uint32_t EncodingToRead(stringStorage* text);
 inline uint32_t EncodingToRead(const string& text) { return EncodingToRead(text.storage()); }
-uint32_t EncodingOfBytes(std::string_view unlabelled);  // the same for a part of one
+inline bool IsTelling(uint32_t label) { return label != kUnknownEncoding && label != kASCII; }  // else its bytes do
+void InheritReading(stringStorage* from, stringStorage* made);  // which begins with all of the other
 
 uint32_t GetEncodingFromFont(const string& fontName);  // kEncodingUnknown when nobody knows the font
 uint32_t GetSystemEncoding();                          // that of the font "System"

@@ -22,6 +22,9 @@ TEST(ConvertEncoding, ConvertsCopiesOrLeavesAlone) {
       {string("caf\x8E", kMacRoman), kUTF8, "café", kUTF8},
       {string("café", kUTF8), kMacRoman, "caf\x8E", kMacRoman},
       {string("caf\x8E", kUnknownEncoding), kUTF8, "caf\x8E", kUnknownEncoding},
+      {"café", kUTF8, "café", kUTF8},  // a C string is labelled ASCII
+      {"café", kMacRoman, "caf\x8E", kMacRoman},
+      {"caf\x8E", kUTF8, "café", kUTF8},
       {string("caf\x8E", kMacRoman), kUnknownEncoding, "caf\x8E", kMacRoman},
       // Nobody knows this set, but ASCII is ASCII in it too.
       {string("a\xE0", kGeorgianMac), kUTF8, "a\xE0", kGeorgianMac},
@@ -62,6 +65,34 @@ TEST(EncodingToRead, TellsWhatNoLabelDoes) {
       for (int time : {1, 2}) EXPECT_EQ(EncodingToRead(longText), encoding) << c.text << ", " << time;
     }
   EXPECT_EQ(EncodingToRead(string("Straße", kMacRoman)), kMacRoman);
+}
+
+// What is known of a text goes on with the longer one that is made from it, which isn't read from its beginning again.
+TEST(EncodingToRead, FollowsTextsThatGrow) {
+  const std::string spaces(5000, ' ');
+  struct {
+    std::string begin, added;
+    uint32_t first, then;
+  } cases[] = {
+      {"", "plain", kASCII, kASCII},
+      {"", "größer", kASCII, kUTF8},
+      {"", "gr\x9A", kASCII, kMacRoman},
+      {"größer", " \xFF", kUTF8, kMacRoman},
+      {"\xC3", "\xB6", kMacRoman, kUTF8},  // a letter that came in two pieces
+      {"ö\xC3", "\xB6", kUTF8, kUTF8},
+      {"ö\xC3", "!", kUTF8, kMacRoman},
+      {"\xFF", "größer", kMacRoman, kMacRoman},
+  };
+  for (auto& c : cases) {
+    const string text(spaces + c.begin, kUnknownEncoding);
+    EXPECT_EQ(EncodingToRead(text), c.first) << c.begin;
+    EXPECT_EQ(EncodingToRead(text + string(c.added, kUnknownEncoding)), c.then) << c.begin << c.added;
+  }
+  string text(spaces + "ö", kUnknownEncoding);
+  EXPECT_EQ(EncodingToRead(text), kUTF8);
+  const_cast<char*>(text.CString())[0] = '\xFF';
+  for (int step = 0; step < 20; ++step) text = text + string("!", kUnknownEncoding);
+  EXPECT_EQ(EncodingToRead(text), kUTF8);
 }
 
 TEST(ConvertEncoding, RemembersTheLastText) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
+#include "strings/TextEncodingUtil.h"
 #include "strings/characters.h"
 #include "strings/fields.h"
 
@@ -222,6 +223,7 @@ stringStorage* JoinCollected(stringStorage* first, stringStorage* second, uint32
   memcpy(joined->text + 1 + first->length, CString(second), second->length);
   InheritCharacters(first, 0, joined);
   InheritFields(first, joined);
+  InheritReading(first, joined);
   return joined;
 }
 

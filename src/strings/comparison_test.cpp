@@ -61,6 +61,7 @@ TEST(RuntimeStringCompare, IgnoresCase) {
       {{"stra\xC3\x9F", kUTF8}, {"STRA\xC3\x9F", kUTF8}, 0},
       {{"\xC3\xA9", kUTF8}, {"\x83", kMacRoman}, 0},
       {{"\0\xE9"sv, kUTF16}, {"\xC3\x89", kUTF8}, 0},
+      {"É", {"\x8E", kMacRoman}, 0},  // a C string is labelled ASCII
       {{"\x82\x60", kMacJapanese}, {"\x82\x81", kMacJapanese}, 0},
       {{"a", kMacJapanese}, {"\x82\xA0", kMacJapanese}, -1},
       {{"Äpfel", kUnknownEncoding}, {"äpfel", kUTF8}, 0},

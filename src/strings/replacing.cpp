@@ -52,13 +52,13 @@ string ReplaceText(const string& source, const string& find, const string& repla
     return ChangeAsUTF16(source, [&](const string& units) { return ReplaceText(units, find, replacement, which); });
   const bool isLabelled = source.Encoding() != kUnknownEncoding;
   std::optional<TextSearch> search(SearchFor(find, source));
-  uint32_t encoding = search->encoding();
+  uint32_t encoding = source.Encoding() == kASCII ? kASCII : search->encoding();  // a C string keeps that where it can
   string text = source, inserted = replacement;
   // Unlabelled bytes take others as they are, but not the units of UTF-16 and its like.
   if (encoding == kUnknownEncoding && !ContainsASCII(inserted.Encoding()))
     encoding = EncodingToRead(source) == GetSystemEncoding() ? GetSystemEncoding() : kUTF8;
   if (!ConvertWhole(inserted, encoding)) {  // the source lacks one of its characters
-    if (!isLabelled) text = string(source.Bytes(), encoding);
+    if (!IsTelling(source.Encoding())) text = string(source.Bytes(), EncodingToRead(source));
     TextPair both = ConvertToSameEncoding(text, replacement, Unlabelled::kRead);
     encoding = both.encoding;
     if (encoding == kUnknownEncoding) return string();  // no memory

@@ -24,6 +24,7 @@ TEST(Replacing, PutsTextIntoText) {
        "a; and then, after a while, b; and then, after a while, c; and then, after a while, "},
       {{"\xC3\xA9t\xC3\x89", kUTF8}, {"\xC3\x89", kUTF8}, "e", "et\xC3\x89", "ete"},
       {"caf\xC3\xA9", {"\xC3\xA9", kUTF8}, "e", "cafe", "cafe"},  // a C string is labelled ASCII
+      {"CAFÉ à", {"é", kUTF8}, "e", "CAFe à", "CAFe à"},
       {{"Mac \x8E", kMacRoman}, {"\xC3\xA9", kUTF8}, {"\xC3\xBC", kUTF8}, "Mac \x9F", "Mac \x9F"},
       {{"\0a\0b\0c"sv, kUTF16}, "C", "de", "\0a\0b\0d\0e"sv, "\0a\0b\0d\0e"sv},
       {{"\0a\0a\0a"sv, kUTF16}, {"a\0"sv, kUTF16}, "x", "\0a\0a\0a"sv, "\0a\0a\0a"sv},  // between the units
@@ -34,6 +35,7 @@ TEST(Replacing, PutsTextIntoText) {
       {{"f\x9Fr \x80", kUnknownEncoding}, {"ä", kUTF8}, {"日", kUTF8}, "für 日", "für 日"},
       {{"für %", kUnknownEncoding}, "%", {"\0\xE4"sv, kUTF16}, "für ä", "für ä"},
       {{"\xFF%", kUnknownEncoding}, "%", {"ä", kUTF8}, "\xFFä", "\xFFä"},
+      {{"Köln\xC8", kUnknownEncoding}, {"\xC8", kUnknownEncoding}, "", "Köln", "Köln"},
       {{"\0\0a\0\0\0b\0\0\0\0B"sv, kUTF32}, "b", "", "\0\0a\0\0\0b\0"sv, "\0\0a\0\0\0b\0"sv},
       {{"\0a\0b"sv, kUTF16}, "A", {"x\xE0", 23}, "\0x\xFF\xFD\0b"sv, "\0x\xFF\xFD\0b"sv},  // nobody knows this one
       {{"abc", kMacJapanese}, "B", "-", "a-c", "a-c"},

@@ -281,8 +281,9 @@ QZ_EXPORT void KOVAUnlockObject(RuntimeObject* object);
 QZ_EXPORT RuntimeObject* PluginNewInstance(const char* className); /* null: there is no such class */
 QZ_EXPORT RuntimeObject* PluginNewOfSameClass(RuntimeObject* object);
 
-/* A class by its name, or null; not counted. Its name for the resolver is "pluginObjectType". "CreateInstance" there is
- * RuntimeNewObject, which makes an object of it. */
+/* A class by its name, or null; not counted. Those of the library and of plug-ins come before one of the application
+ * that is called the same, here and for PluginNewInstance. Its name for the resolver is "pluginObjectType".
+ * "CreateInstance" there is RuntimeNewObject, which makes an object of it. */
 QZ_EXPORT RuntimeClass* PluginGetClassRef(const char* className);
 
 /* The application's handler of an event, or null: it has none. `event` is what the library wrote into the event's

@@ -1,7 +1,8 @@
 /* Texts in upper and lower case, and without the white space around them.
  *
  * Arguments are borrowed, results come with a reference for the caller and keep the encoding. Unlabelled text is read
- * as StringUtils.h tells. A text that has nothing to trim is shared, not copied. A null storage is the empty text. */
+ * as StringUtils.h tells, but of white space it only loses that of ASCII. A text that has nothing to trim is shared,
+ * not copied. A null storage is the empty text. */
 #pragma once
 #include "qzruntime/abi.h"
 

@@ -126,6 +126,17 @@ TEST(ConvertText, WritesAnotherFormOfWhatIsMissing) {
       {"\u1112\u1161\u11AB", kEUCKR, "\xC7\xD1"},
       {"\u1112\u1161\u11AB", kJohab, "\xD0\x65"},
       {"Tiếng Việt → x\u0302", kLatin1, "Ti?ng Vi?t ? x?"},
+      {"Cafe\u0301 cafe\u0301", kShiftJIS, "Cafe? cafe?"},  // only the accent is lost
+      {"5\u00A0kg", kShiftJIS, "5 kg"},
+      {"5\u00A0kg", kEUCJP, "5 kg"},
+      {"5\u00A0kg", kEUCKR, "5 kg"},
+      {"5\u00A0kg", kGB2312, "5 kg"},
+      {"5\u00A0kg", kLatin1, "5\xA0kg"},
+      {"5\u202Fkg", kRoman, "5 kg"},
+      {"\uFEFFa\u200Bb\u200E", kRoman, "ab"},
+      {"\uFEFFa\u200Bb\u200E", kLatin1, "ab"},
+      {"\uFEFFa\u200Bb\u200E", kWestern, "ab"},
+      {"\uFEFFa\u200Bb\u200E", kShiftJIS, "ab"},
       {"♪", kDOS, "?"},  // not the carriage return that looks like it on the screen
   };
   for (auto& c : cases) EXPECT_EQ(Converted(c.text, kUTF8, c.encoding), c.bytes) << c.text;

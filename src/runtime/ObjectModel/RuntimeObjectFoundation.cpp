@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/ObjectList.h"
 #include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
@@ -100,8 +101,13 @@ class Releases {
 };
 
 namespace {
-// A thread's stack has room for so many.
-constexpr int32_t kMostDestructors = 200;
+// Whether another destructor may run inside those that do. A thread's stack has room for so many small ones.
+bool HasRoomToDestroy() {
+  constexpr int32_t kMostDestructors = 200;
+  constexpr int kRoom = 128 * 1024;  // for one, and all that it calls
+  const char* const needed = static_cast<const char*>(__builtin_frame_address(0)) - kRoom;
+  return running.destructors < kMostDestructors && needed > CurrentStackLimit();
+}
 
 void FinalizeWithReleases(RuntimeObject* object) {
   Releases releases;
@@ -143,7 +149,7 @@ void DestroyNow(RuntimeObject* object) {
 
 [[gnu::noinline]] void Destroy(RuntimeObject* object) {
   if (running.destroying && HasDestructor(object)) return running.destroying->Add(object);
-  if (running.destroying || running.destructors < kMostDestructors) return DestroyNow(object);
+  if (running.destroying || HasRoomToDestroy()) return DestroyNow(object);
   Releases releases;
   running.destroying = &releases;
   do {

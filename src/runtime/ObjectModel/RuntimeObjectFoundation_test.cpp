@@ -98,6 +98,8 @@ TEST(Objects, ReleasedByDestructorsInsideEachOther) {
     RuntimeClass* made = NewClass("Linked");
     made->destructor = [](RuntimeObject* self) {
       static int32_t depth;
+      [[maybe_unused]] volatile char locals[4000];  // 200 of them don't fit onto a thread's stack
+      locals[0] = 0;
       mostDepth = std::max(mostDepth, ++depth);
       ++destroyed;
       RuntimeUnlockObject(std::exchange(reinterpret_cast<Node*>(self)->next, nullptr));
