@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 #include <utility>
 #include <vector>
 
@@ -109,9 +110,11 @@ string MemoryBuffer::Look(uint32_t encoding) {
 }
 
 std::array<iovec, 2> MemoryBuffer::Room() {
-  if (Spares().empty()) Spares().push_back(TakeBlock());
+  if (Spares().empty())
+    if (Block block{new (std::nothrow) char[kBlock]}) Spares().push_back(std::move(block));
   size_t room = RoomInLast();
   char* end = room ? nodes_.back().block.get() + nodes_.back().end : nullptr;
+  if (Spares().empty()) return {iovec{end, room}};
   return {iovec{end, room}, iovec{Spares().back().get(), kBlock - room}};
 }
 

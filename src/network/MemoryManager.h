@@ -14,7 +14,7 @@
 namespace qz {
 class MemoryBuffer {
  public:
-  static constexpr size_t kBlock = 64 << 10;  // each socket has one for a turn: more would hold up the others
+  static constexpr size_t kBlock = 64 << 10;
 
   MemoryBuffer() = default;
   ~MemoryBuffer() { Clear(); }
@@ -32,7 +32,8 @@ class MemoryBuffer {
   string Take(int64_t count, uint32_t encoding);  // as many bytes as there are; all of them for a negative count
   string Look(uint32_t encoding);                 // all of them, and they stay
 
-  // To receive without a copy: the room behind the last byte, a block long, and how much of it was filled.
+  // To receive without a copy: the room behind the last byte, a block long, and how much of it was filled. Without
+  // memory it is shorter, or none.
   std::array<iovec, 2> Room();
   void Fill(size_t count);
 

@@ -59,16 +59,27 @@ void DebuggerSuspendSocketDispatcher() { ++suspensions, FollowAll(); }
 void DebuggerResumeSocketDispatcher() { --suspensions, FollowAll(); }
 bool IsSuspendedForDebugger() { return suspensions > 0; }
 
+// The newest first, while any may leave.
+template <class Turn>
+static void GiveTurns(std::vector<SocketCore*>& sockets, Turn turn) {
+  for (size_t i = sockets.size(); i-- > 0;)
+    if (i < sockets.size()) turn(sockets[i]);
+}
+
+// A busy thread may have the time until the next pass, so whoever has more to read or to send goes on for a moment.
 bool NetIdle(bool onlyWithoutControl) {
-  std::vector<SocketCore*>& sockets = onlyWithoutControl ? Sockets() : Attended();
-  for (size_t i = sockets.size(); i-- > 0;) {  // the newest first, while any may leave
-    if (i >= sockets.size()) continue;
-    SocketCore* socket = sockets[i];
-    if (onlyWithoutControl) {
-      if (!socket->Control()) socket->Poll();
-    } else if (socket->HasTurn() && !(socket->Control() && IsDead(socket->Control()))) {
-      socket->TakeTurn();
-    }
+  constexpr int kMostRounds = 16;
+  const Clock::Span end = Clock::Now() + std::chrono::milliseconds(4);
+  if (onlyWithoutControl)
+    GiveTurns(Sockets(), [](SocketCore* each) {
+      if (!each->Control()) each->Poll();
+    });
+  const auto hasMore = [](SocketCore* each) { return each->CanTell() && each->IsReady(); };
+  for (int round = 0; !onlyWithoutControl && round < kMostRounds; ++round) {
+    GiveTurns(Attended(), [](SocketCore* each) {
+      if (each->HasTurn() && !(each->Control() && IsDead(each->Control()))) each->TakeTurn();
+    });
+    if (Clock::Now() >= end || !std::ranges::any_of(Attended(), hasMore)) break;
   }
   std::erase_if(Attended(), [](SocketCore* each) { return !(each->isAttended_ = each->NeedsAttention()); });
   return SocketsHavePendingData();

@@ -62,6 +62,9 @@ bool SetOption(int descriptor, int level, int option, int value) {
 }
 bool IsPort(int32_t port) { return port >= 0 && port <= 65535; }
 
+constexpr size_t kLongestTurn = 1 << 20;  // of bytes that a socket receives or sends before its handlers hear of it
+const TCPSocket* lastReceiver;
+
 // Kept for the day when there are no others: with it a client can still be accepted, and turned away.
 int& SpareDescriptor() {
   static int spare = -1;
@@ -89,6 +92,7 @@ void TCPSocket::Shutdown(bool final) {
   HandOver();
   state_ = State::kClosed;
   lookup_.reset();
+  if (lastReceiver == this) lastReceiver = nullptr;
   place_.Leave();
   if (parent_) std::exchange(parent_, nullptr)->server_->Remove(this);
   CloseDescriptor();
@@ -125,7 +129,7 @@ SocketCore::Waits TCPSocket::WaitsFor() const {
     case State::kListening:
       return {.toRead = !server_ || !server_->IsFilling()};
     case State::kConnected:
-      return {.toRead = true, .toWrite = toSend_.Count() > 0};
+      return {.toRead = !lacksMemory_, .toWrite = toSend_.Count() > 0, .forPasses = lacksMemory_};
     case State::kClosed:
     case State::kFailed:
       break;
@@ -155,7 +159,7 @@ void TCPSocket::TakeTurn() {
       Accept();
       break;
     case State::kConnected:
-      if (MayRead()) Receive();
+      if (MayRead() || lacksMemory_) Receive();
       if (MayWrite()) Send();
       break;
     case State::kAnswering:
@@ -278,6 +282,7 @@ void TCPSocket::BecomeConnected() {
 
 ssize_t TCPSocket::ReadBlock() {
   std::array<iovec, 2> room = received_.Room();
+  if (!room[0].iov_len && !room[1].iov_len) return errno = ENOMEM, -1;
   ssize_t count = readv(descriptor_, room.data(), 2);
   if (count <= 0) return count;
   received_.Fill(static_cast<size_t>(count));
@@ -298,24 +303,43 @@ void TCPSocket::ReadRest() {
   for (ssize_t count = 1; left > 0 && count > 0; left -= static_cast<int>(count)) count = ReadBlock();
 }
 
+// Whoever looks for the end of a long request may search all of it in each event, so there should be few. But while
+// other sockets receive as well, one that gets much mustn't hold them up.
+size_t TCPSocket::ShareOfTurn() {
+  static Clock::Span lastTime, sharedUntil;
+  const Clock::Span now = Clock::Now(), shortly = std::chrono::seconds(1);
+  const TCPSocket* before = std::exchange(lastReceiver, this);
+  if (before && before != this && now - lastTime < shortly) sharedUntil = now + shortly;
+  lastTime = now;
+  return now < sharedUntil ? MemoryBuffer::kBlock : kLongestTurn;
+}
+
 void TCPSocket::Receive() {
-  mayRead_ = false;
-  ssize_t count = ReadBlock();
+  constexpr ssize_t kFull = MemoryBuffer::kBlock;
+  ssize_t count = kFull;
+  for (size_t share = ShareOfTurn(); share && count == kFull; share -= MemoryBuffer::kBlock) count = ReadBlock();
+  const int error = count < 0 ? errno : 0;
+  mayRead_ = count == kFull;
+  const bool lackedMemory = std::exchange(lacksMemory_, error == ENOMEM);
+  if (lackedMemory != lacksMemory_) Follow();
   if (count == 0) GoTo(State::kAnswering);
-  if (count < 0 && errno != EAGAIN && errno != EINTR) SocketError(KnownError(errno));
+  if (error && error != EAGAIN && error != EINTR && error != ENOMEM) SocketError(KnownError(error));
 }
 
 void TCPSocket::Send() {
   if (!IsOpen() || !toSend_.Count()) return;
-  ssize_t count = SendBlock();
+  const size_t before = toSend_.Count();
+  ssize_t count;
+  do count = SendBlock();
+  while (mayWrite_ && toSend_.Count() && before - toSend_.Count() < kLongestTurn);
   if (count < 0 && errno != EAGAIN && errno != EINTR) {
     int32_t error = KnownError(errno);
     ReadRest();  // the peer may have answered before it went
     return SocketError(error);
   }
   Follow();
-  if (count <= 0) return;
-  sent_ += static_cast<uint32_t>(count);
+  if (toSend_.Count() == before) return;
+  sent_ += static_cast<uint32_t>(before - toSend_.Count());
   Note(kSocketSendProgress);
 }
 

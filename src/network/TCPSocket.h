@@ -52,7 +52,9 @@ class TCPSocket final : public SocketCore {
 
   void TakeTurn() override;
   void Purge() override { received_.Clear(); }
-  bool TriesAgain() const override { return state_ == State::kQueueing || state_ == State::kCrowded; }
+  bool TriesAgain() const override {
+    return state_ == State::kQueueing || state_ == State::kCrowded || (state_ == State::kConnected && lacksMemory_);
+  }
   void HandOver() override;
   bool IsListening() const { return state_ == State::kListening || state_ == State::kCrowded; }
   ServerSocketPackage* Server() const { return server_.get(); }  // null: it is no server
@@ -93,6 +95,7 @@ class TCPSocket final : public SocketCore {
   ssize_t ReadBlock();  // these two answer as the system does
   ssize_t SendBlock();
   void ReadRest();  // all that has arrived
+  size_t ShareOfTurn();
   void Receive();
   void Send();
   void FireEvents();
@@ -109,6 +112,7 @@ class TCPSocket final : public SocketCore {
   MemoryBuffer received_, toSend_;
   uint32_t sent_ = 0;  // since that was last told
   bool sendWasAborted_ = false;
+  bool lacksMemory_ = false;  // what the peer sends stays with the system meanwhile
   std::shared_ptr<ServerSocketPackage> server_;
   TCPSocket* parent_ = nullptr;  // the server whose pool has this one
 };

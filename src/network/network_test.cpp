@@ -9,6 +9,7 @@
 #include <sys/un.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <filesystem>
@@ -35,6 +36,7 @@
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "support/Caught.h"
 #include "support/InChild.h"
+#include "support/Limit.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
 #include "values/RuntimeArrayFoundation.h"
@@ -1094,6 +1096,61 @@ TEST_F(LocalSockets, MeetAtAPath) {
     EXPECT_TRUE(IPCSocketHadError(socket.get()));
   }
 }
+
+TEST_F(LocalSockets, ShareTurnsWithOthersThatReceive) {
+  const Clock::Test clock(Clock::Now() + 1h);                 // whoever has received before is forgotten
+  const std::string much(2 * MemoryBuffer::kBlock + 1, 'a');  // as much as the system holds for a local socket
+  const Object one = MakeAt(path), other = MakeAt(path + "2");
+  IPCSocketListen(one.get());
+  const Peer toOne(ConnectToPath());
+  path += "2";
+  IPCSocketListen(other.get());
+  const Peer toOther(ConnectToPath());
+  ASSERT_TRUE(Until([&] { return IPCSocketIsConnected(one.get(), 0) && IPCSocketIsConnected(other.get(), 0); }));
+  const auto receive = [&](const Peer& peer, const Object& socket, const std::string& text) {
+    logs[socket.get()].clear();
+    EXPECT_EQ(send(peer.descriptor, text.data(), text.size(), MSG_DONTWAIT), static_cast<ssize_t>(text.size()));
+    size_t count = 0;
+    while (count < text.size() && Until([&] { return IPCSocketBytesAvailable(socket.get(), 0) > 0; }))
+      count += string::Adopt(IPCSocketReadAll(socket.get(), nullptr)).Length();
+    return logs[socket.get()];
+  };
+  EXPECT_EQ(receive(toOne, one, much), "data ") << "handlers may search everything each time";
+  EXPECT_EQ(receive(toOther, other, "hello"), "data ");
+  EXPECT_EQ(receive(toOne, one, much), "data data data ");
+}
+
+#ifndef __SANITIZE_ADDRESS__  // which needs more memory than any limit leaves
+TEST_F(LocalSockets, LeaveWithTheSystemWhatFindsNoMemory) {
+  const Ended ended = InChild([&] {
+    constexpr int kMany = 40;
+    std::vector<Object> sockets;
+    std::vector<std::unique_ptr<Peer>> peers;
+    const auto count = [&] {
+      return std::ranges::count_if(sockets,
+                                   [](const Object& each) { return IPCSocketBytesAvailable(each.get(), 0) > 0; });
+    };
+    for (int i = 0; i < kMany; ++i) {
+      path = folder / std::to_string(i);
+      sockets.push_back(MakeAt(path));
+      IPCSocketListen(sockets.back().get());
+      peers.push_back(std::make_unique<Peer>(ConnectToPath()));
+      ASSERT_TRUE(Until([&] { return IPCSocketIsConnected(sockets.back().get(), 0); }));
+    }
+    for (const auto& peer : peers) EXPECT_EQ(send(peer->descriptor, "hello", 5, 0), 5);
+    {
+      std::vector<std::unique_ptr<char[]>> taken;  // what the process has still free
+      taken.reserve(100'000);
+      const Limit none(RLIMIT_DATA, 1);  // 0 would be no limit
+      while (char* block = new (std::nothrow) char[MemoryBuffer::kBlock]) taken.emplace_back(block);
+      PassFor(20ms);
+      EXPECT_LT(count(), kMany);
+    }
+    EXPECT_TRUE(Until([&] { return count() == kMany; }));
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+#endif
 
 TEST_F(LocalSockets, TryAgainInTheirErrorHandlerWithoutNesting) {
   Object socket = MakeAt(path);

@@ -126,6 +126,7 @@ struct Fork {
   Access access;
   bool hasPositions;
   bool isAlone;
+  std::string path{};  // of one that is
   bool isHalfChanged = false;
 
   bool Is(const struct stat& file) const { return inode == file.st_ino && device == file.st_dev; }
@@ -189,6 +190,10 @@ static bool IsOneThat(bool Fork::*is, const std::string& path) {
     return each.second.*is && lstat(path.c_str(), &file) == 0 && each.second.Is(file);
   });
 }
+std::string PathHeldAlone(int descriptor) {
+  auto found = std::ranges::find(Forks(), descriptor, [](auto& each) { return each.second.descriptor; });
+  return found == Forks().end() ? "" : found->second.path;
+}
 bool IsHeldAlone(const std::string& path) { return IsOneThat(&Fork::isAlone, path); }
 bool IsHalfChanged(const std::string& path) { return IsOneThat(&Fork::isHalfChanged, path); }
 void SetHalfChanged(int16_t fork, bool isHalfChanged) { Forks().at(fork).isHalfChanged = isHalfChanged; }
@@ -202,7 +207,9 @@ int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_
   int descriptor = isLocked ? OpenLocked(path, flags, isAlone ? LOCK_EX : LOCK_SH, kPatience,
                                          isAlone ? Readers::kCount : Readers::kPass)
                             : open(path.c_str(), flags);
-  return Enter(descriptor, error, access, sharing);
+  const int16_t fork = Enter(descriptor, error, access, sharing);
+  if (fork && isAlone) Forks()[fork].path = path;
+  return fork;
 }
 int16_t OpenLogFork(const std::string& path, int32_t& error) {
   SettleFiles(LookAt::kFile, path);

@@ -68,6 +68,7 @@ int32_t CloseFork(int16_t fork);
 int DescriptorOf(int16_t fork);             // -1 once it is closed
 Access AccessOf(int16_t fork);              // this and the next: of one that is open
 bool HasPositions(int16_t fork);            // unlike pipes and terminals
+std::string PathHeldAlone(int descriptor);  // by which it was opened; empty: not for this process alone
 bool IsOpen(const struct stat& file);       // by this process
 bool IsHeldAlone(const std::string& path);  // the same. To ask all others would make deleting take twice as long
 

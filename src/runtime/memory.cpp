@@ -56,7 +56,7 @@ struct PurgeList {
   size_t held = 0;
   purgableObject *newest = nullptr, *oldest = nullptr;
 };
-PurgeList purgeLists[] = {{.budget = 256 << 20}, {.budget = 16 << 20}};
+PurgeList purgeLists[] = {{.budget = 256 << 20}, {.budget = 64 << 20}};
 PurgeList& ListFor(Budget budget) { return purgeLists[static_cast<size_t>(budget)]; }
 }  // namespace
 

@@ -1,6 +1,7 @@
 #include "database/file/BlockFile.h"
 
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -12,9 +13,18 @@
 namespace qz::database {
 bool Block::purge() {
   if (users || isChanged) return false;
+  file.isMemoryFull_ = true;
   file.blocks_[number].reset();  // this
   return true;
 }
+
+// How many changed blocks wait in memory: 64 MB, or a quarter of what the process may have.
+static size_t MostChanged() {
+  rlimit data;
+  const bool isLimited = getrlimit(RLIMIT_DATA, &data) == 0 && data.rlim_cur;
+  return std::min<size_t>(64 << 20, isLimited ? data.rlim_cur / 4 : RLIM_INFINITY) / kBlockSize;
+}
+
 BlockType Block::type() const { return static_cast<BlockType>(LoadBig<uint32_t>(bytes)); }
 std::string_view Block::records() const { return {bytes + kBlockHeaderSize, LoadBig<uint16_t>(bytes + 16)}; }
 void Block::SetRecords(std::string_view records) {
@@ -139,9 +149,11 @@ void BlockFile::FindEnd(const char* header) {
 BlockUse BlockFile::Use(uint32_t number) {
   if (number >= count_) return Fail(kIOError), BlockUse();
   if (BlockUse known(blocks_[number].get()); known) {
+    if (number == lastRead_) lastRead_ = kNoBlock;
     if (!known->isChanged) known->MarkUsed();
     return known;
   }
+  LeavePlace();
   auto made = std::make_unique<Block>(*this, number);
   if (ReadAt(file_, made->bytes, kBlockSize, OffsetOf(number)) || !RecordsOf({made->bytes, kBlockSize}))
     return Fail(kIOError), BlockUse();
@@ -149,7 +161,16 @@ BlockUse BlockFile::Use(uint32_t number) {
   blocks_[number] = std::move(made);
   use->CountBytes();
   use->LinkObject();
+  lastRead_ = number;
   return use;
+}
+
+// Whoever reads everything once more begins with what was used least recently, and would find nothing of it in a full
+// memory. So most blocks that are read there take the place of the one before. Some stay: what is needed now comes in.
+void BlockFile::LeavePlace() {
+  constexpr uint32_t kStaying = 4;  // one of them
+  const uint32_t last = std::exchange(lastRead_, kNoBlock);
+  if (isMemoryFull_ && last < blocks_.size() && blocks_[last] && ++reads_ % kStaying) (void)blocks_[last]->purge();
 }
 
 bool BlockFile::Reserve(uint32_t count) {
@@ -172,11 +193,12 @@ bool BlockFile::Reserve(uint32_t count) {
 
 // A longer list needs memory, for which blocks may be purged from the one that is there.
 void BlockFile::SetRoom(uint32_t room) {
+  if (room > blocks_.size()) {
+    std::vector<std::unique_ptr<Block>> longer(room);
+    std::ranges::move(blocks_, longer.begin());
+    blocks_ = std::move(longer);
+  }
   room_ = room;
-  if (room <= blocks_.size()) return;
-  std::vector<std::unique_ptr<Block>> longer(room);
-  std::ranges::move(blocks_, longer.begin());
-  blocks_ = std::move(longer);
 }
 
 // In a damaged file the list could lead in circles, or to blocks in use: there it ends.
@@ -214,7 +236,7 @@ void BlockFile::Change(Block& block) {
   if (block.isChanged) return;
   if (changedCount_ >= spillAt_) {
     // Without room for that they wait in memory, and the commit tells.
-    if (isNew_ || !WriteChanged(false)) spillAt_ = changedCount_ + kMostChanged;
+    if (isNew_ || !WriteChanged(false)) spillAt_ = changedCount_ + MostChanged();
   }
   block.UnlinkObject();
   block.isChanged = true;
@@ -327,7 +349,7 @@ void BlockFile::EndTransaction() {
   mark_.clear();
   SetHalfChanged(fork_, false);
   isHeaderChanged_ = false;
-  spillAt_ = kMostChanged;
+  spillAt_ = MostChanged();
   lastChanged_ = kNoBlock;
   ++transaction_;
   if (canWrite_ && !isNew_) HoldSpares();

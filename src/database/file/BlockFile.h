@@ -116,8 +116,6 @@ class BlockFile {
 
  private:
   friend struct Block;
-  static constexpr size_t kMostChanged = (64 << 20) / kBlockSize;  // that wait in memory
-
   BlockFile(int16_t fork, Access access, bool isNew);
   bool Load();
   void FindEnd(const char* header);
@@ -125,6 +123,7 @@ class BlockFile {
   bool Write(uint64_t offset, std::string_view bytes);
   bool Flush();
   void SetRoom(uint32_t room);
+  void LeavePlace();
   void FindFree();
   bool SaveOld(const std::vector<Block*>& changed, bool isLast);
   bool Mark();
@@ -140,7 +139,10 @@ class BlockFile {
   bool isNew_;  // nobody else sees it yet: it needs no undo file
   int32_t error_ = 0;
   std::vector<std::unique_ptr<Block>> blocks_;  // by number, as far as there is room for them; null: it isn't in memory
-  size_t changedCount_ = 0, spillAt_ = kMostChanged;
+  size_t changedCount_ = 0, spillAt_ = 0;
+  bool isMemoryFull_ = false;     // blocks were purged
+  uint32_t lastRead_ = kNoBlock;  // unless it was used again
+  uint32_t reads_ = 0;
   uint32_t count_ = 0, room_ = 0;  // blocks: that it has, and that there is room for
   uint32_t transaction_ = 1, nextKey_ = 1, root_ = 0, lastChanged_ = kNoBlock;
   uint64_t version_ = 0;

@@ -512,6 +512,22 @@ TEST_F(KilledDatabase, KeepsItsUndoFileWhenCopied) {
   }
 }
 
+#ifndef __SANITIZE_ADDRESS__  // which reads /proc
+TEST_F(KilledDatabase, IsPutRightWithoutProc) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can change the root folder";
+  std::filesystem::copy_file(folder / "shop", folder / "copy");
+  const Ended ended = InChild([&] {
+    ASSERT_EQ(chroot(folder.path().c_str()), 0);
+    for (const char* path : {"/shop", "/copy"}) {
+      auto file = BlockFile::Open(path, error);
+      EXPECT_TRUE(file && Read(*file).size() == 10) << path << error;
+    }
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+  EXPECT_EQ(folder.Count(), 3) << "the undo file has gone, and the backup stays";
+}
+#endif
+
 TEST(BlockFile, RefusesAMarkedFileWithoutItsOldBlocks) {
   TestFolder folder;
   ASSERT_TRUE(Make(folder / "base"));

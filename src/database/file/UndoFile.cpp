@@ -24,11 +24,21 @@ constexpr int kReading = O_RDONLY | O_NOFOLLOW | O_CLOEXEC | O_NONBLOCK;
 
 std::string OpenPathOf(int descriptor) { return "/proc/self/fd/" + std::to_string(descriptor); }
 
+// For a system without /proc: the one by which the file was opened, as long as it leads there.
+std::string OpenedPathOf(int file) {
+  char actual[PATH_MAX];
+  struct stat there, own;
+  const bool isKnown = realpath(PathHeldAlone(file).c_str(), actual) && stat(actual, &there) == 0 &&
+                       fstat(file, &own) == 0 && there.st_dev == own.st_dev && there.st_ino == own.st_ino;
+  return isKnown ? actual : "";
+}
+
 // Of the file itself, whatever links or former names led to it.
 std::string PathOf(int file) {
   char actual[PATH_MAX];
   ssize_t length = readlink(OpenPathOf(file).c_str(), actual, sizeof actual);
-  std::string path(actual, static_cast<size_t>(std::max<ssize_t>(length, 0)));
+  if (length <= 0) return OpenedPathOf(file);
+  std::string path(actual, static_cast<size_t>(length));
   constexpr std::string_view kGone = " (deleted)";  // as the system marks a file that another has replaced
   struct stat info;
   if (path.ends_with(kGone) && fstat(file, &info) == 0 && !info.st_nlink) path.resize(path.size() - kGone.size());
@@ -202,7 +212,7 @@ int32_t UndoFile::Create(uint32_t end) {
     return file_ >= 0 || errno != EEXIST;
   };
   const std::string path = PathOf(database_);
-  if (path.empty()) {  // the system doesn't tell: there may be no /proc
+  if (path.empty()) {  // the system doesn't tell
     errno = ENOENT;
   } else if (!create(UndoPathOf(path))) {
     RemoveAbandoned(database_);

@@ -38,6 +38,9 @@ struct RuntimeThreadImp {
   bool HasHadLessThan(const RuntimeThreadImp& other) const {  // of its turns
     return int64_t{turns} * other.priority < int64_t{other.turns} * priority;
   }
+  int32_t ShareOf(int32_t otherPriority) const {  // as many turns of that one as this has had of its own
+    return static_cast<int32_t>(int64_t{turns} * otherPriority / priority);
+  }
   bool IsBlocked() const { return !killed && (suspendCount > 0 || waits); }
 };
 
@@ -300,6 +303,7 @@ QZ_EXPORT void threadRun(RuntimeObject* object) {
   made->stackLimit = StackLimit(made->coroutine);
   made->id = ++schedule.lastID;
   made->priority = thread->priority;
+  made->turns = schedule.current->ShareOf(made->priority);  // or threads that start one another would have all turns
   made->thread = RuntimeLockObject(object);
   made->next = std::exchange(schedule.newest, made);
   thread->running = made;

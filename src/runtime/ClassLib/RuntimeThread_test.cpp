@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <string>
+#include <vector>
 
 #include "platform/clock.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
@@ -66,6 +68,22 @@ TEST(Threads, WaitForNobodysTurnsInARow) {
   EXPECT_EQ(turns.find("bbb"), turns.npos) << turns;
   EXPECT_EQ(turns.find("aa"), turns.npos) << turns;
   EXPECT_EQ(turns.find(".."), turns.npos) << turns;
+}
+
+TEST(Threads, HaveNoMoreTurnsByStartingOthers) {
+  int runs = 0, most = 1000;
+  std::vector<Object> started;
+  const std::function<void()> run = [&] {
+    if (++runs >= most) return;
+    started.push_back(NewThread(run));
+    threadRun(Object(started.back()).get());
+  };
+  started.push_back(NewThread(run));
+  threadRun(Object(started.back()).get());
+  LetThreadsRun(20);
+  EXPECT_LT(runs, 100);
+  most = 0;
+  LetThreadsRun(10);
 }
 
 TEST(Threads, SleepSuspendAndResume) {
