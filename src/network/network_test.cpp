@@ -716,10 +716,9 @@ TEST_F(Sockets, WaitForNoPeerThatStoppedReading) {
   Peer peer(ConnectTo(SocketPortGetter(socket.get(), 0)));
   ASSERT_TRUE(Until([&] { return SocketIsConnected(socket.get(), 0); }));
   Write(socket, std::string(16 << 20, 'a'));
-  PassFor(100ms);
+  EXPECT_TRUE(Until([] { return ComputeWakeTime() > Clock::Now() + 10ms; })) << "it waits for the peer, not for itself";
   int32_t left = TCPSocketBytesLeftToSend(socket.get(), 0);
   EXPECT_GT(left, 0);
-  EXPECT_GT(ComputeWakeTime(), Clock::Now() + 10ms) << "it waits for the peer, not for itself";
   {
     Clock::Test clock(Clock::Now());
     Clock::Span start = Clock::Now();
