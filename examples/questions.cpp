@@ -123,22 +123,23 @@ void AskAgain() {
 }
 
 // Of each, what the user does in the dialogs that come up, one after the other. "at" is a click: from the left and the
-// top of the dialog, or from the right and the bottom where a number is below 0.
+// top of the dialog, or from the right and the bottom where a number is below 0. Messages take no key in the first half
+// second.
 struct Question {
   void (*ask)();
   std::vector<std::string> answers, byKeys;
 } const kQuestions[] = {
-    {AskToSave, {"at -60 -30"}, {"key Tab key Tab key Tab key Return"}},
+    {AskToSave, {"at -60 -30"}, {"sleep 0.6 key Tab key Tab key Tab key Return"}},
     // That name exists: the first warning is cancelled, and the second one confirmed.
     {AskForName,
-     {"at -60 -30", "key Return", "key Return", "key ctrl+r"},
-     {"key Return", "key space", "key Return", "key r"}},
+     {"at -60 -30", "sleep 0.6 key Return", "key Return", "sleep 0.6 key ctrl+r"},
+     {"key Return", "sleep 0.6 key space", "key Return", "sleep 0.6 key r"}},
     {AskForFile, {"key r key Return"}, {"key x key Return key End key Return"}},
     {AskForFolder, {"at 100 62 at -60 -30"}, {"key Down key Return"}},
     {AskForColor,
      {"key ctrl+a key 3 key 3 key 6 key 6 key 9 key 9 key Return"},
      {"key 3 key 3 key 6 key 6 key 9 key 9 key Tab key Tab key space"}},
-    {AskAgain, {"at 130 -30"}, {"key n"}},
+    {AskAgain, {"at 130 -30"}, {"sleep 0.6 key n"}},
 };
 
 // ---- The answers. Each waits until its dialog is there ----

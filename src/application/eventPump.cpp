@@ -42,12 +42,13 @@ Clock::Span ComputeWakeTime() {
   return time;
 }
 
-void EventPump(bool mayWait) {
+bool EventPump(bool mayWait) {
   StaveOffBusyCursor();
   const Clock::Span until = mayWait ? ComputeWakeTime() : Clock::Span(0);
   if (until > Clock::Now() && !HasQueuedEvent()) UpdateMenuWindow(IsAnyWindowShown(), WasAnyWindowShown());
   TellComposingPlace();
   EventRef event = ReceiveNextEvent(until);
+  const bool isThere = event != nullptr;
   if (event && FollowOpenMenu(*event)) event.reset();
   if (event) HandleWindowEvent(*event);
   if (event && !HandleMenuEvent(*event) && !HandleToolbarEvent(*event)) {
@@ -59,5 +60,6 @@ void EventPump(bool mayWait) {
       FilterNonpostedEvent(*record);
   }
   NetIdle(false);
+  return isThere;
 }
 }  // namespace qz

@@ -3,7 +3,7 @@
 #include "platform/clock.h"
 
 namespace qz {
-void EventPump(bool mayWait);
+bool EventPump(bool mayWait);  // false: there was none
 
 // Until when the application may sleep without keeping a socket, thread, timer or task waiting. With nothing to do it
 // sleeps until something happens.

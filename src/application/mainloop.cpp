@@ -64,8 +64,9 @@ constexpr Clock::Span kTurn = std::chrono::milliseconds(16);
 Clock::Span sharedWorkEnded{};
 bool isSharedWorkPutOff;
 
-void WorkForAllEvents() {
-  isSharedWorkPutOff = !IsAppShuttingDown() && Clock::Now() - sharedWorkEnded < kTurn && DoesInputWait();
+void WorkForAllEvents(bool mayInputWait) {
+  isSharedWorkPutOff =
+      mayInputWait && !IsAppShuttingDown() && Clock::Now() - sharedWorkEnded < kTurn && DoesInputWait();
   if (isSharedWorkPutOff) return;
   RefreshWindows();
   PostHandleEvents();
@@ -88,12 +89,12 @@ void RunEventLoopPass(bool mayWait) {
   WindowsAboutToYield();  // again: what the menus' events have put off can't wait for the next event
 
   // After Quit perhaps none comes, and what seemed to wait may have been for somebody else: don't wait then.
-  EventPump(mayWait && IsAppShuttingDown() == wasShuttingDown && !isSharedWorkPutOff);
+  const bool wasEvent = EventPump(mayWait && IsAppShuttingDown() == wasShuttingDown && !isSharedWorkPutOff);
   while (HandleEvents()) {
   }
   FollowMouse();
   UpdateMouseCursor();
-  WorkForAllEvents();
+  WorkForAllEvents(wasEvent);  // without one none was waiting: to ask the display again would take its time
 }
 
 void Close() {

@@ -7,6 +7,7 @@
 #include <functional>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "controls/Scroller.h"
 #include "text/UserEdit.h"
@@ -249,7 +250,11 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
   Point InText(int64_t x, int64_t y) const;  // where a place in the window lies in the text's bounds
   bool IsInText(int x, int y) const;
 
-  bool TakeKey(char32_t character, int key, int modifiers);
+  struct TypedKey {
+    char32_t character;
+    int key, modifiers;
+  };
+  bool TakeKey(TypedKey typed);                           // which no handler has kept
   bool HandleEditKey(char32_t character, int modifiers);  // Undo, Cut and so on
 
   // What is being composed is typed as it stands, before its user does anything else or leaves. False: the pane is
@@ -280,6 +285,8 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
   bool looksActive_ = true;  // its window is active, or the field doesn't show that
 
   std::optional<UserEdit::Step> composedStep_;  // while an input method types
+  std::vector<TypedKey>* keysBehind_ =
+      nullptr;  // that its handler lets happen: they go in after it. Null: none is asked
 
   Scroller *verticalBar_ = nullptr, *horizontalBar_ = nullptr;  // children; null: it has none
   bool areBarsDue_ = true, isAdjusting_ = false;

@@ -8,7 +8,6 @@
 
 namespace qz {
 namespace {
-constexpr int kUndoKey = 122, kCutKey = 120, kCopyKey = 99, kPasteKey = 118;  // F1 to F4
 constexpr int kTabKey = 48, kDeleteKey = 117;
 constexpr int kDragDistance = 4;  // what is pressed has moved so far before it comes along
 constexpr Clock::Span kScrollPeriod = std::chrono::milliseconds(40);  // beyond the edge
@@ -112,37 +111,44 @@ Clock::Span AtsuEditControl::NextIdle() const {
 
 // ---- The keyboard ----
 
-bool AtsuEditControl::HandleUnicodeInput(char32_t character, int key, int modifiers) {
-  if (key == kUndoKey || key == kCutKey || key == kCopyKey || key == kPasteKey) return false;
-  return TakeKey(character, key, modifiers);
-}
-
 bool AtsuEditControl::HandleKeyPress(char character, int key, int modifiers) {
-  return TakeKey(static_cast<unsigned char>(character), key, modifiers);
+  return HandleUnicodeInput(static_cast<unsigned char>(character), key, modifiers);
 }
 
-bool AtsuEditControl::TakeKey(char32_t character, int key, int modifiers) {
+bool AtsuEditControl::HandleUnicodeInput(char32_t character, int key, int modifiers) {
   if (!IsEnabled()) return false;
   if (!FinishComposing()) return true;
   Hold hold(this);
   const UserActs acts(*this);
   const UserEdit::Step step(edit_);
+  std::vector<TypedKey> behind;
+  std::vector<TypedKey>* const behindOther = std::exchange(keysBehind_, &behind);
   auto isHandledByDelegate = [&] {
     const KeyOnItsWay onItsWay(*this);
     return delegate_ && delegate_->EditControlHandleKeyPress(this, character, key, modifiers);
   };
-  if (isHandledByDelegate()) return Act(), true;
-  if (hold.IsClosing()) return true;
+  const bool isHandled = isHandledByDelegate();
+  keysBehind_ = behindOther;
+  if (isHandled) Act();
+  const bool isTaken = isHandled || hold.IsClosing() || TakeKey({character, key, modifiers});
+  for (const TypedKey& each : behind)
+    if (!hold.IsClosing()) TakeKey(each);
+  return isTaken || hold.IsClosing();
+}
+
+bool AtsuEditControl::TakeKey(TypedKey typed) {
+  auto& [character, key, modifiers] = typed;
   if (character == keychar::kEnter) character = keychar::kReturn;
   if (key == kTabKey && modifiers & kCommandKey)  // the way out of a field to which Tab alone is a letter, and back
     return GetWindow()->HandleKeyPress(keychar::kTab, key, modifiers & kShiftKey);
-  if (character == keychar::kEscape || (character == keychar::kReturn && !isMultiline_) ||
-      (key == kTabKey && !acceptsTabs_))
+  if (character == keychar::kEscape || character == keychar::kFunctionKey ||
+      (character == keychar::kReturn && !isMultiline_) || (key == kTabKey && !acceptsTabs_))
     return false;
+  if (keysBehind_ && !edit_.IsReadOnly()) return keysBehind_->push_back(typed), true;
   if (const char32_t command = CommandOf(character, modifiers)) return HandleEditKey(command, modifiers);
-  bool isHandled = false;
-  Act([&] { isHandled = edit_.HandleKey(character, modifiers); });
-  return isHandled || hold.IsClosing();
+  bool isTaken = false;
+  Act([&] { isTaken = edit_.HandleKey(typed.character, typed.modifiers); });
+  return isTaken;
 }
 
 // Where a menu has these keys, they don't come here.

@@ -147,14 +147,40 @@ TEST_F(EditFields, KeepTheOrderOfTheKeys) {
   Type("a");
   EXPECT_EQ(Text(field), "ab");
 
-  std::string seen;  // a handler that goes on for long
-  acts["<d>"] = [&](RuntimeObject*) {
-    Type("e");
-    for (int i = 0; i < 100 && Text(field) == "ab"; ++i) RuntimeDoEvents(nullptr, 50);
-    seen = Text(field);
+  // Handlers that go on for long hear the next keys, perhaps wait for them. Their text comes behind.
+  bool isHeard = false;
+  acts["<g>"] = [&](RuntimeObject*) { isHeard = true; };
+  acts["<d>"] = acts["<e>"] = acts["<f>"] = [&](RuntimeObject*) {
+    for (int i = 0; i < 100 && !isHeard; ++i) RuntimeDoEvents(nullptr, 50);
   };
-  Type("d");
-  EXPECT_EQ(seen, "abe") << "may wait for what is typed";
+  Type("defg");
+  EXPECT_TRUE(isHeard);
+  EXPECT_EQ(Text(field), "abdefg");
+}
+
+TEST_F(EditFields, ForgetKeysOfAWindowThatHides) {
+  Open();
+  Focus(field);
+  acts["<a>"] = [&](RuntimeObject*) {
+    Type("bc");
+    RuntimeHideWindow(window);
+    Yield();
+  };
+  Type("a");
+  Yield();
+  RuntimeShowWindow(window);
+  Yield();
+  EXPECT_EQ(Text(field), "a");
+}
+
+TEST_F(EditFields, HearAllFunctionKeys) {
+  Open();
+  Focus(field);
+  Events();
+  constexpr uint32_t kF2 = 0xFFBF, kF5 = 0xFFC2;
+  for (uint32_t key : {kF2, kF5}) TheDisplay().Post({.kind = Input::kKey, .held = Input::kShift, .key = key});
+  Yield();
+  EXPECT_EQ(Events(), "<\x10><\x10>");
 }
 
 struct EditFieldsOnADesktop : EditFields {
@@ -171,7 +197,7 @@ TEST_F(EditFieldsOnADesktop, GetWhatWasTypedBeforeAMessageCame) {
   std::function<void()> answer = [&] {  // once the message has the keys
     SubPane* focus = GetFocusPane();
     const bool hasThem = focus && dynamic_cast<Dialog*>(focus->GetWindow());
-    hasThem ? server.Run("xdotool key Return") : TheDisplay().Post({.kind = Input::kCall, .call = answer});
+    hasThem ? server.Run("xdotool sleep 0.6 key Return") : TheDisplay().Post({.kind = Input::kCall, .call = answer});
   };
   acts["<a>"] = [&](RuntimeObject*) {
     server.Run("xdotool key b c");

@@ -78,6 +78,13 @@ void Dialog::AddAnswers(const string& action, std::function<void()> act, const s
   Dialog::Arrange();
 }
 
+Rect Dialog::BesideAnswers() const {
+  Rect room = cancel_->Bounds();
+  room.right = ToCoordinate(room.left - kBetweenButtons);
+  room.left = kDialogMargin;
+  return room;
+}
+
 void Dialog::Arrange() {
   int right = Width() - kDialogMargin;
   for (DialogButton* each : {action_, cancel_}) {

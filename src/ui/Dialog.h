@@ -43,6 +43,7 @@ class Dialog : public Window {
   // At the lower right: the button that Return presses, and the one that cancels.
   void AddAnswers(const string& action, std::function<void()> act, const string& cancel = Localized("Cancel"));
   DialogButton* action_ = nullptr;  // the first of them; null: there are none
+  Rect BesideAnswers() const;       // the room at their left
   virtual void Arrange();           // the panes, as large as the window is now
 
  private:

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <filesystem>
 
 #include "files/FileIO/fileTypes.h"
 #include "files/FolderItemImp/FolderNames.h"
@@ -181,7 +182,7 @@ class FileWindow final : public Dialog {
       newFolder_ = new DialogButton(this, PlaceOfNewFolder(), Localized(kNewFolder), [this] { MakeFolder(); });
     else
       line_ = new TextLine(this, PlaceOfPath());
-    line_->changed = [this] { UpdateAction(); };
+    line_->changed = [this] { FollowTyping(); };
     list_ = new FileList(this, layout.list);
     list_->selected = [this] { FollowSelection(); };
     list_->opened = [this] { UseSelected(); };
@@ -203,6 +204,7 @@ class FileWindow final : public Dialog {
     if (IsSaving()) DrawLabelOf(layout_.name, "Name:");
     DrawLabelOf(layout_.place, "Folder:");
     if (type_) DrawLabelOf(layout_.type, "Type:");
+    DrawThemeLabel(BesideAnswers(), problem_, {}, TextFlush::kLeft);
     if (spec_.prompt.empty()) return;
     DrawSentence(graphics, spec_.prompt, layout_.prompt);
   }
@@ -272,7 +274,7 @@ class FileWindow final : public Dialog {
       const FolderNames::Kind kind = names->KindAt(i);
       const bool isFolder =
           kind == FolderNames::kFolder || (kind == FolderNames::kUnknown && IsFolder(ChildPath(folder, name)));
-      if (isFolder || IsListed(name)) rows.push_back({std::string(name), isFolder, isFolder || !IsSaving()});
+      if (isFolder || IsListed(folder, name)) rows.push_back({std::string(name), isFolder, isFolder || !IsSaving()});
     }
     list_->Show(std::move(rows));
     if (!selected.empty()) list_->SelectName(selected);
@@ -280,12 +282,12 @@ class FileWindow final : public Dialog {
     UpdateAction();
   }
 
-  bool IsListed(std::string_view name) const {
+  bool IsListed(const std::string& folder, std::string_view name) const {
     if (spec_.kind == FileDialogSpec::kFolder) return false;
     if (IsSaving() || spec_.filter.empty()) return true;
     const string text(name, kUTF8);
     if (FileMatchesFilter(spec_.filter, text, 0)) return true;  // by its name; else the file itself must be asked
-    const OSType type = NativeItem(ChildPath(folder_, name)).GetType();
+    const OSType type = NativeItem(ChildPath(folder, name)).GetType();
     return type && FileMatchesFilter(spec_.filter, text, type);
   }
 
@@ -381,9 +383,20 @@ class FileWindow final : public Dialog {
     std::ranges::replace(name, '/', '-');  // never a path
     line_->SetText(string(name, kUTF8));
     if (shownType_) AdaptExtension();
-    const size_t dot = line_->Text().Bytes().rfind('.');  // what is typed first replaces the name, not the extension
-    const string stem = left(line_->Text(), dot == 0 || dot == std::string_view::npos ? -1 : static_cast<int>(dot));
-    line_->Select(0, stem.GetUTF16String().Length() / 2);
+    suggested_ = line_->Text().Bytes();
+    line_->Select(0, string(suggested_.substr(0, StemLength()), kUTF8).GetUTF16String().Length() / 2);
+  }
+  size_t StemLength() const {  // what is typed first replaces the name, not the extension
+    const size_t dot = suggested_.rfind('.');
+    return dot == 0 || dot == suggested_.npos ? suggested_.size() : dot;
+  }
+  void FollowTyping() {  // but a path replaces that, too
+    const std::string typed(line_->Text().Bytes()), extension = suggested_.substr(StemLength());
+    const bool isPath = typed.starts_with('/') || typed.starts_with('~');
+    if (isPath && typed.ends_with(extension) && !typed.ends_with(suggested_))
+      line_->SetText(string(typed.substr(0, typed.size() - extension.size()), kUTF8));
+    suggested_.clear();
+    UpdateAction();
   }
 
   // When nothing is saved the line is there only while a path is typed, in the place of the folder's menu.
@@ -408,24 +421,29 @@ class FileWindow final : public Dialog {
     UpdateAction();
   }
 
-  // Where it leads: a name to an item of this folder, a path to anywhere. Empty: nothing can be there.
+  // Where it leads, from this folder on. Empty: nothing can be there.
   std::string TypedPath() const {
     std::string typed(line_->Text().Bytes());
     if (typed == "~" || typed.starts_with("~/")) typed.replace(0, 1, HomeFolder());
-    if (!typed.starts_with('/')) typed = CanBeAName(typed) ? ChildPath(folder_, typed) : "";
+    if (!typed.empty() && !typed.starts_with('/')) typed = ChildPath(folder_, typed);
     const std::string path = FindSystemPath(typed).value_or("");
     return path == "/" || CanBeAName(NameOf(path)) ? path : "";
   }
 
   // ---- The answer ----
 
-  bool CanAct() const {
-    const bool isFolderWanted = spec_.kind == FileDialogSpec::kFolder;
-    if (IsSaving()) return !TypedPath().empty();
-    if (line_->IsShown()) return isFolderWanted ? IsFolder(TypedPath()) : NativeItem(TypedPath()).Exists();
-    return isFolderWanted ? !list_->HasMissed() : list_->Selected() != nullptr;
+  bool CanOpen(const std::string& path) const {
+    std::error_code error;
+    return IsFolder(path) || (std::filesystem::is_regular_file(path, error) && IsListed(FolderOf(path), NameOf(path)));
   }
-  void UpdateAction() {
+  bool CanAct() const {
+    if (IsSaving()) return problem_.empty() && line_->Text().Length();
+    if (line_->IsShown()) return CanOpen(TypedPath());
+    return spec_.kind == FileDialogSpec::kFolder ? !list_->HasMissed() : list_->Selected() != nullptr;
+  }
+  void UpdateAction(const char* problem = "") {
+    const std::string explained(*problem ? Localized(problem).Bytes() : "");
+    if (std::exchange(problem_, explained) != explained) InvalidatePane();
     if (const bool canAct = CanAct(); action_->IsEnabled() != canAct) {
       if (GetFocusPane() == action_) list_->SetFocus();
       action_->EnablePane(canAct);
@@ -451,9 +469,8 @@ class FileWindow final : public Dialog {
     if (IsSaving())
       return GetFocusPane() == list_ && row && row->isFolder ? UseSelected() : Save(Extended(TypedPath()));
     const std::string path = line_->IsShown() ? TypedPath() : row ? ChildPath(folder_, row->name) : folder_;
-    const bool isFolder = IsFolder(path);
-    if (spec_.kind == FileDialogSpec::kOpen && isFolder) return ShowFolder(path);
-    if (!isFolder && !NativeItem(path).Exists()) return ShowFolder(folder_);  // it has vanished meanwhile
+    if (!CanOpen(path)) return ShowFolder(folder_);  // it has vanished meanwhile
+    if (spec_.kind == FileDialogSpec::kOpen && IsFolder(path)) return ShowFolder(path);
     Choose(path);
   }
 
@@ -465,8 +482,12 @@ class FileWindow final : public Dialog {
   }
 
   void Save(const std::string& path) {
-    if (path.empty()) return ShowFolder(folder_);  // likewise
-    if (IsFolder(path)) {                          // nothing can take its place
+    if (path.empty()) {
+      ShowFolder(folder_);  // likewise
+      const std::string name = NameOf(std::string(line_->Text().Bytes()));
+      return UpdateAction(name.size() > NAME_MAX ? "Invalid file name" : "This folder can't be read");
+    }
+    if (IsFolder(path)) {  // nothing can take its place
       ShowFolder(path);
       SuggestName();
       return UpdateAction();
@@ -499,6 +520,8 @@ class FileWindow final : public Dialog {
   size_t shownType_ = 0;
   bool showsHidden_ = false;
   std::string folder_, chosen_;
+  std::string suggested_;     // as long as nothing is typed
+  std::string problem_;       // why nothing can be saved under that name
   TextLine* line_ = nullptr;  // for the name to save under, or for a path
   FileList* list_ = nullptr;
   DialogButton *place_ = nullptr, *newFolder_ = nullptr, *type_ = nullptr;

@@ -89,6 +89,21 @@ class MessageWindow final : public Dialog {
     graphics.DrawWrapText(dialog_.explanation, layout_.explanation, Graphics::Alignment::kLeft);
   }
 
+  // Who is typing hasn't seen it yet, and types on: it listens once there was a pause. A key that is held down since
+  // before is no answer either.
+  bool HeedsKey(const EventRecord& key) override {
+    constexpr uint32_t kPause = 30;  // ticks
+    if (key.what == kAutoKey) return false;
+    listens_ = listens_ || !IsUserThere() || (lastKey_ && key.when >= *lastKey_ + kPause);
+    if (lastKey_) lastKey_ = std::max(*lastKey_, key.when);
+    return listens_;
+  }
+  void Activated() override {
+    lastKey_ = Clock::Ticks();
+    Dialog::Activated();
+  }
+  // As Escape: where no button cancels, the program wouldn't know the answer.
+  void CloseBoxClicked() override { HandleKeyPress(keychar::kEscape, 0, 0); }
   bool HandleKeyPress(char character, int key, int modifiers) override {
     if (Dialog::HandleKeyPress(character, key, modifiers)) return true;
     const bool isOnlyMessage = !buttons_[MessageDialog::kCancel] && !buttons_[MessageDialog::kAlternate];
@@ -126,6 +141,8 @@ class MessageWindow final : public Dialog {
   const Layout layout_;
   DialogButton* buttons_[3]{};  // null: not visible
   MessageDialog::Button pressed_ = MessageDialog::kCancel;
+  std::optional<uint32_t> lastKey_;  // a key; at first: when the keys began to come here. Nothing: they don't yet
+  bool listens_ = false;
 };
 }  // namespace
 

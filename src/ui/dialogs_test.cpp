@@ -27,6 +27,7 @@
 #include "support/InChild.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
+#include "support/XServer.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/FileDialog.h"
 #include "ui/FolderItemDialog.h"
@@ -143,12 +144,44 @@ TEST_F(Dialogs, AQuestionThatNobodyAnswersIsCancelled) {
   EXPECT_EQ(Errors([] { RuntimeMsgBox(string("Done").storage()); }), "Done\n");
 
   // Closed without a word, where somebody is there.
-  Call([] { Window::FrontNonFloating()->CloseBoxClicked(); });
-  EXPECT_EQ(Errors([] { EXPECT_EQ(VB_RuntimeMsgBox(string("Go on?").storage(), 4, nullptr), 2); }), "");
+  for (int32_t set : {0, 3, 4}) {  // the last one has no answer for that
+    Call([] {
+      Window::FrontNonFloating()->CloseBoxClicked();
+      Type("n");
+    });
+    EXPECT_EQ(Errors([=] { EXPECT_EQ(VB_RuntimeMsgBox(string("Go on?").storage(), set, nullptr), set == 4 ? 7 : 2); }),
+              "");
+    while (ReceiveNextEvent(Clock::Now())) {
+    }
+  }
   gDebugKilling = 1;
   Type("\r");
   EXPECT_EQ(VB_RuntimeMsgBox(string("Go on?").storage(), 4, nullptr), 2);
   gDebugKilling = 0;
+}
+
+TEST_F(Dialogs, MessagesAreNotAnsweredByWhoHasNotSeenThem) {
+  Call([] {
+    TheDisplay().Post({.kind = Input::kKey, .key = 'y', .repeated = true, .text = "y"});  // held since before
+    Type("n");
+  });
+  EXPECT_EQ(VB_RuntimeMsgBox(string("Delete all?").storage(), 4, nullptr), 7);
+
+  XServer server;
+  SetDisplay(NewX11Display());
+  using namespace std::chrono_literals;
+  const Clock::Span begun = Clock::Now();
+  std::function<void()> type = [&] {  // once the message has the keys
+    Window* front = Window::FrontNonFloating();
+    if (!front || !front->HasKeys()) return Call(type);
+    const std::pair<Clock::Span, char> keys[] = {{begun, 'y'}, {begun + 400ms, 'y'}, {Clock::Now() + 10s, 'n'}};
+    for (auto [time, key] : keys)
+      TheDisplay().Post(
+          {.kind = Input::kKey, .key = static_cast<uint32_t>(key), .text = std::string(1, key), .time = time});
+  };
+  Type("y");  // before it has them
+  Call(type);
+  EXPECT_EQ(VB_RuntimeMsgBox(string("Delete all?").storage(), 4, nullptr), 7);
 }
 
 TEST_F(Dialogs, KeepTheKeysWhenAWindowBehindThemIsClicked) {
@@ -336,6 +369,7 @@ class FileDialogs : public Dialogs {
 };
 
 TEST_F(FileDialogs, OpenWhatIsFoundByKeys) {
+  const Environment home("HOME", folder_.path().c_str());
   struct {
     const char *filter, *keys, *want;
   } cases[] = {{"", "p\r", "page.html"},
@@ -345,7 +379,9 @@ TEST_F(FileDialogs, OpenWhatIsFoundByKeys) {
                {"DialogText", "\x1F\x1F\r", "Zebra.txt"},
                {"DialogPage", "z\r\x1F\x1F\r", "page.html"},
                {"DialogPage", "i\r\x1B", "-"},  // folders are always listed
-               {"", "page5\r", "-"},            // it isn't there
+               {"DialogPage", "~/notes.txt\r\x1B\x1B", "-"},
+               {"", "/dev/null\r\x1B\x1B", "-"},
+               {"", "page5\r", "-"},  // it isn't there
                {"", "zx\r\b\r", "Zebra.txt"}};
   for (auto& c : cases) {
     Type(c.keys);
@@ -368,6 +404,9 @@ TEST_F(FileDialogs, SaveUnderOneName) {
   Command('r');
   EXPECT_EQ(Ask({.kind = FileDialogSpec::kSave, .suggestedName = "notes.txt"}), "notes.txt");
   EXPECT_EQ(Save("Inner", "\r\r"), "Inner/Inner") << "a folder is entered";
+  EXPECT_EQ(Save("new.txt", folder_ / "Inner/\r\r"), "Inner/new.txt") << "a path replaces the extension, too";
+  EXPECT_EQ(Save("new.txt", "Inner/x\r"), "Inner/x.txt");
+  EXPECT_EQ(Save("new.txt", "none/x\r\r\x1B"), "-");
   Command('a');
   EXPECT_EQ(Save("new.txt", "Inner\r\r"), "Inner/new.txt") << "and the name is the suggested one again";
 }

@@ -54,6 +54,10 @@ bool HasToWait(QueuedEvent& event) {
   const WindowRef typedInto = event.hasWaited ? WindowWith(event.record.frame) : nullptr;
   return typedInto && !Window::Of(typedInto)->HasKeys();
 }
+bool IsForNobody(const QueuedEvent& event) {  // its window has gone meanwhile
+  const WindowRef typedInto = event.hasWaited ? WindowWith(event.record.frame) : nullptr;
+  return event.record.frame.HasDied() || (typedInto && !IsWindowVisible(typedInto));
+}
 
 void NoteModifiers(uint16_t modifiers) {  // menus can depend on them
   if ((modifiers ^ lastModifiers) & kMenuModifiers) gUpdateMenus = true;
@@ -88,7 +92,7 @@ bool OfferKey(auto handle) {
     if (handle(focus) || hold.IsClosing()) return true;
   }
   Window* front = Window::FrontNonFloating();
-  if (!front || front == window) return false;
+  if (!front || front == window || !front->HeedsKey(current->record)) return false;
   Hold hold(front);
   return handle(front);
 }
@@ -117,7 +121,13 @@ void HandleComposedText(const std::u16string& text) {
   if (writer && !hold.IsClosing()) writer->TypingComposed(false);
 }
 
+Window* WindowWithFocus() {
+  SubPane* focus = layer->focus;
+  return focus ? focus->GetWindow() : Window::FrontNonFloating();
+}
+
 void HandleKeyDown(EventRecord& record) {
+  if (Window* window = WindowWithFocus(); window && !window->HeedsKey(record)) return;
   if (record.isComposed) return HandleComposedText(record.text);
   TranslateFunctionKey(record);
   const auto character = static_cast<char>(record.message);
@@ -184,7 +194,7 @@ void PostLayerEvent(const PumpedEvent& event) {
 }
 bool AnyPendingEvents() {
   if (!layer) return false;
-  std::erase_if(layer->events, [](const PumpedEvent& each) { return each.record.frame.HasDied(); });
+  std::erase_if(layer->events, IsForNobody);
   return !layer->events.empty();
 }
 
@@ -213,7 +223,7 @@ void PostHandleEvents() {
 void TellComposingPlace() {
   if (!layer) return;
   SubPane* focus = layer->focus;
-  Window* window = focus ? focus->GetWindow() : Window::FrontNonFloating();
+  Window* window = WindowWithFocus();
   if (window && !window->IsClosing()) SetComposingPlace(window->Ref(), focus ? focus->ComposingPlace() : std::nullopt);
 }
 

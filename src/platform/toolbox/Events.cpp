@@ -176,7 +176,8 @@ void ReturnEvents(std::vector<EventRef> events) { std::ranges::move(events, std:
 
 bool HasQueuedEvent() { return !Queue().empty(); }
 bool DoesInputWait() { return HasQueuedEvent() || HasWaitingInput(); }
-bool MayInputCome() { return HasQueuedEvent() || TheDisplay().IsAttended() || HasPostedInput(); }
+bool IsUserThere() { return TheDisplay().IsAttended(); }
+bool MayInputCome() { return HasQueuedEvent() || IsUserThere() || HasPostedInput(); }
 
 bool CheckEventQueueForUserCancel() {
   if (std::any_of(Queue().begin(), Queue().end(), [](const EventRef& event) { return IsUserCancel(*event); }))

@@ -165,6 +165,7 @@ EventRef ReceiveNextEvent(Clock::Span until);     // null when none came; also w
 void ReturnEvents(std::vector<EventRef> events);  // they come next: for a loop that has taken what isn't meant for it
 bool HasQueuedEvent();
 bool DoesInputWait();                 // there, or at the display
+bool IsUserThere();                   // in memory nobody is: what was posted is meant as it comes
 bool MayInputCome();                  // on a screen always; in memory nobody is there once no posted input is left
 bool CheckEventQueueForUserCancel();  // Escape, or Command and a full stop, waits there: it goes on to its window
 bool TakeBreakKey();                  // the old Control and c, which call the debugger, waited there

@@ -262,7 +262,8 @@ TEST(FocusOnADesktop, StaysTrueWhenHandlersAsk) {
       std::function<void()> answer = [&] {  // once the message has the keys
         SubPane* focus = GetFocusPane();
         const bool hasThem = focus && dynamic_cast<Dialog*>(focus->GetWindow());
-        hasThem ? server.Run("xdotool key Return") : TheDisplay().Post({.kind = Input::kCall, .call = answer});
+        hasThem ? server.Run("xdotool sleep 0.6 key Return")
+                : TheDisplay().Post({.kind = Input::kCall, .call = answer});
       };
       handlers["-a"] = [&] {
         for (int i = 0; i < 2; ++i) {

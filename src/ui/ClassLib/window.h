@@ -112,6 +112,7 @@ class Window : public SubPane {
   virtual void MouseLeave();
 
   bool AcceptFocus() const override { return true; }
+  virtual bool HeedsKey(const EventRecord&) { return true; }             // false: nobody gets it
   bool HandleKeyPress(char character, int key, int modifiers) override;  // Tab, Return and Escape
   bool HandleCmdKeyPress(char character, int key, int modifiers) override;
   // The desktop gives it the keys, or takes them. Handlers that let events through may see the opposite meanwhile: the
