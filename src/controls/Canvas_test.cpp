@@ -175,6 +175,20 @@ TEST_F(Canvases, MayReleaseThePictureThatTheyAreDrawnInto) {
   }
 }
 
+TEST_F(Canvases, StayInTheWindowWhileTheyAreDrawnElsewhere) {
+  const auto picture = Object::Adopt(newPicture(150, 100, 32)),
+             graphics = Object::Adopt(pictureGraphicsGetter(picture.get(), 0));
+  fatal = "Paint";
+  end = [&] {
+    ctlPosSetter(canvas.get(), 3, 50);
+    formRefresh(window, 1);
+  };
+  RuntimeControlDrawInto(canvas.get(), graphics.get(), 0, 0);
+  EXPECT_EQ(Instance<RuntimeControl>(canvas.get())->bounds, (Rect{20, 30, 70, 130}));
+  EXPECT_EQ(Rows(50, 0xFF0000), "20-69");
+  EXPECT_EQ(ColorAt(5, 5), theme::kWindow);
+}
+
 TEST_F(Canvases, AreDrawnOnBetweenPaints) {
   const auto graphics = Object::Adopt(canvasGraphicsGetter(canvas.get(), 0));
   EXPECT_EQ(Object::Adopt(canvasGraphicsGetter(canvas.get(), 0)).get(), graphics.get());

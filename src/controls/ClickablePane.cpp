@@ -28,13 +28,16 @@ bool ClickablePane::HandleClick(int x, int y, int modifiers) {
   const bool canPress = CanPress(x, y);
   const bool isTaken = Fire(events_.down, *this, x, y);
   if (hold.IsClosing()) return true;
+  Window* window = GetWindow();
   if (isTaken)
     HoldMouse(x, y);
   else if (!canPress)
     return false;
+  else if (!IsWindowVisible(window->Ref()))  // its handler may have changed that, and what follows
+    return true;
   else if (IsContextualClick())
-    GetWindow()->FireContextualMenuEvent(x, y);
-  else if (!(modifiers & kMiddleButton) && IsEnabled() && IsShown())  // its handler may have changed that
+    window->FireContextualMenuEvent(x, y, this);
+  else if (IsEnabled() && IsShown())
     Press(x, y, modifiers);
   return true;
 }

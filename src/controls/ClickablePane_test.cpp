@@ -173,7 +173,7 @@ INSTANTIATE_TEST_SUITE_P(
 TEST_P(PressableControls, AnswerTheLeftButtonAlone) {
   enum { kLeftButton = 1, kRightButton, kMiddleButton };
   EXPECT_EQ(Click(kRightButton), "right c b w ");
-  EXPECT_EQ(Click(kMiddleButton), "down ");
+  EXPECT_EQ(Click(kMiddleButton), "");
   takes = "it";
   EXPECT_EQ(Click(kRightButton), "right ");
   takes.clear();
@@ -186,6 +186,13 @@ TEST_P(PressableControls, AnswerTheLeftButtonAlone) {
     set(control.get(), 0, 1);
   }
   EXPECT_EQ(Click(kLeftButton), "down acts ");
+  whenDown = [&] { RuntimeHideWindow(window); };
+  EXPECT_EQ(Click(kLeftButton), "down ") << "with its window";
+  RuntimeShowWindow(window);
+  whenDown = nullptr;
+  Yield();
+  Add(Make(LookupObjectDefinition(GroupBoxClass()), {0, 0, 150, 200}), "Later");
+  EXPECT_EQ(Click(kRightButton), "right c b w ") << "what lies above it has declined the click";
   whenDown = [&] { RuntimeCloseWindow(window); };
   EXPECT_EQ(Click(kRightButton), "right ");
 }

@@ -29,8 +29,8 @@ class ProgressBar::Ticker final : public BackgroundTask {
   ProgressBar& bar_;
 };
 
-// Has the window drawn with new values, sixty times a second at most: what comes too soon waits for the next yield
-// point.
+// Has the window drawn with new values, sixty times a second at most, and for half of the time: what comes too soon
+// waits for the next yield point.
 class ProgressBar::Refresher final : public BackgroundTask {
  public:
   explicit Refresher(ProgressBar& bar) : BackgroundTask(0), bar_(bar) {}
@@ -40,18 +40,20 @@ class ProgressBar::Refresher final : public BackgroundTask {
   }
   void RefreshSoon() {
     constexpr Clock::Span kSixtieth = Clock::Span(std::chrono::seconds(1)) / 60;
-    isDue_ = std::chrono::abs(Clock::Coarse() - last_) < kSixtieth;
+    isDue_ = std::chrono::abs(Clock::Coarse() - last_) < std::max(kSixtieth, took_);
     if (!isDue_) Refresh();
   }
 
  private:
   void Refresh() {
     isDue_ = false;
+    const Clock::Span begun = Clock::Coarse();
     bar_.Refresh();  // what is drawn may close it
     last_ = Clock::Coarse();
+    took_ = last_ - begun;
   }
 
-  static inline Clock::Span last_{};  // of any bar
+  static inline Clock::Span last_{}, took_{};  // of any bar
   ProgressBar& bar_;
   bool isDue_ = false;
 };

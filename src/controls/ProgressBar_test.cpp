@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "controls/Canvas.h"
 #include "controls/RuntimeProgressBar.h"
 #include "controls/StaticText.h"
 #include "controls/ThreedControl.h"
@@ -141,6 +142,30 @@ TEST_F(ProgressBars, MoveWhileALoopWorks) {
   clock.Advance(std::chrono::milliseconds(20));
   RuntimeBackgroundTask();
   EXPECT_TRUE(isFilled(80));
+}
+
+TEST_F(ProgressBars, LeaveALoopHalfOfTheTime) {
+  static Clock::Test* clock;
+  static int painted;
+  static RuntimeClass* const charts =
+      Subclass("Chart", CanvasClass(), {On(CanvasHooks.Paint, [](RuntimeObject*, RuntimeObject*) {
+                 ++painted;
+                 if (clock) clock->Advance(std::chrono::milliseconds(50));
+               })});
+  Set(0, 100);
+  Add(bar, "Bar");
+  const Object chart = Make(charts, {40, 10, 60, 100});
+  Add(chart, "Chart");
+  Clock::Test standing(Clock::Now() + std::chrono::seconds(1));
+  clock = &standing;
+  painted = 0;
+  for (int value = 1; value <= 40; ++value) {
+    standing.Advance(std::chrono::milliseconds(5));
+    RuntimeControlInvalidate(chart.get(), 1);
+    progressValueSetter(bar.get(), 0, value);
+  }
+  clock = nullptr;
+  EXPECT_EQ(painted, 4) << "each time after 50 ms of work";
 }
 
 TEST_F(ProgressBars, TellOfTheMouse) {

@@ -10,6 +10,7 @@
 #include "graphics/Drawable.h"
 #include "graphics/RuntimeGraphics.h"
 #include "platform/display/Display.h"
+#include "qzruntime/application/yielding.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimePushButton.h"
 #include "qzruntime/controls/binders.h"
@@ -135,6 +136,31 @@ TEST_F(WindowControls, NeverLieInThemselves) {
   EXPECT_EQ(ParentNow(inner), outer);
   ControlParentSetter(inner, 0, nullptr);
   EXPECT_EQ(ParentNow(inner), nullptr);
+}
+
+// What lies in a control may be older than it, and enclose it.
+TEST_F(WindowControls, NeverMoveIntoThemselvesWithTheirPage) {
+  static RuntimeClass* const panels = ClassOf<PanelPane>("Panel");
+  const Rect place{10, 10, 100, 100};
+  for (bool hasPanel : {true, false}) {
+    RuntimeObject *inner = Add("inner", place, hasPanel ? panels : nullptr, hasPanel ? 0 : 2),
+                  *outer = Add("outer", place, nullptr, hasPanel ? 0 : 1);
+    ControlParentSetter(inner, 0, outer);
+    ControlTabPanelIndexSetter(outer, 0, 2);
+    EXPECT_EQ(ParentNow(outer), nullptr);
+    for (RuntimeObject* each : {outer, inner}) ControlClose(each);
+  }
+}
+
+TEST_F(WindowControls, DontFollowASizeThatIsOlderThanThey) {
+  RuntimeObject* early = Add("early", {10, 100, 30, 140});
+  controlLockRightSetter(early, 0, 1);
+  windowPosSetter(window, 2, 600);
+  RuntimeObject* late = Add("late", {10, 200, 30, 240});
+  controlLockRightSetter(late, 0, 1);
+  RuntimeDoEvents(nullptr, 0);
+  EXPECT_EQ(ctlPosGetter(early, 0), 300);
+  EXPECT_EQ(ctlPosGetter(late, 0), 200);
 }
 
 TEST_F(WindowControls, AreAsTheyWishWithinWhatTheyLieIn) {

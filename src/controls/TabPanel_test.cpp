@@ -1,10 +1,13 @@
 #include "controls/TabPanel.h"
 
+#include <set>
+
 #include "controls/GroupBox.h"
 #include "controls/OSControl.h"
 #include "controls/RuntimePushButton.h"
 #include "controls/RuntimeTabPanel.h"
 #include "controls/ThreedControl.h"
+#include "platform/drawing/Port.h"
 #include "platform/toolbox/Palette.h"
 #include "platform/toolbox/Theme.h"
 #include "qzruntime/controls/RuntimeControl.h"
@@ -254,6 +257,16 @@ TEST_P(Pages, KeepWhatLiesInEachOther) {
   }
 }
 
+TEST_P(Pages, HoldOneLikeThem) {
+  MakePanel(GetParam());
+  AddAll();
+  const Object inner = Make(panel->runtimeClass, {50, 20, 130, 180});
+  Instance<RuntimeControl>(inner.get())->tabPanelIndex = 2;
+  Add(inner, "inner");
+  EXPECT_EQ(Object::Adopt(ControlParentGetter(inner.get(), 0)).get(), panel.get());
+  EXPECT_FALSE(PaneOf(inner.get())->IsShown());
+}
+
 TEST_P(Pages, HoldPanelsWithPagesOfTheirOwn) {
   MakePanel(GetParam());
   AddAll();
@@ -370,8 +383,28 @@ TEST_F(Pages, ShortenTheLongestTabs) {
   EXPECT_EQ(given[2], wished[2]);
   EXPECT_LE(std::abs(given[1] - given[3]), 1);
   EXPECT_EQ(given[0] + given[1] + given[2] + given[3], 299) << "the whole row";
+  const std::vector<int> crowded = widths(112);
+  EXPECT_GT(crowded[1], crowded[0]) << "margins go first, so that something can be read of each";
   look.captions.clear();
   EXPECT_TRUE(widths(300).empty());
+}
+
+TEST_F(Pages, ShowSomethingOfEachCaption) {
+  TabsLook look;
+  for (int i = 1; i <= 25; ++i) look.captions.push_back(std::to_string(i));
+  for (int16_t width : {280, 300, 600}) {
+    const Rect bounds{0, 0, 50, width};
+    const GWorld world = NewGWorld(32, bounds);
+    SetPort(world.get());
+    DrawThemeTabs(bounds, look, 0, 0);
+    for (const Rect& tab : GetThemeTabs(bounds, look)) {
+      std::set<uint32_t> colors;
+      for (int x = tab.left; x < tab.right; ++x)
+        for (int y = tab.top + 5; y < tab.bottom - 5; ++y) colors.insert(*world->Direct().At(x, y));
+      EXPECT_GT(colors.size(), 1u) << width << " " << tab.left;
+    }
+    SetPort(nullptr);
+  }
 }
 
 TEST_F(Pages, MayGetTheirTabsElsewhere) {

@@ -44,9 +44,8 @@ QZ_EXPORT void ControlParentSetter(RuntimeObject* object, intptr_t, RuntimeObjec
     const RuntimeControl* container = ContainerControlOf(control);
     target = container && container->pane ? container->pane : window;
   }
-  SubPane* each = target;  // a ring would have no way out
-  while (each && each != pane) each = each->GetParent();
-  if (each || target->GetWindow() != window) return void(RaiseExceptionClass(InvalidParentExceptionClass()));
+  if (target->IsOrLiesIn(pane) || target->GetWindow() != window)
+    return void(RaiseExceptionClass(InvalidParentExceptionClass()));
   if (pane->GetParent() == target) return;
   Hold hold(std::vector{pane, target});
   pane->ReassignParent(target);

@@ -92,7 +92,7 @@ void AtsuEditControl::KeepOffered(bool isPasting) {
 }
 
 bool AtsuEditControl::HandleMiddleClick(int x, int y, int modifiers) {
-  return IsEnabled() && !edit_.IsReadOnly() && IsInText(x, y) && HandleClick(x, y, modifiers);
+  return IsEnabled() && IsInText(x, y) && HandleClick(x, y, modifiers);
 }
 
 void AtsuEditControl::PasteSelected(int x, int y) {

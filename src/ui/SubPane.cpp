@@ -96,12 +96,19 @@ bool SubPane::Contains(const SubPane* pane, bool deep) const {
                              [&](SubPane* each) { return each == pane || (deep && each->Contains(pane, true)); });
 }
 
+bool SubPane::IsOrLiesIn(const SubPane* pane) const {
+  const SubPane* each = this;
+  while (each && each != pane) each = each->GetParent();
+  return each;
+}
+
 // A panel has only what is on a page. Of several that lie on each other's pages the one that is seen takes it; while
 // the window is built, the one that was made last.
 bool SubPane::CanContain(const SubPane* pane, bool needVisible, bool sameTabPanel) const {
   const bool fits = ShownPage() < 0 ? pane->tabPanelIndex_ == tabPanelIndex_ || !sameTabPanel
                                     : pane->tabPanelIndex_ > 0 && (tabVisible_ || GetWindow()->IsBeingBuilt());
-  return fits && !EmptyRect(Bounds()) && (visible_ || !needVisible) && InRect(pane->Bounds(), Bounds());
+  return fits && !EmptyRect(Bounds()) && (visible_ || !needVisible) && InRect(pane->Bounds(), Bounds()) &&
+         !IsOrLiesIn(pane);
 }
 
 bool SubPane::AddChild(SubPane* child) {
@@ -117,8 +124,10 @@ void SubPane::RemoveChild(SubPane* child) {
 
 void SubPane::ReassignParent(SubPane* parent) {
   if (!parent) return FailedAssertion(kFile, 3264, "newParent");
-  if (parent_) parent_->RemoveChild(this);
-  parent->AddChild(this);
+  if (!parent->IsOrLiesIn(this)) {  // a ring would have no way out
+    if (parent_) parent_->RemoveChild(this);
+    parent->AddChild(this);
+  }
   FollowParent();
 }
 
@@ -281,11 +290,6 @@ void SubPane::HonorControlLocking() {
   });
 }
 
-void SubPane::Shift(int dh, int dv) {
-  SetBounds(OffsetRect(Bounds(), dh, dv));
-  for (SubPane* child : children_) child->Shift(dh, dv);
-}
-
 Point SubPane::ToLocal(Point global) const {
   Window* window = GetWindow();
   if (!window) return global;
@@ -367,11 +371,10 @@ void SubPane::DrawIntoOffscreen(Graphics& graphics) {
 
 void SubPane::DrawIntoOffscreen(Graphics& graphics, int x, int y) {
   if (!IsShown()) return;
-  Hold hold(this);
-  const int dh = x - Bounds().left, dv = y - Bounds().top;
-  Shift(dh, dv);
+  const Place before = graphics.State().origin;
+  graphics.SetOrigin(before.h + Bounds().left - x, before.v + Bounds().top - y);
   DrawIntoOffscreen(graphics);
-  Shift(-dh, -dv);
+  graphics.SetOrigin(before.h, before.v);
 }
 
 void SubPane::ScrollRect(const Rect& rect, int dh, int dv) {

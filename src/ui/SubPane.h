@@ -38,11 +38,12 @@ class SubPane : public Pane {
   SubPane* GetParent() const { return parent_; }
   const std::vector<SubPane*>& Children() const { return children_; }
   bool Contains(const SubPane* pane, bool deep) const;  // deep: also inside its children
+  bool IsOrLiesIn(const SubPane* pane) const;           // however deep: that one can't go into this one
   // Whether the other one lies in its rectangle, edges included.
   virtual bool CanContain(const SubPane* pane, bool needVisible, bool sameTabPanel) const;
   virtual bool AddChild(SubPane* child);  // false: refused
   virtual void RemoveChild(SubPane* child);
-  void ReassignParent(SubPane* parent);                       // which it follows
+  void ReassignParent(SubPane* parent);                       // which it follows; stays where that lies in itself
   void FindNewEmbedder(bool needVisible, bool sameTabPanel);  // after one of them has moved
   void OrphanChildren();                                      // to whatever encloses them besides this
   virtual Window* AsWindow() { return nullptr; }
@@ -112,8 +113,7 @@ class SubPane : public Pane {
   virtual Rect HitBounds() const { return Bounds(); }          // where it hears of the mouse
   virtual bool MouseDownFallsThrough() const { return true; }  // to the pane below, when this one declines a click
   bool HandleCMMClick(int x, int y, int modifiers) override;
-  // The middle button, also when it has brought the window to the front. False: the application hears of it as of any
-  // other click, but no control is pressed.
+  // The middle button, also when it has brought the window to the front. False: it does nothing here.
   virtual bool HandleMiddleClick(int x, int y, int modifiers);
   void HandleMouseMove(int x, int y) override;
   // By so many lines; above 0: to the right, downwards.
@@ -191,8 +191,7 @@ class SubPane : public Pane {
   SubPane* FindInside(SubPane* (SubPane::*find)());
   void GiveBack();
   void CloseChildren();
-  void Detach();               // from its parent and its window
-  void Shift(int dh, int dv);  // the stored bounds, with those of its children
+  void Detach();  // from its parent and its window
 
   SubPane* parent_ = nullptr;
   std::vector<SubPane*> children_;

@@ -61,19 +61,19 @@ cairo_surface_t* PaintedBox(int width, int height, int scale, const BoxLook& loo
   return surface.get();
 }
 
-// Its longest beginning that fits, with an ellipsis behind it; nothing where there is no room for that.
+// Its longest beginning that fits, with an ellipsis behind it where there is room for one.
 void Shorten(TextLayout& layout, Fixed room) {
   TextLayout ellipsis;
   ellipsis.SetText(u"…");
   ellipsis.SetRunStyle({0, 1}, layout.GetRunStyle(0).style);
-  room -= ellipsis.GetTypographicBounds({0, 1}).after;
-  if (room < 0) return layout.SetText({});
+  const Fixed besides = room - ellipsis.GetTypographicBounds({0, 1}).after;
+  if (besides >= 0) room = besides;
   const TextRange all{0, static_cast<uint32_t>(layout.Text().size())};
   const bool isRightToLeft = layout.IsRightToLeft();
   uint32_t end = layout.PositionToOffset(all, isRightToLeft ? layout.GetTypographicBounds(all).after - room : room);
   if (layout.GetTypographicBounds({0, end}).after > room) end = layout.StepBack(end, TextStep::kCluster);
   layout.DeleteText({end, all.length - end});
-  layout.InsertText(end, u"…");
+  if (besides >= 0) layout.InsertText(end, u"…");
 }
 
 void DrawSign(cairo_t* painter, const Box& box, TitleBox which) {

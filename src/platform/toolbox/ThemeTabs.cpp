@@ -10,6 +10,8 @@ using Edge = TabsLook::Edge;
 
 constexpr int kRow = 28, kSmallRow = 22;       // how high tabs are, without the frame's line
 constexpr int kMargin = 14, kSmallMargin = 9;  // on both sides of a caption
+constexpr int kLeastMargin = 1;                // where there are too many tabs
+constexpr int kReadable = 24;                  // so much of a caption is worth more than its margins
 constexpr int kMark = 3;                       // of the selected tab, beside its page
 
 void Paint(const Rect& rect, uint32_t color) {
@@ -48,27 +50,43 @@ void Shorten(std::vector<int>& lengths, int room) {
     if (length > share) length = share + (rest-- > 0);
 }
 
+// How wide tabs with these captions are. Margins shrink before a caption can't be read.
+std::vector<int> ShareOut(const std::vector<int>& captions, int& margin, int room) {
+  for (;; --margin) {
+    std::vector<int> widths;
+    for (int caption : captions) widths.push_back(caption + 2 * margin);
+    Shorten(widths, room);
+    auto canBeRead = [&](int caption, int width) { return width >= std::min(caption, kReadable) + 2 * margin; };
+    if (margin <= kLeastMargin || std::ranges::equal(captions, widths, canBeRead)) return widths;
+  }
+}
+
 struct Places {
   Rect row;
+  int margin;  // that captions keep when they are cut
   std::vector<Rect> tabs;
 };
 Places LayOut(const Rect& bounds, const TabsLook& look, const TextStyle& style) {
-  const int height = look.areSmall ? kSmallRow : kRow, margins = 2 * (look.areSmall ? kSmallMargin : kMargin);
+  const int height = look.areSmall ? kSmallRow : kRow;
+  int margin = look.areSmall ? kSmallMargin : kMargin;
   std::vector<int> widths;
-  for (const std::string& each : look.captions) widths.push_back(theme::LabelWidth(each, style) + margins);
+  for (const std::string& each : look.captions) widths.push_back(theme::LabelWidth(each, style));
   const Rect inside{ToCoordinate(bounds.top + 1), ToCoordinate(bounds.left + 1), ToCoordinate(bounds.bottom - 1),
                     ToCoordinate(bounds.right - 1)};
   if (EmptyRect(inside)) return {};
   int thickness = height;
   if (IsUpright(look)) {  // captions stay level: the row is as wide as the widest, but leaves most to the page
-    const int widest = widths.empty() ? height : *std::ranges::max_element(widths);
+    const int widest = widths.empty() ? height : *std::ranges::max_element(widths) + 2 * margin;
     thickness = std::min(widest, (inside.right - inside.left) * 2 / 5);
     std::ranges::fill(widths, height);
   }
-  Places places{.row = Slice(inside, look.edge, thickness), .tabs = {}};
+  Places places{.row = Slice(inside, look.edge, thickness), .margin = 0, .tabs = {}};
   const Rect& row = places.row;
-  const int room = IsUpright(look) ? row.bottom - row.top : row.right - row.left;
-  Shorten(widths, room);
+  if (IsUpright(look))
+    Shorten(widths, row.bottom - row.top);
+  else
+    widths = ShareOut(widths, margin, row.right - row.left);
+  places.margin = std::min(margin, look.areSmall ? 4 : 6);
   int before = 0;
   for (int width : widths) {
     places.tabs.push_back(IsUpright(look) ? RectAt(row.left, row.top + before, row.right - row.left, width)
@@ -102,9 +120,8 @@ void DrawThemeTabs(const Rect& bounds, const TabsLook& look, int selected, int p
     colored.color = ToRGBColor(!state.enabled       ? theme::kDimText
                                : number == selected ? theme::kText
                                                     : theme::kHeadingText);
-    const int margin = look.areSmall ? 4 : 6;
     Rect inside = tab;
-    inside.left = ToCoordinate(tab.left + margin), inside.right = ToCoordinate(tab.right - margin);
+    inside.left = ToCoordinate(tab.left + places.margin), inside.right = ToCoordinate(tab.right - places.margin);
     if (!EmptyRect(inside)) theme::DrawLabel(inside, look.captions[i], colored, TextFlush::kCenter);
   }
 }

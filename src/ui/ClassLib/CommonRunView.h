@@ -100,7 +100,7 @@ class RuntimeViewWindow : public Window {
   // RunViewEvents.cpp
   bool HandleClick(int x, int y, int modifiers) override;
   bool HandleCMMClick(int x, int y, int modifiers) override;
-  bool FireContextualMenuEvent(int x, int y) override;
+  bool FireContextualMenuEvent(int x, int y, SubPane* clicked) override;
   void HandleMouseDrag(int x, int y) override;
   void HandleMouseUp(int x, int y) override;
   void HandleMouseMove(int x, int y) override;

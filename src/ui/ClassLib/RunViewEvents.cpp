@@ -1,4 +1,5 @@
 // What the user does in a window, as events of the language.
+#include <algorithm>
 #include <utility>
 
 #include "strings/TextEncodingUtil.h"
@@ -38,20 +39,19 @@ void RuntimeViewWindow::HandleMouseUp(int x, int y) {
 
 bool RuntimeViewWindow::HandleCMMClick(int x, int y, int modifiers) {
   const bool before = ExchangeContextualClick(true);
-  const bool isHandled = HandleClick(x, y, modifiers) || IsClosing() || FireContextualMenuEvent(x, y);
+  const bool isHandled = HandleClick(x, y, modifiers) || IsClosing() || FireContextualMenuEvent(x, y, nullptr);
   ExchangeContextualClick(before);
   return isHandled;
 }
 
-// Of the topmost control there that is enabled, or else its own.
-bool RuntimeViewWindow::FireContextualMenuEvent(int x, int y) {
-  Object target(View());
-  for (size_t i = Panes().size(); i-- > 0;) {
-    SubPane* pane = Panes()[i];
-    if (!pane->IsEnabled() || !pane->IsHit(x, y) || !pane->GetRunControl()) continue;
-    target = Object(&pane->GetRunControl()->object);
-    break;
+// Of the control that was clicked, or else the topmost one there that is enabled, or else its own.
+bool RuntimeViewWindow::FireContextualMenuEvent(int x, int y, SubPane* clicked) {
+  auto canHaveOne = [&](SubPane* pane) { return pane->IsEnabled() && pane->IsHit(x, y) && pane->GetRunControl(); };
+  if (!clicked || !canHaveOne(clicked)) {
+    const auto topmost = std::find_if(Panes().rbegin(), Panes().rend(), canHaveOne);
+    clicked = topmost == Panes().rend() ? nullptr : *topmost;
   }
+  const Object target(clicked ? &clicked->GetRunControl()->object : View());
   const bool before = ExchangeContextualClick(false);  // the click has had its answer
   const bool isHandled = DisplayObjectContextualMenu(target.get(), x, y);
   ExchangeContextualClick(before);

@@ -199,10 +199,11 @@ void OpenAdded(RuntimeControl* control) {
   gCloningControl = 0;
   SubPane* pane = control->pane;
   if (!pane) return void(ControlHooks.Open.Fire(&control->object));
-  // It may have been made inside one like it, as a group box on top of another.
+  // It may have been made inside one like it, as a group box on top of another. On a page it was meant to be.
   SubPane* parent = pane->GetParent();
   const RuntimeControl* container = parent ? parent->GetRunControl() : nullptr;
-  if (container && container->object.runtimeClass == control->object.runtimeClass && parent->GetParent())
+  if (container && container->object.runtimeClass == control->object.runtimeClass && parent->ShownPage() < 0 &&
+      parent->GetParent())
     pane->ReassignParent(parent->GetParent());
   ControlHooks.Open.Fire(&control->object);
   if (control->pane) control->pane->InvalidatePane();
@@ -230,6 +231,7 @@ QZ_EXPORT void WindowAddControl(RuntimeObject* window, stringStorage* name, Runt
   Object held(window), added(member);
   RuntimeView* view = View(window);
   if (!view->controls) return;
+  if (view->window) view->window->HonorControlLocking();  // a new size is none for those that come after it
   const string itsName(name);
   if (view->hasControls) SetIndex(member, view->controls->FreeIndex(itsName));
   RuntimeControl* control = AsControl(member);

@@ -402,9 +402,7 @@ static bool IsOnPage(const SubPane* pane) {
 }
 
 void Window::FillPages(SubPane* panel) {
-  auto liesOnIt = [&](SubPane* each) {
-    return each != panel && !IsOnPage(each) && panel->CanContain(each, false, true) && !each->Contains(panel, true);
-  };
+  auto liesOnIt = [&](SubPane* each) { return !IsOnPage(each) && panel->CanContain(each, false, true); };
   std::vector<SubPane*> taken;
   std::ranges::copy_if(panes_, std::back_inserter(taken), liesOnIt);
   Hold holdPanel(panel), hold(taken);  // what is hidden now may lose the keys, and tells the application

@@ -104,7 +104,8 @@ class Window : public SubPane {
   bool TakesInput() { return !AnsweredFirst(); }
   Window* AnsweredFirst();  // that sheet, or the modal window that the program has shown last; null: none
   bool HandleClick(int x, int y, int modifiers) override;
-  virtual bool FireContextualMenuEvent(int /*x*/, int /*y*/) { return false; }  // for a click there; true: handled
+  // For a click there, which that pane has taken; null: none has. True: handled.
+  virtual bool FireContextualMenuEvent(int /*x*/, int /*y*/, SubPane* /*clicked*/) { return false; }
   void HandleMouseMove(int x, int y) override;
   bool HandleMouseWheel(int x, int y, int dx, int dy) override;
   SubPane* PaneWithHelp(int x, int y);  // the topmost there that has a text; null: none

@@ -117,7 +117,7 @@ void HandleMouseDown(const EventRecord& event) {
   if (window->GetType() == Window::kPopup && !isInside) return window->HideWindow();
   if (!isInside || !window->TakesInput()) return;
   const Point at = window->ToLocal(event.where);
-  if (event.modifiers & kMiddleButton && window->HandleMiddleClick(at.h, at.v, event.modifiers)) return;
+  if (event.modifiers & kMiddleButton) return void(window->HandleMiddleClick(at.h, at.v, event.modifiers));
   if (event.modifiers & kActiveFlag) return;
   if (event.modifiers & kControlKey)
     window->HandleCMMClick(at.h, at.v, event.modifiers);
