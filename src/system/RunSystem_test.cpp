@@ -88,8 +88,16 @@ TEST(Screens, BeginWithTheMainOne) {
   SetDisplay(nullptr);
 }
 
+// Other tests have had windows, and keys that are still down.
+void LeaveApplication() {
+  for (Input::Kind kind : {Input::kActivated, Input::kDeactivated, Input::kDeactivated})
+    TheDisplay().Post({.kind = kind});
+  for (int i = 0; i < 10; ++i) ReceiveNextEvent({});
+}
+
 TEST(Keyboard, KnowsKeysByWhatTheyType) {
   SetDisplay(NewMemoryDisplay(100, 100));
+  LeaveApplication();
   const std::pair<int32_t, const char*> names[] = {{53, "Esc"}, {52, "Enter"}, {76, "Enter"}, {0, "a"},
                                                    {18, "1"},   {10, "\xA4"},  {126, "Up"},   {127, ""}};
   for (auto& [code, name] : names) EXPECT_EQ(string::Adopt(keyboardKeyName(nullptr, code)).Bytes(), name) << code;
@@ -109,8 +117,7 @@ TEST(Keyboard, KnowsKeysByWhatTheyType) {
 TEST(SystemOnAScreen, AsksTheServer) {
   XServer server;
   SetDisplay(NewX11Display());
-  TheDisplay().Post({.kind = Input::kDeactivated});  // other tests have had windows
-  for (int i = 0; i < 3; ++i) ReceiveNextEvent({});
+  LeaveApplication();
   server.Run("setxkbmap us,ru,gr; xdotool mousemove 300 200 keydown Shift_L keydown x");
   EXPECT_TRUE(asyncModifierKeyGetter(nullptr, 0x200));
   EXPECT_FALSE(asyncModifierKeyGetter(nullptr, 0x800));

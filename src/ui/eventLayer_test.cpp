@@ -144,6 +144,8 @@ TEST_F(EventQueue, EachThatHadTheMouseHearsOfItsEnd) {
 }
 
 TEST_F(EventQueue, NoDragInsideADrag) {
+  PostLayerEvent({.record = {.what = kMouseDown}});  // a press begins
+  HandleEvents();
   first.onDrag = [&] { DragMouse({}); };
   second.onDrag = [&] {
     CaptureMouse(&first);

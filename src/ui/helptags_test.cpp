@@ -20,6 +20,7 @@ TEST_F(HelpTags, GoWithAKeyAndWithTheKeys) {
   };
   int x = 45;
   for (Input::Kind kind : {Input::kKey, Input::kDeactivated}) {
+    TheDisplay().Post({.kind = Input::kActivated});
     Post(Input::kMove, ++x, 50);
     Yield();
     EXPECT_TRUE(isShown()) << kind;
