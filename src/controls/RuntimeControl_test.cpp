@@ -148,7 +148,7 @@ TEST_F(WindowControls, NeverMoveIntoThemselvesWithTheirPage) {
     ControlParentSetter(inner, 0, outer);
     ControlTabPanelIndexSetter(outer, 0, 2);
     EXPECT_EQ(ParentNow(outer), nullptr);
-    for (RuntimeObject* each : {outer, inner}) ControlClose(each);
+    for (RuntimeObject* each : {inner, outer}) ControlClose(each);  // what lies in one goes along
   }
 }
 
