@@ -9,7 +9,10 @@
 #include "graphics/fonts.h"
 #include "platform/toolbox/Palette.h"
 #include "qzruntime/controls/ThreedControl.h"
+#include "qzruntime/controls/services.h"
 #include "ui/eventLayer.h"
+
+uint8_t gFloaterEvent;
 
 namespace qz {
 namespace {
@@ -172,7 +175,14 @@ void BevelButton::Press(int, int, int) {
   Hold hold(this);
   ShowPressed(true);
   if (delegate_ && !hold.IsClosing()) delegate_->BevelButtonDown(this);
-  if (!hold.IsClosing()) CaptureMouse(this);
+  if (hold.IsClosing()) return;
+  if (!gFloaterEvent) return CaptureMouse(this);
+  const auto mouse = [&] {
+    SelectPane();
+    return GlobalToLocal(GetGlobalMouse());
+  };
+  while (!hold.IsClosing() && StillDown()) HandleMouseDrag(mouse().h, mouse().v);
+  if (!hold.IsClosing()) HandleMouseUp(mouse().h, mouse().v);
 }
 void BevelButton::HandleMouseDrag(int x, int y) {
   Hold hold(this);

@@ -5,7 +5,9 @@
 #include "controls/ThreedControl.h"
 #include "graphics/Graphics.h"
 #include "platform/toolbox/Palette.h"
+#include "graphics/RuntimeGraphics.h"
 #include "qzruntime/controls/ThreedControl.h"
+#include "qzruntime/controls/services.h"
 #include "support/ControlWindow.h"
 
 namespace qz {
@@ -180,6 +182,48 @@ TEST_F(BevelButtons, TrianglesOpenWhatTheyBelongTo) {
     EXPECT_EQ(picture(), closed);
     row->Close();
   }
+}
+
+TEST_F(BevelButtons, HoldTheMainLoopWhereTheApplicationWishes) {
+  Make(kBevelButtonStandard);
+  gFloaterEvent = 1;
+  for (const int releaseY : {30, 90}) {
+    log.clear();
+    Post(Input::kMove, 50, 30), Post(Input::kDown, 50, 30), Post(Input::kMove, 60, releaseY);
+    Post(Input::kUp, 60, releaseY);
+    RuntimeDoEvents(nullptr, 0);
+    RuntimeDoEvents(nullptr, 0);
+    EXPECT_EQ(log.find("click") != log.npos, releaseY == 30) << log;
+    EXPECT_FALSE(GetCaptureMouse());
+  }
+  gFloaterEvent = 0;
+  listener.button->Close();
+}
+
+TEST_F(BevelButtons, CanBeDrawnAsInAnActiveWindow) {
+  BevelButton* const button = Make(kBevelButtonListHeader);
+  auto picture = [&](bool asActive) {
+    DrawableRef drawn = NewDrawablePane(200, 150, 32);
+    const auto graphics = Object::Adopt(NewGraphics(drawn->getGraphics()));
+    formDrawInto(window, graphics.get(), 0, 0, asActive);
+    const PixMap pixels = GetGWorldPixMap(drawn->World());
+    return std::string(reinterpret_cast<const char*>(pixels.baseAddr), static_cast<size_t>(pixels.rowBytes) * 150);
+  };
+  const std::string active = picture(false);
+  const auto other = Object::Adopt(RuntimeNewObject(LookupObjectDefinition(WindowBaseClass())));
+  RuntimeShowWindow(other.get());
+  Yield();
+  EXPECT_TRUE(picture(false) != active);
+  EXPECT_TRUE(picture(true) == active);
+  EXPECT_FALSE(button->IsActive());
+
+  View(window)->window->SetBackgroundColour(0xFF0000);
+  HandleUpdateMacWindow(WindowToWindowPtr(other.get()));
+  EXPECT_NE(ColorAt(5, 5), 0xFF0000u);
+  HandleUpdateMacWindow(WindowToWindowPtr(window));
+  EXPECT_EQ(ColorAt(5, 5), 0xFF0000u);
+  RuntimeCloseWindow(other.get());
+  button->Close();
 }
 }  // namespace
 }  // namespace qz

@@ -201,6 +201,15 @@ void SetPurgeBudget(size_t bytes) {
 
 size_t PurgeBudget() { return ListFor(Budget::kCommon).budget; }
 
+QZ_EXPORT void umemmove(void* destination, const void* source, int32_t length) {
+  if (length > 0) memmove(destination, source, static_cast<size_t>(length));
+}
+QZ_EXPORT void umemcpy(void* destination, const void* source, int32_t length) { umemmove(destination, source, length); }
+QZ_EXPORT void umemset(void* destination, uint8_t byte, int32_t length) {
+  if (length > 0) memset(destination, byte, static_cast<size_t>(length));
+}
+QZ_EXPORT void umemzero(void* destination, int32_t length) { umemset(destination, 0, length); }
+
 QZ_EXPORT void debugDumpObjects(stringStorage* fileName) {
   std::ofstream file{std::string(Bytes(fileName)), std::ios::binary};
   file << std::to_string(gTotalAllocLen) << " used in heap1\r" << std::to_string(CountAllocatedObjects())

@@ -10,6 +10,7 @@
 #include <thread>
 #include <vector>
 
+#include "qzruntime/runtime/memory.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "strings/KOVAstring.h"
 #include "support/InChild.h"
@@ -172,6 +173,18 @@ TEST(Heap, DumpsTheLiveObjects) {
   std::filesystem::remove(path);
   EXPECT_NE(all.find(" used in heap1\r"), all.npos);
   EXPECT_NE(all.find(" objects\rDumped\r"), all.npos) << all;
+}
+
+TEST(MemoryPrimitives, MayOverlap) {
+  char bytes[] = "abcdefgh";
+  umemcpy(bytes + 2, bytes, 5);
+  EXPECT_STREQ(bytes, "ababcdeh");
+  umemmove(bytes, bytes + 2, 5);
+  EXPECT_STREQ(bytes, "abcdedeh");
+  umemset(bytes + 1, '-', 2);
+  umemzero(bytes + 5, 2);
+  umemzero(bytes, -1);
+  EXPECT_EQ(std::string(bytes, 8), std::string("a--de\0\0h", 8));
 }
 }  // namespace
 }  // namespace qz

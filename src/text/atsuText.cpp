@@ -11,9 +11,13 @@
 #include <string>
 
 #include "graphics/Graphics.h"
+#include "graphics/KovaCoreGraphics.h"
 #include "graphics/fonts.h"
 #include "platform/toolbox/QuickDrawText.h"
+#include "platform/toolbox/Script.h"
 #include "platform/toolbox/TextLayout.h"
+#include "runtime/alert.h"
+#include "strings/TextEncodingUtil.h"
 #include "text/atsuFonts.h"
 
 namespace qz {
@@ -123,6 +127,13 @@ struct Layout {
   std::map<uint32_t, Attributes> lineControls;
   std::set<uint32_t> breaks;  // where lines begin, but the first
 
+  void SetWhole(std::u16string_view units, std::shared_ptr<Attributes> style) {
+    text.SetText(units);
+    start = 0;
+    styles = {{0, std::move(style)}};
+    lineControls.clear();
+    breaks.clear();
+  }
   uint32_t Length() const { return static_cast<uint32_t>(text.Text().size()); }
   uint32_t Within(int64_t offset) const {
     return static_cast<uint32_t>(std::clamp<int64_t>(offset - start, 0, Length()));
@@ -577,5 +588,106 @@ QZ_EXPORT int32_t atsuCloneTextLayout(atsuTextLayout* layout, int32_t offset, in
     if (at >= from && at < to) made->lineControls[at - from] = controls;
   *clone = made;
   return 0;
+}
+
+// ---- A text at a place of a port ----
+
+namespace {
+constexpr char kFile[] = "Universal/KovaCoreGraphics";
+
+TextRange RangeIn(const atsuTextLayout& layout, uint32_t start, uint32_t length) {
+  const uint32_t from = start == ~0u ? 0 : layout.Within(start);
+  const uint32_t to = length == ~0u ? layout.Length() : layout.Within(int64_t{layout.start} + from + length);
+  return {from, to - from};
+}
+
+std::optional<std::u16string> Units(std::string_view text, uint32_t encoding) {
+  if (encoding == kEncodingUnknown || encoding == ~0u) encoding = FontScript();
+  if ((encoding & 0xFF00) == 0x100) encoding &= ~0xFFu;  // all versions of Unicode are read alike
+  if (!CanConvertText(encoding, kHostUTF16)) return {};
+  std::u16string units = ToUniChars(text, encoding);
+  constexpr char16_t kNoCharacter = 0xFFFD;
+  constexpr size_t kLongestRest = 3;
+  const bool isMeant = encoding == kUTF16 || text.ends_with("\xEF\xBF\xBD");
+  if (isMeant || !units.ends_with(kNoCharacter)) return units;
+  for (size_t cut = 1; cut <= std::min(text.size(), kLongestRest); ++cut) {
+    std::u16string shorter = ToUniChars(text.substr(0, text.size() - cut), encoding);
+    if (!shorter.ends_with(kNoCharacter)) return shorter;
+  }
+  return units;
+}
+}  // namespace
+
+QZ_EXPORT int32_t SetATSUIStyleFromPort(int32_t port, atsuStyle* style) {
+  if (port && style) return atsuSetStyleFromGrafPtr(style, port, 0);
+  FailedAssertion(kFile, 546, "port and theStyle");
+  return kATSUParameterError;
+}
+
+QZ_EXPORT int32_t SetLayoutTextAndStyle(atsuTextLayout** layout, const uint16_t* text, uint32_t length,
+                                        atsuStyle* style) {
+  if (!layout) FailedAssertion(kFile, 646, "layout");
+  if (!layout || !style || (!text && length)) return kATSUParameterError;
+  if (!*layout) return *layout = atsuNewTextLayout(text, 0, length, style), 0;
+  (*layout)->SetWhole({reinterpret_cast<const char16_t*>(text), length}, style->attributes);
+  return 0;
+}
+
+QZ_EXPORT int32_t GetTypographicBounds(atsuTextLayout* layout, uint32_t start, uint32_t length, int32_t* before,
+                                       int32_t* after, int32_t* ascent, int32_t* descent) {
+  if (!layout) return kATSUParameterError;
+  layout->Prepare();
+  const TextBounds bounds = layout->text.GetTypographicBounds(RangeIn(*layout, start, length));
+  if (before) *before = ToInt32(bounds.before);
+  if (after) *after = ToInt32(bounds.after);
+  if (ascent) *ascent = ToInt32(bounds.ascent);
+  if (descent) *descent = ToInt32(bounds.descent);
+  return 0;
+}
+
+QZ_EXPORT int32_t RenderLayout(atsuTextLayout* layout, uint32_t start, uint32_t length, int32_t port, void*, int32_t x,
+                               int32_t y) {
+  if (!layout) return kATSUParameterError;
+  if (const int32_t status = atsuSetPort(port, 0, 0)) return status;
+  layout->Prepare();
+  layout->text.DrawText(nullptr, RangeIn(*layout, start, length), IntToFixed(x), IntToFixed(y));
+  return 0;
+}
+
+QZ_EXPORT int32_t RenderUniChars(const uint16_t* text, uint32_t length, int32_t port, void* context, atsuStyle* style,
+                                 int32_t x, int32_t y) {
+  if (!length) return 0;
+  if (!text || !style) return kATSUParameterError;
+  const std::unique_ptr<atsuTextLayout> layout(atsuNewTextLayout(text, 0, length, style));
+  return RenderLayout(layout.get(), 0, length, port, context, x, y);
+}
+
+QZ_EXPORT int32_t StuffUniChars(const char* bytes, int32_t length, uint16_t** buffer, int32_t* bufferLength,
+                                uint32_t encoding) {
+  if (!buffer || !bufferLength) {
+    FailedAssertion(kFile, 684, "uniBuffer and uniBufLength");
+    return kATSUParameterError;
+  }
+  const auto units = Units({bytes, bytes ? static_cast<size_t>(std::max(length, 0)) : 0}, encoding);
+  if (!units) return kTextNotConverted;
+  const auto count = static_cast<int32_t>(units->size());
+  if (!*buffer || count > *bufferLength) {
+    constexpr int32_t kStep = 512;
+    const int32_t room = (std::max(count, 1) + kStep - 1) / kStep * kStep;
+    auto* made = static_cast<uint16_t*>(malloc(static_cast<size_t>(room) * sizeof(uint16_t)));
+    if (!made) return kNoMemoryForText;
+    free(std::exchange(*buffer, made));
+    *bufferLength = room;
+  }
+  std::copy(units->begin(), units->end(), *buffer);
+  return count;
+}
+
+QZ_EXPORT stringStorage* TextToCFStr(const char* bytes, int32_t offset, int32_t length, uint32_t encoding) {
+  if (!bytes || length <= 0) return nullptr;
+  const auto units = Units({bytes + offset, static_cast<size_t>(length)}, encoding);
+  if (!units) return nullptr;
+  const std::string_view inHostOrder(reinterpret_cast<const char*>(units->data()), units->size() * sizeof(char16_t));
+  return ConvertText(string(inHostOrder, kHostUTF16), kHostUTF16, kUTF8).Detach();
 }
 }  // namespace qz

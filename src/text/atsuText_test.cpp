@@ -154,15 +154,17 @@ TEST_F(AtsuDrawing, FillBoxes) {
   EXPECT_EQ(h, 30 + 7 * 14) << "where the text ends";
 }
 
+struct HidingPane : Pane {
+  explicit HidingPane(GWorld& on) : Pane({0, 0, 300, 300}), world(on) {}
+  bool IsShown() const override { return isShown; }
+  void EstablishDrawingSurface() override { SetPort(world.get()); }
+  void ResetDrawingSurface() override { SetPort(nullptr); }
+  GWorld& world;
+  bool isShown = true;
+};
+
 TEST_F(AtsuDrawing, ShowNothingWhereThePaneIsHidden) {
-  struct HidingPane : Pane {
-    explicit HidingPane(GWorld& on) : Pane({0, 0, 300, 300}), world(on) {}
-    bool IsShown() const override { return isShown; }
-    void EstablishDrawingSurface() override { SetPort(world.get()); }
-    void ResetDrawingSurface() override { SetPort(nullptr); }
-    GWorld& world;
-    bool isShown = true;
-  } pane(world_);
+  HidingPane pane(world_);
   Graphics graphics(&pane);
   for (const bool isShown : {true, false}) {
     pane.isShown = isShown;
@@ -170,6 +172,62 @@ TEST_F(AtsuDrawing, ShowNothingWhereThePaneIsHidden) {
     EXPECT_EQ(atsuDrawText(Units(u"XXXXXXX"), 0, 7), 0);
     SetPort(world_.get());
     EXPECT_EQ(Drawn().empty(), !isShown);
+  }
+}
+
+TEST_F(AtsuDrawing, PutATextAtAPlace) {
+  HidingPane pane(world_);
+  Graphics graphics(&pane);
+  const int32_t port = graphics.GetNativeHandle();
+  const Style style(atsuNewStyle());
+  EXPECT_EQ(SetATSUIStyleFromPort(port, style.get()), 0);
+  atsuSetFixedAttribute(style.get(), 40 << 16, kATSUSizeTag);
+  const std::u16string text = u"IIHH";
+  EXPECT_EQ(RenderUniChars(Units(text), 0, port, nullptr, style.get(), 50, 100), 0);
+  EXPECT_EQ(Drawn(), "");
+  EXPECT_EQ(RenderUniChars(Units(text), 4, port, nullptr, style.get(), 50, 100), 0);
+  const std::string whole = Drawn();
+  EXPECT_TRUE(whole.starts_with("5,7-") && whole.ends_with(",10")) << whole;
+  EXPECT_EQ(RenderUniChars(Units(text), 4, port, nullptr, nullptr, 50, 100), kATSUParameterError);
+
+  atsuTextLayout* layout = nullptr;
+  EXPECT_EQ(SetLayoutTextAndStyle(&layout, Units(u"i"), 1, style.get()), 0);
+  EXPECT_EQ(SetLayoutTextAndStyle(&layout, Units(text), 4, style.get()), 0);
+  const Layout owner(layout);
+  EXPECT_EQ(RenderLayout(layout, ~0u, ~0u, port, nullptr, 50, 100), 0);
+  EXPECT_EQ(Drawn(), whole);
+  int32_t all = 0, first = 0, last = 0, ascent = 0;
+  EXPECT_EQ(GetTypographicBounds(layout, ~0u, ~0u, nullptr, &all, &ascent, nullptr), 0);
+  EXPECT_EQ(GetTypographicBounds(layout, 0, 2, nullptr, &first, nullptr, nullptr), 0);
+  EXPECT_EQ(GetTypographicBounds(layout, 2, ~0u, nullptr, &last, nullptr, nullptr), 0);
+  EXPECT_NEAR(all, first + last, 4 << 16);
+  EXPECT_LT(first, last);
+  EXPECT_GT(ascent, 30 << 16);
+}
+
+TEST(AtsuBytes, BecomeUnits) {
+  uint16_t* buffer = nullptr;
+  int32_t room = 0;
+  EXPECT_EQ(StuffUniChars(std::string(600, 'x').c_str(), 600, &buffer, &room, kASCII), 600);
+  EXPECT_EQ(room, 1024);
+  const uint16_t* before = buffer;
+  EXPECT_EQ(StuffUniChars(std::string(700, 'x').c_str(), 700, &buffer, &room, ~0u), 700);
+  EXPECT_EQ(buffer, before);
+  EXPECT_EQ(StuffUniChars("x", 1, &buffer, &room, 0x7777), kTextNotConverted);
+  free(buffer);
+
+  struct {
+    std::string bytes;
+    uint32_t encoding;
+    const char* text;
+  } cases[] = {{"\x11" "A\t\x01", kMacRoman, "\u2318A\t\u2401"},
+               {"Stra\xC3\x9F" "e\xE2\x82", kUTF8, "Stra\u00DFe"},
+               {"\xEF\xBF\xBD", kUTF8, "\uFFFD"},
+               {"", kUTF8, ""}};
+  for (auto& c : cases) {
+    const std::string all = "__" + c.bytes;
+    EXPECT_EQ(string::Adopt(TextToCFStr(all.c_str(), 2, static_cast<int32_t>(c.bytes.size()), c.encoding)).Bytes(),
+              c.text);
   }
 }
 

@@ -226,15 +226,15 @@ class HiddenMenuBar : runShutdownTask {
 };
 }  // namespace
 
-void rmbSuspendMenuBar() { delete hiddenBar; }
-void rmbResumeMenuBar() {
+QZ_EXPORT void rmbSuspendMenuBar() { delete hiddenBar; }
+QZ_EXPORT void rmbResumeMenuBar() {
   if (wantsHidden && !hiddenBar) hiddenBar = new HiddenMenuBar;
 }
-void rmbHideMenuBar() {
+QZ_EXPORT void rmbHideMenuBar() {
   wantsHidden = true;
   rmbResumeMenuBar();
 }
-void rmbShowMenuBar() {
+QZ_EXPORT void rmbShowMenuBar() {
   wantsHidden = false;
   rmbSuspendMenuBar();
 }

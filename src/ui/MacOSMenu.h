@@ -29,13 +29,6 @@ bool HandleMenuKey(const EventRecord& key);      // runs the item with that shor
 bool ClickQuitItem();                            // the menus' own Quit; false: they have none
 void ClickPreferencesItem();
 
-// ---- The bar can be hidden. It shows again at the end ----
-
-void rmbHideMenuBar();
-void rmbShowMenuBar();
-void rmbSuspendMenuBar();  // shows it until rmbResumeMenuBar
-void rmbResumeMenuBar();
-
 // ---- Contextual menus ----
 
 // Asks the control and what it lies in, or the window, for the items of a menu, and lets the user choose. x, y: in the

@@ -59,11 +59,11 @@ TEST(MenuShortcuts, AreReadAsProgramsWriteThem) {
                {"Cmd-left arrow", "Cmd 123", "Cmd w", "Ctrl+Left Arrow"},
                {"Insert", "114", "Cmd t", "Ins"}};
   for (auto& c : cases) {
-    string shown;
-    Win32InterpretMenuShortcut(c.text, shown);
+    stringStorage* shown = string("before").Detach();
+    for (const char* text : {c.text, ""}) Win32InterpretMenuShortcut(string(text).storage(), &shown);
     EXPECT_EQ(Describe(ParseShortcut(c.text)), c.full) << c.text;
     EXPECT_EQ(Describe(ParseSimpleShortcut(c.text)), c.simple) << c.text;
-    EXPECT_EQ(shown.Bytes(), c.shown) << c.text;
+    EXPECT_EQ(string::Adopt(shown).Bytes(), c.shown) << c.text;
   }
 }
 

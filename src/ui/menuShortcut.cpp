@@ -95,10 +95,10 @@ MenuKey ParseSimpleShortcut(const string& shortcut) {
   return {.character = LastCharacter(utf8.Bytes()), .modifiers = Words(utf8.Bytes()).Modifiers("option")};
 }
 
-void Win32InterpretMenuShortcut(const string& shortcut, string& shown) {
-  const string utf8 = shortcut.GetUTF8String();
+QZ_EXPORT void Win32InterpretMenuShortcut(stringStorage* shortcut, stringStorage** shown) {
+  const string utf8 = string(shortcut).GetUTF8String();
   const std::string_view text = utf8.Bytes();
-  if (text.empty()) return;
+  if (text.empty() || !shown) return;
   const Words words(text);
   const bool isSingle = CountUTF8(text) == 1;
   std::string made;
@@ -106,6 +106,6 @@ void Win32InterpretMenuShortcut(const string& shortcut, string& shown) {
   if (words.HasOne({"shift", "shft"})) made += "Shift+";
   if (words.HasOne({"option", "alt"})) made += "Alt+";
   made += isSingle ? text : NameIn(kShownNames, KeyName(text, text.size() - 1));
-  shown = string(made, kUTF8);
+  RemoveReference(std::exchange(*shown, string(made, kUTF8).Detach()));
 }
 }  // namespace qz

@@ -9,7 +9,4 @@ MenuKey ParseShortcut(const string& text);
 
 // Of the application's own Preferences and Quit: always with the Command key, and the key is the last character.
 MenuKey ParseSimpleShortcut(const string& text);
-
-// As Windows shows it: "Ctrl+Shift+S". An empty text leaves the other one alone.
-void Win32InterpretMenuShortcut(const string& text, string& shown);
 }  // namespace qz

@@ -83,7 +83,8 @@ ObjectDefinition* MenuBarClass() {
   static ObjectDefinition* const definition =
       Define({.name = "MenuBar",
               .super = MenuItemClass(),
-              .methods = {Method<MenuBarInstallClone>("_InstallClone(installThis As MenuItem)")}});
+              .methods = {Method<MenuBarInstallClone>("_InstallClone(installThis As MenuItem)")},
+              .entryPoints = {Code<MenuBarInitializer>()}});
   return definition;
 }
 ObjectDefinition* MenuBarInstallerInterface() {
@@ -121,6 +122,7 @@ QZ_EXPORT uint8_t PrefsMenuAction(RuntimeObject* item) {
   return 1;
 }
 
+QZ_EXPORT void MenuBarInitializer(RuntimeObject*) {}  // a menu item is all that it is
 QZ_EXPORT void MenuItemInitializer(RuntimeObject* item) { Instance<MenuItem>(item)->menu = new Menu(item); }
 QZ_EXPORT void MenuItemFinalizer(RuntimeObject* item) { delete std::exchange(Instance<MenuItem>(item)->menu, nullptr); }
 QZ_EXPORT void RuntimeMenuItemDefaultConstructor(RuntimeObject*) {}

@@ -111,8 +111,14 @@ ObjectDefinition* ObjectCursorClass() {
               .properties = {Property<objectCursorCountGetter>("Count As Integer")},
               .methods = {Method<objectCursorNextObject>("NextObject() As CollectionElement"),
                           Method<objectCursorGetItem>("GetItem(Value As Integer) As CollectionElement")},
-              .events = Events(ObjectCursorHooks)});
+              .events = Events(ObjectCursorHooks),
+              .entryPoints = {Code<objectCursorConstructor>()}});
   return definition;
+}
+
+QZ_EXPORT void objectCursorConstructor(RuntimeObject* cursor) {
+  objectCursorDestructor(cursor);
+  Instance<ObjectCursor>(cursor)->exhausted = 0;
 }
 
 QZ_EXPORT void objectCursorDestructor(RuntimeObject* cursor) {

@@ -2,6 +2,9 @@
 #pragma once
 #include "qzruntime/abi.h"
 
+/* While the application sets it, a bevel button doesn't let the main loop go on before the mouse button is up. */
+QZ_EXPORT uint8_t gFloaterEvent;
+
 /* Sets many properties. Each entry of the data: the index in the class's property table (2 bytes), then the value by
  * the type in the property's key: b 1 byte, c 3 (red, green, blue), i 4, f4 4, f8 8, s 4 for the length and then UTF-8.
  * All numbers are big-endian. It stops at the first entry that can't be set. */

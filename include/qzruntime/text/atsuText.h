@@ -159,6 +159,32 @@ QZ_EXPORT int32_t atsuMeasureRotatedTextImage(atsuTextLayout* layout, uint32_t o
 QZ_EXPORT int32_t atsuCloneTextLayout(atsuTextLayout* layout, int32_t offset, int32_t length, uint8_t wholeLines,
                                       atsuTextLayout** clone);
 
+/* ---- A text at a place of a port ---- */
+
+/* The context is always null. Start -1: from the beginning; length -1: to the end. */
+QZ_EXPORT int32_t RenderUniChars(const uint16_t* text, uint32_t length, int32_t port, void* context, atsuStyle* style,
+                                 int32_t x, int32_t y); /* x, y: where its baseline begins */
+QZ_EXPORT int32_t RenderLayout(atsuTextLayout* layout, uint32_t start, uint32_t length, int32_t port, void* context,
+                               int32_t x, int32_t y);
+/* Fixed, all but `before` counted away from the place where it would be drawn. What isn't wanted can be null. */
+QZ_EXPORT int32_t GetTypographicBounds(atsuTextLayout* layout, uint32_t start, uint32_t length, int32_t* before,
+                                       int32_t* after, int32_t* ascent, int32_t* descent);
+
+/* Makes the layout where the variable holds null. */
+QZ_EXPORT int32_t SetLayoutTextAndStyle(atsuTextLayout** layout, const uint16_t* text, uint32_t length,
+                                        atsuStyle* style);
+QZ_EXPORT int32_t SetATSUIStyleFromPort(int32_t port, atsuStyle* style);
+
+/* Encoding -1: that of the current port's font. Control characters of the old system's encodings become the signs that
+ * its fonts have for them, and a character that is cut off at the end is left out. */
+enum { kNoMemoryForText = -108, kTextNotConverted = -8739 };
+/* Answers how many units there are, or one of these. The buffer (null at first; free() it in the end) grows where it
+ * must; its length counts units. */
+QZ_EXPORT int32_t StuffUniChars(const char* bytes, int32_t length, uint16_t** buffer, int32_t* bufferLength,
+                                uint32_t encoding);
+/* In UTF-8. Null: it is empty, or nobody can convert it. */
+QZ_EXPORT stringStorage* TextToCFStr(const char* bytes, int32_t offset, int32_t length, uint32_t encoding);
+
 /* ---- Blocks of bytes, which functions resize ---- */
 
 typedef struct atsuHandle atsuHandle;

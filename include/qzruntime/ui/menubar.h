@@ -13,6 +13,8 @@ QZ_EXPORT void MenuItemFinalizer(RuntimeObject* item);
 QZ_EXPORT void RuntimeMenuItemDefaultConstructor(RuntimeObject* item);
 QZ_EXPORT void MenuItemConstructor(RuntimeObject* item, stringStorage* text, RuntimeObject* tag);
 
+QZ_EXPORT void MenuBarInitializer(RuntimeObject* menuBar); /* after MenuItemInitializer */
+
 /* ---- Properties ---- */
 
 QZ_EXPORT stringStorage* RuntimeMenuItemNameGetter(RuntimeObject* item, intptr_t parameter);

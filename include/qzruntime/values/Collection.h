@@ -15,6 +15,7 @@ QZ_EXPORT void collectionDestructor(RuntimeObject* collection);
 QZ_EXPORT int32_t objectCursorCountGetter(RuntimeObject* cursor, intptr_t parameter); /* asks for all that are left */
 QZ_EXPORT RuntimeObject* objectCursorNextObject(RuntimeObject* cursor);               /* null: there are no more */
 QZ_EXPORT RuntimeObject* objectCursorGetItem(RuntimeObject* cursor, int32_t position);
+QZ_EXPORT void objectCursorConstructor(RuntimeObject* cursor); /* it has handed out nothing yet */
 QZ_EXPORT void objectCursorDestructor(RuntimeObject* cursor);
 
 QZ_EXPORT RuntimeClass* RuntimeLookupCollectionClass(void);

@@ -1,7 +1,11 @@
 #include "qzruntime/files/FileIO/FolderItemSpecs.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "files/FileIO/FSSpecs.h"
 #include "files/FolderItem.h"
@@ -60,6 +64,44 @@ QZ_EXPORT int16_t GetFSParent(const FSSpec* specification, FSSpec* parent) {
   if (!path || !IsFolder(*path)) return kFileNotFound;
   *parent = SpecificationOf(*path);
   return kNoFileError;
+}
+
+QZ_EXPORT int16_t GetFullPath(const FSSpec* specification, stringStorage** path) {
+  if (!path) return kWrongParameter;
+  string text;
+  int16_t status = kWrongParameter;
+  if (specification) {
+    const auto found = PathOf(*specification);
+    struct stat item;
+    status = found && lstat(found->c_str(), &item) == 0 ? kNoFileError : kFileNotFound;
+    if (!status) text = ColonPathOf(*found) + (S_ISDIR(item.st_mode) ? ":" : "");
+  }
+  RemoveReference(std::exchange(*path, text.Detach()));
+  return status;
+}
+
+QZ_EXPORT DataHandle* ReadFileIntoHandle(const FSSpec* specification, int32_t offset) {
+  const auto path = specification ? PathOf(*specification) : std::nullopt;
+  if (!path || offset < 0) return nullptr;
+  SettleFiles(LookAt::kFile, *path);
+  int32_t error = 0;
+  const int16_t fork = OpenFork(*path, Access::kRead, Sharing::kShared, error);
+  if (!fork) return nullptr;
+  struct Closer {
+    int16_t fork;
+    ~Closer() { CloseFork(fork); }
+  } closer{fork};
+  struct stat item;
+  if (fstat(DescriptorOf(fork), &item) != 0 || !S_ISREG(item.st_mode)) return nullptr;
+  const int64_t length = item.st_size - offset;
+  if (length < 0 || length > INT32_MAX) return nullptr;
+  const auto size = static_cast<size_t>(length);
+  auto* bytes = static_cast<char*>(malloc(size + 1));
+  auto* data = static_cast<DataHandle*>(malloc(sizeof(DataHandle)));
+  if (!bytes || !data || ReadAt(DescriptorOf(fork), bytes, size, static_cast<uint64_t>(offset)) != 0)
+    return free(bytes), free(data), nullptr;
+  *data = {bytes, static_cast<int32_t>(length)};
+  return data;
 }
 
 QZ_EXPORT uint8_t KOVAFSRefFromFolderItem(RuntimeObject* item, FSRef* reference, HFSUniStr255* name) {

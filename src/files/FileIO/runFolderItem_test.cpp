@@ -366,5 +366,35 @@ TEST(SpecialFolder, VolumesBeginWithTheSystems) {
   EXPECT_FALSE(getVolume(count));
   EXPECT_FALSE(getVolume(-1));
 }
+
+TEST(FolderItemSpecs, AnswerPathsAndBytes) {
+  TestFolder folder;
+  FSSpec file, own, missing;
+  ASSERT_TRUE(KOVAFSSpecFromFolderItem(&file, At(folder.Write("ten", "0123456789")).get()));
+  ASSERT_TRUE(KOVAFSSpecFromFolderItem(&own, At(folder.path()).get()));
+  ASSERT_TRUE(KOVAFSSpecFromFolderItem(&missing, At(folder / "missing").get()));
+  const std::string top = Take(KOVApathFromFolderItem(At(folder.path()).get()));
+  stringStorage* path = string("before").Detach();
+  EXPECT_EQ(GetFullPath(&file, &path), 0);
+  EXPECT_EQ(std::string(Bytes(path)), top + "ten");
+  EXPECT_EQ(GetFullPath(&own, &path), 0);
+  EXPECT_EQ(std::string(Bytes(path)), top);
+  EXPECT_EQ(GetFullPath(&missing, &path), -43);
+  EXPECT_EQ(path, nullptr);
+  EXPECT_EQ(GetFullPath(nullptr, &path), -50);
+
+  for (int32_t offset : {0, 7, 10}) {
+    DataHandle* data = ReadFileIntoHandle(&file, offset);
+    ASSERT_TRUE(data) << offset;
+    EXPECT_EQ(std::string(static_cast<char*>(data->bytes), static_cast<size_t>(data->length)),
+              std::string("0123456789").substr(static_cast<size_t>(offset)));
+    free(data->bytes);
+    free(data);
+  }
+  EXPECT_FALSE(ReadFileIntoHandle(&file, 11));
+  EXPECT_FALSE(ReadFileIntoHandle(&file, -1));
+  EXPECT_FALSE(ReadFileIntoHandle(&own, 0));
+  EXPECT_FALSE(ReadFileIntoHandle(&missing, 0));
+}
 }  // namespace
 }  // namespace qz

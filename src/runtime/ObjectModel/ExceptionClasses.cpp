@@ -15,7 +15,8 @@ ObjectDefinition* RuntimeExceptionClass() {
               .finalizer = Code<RuntimeExceptionFinalizer>(),
               .properties = {Field("Message As String", QZ_FIELD(RuntimeException, message)),
                              Field("ErrorNumber As Integer", QZ_FIELD(RuntimeException, errorNumber))},
-              .methods = {Method<RuntimeExceptionStack>("Stack() As String()")}});
+              .methods = {Method<RuntimeExceptionStack>("Stack() As String()")},
+              .entryPoints = {Code<RuntimeExceptionInitializer>()}});
   return definition;
 }
 
@@ -72,6 +73,7 @@ QZ_EXPORT RuntimeArray* RuntimeExceptionStack(RuntimeObject* object) {
   return RuntimeLockArray(exception->stack);
 }
 
+QZ_EXPORT void RuntimeExceptionInitializer(RuntimeObject* object) { ForgetCallers(Instance<RuntimeException>(object)); }
 QZ_EXPORT void RuntimeExceptionFinalizer(RuntimeObject* object) {
   auto* exception = Instance<RuntimeException>(object);
   RemoveReference(std::exchange(exception->message, nullptr));

@@ -2,14 +2,15 @@
 #include <algorithm>
 #include <utility>
 
+#include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "strings/TextEncodingUtil.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/eventLayer.h"
 
+uint8_t gCMMClick;
+
 namespace qz {
 namespace {
-bool isContextualClick;
-
 // Null for a control without a rectangle, which has none of these events.
 RuntimeObject* ComponentOf(SubPane& pane) {
   RuntimeControl* control = pane.GetRunControl();
@@ -17,8 +18,8 @@ RuntimeObject* ComponentOf(SubPane& pane) {
 }
 }  // namespace
 
-bool IsContextualClick() { return isContextualClick; }
-bool ExchangeContextualClick(bool isOne) { return std::exchange(isContextualClick, isOne); }
+bool IsContextualClick() { return gCMMClick; }
+bool ExchangeContextualClick(bool isOne) { return std::exchange(gCMMClick, isOne); }
 
 // ---- Clicks. The panes come first; the window takes what they decline ----
 

@@ -526,14 +526,26 @@ QZ_EXPORT void WindowForceUpdateFrontBuffer(RuntimeObject* window) {
   if (Window* shown = WindowOf(window)) QDFlushPortBuffer(GetWindowPort(shown->Ref()));
 }
 
-QZ_EXPORT void formDrawInto(RuntimeObject* window, RuntimeObject* graphics, int32_t x, int32_t y, uint8_t) {
+QZ_EXPORT void formDrawInto(RuntimeObject* window, RuntimeObject* graphics, int32_t x, int32_t y, uint8_t asActive) {
   Window* shown = WindowOf(window);
   const auto context = graphics ? HoldContextOf(graphics) : nullptr;
   if (!shown || !context) return;
   const Place before = context->State().origin, corner = OffsetOf(graphics);
   context->SetOrigin(-ToCoordinate(int64_t{corner.h} + x - before.h), -ToCoordinate(int64_t{corner.v} + y - before.v));
+  const bool activates = asActive && !shown->IsActive();
+  if (activates) shown->ActivatePanes(true);
   shown->DrawIntoOffscreen(*context);
+  if (activates && !shown->IsActive()) shown->ActivatePanes(false);
   context->SetOrigin(before.h, before.v);
+}
+QZ_EXPORT void HandleUpdateMacWindow(void* windowRef) {
+  WindowsAboutToYield();
+  const auto number = static_cast<int32_t>(reinterpret_cast<intptr_t>(windowRef));
+  IterateWindows([&](Window& window) {
+    if (GetWindowNumber(window.Ref()) != number) return true;
+    window.RefreshWindow();
+    return false;
+  });
 }
 QZ_EXPORT void formDrawBackground(RuntimeObject* window, RuntimeObject* graphics, int32_t, int32_t, int32_t, int32_t,
                                   int32_t sourceLeft, int32_t sourceTop) {

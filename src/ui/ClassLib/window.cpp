@@ -320,6 +320,10 @@ void Window::SetBackgroundColour(std::optional<uint32_t> colour) {
   if (std::exchange(background_, colour) != colour) InvalidatePane();
 }
 
+void Window::ActivatePanes(bool activate) {
+  ForEachChild([&](SubPane* child) { activate ? child->Activate() : child->Deactivate(); });
+}
+
 void Window::DrawBackground() {
   const RGBColor before = GetBackColor();
   RGBBackColor(background_ ? ToRGBColor(*background_) : GetThemeBrushColor(kKinds[type_].brush));

@@ -96,7 +96,8 @@ ObjectDefinition* DateClass() {
                              Property<dateSQLDateGetter, dateSQLDateSetter>("SQLDate As String"),
                              Property<dateSQLDateTimeGetter, dateSQLDateTimeSetter>("SQLDateTime As String"),
                              Property<dateGMTOffsetGetter, dateGMTOffsetSetter>("GMTOffset As Double")},
-              .methods = {Method<DateCompare>("Operator_Compare(other As Date) As Integer")}});
+              .methods = {Method<DateCompare>("Operator_Compare(other As Date) As Integer")},
+              .entryPoints = {Code<DateFinalizer>()}});
   return definition;
 }
 
@@ -129,6 +130,8 @@ string MTDateToDBDate(RuntimeObject* date) {
   if (!date) FailedAssertion(kFile, 0, "date");
   return SQLText(date, true);
 }
+
+QZ_EXPORT void DateFinalizer(RuntimeObject*) {}
 
 QZ_EXPORT int32_t dateFieldGetter(RuntimeObject* date, intptr_t field) {
   return date ? ValueOf(date).GetLongField(field) : 0;

@@ -18,6 +18,18 @@ QZ_EXPORT int16_t GetFSParent(const FSSpec* specification, FSSpec* parent);
 QZ_EXPORT uint8_t KOVAFSRefFromFolderItem(RuntimeObject* item, FSRef* reference, HFSUniStr255* name);
 QZ_EXPORT RuntimeObject* KOVAFolderItemFromParentFSRef(const FSRef* folder, const HFSUniStr255* name);
 
+/* Answers 0 and the path, "Volume:Folder:Name", with ":" at the end of a folder's; or a File Manager code and an empty
+ * path. The text takes the place of the one that the variable holds, which is released. */
+QZ_EXPORT int16_t GetFullPath(const FSSpec* specification, stringStorage** path);
+
+/* Bytes that a function hands out: free() both them and the record. */
+typedef struct DataHandle {
+  void* bytes;
+  int32_t length;
+} DataHandle;
+/* What the file holds from the offset on. Null: it can't be read. */
+QZ_EXPORT DataHandle* ReadFileIntoHandle(const FSSpec* specification, int32_t offset);
+
 /* "Volume:Folder:Name", or from the application's folder. An alias is followed; Nil where the path leads nowhere. */
 QZ_EXPORT RuntimeObject* FolderItemFromPath(const char* path);
 /* The same form. The buffer has 1,024 bytes; a longer path is refused. */

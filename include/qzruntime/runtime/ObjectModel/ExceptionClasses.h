@@ -6,4 +6,5 @@
  * the next raise, which makes a new one. It ends in front of a function without unwind tables (.eh_frame), which
  * compilers write unless they are told not to. */
 QZ_EXPORT RuntimeArray* RuntimeExceptionStack(RuntimeObject* exception);
+QZ_EXPORT void RuntimeExceptionInitializer(RuntimeObject* exception); /* as if it had never been raised */
 QZ_EXPORT void RuntimeExceptionFinalizer(RuntimeObject* exception);

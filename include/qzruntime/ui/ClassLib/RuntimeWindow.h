@@ -89,6 +89,7 @@ QZ_EXPORT void formRefresh(RuntimeObject* window, uint8_t eraseBackground);
 QZ_EXPORT void formRefreshRect(RuntimeObject* window, int32_t x, int32_t y, int32_t width, int32_t height,
                                uint8_t eraseBackground);
 QZ_EXPORT void WindowForceUpdateFrontBuffer(RuntimeObject* window); /* shows at once what has been drawn */
+/* asActive: as they look in an active window */
 QZ_EXPORT void formDrawInto(RuntimeObject* window, RuntimeObject* graphics, int32_t x, int32_t y, uint8_t asActive);
 QZ_EXPORT void formDrawBackground(RuntimeObject* window, RuntimeObject* graphics, int32_t x, int32_t y, int32_t width,
                                   int32_t height, int32_t sourceLeft, int32_t sourceTop);
@@ -115,6 +116,8 @@ QZ_EXPORT int32_t WindowHandleGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT int32_t windowWindowPtrGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT int32_t windowHWNDGetter(RuntimeObject* window, intptr_t parameter); /* always 0 */
 QZ_EXPORT void* WindowToWindowPtr(RuntimeObject* window);
+/* Draws at once what has to be drawn in the window that this one stands for. */
+QZ_EXPORT void HandleUpdateMacWindow(void* windowRef);
 QZ_EXPORT RuntimeObject* WindowDockItemGetter(RuntimeObject* window, intptr_t parameter);
 
 /* ---- The application's windows ---- */
@@ -127,5 +130,6 @@ QZ_EXPORT RuntimeObject* RuntimeControlFetch(RuntimeObject* window, stringStorag
 QZ_EXPORT RuntimeObject* RuntimeControlReference(RuntimeObject* window, stringStorage* name);
 QZ_EXPORT RuntimeObject* RuntimeControlArrayItemReference(RuntimeObject* window, stringStorage* name, int32_t index);
 
+QZ_EXPORT uint8_t gCMMClick;        /* what the next function answers. To read */
 QZ_EXPORT uint8_t IsCMMClick(void); /* the mouse click that is being handled asks for a contextual menu */
 QZ_EXPORT void clearFocus(void);

@@ -34,6 +34,8 @@ QZ_EXPORT void dateSQLDateSetter(RuntimeObject* date, intptr_t parameter, string
 QZ_EXPORT stringStorage* dateSQLDateTimeGetter(RuntimeObject* date, intptr_t parameter);
 QZ_EXPORT void dateSQLDateTimeSetter(RuntimeObject* date, intptr_t parameter, stringStorage* text);
 
+QZ_EXPORT void DateFinalizer(RuntimeObject* date); /* a date holds nothing that it would have to give back */
+
 /* -1, 0 or 1. Nil comes first. */
 QZ_EXPORT int32_t DateCompare(RuntimeObject* date, RuntimeObject* other);
 
