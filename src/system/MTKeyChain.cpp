@@ -67,6 +67,13 @@ KCAttributes KeyOf(RuntimeObject* item) {
   return {{kNames[kService].name, TextOf(item, kService)}, {kNames[kAccount].name, TextOf(item, kAccount)}};
 }
 
+// Nobody has to give one, but some services store nothing without.
+std::string LabelFor(RuntimeObject* item, const std::string& wished) {
+  for (const std::string& each : {wished, TextOf(item, kService), TextOf(item, kAccount)})
+    if (!each.empty()) return each;
+  return "Password";
+}
+
 Raised RaiseKeyChainError(int32_t error) {
   constexpr struct {
     int32_t error;
@@ -147,7 +154,8 @@ QZ_EXPORT void KeyChainAddPassword(RuntimeObject* keyChain, RuntimeObject* item,
   KCAttributes attributes = KeyOf(item);
   for (Attribute each : {kDescription, kComment}) attributes[kNames[each].name] = TextOf(item, each);
   KCItemRef made;
-  if (Succeeds(KCAddPassword(PathOf(keyChain), TextOf(item, kLabel), attributes, ToBytes(string(password)), made)))
+  if (Succeeds(KCAddPassword(PathOf(keyChain), LabelFor(item, TextOf(item, kLabel)), attributes,
+                             ToBytes(string(password)), made)))
     Refer(item, made);
 }
 
@@ -208,7 +216,7 @@ QZ_EXPORT void KeyChainItemAttributeSetter(RuntimeObject* item, intptr_t code, s
   if (stored.empty()) return;
   KCAttributes attributes;
   if (attribute == kLabel) {
-    KCSetLabel(stored, bytes);
+    KCSetLabel(stored, LabelFor(item, bytes));
   } else if (!KCGetAttributes(stored, attributes)) {
     attributes[kNames[attribute].name] = bytes;
     KCSetAttributes(stored, attributes);

@@ -133,6 +133,25 @@ TEST_F(KeyChains, AreOpenedByTheUserAlone) {
   EXPECT_EQ(told, "-128 -128 -128\n0 a\n-128 -128\n");
 }
 
+// What the services of real desktops refuse, forget or garble.
+TEST_F(KeyChains, ComeToTermsWithTheirServices) {
+  const std::string told = Run("only", [this] {
+    folder.Write("declines", "");
+    folder.Write("garbles", "");
+    const Object keychain = KeyChain(0);
+    Object item = Item("mail", "anna");
+    printf("%d", ErrorOf([&] { KeyChainAddPassword(keychain.get(), item.get(), string("swordfish").storage()); }));
+    KeyChainLock(keychain.get(), false);
+    printf(" %d", ErrorOf([&] { KeyChainLock(keychain.get(), true); }));
+    KeyChainItemAttributeSetter(item.get(), kComment, string("new").storage());
+    printf(" %s %s\n", Read(item, kLabel).c_str(), Read(item, kComment).c_str());
+    KeyChainItemAttributeSetter(item.get(), kLabel, nullptr);
+    folder.Write("garbles", "");
+    printf("%s %s", Find(keychain, item).c_str(), Read(item, kLabel).c_str());
+  });
+  EXPECT_EQ(told, "0 0 mail new\nswordfish mail");
+}
+
 TEST_F(KeyChains, HaveADefault) {
   const std::string told = Run("", [this] {
     Refuse(true);

@@ -3,13 +3,18 @@
 //
 //   service REFUSAL [KEYCHAIN...]       the keychains that it begins with; "-" before a name: it is locked
 //
+// Two other files beside that one each make it fail once, and are gone then: "declines" a connection, "garbles" what is
+// encrypted for one. Whatever real services refuse, it refuses too.
+//
 // It prints a line once it answers.
 #include <gio/gio.h>
 #include <unistd.h>
 
 #include <cstdio>
+#include <filesystem>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -60,7 +65,12 @@ struct Keychain {
 std::map<std::string, Keychain> keychains;
 std::map<std::string, std::string> aliases;
 const char* refusal;
-int count;  // of all that was ever made
+int count;       // of all that was ever made
+bool isGarbled;  // the last connection
+
+bool Meets(const char* obstacle) {
+  return std::filesystem::remove(std::filesystem::path(refusal).replace_filename(obstacle));
+}
 
 struct Question {  // to the user
   std::vector<std::string> toUnlock{};
@@ -152,7 +162,8 @@ GVariant* Unlock(GVariant* parameters) {
 }
 GVariant* Lock(GVariant* parameters) {
   const std::vector<std::string> paths = ReadPaths(g_variant_get_child_value(parameters, 0));
-  for (auto& path : paths) KeychainOf(path)->isLocked = true;
+  for (auto& path : paths)
+    if (std::exchange(KeychainOf(path)->isLocked, true)) return nullptr;
   return g_variant_new("(@aoo)", WritePaths(paths), kNone);
 }
 // A locked keychain doesn't tell what it has.
@@ -167,11 +178,16 @@ GVariant* SearchItems(GVariant* parameters) {
     }
   return g_variant_new("(@ao@ao)", WritePaths(found), WritePaths({}));
 }
+GVariant* Garbled() {
+  return g_variant_new_parsed("(objectpath '/org/freedesktop/secrets/session/1', b'?', b'?', '')");
+}
 GVariant* GetSecrets(GVariant* parameters) {
+  isGarbled = isGarbled || Meets("garbles");
   GVariantBuilder builder;
   g_variant_builder_init(&builder, G_VARIANT_TYPE("a{o(oayays)}"));
   for (auto& path : ReadPaths(g_variant_get_child_value(parameters, 0)))
-    if (const Item* item = ItemAt(path)) g_variant_builder_add(&builder, "{o@(oayays)}", path.c_str(), item->secret);
+    if (const Item* item = ItemAt(path))
+      g_variant_builder_add(&builder, "{o@(oayays)}", path.c_str(), isGarbled ? Garbled() : item->secret);
   return g_variant_new("(@a{o(oayays)})", g_variant_builder_end(&builder));
 }
 GVariant* CreateItem(const std::string& keychain, GVariant* parameters) {
@@ -181,7 +197,11 @@ GVariant* CreateItem(const std::string& keychain, GVariant* parameters) {
   g_variant_lookup(properties, "org.freedesktop.Secret.Item.Label", "&s", &label);
   GVariant* attributes = g_variant_lookup_value(properties, "org.freedesktop.Secret.Item.Attributes", nullptr);
   keychains[keychain].items[path] = {ReadTexts(attributes), label, g_variant_get_child_value(parameters, 1)};
-  return g_variant_new("(oo)", path.c_str(), kNone);
+  return isGarbled || !*label ? nullptr : g_variant_new("(oo)", path.c_str(), kNone);
+}
+
+void Refuse(GDBusMethodInvocation* call) {
+  g_dbus_method_invocation_return_dbus_error(call, "org.freedesktop.DBus.Error.InvalidArgs", "refused");
 }
 
 void Call(GDBusConnection*, const char*, const char* path, const char*, const char* method, GVariant* parameters,
@@ -191,8 +211,11 @@ void Call(GDBusConnection*, const char*, const char* path, const char*, const ch
   GVariant* answer = nullptr;
   if (name == "OpenSession") {
     g_variant_get_child(parameters, 0, "&s", &text);
-    if (std::string(text) != "plain")
+    const bool isPlain = std::string(text) == "plain";
+    if (!isPlain && Meets("declines")) return Refuse(call);
+    if (!isPlain)
       return g_dbus_method_invocation_return_dbus_error(call, "org.freedesktop.DBus.Error.NotSupported", "only plain");
+    isGarbled = Meets("garbles");
     answer = g_variant_new("(vo)", g_variant_new_string(""), (kRoot + std::string("/session/1")).c_str());
   } else if (name == "CreateCollection") {
     g_variant_get_child(parameters, 1, "&s", &text);
@@ -217,6 +240,7 @@ void Call(GDBusConnection*, const char*, const char* path, const char*, const ch
     KeychainOf(path)->items.erase(path);
     answer = g_variant_new("(o)", kNone);
   }
+  if (!answer && name != "Prompt" && name != "SetAlias") return Refuse(call);
   g_dbus_method_invocation_return_value(call, answer);
   if (name == "Prompt") Answer(path);
 }
@@ -232,10 +256,11 @@ GVariant* Get(GDBusConnection*, const char*, const char* path, const char*, cons
   if (!item) return g_set_error(error, G_DBUS_ERROR, G_DBUS_ERROR_UNKNOWN_OBJECT, "no such item"), nullptr;
   return name == "Label" ? g_variant_new_string(item->label.c_str()) : WriteTexts(item->attributes);
 }
-int Set(GDBusConnection*, const char*, const char* path, const char*, const char* property, GVariant* value, GError**,
-        void*) {
+int Set(GDBusConnection*, const char*, const char* path, const char*, const char* property, GVariant* value,
+        GError** error, void*) {
   Item* item = ItemAt(path);
-  if (!item) return false;
+  if (!item || KeychainOf(path)->isLocked)
+    return g_set_error(error, G_DBUS_ERROR, G_DBUS_ERROR_INVALID_ARGS, "refused"), false;
   if (std::string(property) == "Label")
     item->label = g_variant_get_string(value, nullptr);
   else

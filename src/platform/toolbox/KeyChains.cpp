@@ -26,6 +26,7 @@ namespace {
   EACH(secret_value_unref)                           \
   EACH(g_dbus_connection_call_sync)                  \
   EACH(g_dbus_connection_set_exit_on_close)          \
+  EACH(g_dbus_error_quark)                           \
   EACH(g_dbus_proxy_get_connection)                  \
   EACH(g_error_free)                                 \
   EACH(g_free)                                       \
@@ -33,6 +34,7 @@ namespace {
   EACH(g_hash_table_new)                             \
   EACH(g_hash_table_unref)                           \
   EACH(g_object_unref)                               \
+  EACH(g_set_error_literal)                          \
   EACH(g_str_equal)                                  \
   EACH(g_str_hash)                                   \
   EACH(g_utf8_make_valid)                            \
@@ -40,6 +42,7 @@ namespace {
   EACH(g_variant_builder_end)                        \
   EACH(g_variant_builder_new)                        \
   EACH(g_variant_builder_unref)                      \
+  EACH(g_variant_get_boolean)                        \
   EACH(g_variant_get_child_value)                    \
   EACH(g_variant_get_string)                         \
   EACH(g_variant_get_type_string)                    \
@@ -118,9 +121,17 @@ class Pause {
 
 SecretService* service;  // null: not connected
 
+// What goes to the service and back is encrypted with keys made for this connection. One in a hundred doesn't suit some
+// services: they refuse the connection, or neither side understands the other's passwords. A new connection helps.
 bool Connect() {
   if (service || !Loaded()) return service;
-  service = CALL(secret_service_get_sync)(SECRET_SERVICE_OPEN_SESSION, nullptr, nullptr);
+  bool isRefused = true;
+  for (int tries = 0; tries < 2 && isRefused; ++tries) {
+    GError* error = nullptr;
+    service = CALL(secret_service_get_sync)(SECRET_SERVICE_OPEN_SESSION, nullptr, &error);
+    isRefused = error && error->domain == CALL(g_dbus_error_quark)() && error->code == G_DBUS_ERROR_INVALID_ARGS;
+    if (error) CALL(g_error_free)(error);
+  }
   if (!service) return false;
   GDBusConnection* bus = CALL(g_dbus_proxy_get_connection)(reinterpret_cast<GDBusProxy*>(service));
   CALL(g_dbus_connection_set_exit_on_close)(bus, false);  // it would end the application, too
@@ -171,13 +182,6 @@ Owned<GVariant> GetProperty(const std::string& path, const char* interface, cons
   const auto answer = Call(path, kProperties, "Get", CALL(g_variant_new)("(ss)", interface, name), error);
   return answer ? Owned<GVariant>(CALL(g_variant_get_variant)(ChildOf(answer, 0).get())) : nullptr;
 }
-KCError SetItemProperty(const KCItemRef& item, const char* name, GVariant* value) {
-  const Owned<GVariant> kept(CALL(g_variant_ref_sink)(value));
-  return AskService(kKCItemNotFound, [&](GError** error) {
-    Call(item, kProperties, "Set", CALL(g_variant_new)("(ssv)", kItem, name, kept.get()), error);
-    return kKCNoError;
-  });
-}
 
 // The second part of an answer names a question to the user, where there is one. Null: nobody was asked, or the user
 // refuses. Some services answer that with an empty result, others with one of another type.
@@ -203,10 +207,31 @@ KCError Change(const char* method, const std::vector<std::string>& paths, GError
 }
 KCError Unlock(const std::string& path, GError** error) { return Change("Unlock", {path}, error); }
 
+// In a locked keychain, some services ignore it, and others lose the password over it.
+KCError SetItemProperty(const KCItemRef& item, const char* name, GVariant* value) {
+  const Owned<GVariant> kept(CALL(g_variant_ref_sink)(value));
+  return AskService(kKCItemNotFound, [&](GError** error) {
+    if (const KCError refused = Unlock(item, error)) return refused;
+    if (!*error) Call(item, kProperties, "Set", CALL(g_variant_new)("(ssv)", kItem, name, kept.get()), error);
+    return kKCNoError;
+  });
+}
+
 std::string ReadAlias(const char* alias, GError** error) {  // empty: it names none
   const auto answer = CallService("ReadAlias", CALL(g_variant_new)("(s)", alias), error);
   const std::string path = answer ? TextIn(ChildOf(answer, 0)) : kNoPath;
   return path == kNoPath ? "" : path;
+}
+
+// What can't be understood is an error, too, so that it is asked for anew.
+std::string ReadPassword(const KCItemRef& item, GError** error) {
+  const Owned<SecretValue> value(
+      CALL(secret_service_get_secret_for_dbus_path_sync)(service, item.c_str(), nullptr, error));
+  size_t length = 0;
+  const char* bytes = value ? CALL(secret_value_get)(value.get(), &length) : "";
+  if (!value && !*error)
+    CALL(g_set_error_literal)(error, CALL(secret_error_get_quark)(), SECRET_ERROR_PROTOCOL, "unreadable");
+  return {bytes, length};
 }
 
 // The first one in the keychain, as far as that isn't locked. Empty: none.
@@ -216,6 +241,12 @@ std::string Search(const KCRef& keychain, const KCAttributes& attributes, GError
     for (const std::string& item : TextsIn(ChildOf(answer, 0)))
       if (item.starts_with(keychain + "/")) return item;
   return {};
+}
+void Remove(const KCRef& keychain, const KCAttributes& attributes) {  // what is there, and can be removed
+  GError* error = nullptr;
+  const std::string item = Search(keychain, attributes, &error);
+  if (!item.empty()) Call(item, kItem, "Delete", nullptr, &error);
+  if (error) CALL(g_error_free)(error);
 }
 }  // namespace
 
@@ -269,7 +300,15 @@ KCError KCUnlock(const KCRef& keychain) {
 }
 KCError KCLock(const std::vector<KCRef>& keychains) {
   if (std::ranges::count(keychains, "")) return kKCInvalidKeychain;
-  return AskService(kKCNoSuchKeychain, [&](GError** error) { return Change("Lock", keychains, error); });
+  return AskService(kKCNoSuchKeychain, [&](GError** error) {
+    std::vector<KCRef> open;  // some services refuse to lock the others again
+    for (const KCRef& each : keychains) {
+      const auto isLocked = GetProperty(each, "org.freedesktop.Secret.Collection", "Locked", error);
+      if (!isLocked) return kKCNoError;
+      if (!CALL(g_variant_get_boolean)(isLocked.get())) open.push_back(each);
+    }
+    return open.empty() ? kKCNoError : Change("Lock", open, error);
+  });
 }
 
 // ---- Passwords ----
@@ -295,9 +334,9 @@ KCError KCAddPassword(const KCRef& keychain, const std::string& label, const KCA
         CALL(secret_value_new)(password.data(), static_cast<gssize>(password.size()), "text/plain"));
     const Owned<char> path(CALL(secret_service_create_item_dbus_path_sync)(
         service, keychain.c_str(), properties.get(), value.get(), SECRET_ITEM_CREATE_NONE, nullptr, error));
-    if (!path) return kKCCanceled;
-    made = path.get();
-    return kKCNoError;
+    if (path) ReadPassword(made = path.get(), error);
+    if (*error) Remove(keychain, key);  // some services leave an empty password there
+    return path ? kKCNoError : kKCCanceled;
   });
 }
 
@@ -310,12 +349,7 @@ KCError KCFindPassword(const KCRef& keychain, const KCAttributes& attributes, st
       if (!*error) item = Search(keychain, attributes, error);
     }
     if (item.empty()) return kKCItemNotFound;
-    const Owned<SecretValue> value(
-        CALL(secret_service_get_secret_for_dbus_path_sync)(service, item.c_str(), nullptr, error));
-    if (!value) return kKCItemNotFound;
-    size_t length = 0;
-    const char* bytes = CALL(secret_value_get)(value.get(), &length);
-    password.assign(bytes, length);
+    password = ReadPassword(item, error);
     found = item;
     return kKCNoError;
   });
