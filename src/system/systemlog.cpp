@@ -34,7 +34,7 @@ const std::string& ProgramName() {
   return name;
 }
 
-// False: there is no such folder, or nobody may write there.
+// False: there is no such folder, nobody may write there, or the disk is full.
 bool DesktopLogFileAppend(const std::string& line) {
   const auto desktop = Object::Adopt(HasDesktopFolder() ? getDesktopFolder() : nullptr);
   if (!desktop) return false;
@@ -43,8 +43,9 @@ bool DesktopLogFileAppend(const std::string& line) {
   if (!stream) return false;
   TextOutputStreamWrite(stream.get(), string(line, kUTF8).storage());
   TextOutputStreamFlush(stream.get());
+  const bool isWritten = !TextOutputStreamHasError(stream.get());
   TextOutputStreamClose(stream.get());
-  return true;
+  return isWritten;
 }
 }  // namespace
 

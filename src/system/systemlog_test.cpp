@@ -25,6 +25,9 @@ TEST(SystemLog, GoesWhereTheUserLooks) {
   std::filesystem::create_directory(folder / "Desktop");
   InChild([] { Log(1008, "done"), Log(42, "odd"), Log(1000, ""); });
   EXPECT_EQ(folder.Read("Desktop/tests.log"), "Success: done\rUnknown Level: odd\r");
+  std::filesystem::remove(folder / "Desktop/tests.log");
+  std::filesystem::create_symlink("/dev/full", folder / "Desktop/tests.log");
+  EXPECT_EQ(InChild([] { Log(1003, "failed"); }).errors, "Error: failed\n") << "on a full disk";
 
   const int reader = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
   ASSERT_EQ(bind(reader, reinterpret_cast<const sockaddr*>(&log), sizeof log), 0);
