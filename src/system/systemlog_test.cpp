@@ -39,6 +39,7 @@ TEST(SystemLog, GoesWhereTheUserLooks) {
     EXPECT_EQ(fnmatch(wanted, line, 0), 0) << line;
   }
   close(reader);
+  EXPECT_EQ(InChild([] { Log(1003, "failed"); }).errors, "Error: failed\n") << "nobody reads it any more";
   unlink(log.sun_path);
 }
 }  // namespace
