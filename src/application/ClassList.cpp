@@ -3,6 +3,7 @@
 #include "application/ConsoleApplication.h"
 #include "application/RuntimeMain.h"
 #include "controls/Canvas.h"
+#include "controls/ContainerControl.h"
 #include "controls/GroupBox.h"
 #include "controls/OLEContainer.h"
 #include "controls/RuntimeCheckBox.h"
@@ -108,6 +109,7 @@ constexpr ClassFunction kClasses[] = {
     CollectionClass,
     CollectionElementClass,
     ConsoleApplicationClass,
+    ContainerControlClass,
     ContextualMenuClass,
     ControlClass,
     CriticalSectionClass,
@@ -122,6 +124,7 @@ constexpr ClassFunction kClasses[] = {
     DockItemClass,
     DragItemClass,
     EditClass,
+    EmbeddedWindowControlClass,
     EnablingBinderClass,
     EncodingsClass,
     EndOfLineClass,

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "controls/ContainerControl.h"
 #include "graphics/RuntimeGraphics.h"
 #include "graphics/runPicture.h"
 #include "platform/toolbox/Theme.h"
@@ -14,12 +15,6 @@
 
 namespace qz {
 namespace {
-struct CanvasControl {
-  RuntimeControl control;
-  RuntimeObject *backdrop, *graphics;  // counted; null: none, or nobody has asked yet
-  uint32_t drawnBackdrop;              // the picture's Changes() when it was drawn last
-  uint8_t acceptFocus, acceptTabs, useFocusRing, eraseBackground;
-};
 CanvasControl* Canvas(RuntimeObject* canvas) { return Instance<CanvasControl>(canvas); }
 
 Rect Grown(const Rect& rect, int by) {
@@ -27,126 +22,117 @@ Rect Grown(const Rect& rect, int by) {
           ToCoordinate(rect.right + by)};
 }
 
-class RuntimeCanvas;
 std::vector<RuntimeCanvas*>& Canvases() {  // that are on a window
   static auto& canvases = *new std::vector<RuntimeCanvas*>;
   return canvases;
 }
-
-class RuntimeCanvas final : public ClickablePane {
- public:
-  explicit RuntimeCanvas(const RuntimeControl& control) : ClickablePane(control, CanvasHooks.mouse) {
-    Canvases().push_back(this);
-  }
-  ~RuntimeCanvas() override { std::erase(Canvases(), this); }
-
-  // ---- Drawing ----
-
-  Rect UpdateBounds() const override { return Grown(Bounds(), kFocusRing); }
-
-  void Redraw(Graphics& graphics) override {
-    if (!Control()) return;
-    const Object canvas(Control());
-    const bool isOnWindow = graphics.OwnerPane() == this;
-    DrawBackdrop(graphics, *Canvas(canvas.get()));
-    FirePaint(CanvasHooks.Paint, canvas.get(), graphics, Bounds());
-    if (isOnWindow && Control() && Canvas(canvas.get())->useFocusRing && GetFocusPane() == this &&
-        graphics.BeginDrawing())
-      DrawThemeFocusRing(Bounds());
-  }
-
-  void InvalidateChangedBackdrop() {
-    if (!Control()) return;
-    CanvasControl& canvas = *Canvas(Control());
-    Drawable* picture = ImageOf(canvas.backdrop);
-    if (!picture || picture->Changes() == canvas.drawnBackdrop) return;
-    canvas.drawnBackdrop = picture->Changes();  // now: a hidden one isn't drawn, and would be invalid for ever
-    InvalidatePane();
-  }
-
-  // What the application draws outside Paint keeps to where the canvas is seen now.
-  void EstablishDrawingSurface() override {
-    ClickablePane::EstablishDrawingSurface();
-    ClipKeptGraphics();
-  }
-  void OnSize() override { ClipKeptGraphics(); }
-  void ClipKeptGraphics() {
-    RuntimeObject* kept = Control() ? Canvas(Control())->graphics : nullptr;
-    if (Graphics* context = kept ? ContextOf(kept) : nullptr) context->setVisibleRgn(Region(Seen()));
-  }
-
-  void Scroll(const Rect& rect, int dx, int dy, bool moveControls) {
-    const Rect scrolled = SectRect(rect, Bounds());
-    ScrollRect(scrolled, ToCoordinate(dx), ToCoordinate(dy));
-    RedrawAbove(scrolled, ToCoordinate(dx), ToCoordinate(dy));
-    if (!moveControls) return;
-    const std::vector<SubPane*> children = Children();
-    Hold hold(children);
-    for (SubPane* child : children)
-      if (!child->IsClosing())  // all the way, in 16 bits: the same scroll back returns it
-        child->MovePane(OffsetRect(child->Bounds(), static_cast<int16_t>(dx), static_cast<int16_t>(dy)));
-  }
-
-  // ---- The keyboard ----
-
-  bool AcceptFocus() const override { return Control() && Canvas(Control())->acceptFocus && IsEnabled() && IsShown(); }
-  void GainedFocus() override { FocusHasChanged(CanvasHooks.GotFocus); }
-  void LostFocus() override { FocusHasChanged(CanvasHooks.LostFocus); }
-
-  bool HandleKeyPress(char character, int, int) override {
-    if (!Control() || (character == keychar::kTab && !Canvas(Control())->acceptTabs)) return false;
-    return KeyDown(string(std::string_view(&character, 1), GetSystemEncoding()));
-  }
-  bool HandleUnicodeInput(char32_t character, int key, int modifiers) override {
-    if (character < 0x80) return HandleKeyPress(static_cast<char>(character), key, modifiers);
-    return KeyDown(UnicodeChar(character, kUTF8));
-  }
-
-  void EnableMenuOptions() override {
-    Hold hold(this);
-    if (Control()) CanvasHooks.EnableMenuItems.Fire(Control());
-    if (!hold.IsClosing()) ClickablePane::EnableMenuOptions();
-  }
-
- private:
-  Rect Seen() const { return SectRect(Bounds(), GetVisibleUpdateBounds()); }
-
-  void DrawBackdrop(Graphics& graphics, CanvasControl& canvas) const {
-    const PictureContents picture = ContentsOf(canvas.backdrop);
-    if (!picture.pixels) return;
-    canvas.drawnBackdrop = picture.pixels->Changes();
-    const Rect part = ToRect(0, 0, std::min(picture.width, Width()), std::min(picture.height, Height()));
-    graphics.StretchFromOffscreen(OffsetRect(part, Bounds().left, Bounds().top), *picture.pixels, part,
-                                  picture.whiteIsTransparent);
-  }
-
-  // Other panes lie on this one: their pixels move along, although they stay, or are drawn anew where they go.
-  void RedrawAbove(const Rect& scrolled, int dx, int dy) {
-    const Window* window = GetWindow();
-    if (!window) return;
-    const std::vector<SubPane*>& panes = window->Panes();
-    for (auto each = std::ranges::find(panes, this); each != panes.end(); ++each) {
-      if (*each == this || !(*each)->IsShown()) continue;
-      const Rect covered = SectRect((*each)->UpdateBounds(), scrolled);
-      if (EmptyRect(covered)) continue;
-      InvalidatePaneRect(covered);
-      InvalidatePaneRect(SectRect(OffsetRect(covered, dx, dy), scrolled));
-    }
-  }
-
-  void FocusHasChanged(const Event<void()>& event) {
-    if (!Control()) return;
-    if (Canvas(Control())->useFocusRing) InvalidatePane();
-    event.Fire(Control());
-  }
-
-  bool KeyDown(const string& key) {
-    if (!Control()) return false;
-    Hold hold(this);
-    return CanvasHooks.KeyDown.Fire(Control(), key.storage()).result || hold.IsClosing();
-  }
-};
 }  // namespace
+
+RuntimeCanvas::RuntimeCanvas(const RuntimeControl& control) : ClickablePane(control, CanvasHooks.mouse) {
+  Canvases().push_back(this);
+}
+RuntimeCanvas::~RuntimeCanvas() { std::erase(Canvases(), this); }
+
+// ---- Drawing ----
+
+Rect RuntimeCanvas::UpdateBounds() const { return Grown(Bounds(), kFocusRing); }
+
+void RuntimeCanvas::Redraw(Graphics& graphics) {
+  if (!Control()) return;
+  const Object canvas(Control());
+  const bool isOnWindow = graphics.OwnerPane() == this;
+  DrawBackdrop(graphics, *Canvas(canvas.get()));
+  FirePaint(CanvasHooks.Paint, canvas.get(), graphics, Bounds());
+  if (isOnWindow && Control() && Canvas(canvas.get())->useFocusRing && GetFocusPane() == this &&
+      graphics.BeginDrawing())
+    DrawThemeFocusRing(Bounds());
+}
+
+void RuntimeCanvas::InvalidateChangedBackdrop() {
+  if (!Control()) return;
+  CanvasControl& canvas = *Canvas(Control());
+  Drawable* picture = ImageOf(canvas.backdrop);
+  if (!picture || picture->Changes() == canvas.drawnBackdrop) return;
+  canvas.drawnBackdrop = picture->Changes();  // now: a hidden one isn't drawn, and would be invalid for ever
+  InvalidatePane();
+}
+
+void RuntimeCanvas::EstablishDrawingSurface() {
+  ClickablePane::EstablishDrawingSurface();
+  ClipKeptGraphics();
+}
+void RuntimeCanvas::ClipKeptGraphics() {
+  RuntimeObject* kept = Control() ? Canvas(Control())->graphics : nullptr;
+  if (Graphics* context = kept ? ContextOf(kept) : nullptr) context->setVisibleRgn(Region(Seen()));
+}
+
+void RuntimeCanvas::Scroll(const Rect& rect, int dx, int dy, bool moveControls) {
+  const Rect scrolled = SectRect(rect, Bounds());
+  ScrollRect(scrolled, ToCoordinate(dx), ToCoordinate(dy));
+  RedrawAbove(scrolled, ToCoordinate(dx), ToCoordinate(dy));
+  if (!moveControls) return;
+  const std::vector<SubPane*> children = Children();
+  Hold hold(children);
+  for (SubPane* child : children)
+    if (!child->IsClosing())  // all the way, in 16 bits: the same scroll back returns it
+      child->MovePane(OffsetRect(child->Bounds(), static_cast<int16_t>(dx), static_cast<int16_t>(dy)));
+}
+
+// ---- The keyboard ----
+
+bool RuntimeCanvas::AcceptFocus() const {
+  return Control() && Canvas(Control())->acceptFocus && IsEnabled() && IsShown();
+}
+
+bool RuntimeCanvas::HandleKeyPress(char character, int, int) {
+  if (!Control() || (character == keychar::kTab && !Canvas(Control())->acceptTabs)) return false;
+  return KeyDown(string(std::string_view(&character, 1), GetSystemEncoding()));
+}
+bool RuntimeCanvas::HandleUnicodeInput(char32_t character, int key, int modifiers) {
+  if (character < 0x80) return HandleKeyPress(static_cast<char>(character), key, modifiers);
+  return KeyDown(UnicodeChar(character, kUTF8));
+}
+
+void RuntimeCanvas::EnableMenuOptions() {
+  Hold hold(this);
+  if (Control()) CanvasHooks.EnableMenuItems.Fire(Control());
+  if (!hold.IsClosing()) ClickablePane::EnableMenuOptions();
+}
+
+void RuntimeCanvas::DrawBackdrop(Graphics& graphics, CanvasControl& canvas) const {
+  const PictureContents picture = ContentsOf(canvas.backdrop);
+  if (!picture.pixels) return;
+  canvas.drawnBackdrop = picture.pixels->Changes();
+  const Rect part = ToRect(0, 0, std::min(picture.width, Width()), std::min(picture.height, Height()));
+  graphics.StretchFromOffscreen(OffsetRect(part, Bounds().left, Bounds().top), *picture.pixels, part,
+                                picture.whiteIsTransparent);
+}
+
+// Other panes lie on this one: their pixels move along, although they stay, or are drawn anew where they go.
+void RuntimeCanvas::RedrawAbove(const Rect& scrolled, int dx, int dy) {
+  const Window* window = GetWindow();
+  if (!window) return;
+  const std::vector<SubPane*>& panes = window->Panes();
+  for (auto each = std::ranges::find(panes, this); each != panes.end(); ++each) {
+    if (*each == this || !(*each)->IsShown()) continue;
+    const Rect covered = SectRect((*each)->UpdateBounds(), scrolled);
+    if (EmptyRect(covered)) continue;
+    InvalidatePaneRect(covered);
+    InvalidatePaneRect(SectRect(OffsetRect(covered, dx, dy), scrolled));
+  }
+}
+
+void RuntimeCanvas::FocusHasChanged(const Event<void()>& event) {
+  if (!Control()) return;
+  if (Canvas(Control())->useFocusRing) InvalidatePane();
+  event.Fire(Control());
+}
+
+bool RuntimeCanvas::KeyDown(const string& key) {
+  if (!Control()) return false;
+  Hold hold(this);
+  return CanvasHooks.KeyDown.Fire(Control(), key.storage()).result || hold.IsClosing();
+}
 
 ObjectDefinition* CanvasClass() {
   static ObjectDefinition* const definition =
@@ -175,7 +161,7 @@ void InvalidateChangedCanvases() {
 
 QZ_EXPORT void CanvasCreatePane(RuntimeObject* canvas) {
   RuntimeControl& control = Canvas(canvas)->control;
-  control.pane = new RuntimeCanvas(control);
+  control.pane = ContainerOf(canvas) ? NewContainerPane(control) : new RuntimeCanvas(control);
 }
 QZ_EXPORT void RuntimeCanvasInitializer(RuntimeObject*) {}
 QZ_EXPORT void RuntimeCanvasDestructor(RuntimeObject* canvas) {

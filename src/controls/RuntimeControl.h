@@ -105,6 +105,9 @@ ObjectDefinition* PaneChildInterface();  // of a member of a window that isn't a
 
 RuntimeControl* ParentOf(const RuntimeControl& control);  // that it lies in, of the same window; null: none
 Point OriginOf(const RuntimeControl& control);  // from where its place is counted: the corner of its ContainerControl
+// In what its pane is to lie, seen from the one found there: in nothing of another view.
+SubPane* HomeOf(const RuntimeControl& control, SubPane* found);
+void MoveUnshown(RuntimeControl& control, int dh, int dv);  // without a pane, and what lies in it
 
 Object ControlNamed(RuntimeObject* window, const string& name);  // the first one, regardless of case; null: none
 

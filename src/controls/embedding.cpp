@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "controls/ContainerControl.h"
 #include "controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
@@ -16,7 +17,7 @@ RuntimeControl& Control(RuntimeObject* object) { return *Instance<RuntimeControl
 // Of a control whose window is a ContainerControl: that which shows it in the window around it. Else null.
 RuntimeControl* ContainerControlOf(const RuntimeControl& control) {
   RuntimeObject* window = control.window.get();
-  return window ? AsControl(View(window)->shownBy.get()) : nullptr;
+  return window ? ControlShowing(window) : nullptr;
 }
 }  // namespace
 
@@ -49,6 +50,16 @@ QZ_EXPORT void ControlParentSetter(RuntimeObject* object, intptr_t, RuntimeObjec
   if (pane->GetParent() == target) return;
   Hold hold(std::vector{pane, target});
   pane->ReassignParent(target);
+}
+
+SubPane* HomeOf(const RuntimeControl& control, SubPane* found) {
+  const RuntimeControl* container = ContainerControlOf(control);
+  SubPane* const home = container && container->pane ? container->pane : control.pane->GetWindow();
+  for (SubPane* each = found; each && each != home; each = each->GetParent()) {
+    const RuntimeControl* other = each->GetRunControl();
+    if (!other || other->window.get() == control.window.get()) return each;
+  }
+  return home;
 }
 
 Object ControlNamed(RuntimeObject* window, const string& name) {
@@ -107,14 +118,28 @@ void Slide(int16_t& near, int16_t& far, int64_t place) {
   far = ToCoordinate(near + size);
 }
 
+void MoveInside(const RuntimeControl& control, int dh, int dv) {
+  RuntimeObject* container = ContainerOf(const_cast<RuntimeObject*>(&control.object));
+  WindowMembers* members = container ? View(container)->controls : nullptr;
+  if (!members) return;
+  for (RuntimeObject* each : members->Controls()) MoveUnshown(Control(each), dh, dv);
+}
+
 void Place(RuntimeControl& control, const Rect& bounds) {
   const Rect before = std::exchange(control.bounds, bounds);
-  if (bounds == before || !control.pane) return;
+  if (bounds == before) return;
+  if (!control.pane) return MoveInside(control, bounds.left - before.left, bounds.top - before.top);
+  const Hold hold(std::vector{control.pane});  // containers in it tell the application
   const bool keepsSize = bounds.right - bounds.left == before.right - before.left &&
                          bounds.bottom - bounds.top == before.bottom - before.top;
   keepsSize ? control.pane->MovePane(bounds) : control.pane->ResizePane(bounds);
 }
 }  // namespace
+
+void MoveUnshown(RuntimeControl& control, int dh, int dv) {
+  control.bounds = OffsetRect(control.bounds, dh, dv);
+  MoveInside(control, dh, dv);
+}
 
 QZ_EXPORT int32_t ctlPosGetter(RuntimeObject* object, intptr_t which) {
   if (!object) return 0;
@@ -160,7 +185,7 @@ void CloseAlone(RuntimeObject* object) {
     if (control.pane && GetFocusPane() == control.pane) InvalidateFocus();
     SetClosed(object);
     ControlHooks.Close.Fire(object);
-  } else if (window && View(window.get())->window) {
+  } else if (window && WindowAround(window.get())) {
     return;  // it is closing already, or its window is
   }
   if (SubPane* pane = std::exchange(control.pane, nullptr)) {
@@ -169,6 +194,7 @@ void CloseAlone(RuntimeObject* object) {
     pane->ShowPane(false);
     if (!hold.IsClosing()) pane->Close();
   }
+  if (RuntimeObject* container = ContainerOf(object)) DropEmbeddedControl(container);
   control.window = {};
   if (window && View(window.get())->controls) View(window.get())->controls->Remove(control);
 }

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "controls/RuntimeControl.h"
+#include "controls/ContainerControl.h"
 #include "platform/toolbox/Menus.h"
 #include "qzruntime/ui/ContextualMenu.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
@@ -113,7 +113,7 @@ namespace {
 // What a control lies in, its window last; around a ContainerControl, what it is shown in. Null: nothing, or it closed.
 RuntimeObject* Around(RuntimeObject* object) {
   const RuntimeControl* control = AsControl(object);
-  if (!control) control = AsControl(View(object)->shownBy.get());
+  if (!control) control = ControlShowing(object);
   if (!control) return nullptr;
   RuntimeControl* parent = ParentOf(*control);
   return parent ? &parent->object : control->window.get();
@@ -128,17 +128,14 @@ bool AskOutwards(RuntimeObject* object, AskControl askControl, AskWindow askWind
   }
   return false;
 }
-
-Window* WindowAround(RuntimeObject* object) {  // null: it is in none that is open
-  while (object && (AsControl(object) || !View(object)->window)) object = Around(object);
-  return object ? View(object)->window : nullptr;
-}
 }  // namespace
 
 bool DisplayObjectContextualMenu(RuntimeObject* object, int x, int y) {
   const Object held(object);
   EnableMenus();
-  const Window* window = WindowAround(object);
+  if (RuntimeObject* container = ContainerOf(object)) object = container;
+  const RuntimeControl* clicked = AsControl(object);
+  const Window* window = WindowAround(clicked ? clicked->window.get() : object);
   if (!window) return false;
   const Point place = window->ToGlobal({ToCoordinate(y), ToCoordinate(x)});
 

@@ -127,7 +127,7 @@ QZ_EXPORT void FolderItemDialogFinalizer(RuntimeObject* self) {
 
 QZ_EXPORT RuntimeObject* FolderItemDialogShowModal(RuntimeObject* self) { return Show(self, nullptr); }
 QZ_EXPORT RuntimeObject* FolderItemDialogShowWithin(RuntimeObject* self, RuntimeObject* parent) {
-  return Show(self, parent ? View(parent)->window : nullptr);
+  return Show(self, WindowAround(parent));
 }
 
 QZ_EXPORT RuntimeObject* RuntimeGetOpenFolderItem(stringStorage* filter) {

@@ -1,9 +1,11 @@
 #include "ui/MacOSMenu.h"
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 
 #include "application/mainloop.h"
+#include "controls/ContainerControl.h"
 #include "platform/toolbox/Menus.h"
 #include "qzruntime/ui/MacOSMenu.h"
 #include "qzruntime/ui/application.h"
@@ -58,17 +60,28 @@ QZ_EXPORT void SetRebuildMenuDelegate(void (*rebuild)(RuntimeObject*)) { rebuild
 
 namespace {
 bool Serves(const MenuHandlers* handlers, const string& name) { return handlers && handlers->Contains(name); }
-const MenuHandlers* HandlersOfFocus() {
-  const SubPane* focus = GetFocusPane();
-  return focus && focus->GetRunControl() ? focus->GetRunControl()->menuHandlers : nullptr;
-}
 const MenuHandlers* HandlersOf(const Object& view) { return view ? View(view.get())->menuHandlers : nullptr; }
+
+// The focused control, or a container around it with a keyboard of its own.
+bool FocusServes(const string& name) {
+  const SubPane* focus = GetFocusPane();
+  for (const SubPane* pane = focus; pane; pane = pane->GetParent()) {
+    RuntimeControl* control = pane->GetRunControl();
+    if (!control) continue;
+    if (pane == focus && Serves(control->menuHandlers, name)) return true;
+    RuntimeObject* container = ContainerOf(&control->object);
+    if (!container || SharesKeyboard(&control->object)) continue;
+    for (const Object& view : FindViewsWhichShareKeyboard(container))
+      if (Serves(HandlersOf(view), name)) return true;
+  }
+  return false;
+}
 
 void EnableServedItems(RuntimeObject* menuBar, const Object& view) {
   WalkBroad(menuBar, [&](RuntimeObject* item) {
     const Menu& menu = MenuOf(item);
     if (!menu.autoEnable) return true;
-    const bool isServed = Serves(HandlersOfFocus(), menu.name) || Serves(HandlersOf(view), menu.name) ||
+    const bool isServed = FocusServes(menu.name) || Serves(HandlersOf(view), menu.name) ||
                           Serves(ApplicationMenuHandlers(), menu.name) || MenuItemHooks.Action.HandlerOf(item);
     if (isServed) Enable(item, true);
     return true;
@@ -122,8 +135,7 @@ void EnableMenus() {
     Hold hold(focus);
     focus->EnableMenuOptions();
   }
-  if (front.view && !front.window->IsClosing() && front.window->IsWanted())
-    WindowHooks.EnableMenuItems.Fire(front.view.get());
+  if (front.view && !front.window->IsClosing() && front.window->IsWanted()) FireEnableMenuItems(front.view.get());
   if (!front.isModal && gApplicationObject) ApplicationHooks.EnableMenuItems.Fire(gApplicationObject);
 }
 QZ_EXPORT void enableMenuItems() { EnableMenus(); }
@@ -150,7 +162,7 @@ bool OfferToFocus(const Menu& menu) {
 
 bool Run(const Menu& menu) {
   const FrontWindow front;
-  if (front.view && (OfferToFocus(menu) || Offer(menu, HandlersOf(front.view), front.view.get()))) return true;
+  if (front.view && (OfferToFocus(menu) || OfferToViews(menu.item, front.view.get()))) return true;
   return Offer(menu, ApplicationMenuHandlers(), gApplicationObject) || MenuItemHooks.Action.Fire(menu.item).result;
 }
 
@@ -167,6 +179,11 @@ bool ClickItemOfClass(ObjectDefinition* itsClass) {
   return static_cast<bool>(item);
 }
 }  // namespace
+
+bool OfferToViews(RuntimeObject* item, RuntimeObject* view) {
+  return std::ranges::any_of(FindViewsWhichShareKeyboard(view),
+                             [&](const Object& each) { return Offer(MenuOf(item), HandlersOf(each), each.get()); });
+}
 
 bool RuntimeMenuItemClick(RuntimeObject* item) {
   if (!item) return RaiseNilObject();

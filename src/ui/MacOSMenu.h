@@ -24,9 +24,10 @@ void EnableMenus();        // asks everybody; behind a modal window only the win
 void SetMenuBarDirty();    // it is built anew at the next chance
 void RebuildMacMenuBar();  // when it is dirty, or another one is in effect
 
-bool RuntimeMenuItemClick(RuntimeObject* item);  // runs it; true: handled
-bool HandleMenuKey(const EventRecord& key);      // runs the item with that shortcut; false: there is none
-bool ClickQuitItem();                            // the menus' own Quit; false: they have none
+bool RuntimeMenuItemClick(RuntimeObject* item);               // runs it; true: handled
+bool OfferToViews(RuntimeObject* item, RuntimeObject* view);  // to it, and those that share its keyboard
+bool HandleMenuKey(const EventRecord& key);                   // runs the item with that shortcut; false: there is none
+bool ClickQuitItem();                                         // the menus' own Quit; false: they have none
 void ClickPreferencesItem();
 
 // ---- Contextual menus ----

@@ -88,7 +88,7 @@ QZ_EXPORT void printerSetupSetLandscape(RuntimeObject* object, intptr_t, uint8_t
 QZ_EXPORT uint8_t printerSetupPageSetup(RuntimeObject* object, RuntimeObject* window) {
   const Object held(object);
   PageFormat format = FormatOf(object);
-  if (!AskForPageSetup(format, window ? View(window)->window : nullptr)) return false;
+  if (!AskForPageSetup(format, WindowAround(window))) return false;
   Setup(object).format = format;
   Validate(Setup(object));
   return true;

@@ -115,7 +115,7 @@ QZ_EXPORT RuntimeObject* MDButtonGetter(RuntimeObject* self, intptr_t button) {
 
 QZ_EXPORT RuntimeObject* MessageDialogShowModal(RuntimeObject* self) { return Show(self, nullptr); }
 QZ_EXPORT RuntimeObject* MessageDialogShowModalWithin(RuntimeObject* self, RuntimeObject* parent) {
-  return Show(self, parent ? View(parent)->window : nullptr);
+  return Show(self, WindowAround(parent));
 }
 
 // ---- Buttons ----

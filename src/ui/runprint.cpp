@@ -126,7 +126,7 @@ QZ_EXPORT RuntimeObject* RuntimeOpenPrinterDialog(RuntimeObject* setup, RuntimeO
   const Object held(setup);
   Pane::AboutToYield();
   isJobOpen = true;
-  const auto order = AskForPrinter(window ? View(window)->window : nullptr);
+  const auto order = AskForPrinter(WindowAround(window));
   RuntimeObject* graphics = order ? Begin(setup, *order) : nullptr;
   isJobOpen = graphics != nullptr;
   return graphics;

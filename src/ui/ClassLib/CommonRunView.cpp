@@ -1,14 +1,16 @@
 #include "ui/ClassLib/CommonRunView.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
-#include "controls/Canvas.h"
+#include "controls/ContainerControl.h"
 #include "graphics/RuntimeGraphics.h"
 #include "graphics/runPicture.h"
 #include "network/network.h"
 #include "platform/toolbox/Dialogs.h"
 #include "platform/toolbox/SessionManager.h"
+#include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/application.h"
 #include "runtime/alert.h"
@@ -41,6 +43,7 @@ const KindOfWindow& KindOf(const RuntimeView& view) {
 
 std::vector<Object> Members(const RuntimeView& view) {
   std::vector<Object> members;
+  if (!view.controls) return members;
   Object member;
   for (auto each = view.controls->NewIterator(); each.NextValue(member);) members.push_back(member);
   return members;
@@ -54,6 +57,11 @@ class RuntimePaneDelegate : public PaneDelegate {
   void PaneClipToBounds(Pane* pane, Rect* rect) override {
     if (SubPane* parent = static_cast<SubPane*>(pane)->GetParent()) *rect = SectRect(*rect, parent->Bounds());
   }
+  SubPane* PaneSpecialEmbedder(Pane* pane) override {
+    auto* part = static_cast<SubPane*>(pane);
+    Window* window = part->GetWindow();
+    return window ? HomeOf(*part->GetRunControl(), window->FindContainer(part, false, true)) : nullptr;
+  }
 
  private:
   const Object control_;
@@ -64,7 +72,9 @@ class RuntimePaneDelegate : public PaneDelegate {
 
 void CreateStandAloneWindow(RuntimeObject* object) {
   RuntimeView* view = View(object);
-  if (view->window) return;
+  const RuntimeControl* control = ControlShowing(object);
+  if (view->window || (control && control->window)) return;
+  DropEmbeddedControl(object);
   const KindOfWindow& kind = KindOf(*view);
   if (!std::exchange(view->isPlaced, true)) {
     const auto placement = static_cast<Placement>(view->placement);
@@ -75,7 +85,23 @@ void CreateStandAloneWindow(RuntimeObject* object) {
   auto* window = new RuntimeViewWindow(object, kind.type);
   Hold hold(window);  // a handler may close it while it is built
   window->Build();
+  if (control) FireWindowOpenEvents(object);  // a container that is shown alone
 }
+
+namespace {
+// Those that have none yet: at first, and again when a closed window is shown.
+void CreatePanes(RuntimeObject* view, SubPane* window) {
+  for (const Object& member : Members(*View(view))) {
+    if (window->IsClosing()) return;
+    const bool isContainer = ObjectIsa(member.get(), ContainerControlClass());
+    if (isContainer) EmbedAsDesigned(member.get(), view);
+    RuntimeControl* control = isContainer ? ControlShowing(member.get()) : AsControl(member.get());
+    if (!control || control->pane || control->window.get() != view || window->IsClosing()) continue;
+    control->parentPane = window;
+    CreateNewControlPane(control);
+  }
+}
+}  // namespace
 
 RuntimeViewWindow::RuntimeViewWindow(RuntimeObject* object, Type type)
     : Window(string(qz::View(object)->title), qz::View(object)->bounds, type,
@@ -104,12 +130,7 @@ void RuntimeViewWindow::Build() {
   view->hasControls = 1;
   if (!IsClosing()) WindowHooks.AddMenuHandlers.Fire(object, object);
   isBeingBuilt_ = true;
-  for (const Object& member : Members(*view)) {
-    RuntimeControl* control = AsControl(member.get());
-    if (!control || control->pane || control->window.get() != object || IsClosing()) continue;
-    control->parentPane = this;
-    CreateNewControlPane(control);
-  }
+  CreatePanes(object, this);
   isBeingBuilt_ = false;
   if (!IsClosing() && !view->extent.IsNormal()) SetExtent(view->extent);
   if (!IsClosing()) WindowHooks.SetupBindings.Fire(object);
@@ -118,20 +139,31 @@ void RuntimeViewWindow::Build() {
 void CreateNewControlPane(RuntimeControl* control) {
   if (!control) return FailedAssertion(kFile, 0, "control", "We weren't passed in a control, we got nil.");
   SetClosed(&control->object, false);
+  RuntimeObject* parent = control->initialParent.get();
+  const RuntimeControl* around = control->window ? ControlShowing(control->window.get()) : nullptr;
+  if (!parent && around) {
+    parent = const_cast<RuntimeObject*>(&around->object);
+    control->tabPanelIndex = around->tabPanelIndex;
+  }
   ControlHooks.CreatePane.Fire(&control->object);
   SubPane* pane = control->pane;
   if (!pane) return;
   pane->SetRunControl(control);
   pane->StoreTabPanelIndex(control->tabPanelIndex);
   pane->SetNotifyDeactivate(control->autoDeactivate);
-  if (RuntimeObject* parent = control->initialParent.get(); parent && PaneOf(parent))
-    pane->ReassignParent(PaneOf(parent));
-  else
-    pane->FollowParent();
+  RuntimeObject* const container = ContainerOf(&control->object);
+  SubPane* const home = parent && PaneOf(parent)               ? PaneOf(parent)
+                        : container && !control->tabPanelIndex ? pane->GetWindow()
+                                                               : HomeOf(*control, pane->GetParent());
+  home == pane->GetParent() ? pane->FollowParent() : pane->ReassignParent(home);
   pane->SetHelpTag(string(control->helpTag));
   if (control->mouseCursor) pane->setMouseCursor(CursorOf(control->mouseCursor));  // else the pane's own stays
   pane->addDelegate(new RuntimePaneDelegate(control));
   if (Window* window = pane->ShownPage() < 0 ? nullptr : pane->GetWindow()) window->FillPages(pane);
+  if (!container) return;
+  const Hold hold(pane);
+  WindowHooks.AddMenuHandlers.Fire(container, container);
+  if (!hold.IsClosing()) CreatePanes(container, pane->GetWindow());
 }
 
 // ---- Closing ----
@@ -157,6 +189,7 @@ bool RefusesToClose(RuntimeObject* view, bool appQuitting) {
 
 bool UnifiedClose(RuntimeObject* object, bool appQuitting) {
   Object held(object);
+  if (RuntimeControl* control = ControlShowing(object); control && control->pane) ControlClose(&control->object);
   RuntimeViewWindow* window = View(object)->window;
   if (!window || window->IsClosing()) return true;
   Hold hold(window);
@@ -171,6 +204,15 @@ bool UnifiedClose(RuntimeObject* object, bool appQuitting) {
   return true;
 }
 
+namespace {
+void Empty(RuntimeView& view) {  // the controls stay, for when it is opened again
+  Object member;
+  for (auto each = view.controls->NewIterator(); each.NextValue(member);)
+    if (!AsControl(member.get()) && !ObjectIsa(member.get(), ContainerControlClass())) each.DeleteCurrent();
+  for (auto each = view.menuHandlers->NewIterator(); each.Next();) each.DeleteCurrent();
+}
+}  // namespace
+
 void RuntimeViewWindow::Close() {
   if (IsClosing()) return;
   BeginClosing();
@@ -178,7 +220,7 @@ void RuntimeViewWindow::Close() {
   Object object = std::exchange(view_, {});
   SetClosed(object.get());
   RuntimeView* view = qz::View(object.get());
-  const std::vector<Object> members = Members(*view);
+  const std::vector<Object> views = FindAllViews(object.get()), members = FindAllViewObjects(object.get());
   for (const Object& member : members) {
     RuntimeControl* control = AsControl(member.get());
     if (!control || member->marks & kClosed) continue;  // closed alone, perhaps by one of the others
@@ -193,10 +235,7 @@ void RuntimeViewWindow::Close() {
   view->extent = GetExtent();
   view->window = nullptr;
   RemoveFromImplicitWindowList(object.get());
-  Object member;  // the controls stay, for when it is opened again
-  for (auto each = view->controls->NewIterator(); each.NextValue(member);)
-    if (!AsControl(member.get())) each.DeleteCurrent();
-  for (auto each = view->menuHandlers->NewIterator(); each.Next();) each.DeleteCurrent();
+  for (const Object& each : views) Empty(*qz::View(each.get()));
   for (RuntimeObject** each : {&view->graphics, &view->dockItem}) RuntimeUnlockObject(std::exchange(*each, nullptr));
   SetMenuBarDirty();
   Window::Close();
@@ -215,6 +254,7 @@ void RuntimeViewWindow::Resizing() {
 }
 void RuntimeViewWindow::Resized() {
   HonorControlLocking();
+  if (View()) EndContainerSizing(View());
   if (View() && qz::View(View())->hasControls) WindowHooks.Resized.Fire(View());
 }
 void RuntimeViewWindow::Minimize() {
@@ -226,11 +266,17 @@ void RuntimeViewWindow::Maximize() {
 void RuntimeViewWindow::Restore() {
   if (View()) WindowHooks.Restore.Fire(View());
 }
-void RuntimeViewWindow::Activated() {
-  if (View()) WindowHooks.Activate.Fire(View());
+void RuntimeViewWindow::Activated() {  // those in it first, and itself last
+  if (!View()) return;
+  std::vector<Object> views = FindAllViews(View());
+  std::ranges::reverse(views);
+  for (const Object& each : views)
+    if (!IsClosing()) WindowHooks.Activate.Fire(each.get());
 }
 void RuntimeViewWindow::Deactivated() {
-  if (View()) WindowHooks.Deactivate.Fire(View());
+  if (!View()) return;
+  for (const Object& each : FindAllViews(View()))
+    if (!IsClosing()) WindowHooks.Deactivate.Fire(each.get());
 }
 
 SizeLimits RuntimeViewWindow::Limits() const {
@@ -254,12 +300,76 @@ void RuntimeViewWindow::DrawBackdrop(Graphics& graphics) {
   FirePaint(WindowHooks.Paint, object, graphics, Bounds());
 }
 
+// ---- Views within views ----
+
+RuntimeViewWindow* WindowAround(RuntimeObject* view) {
+  while (view && !View(view)->window) {
+    const RuntimeControl* control = ControlShowing(view);
+    view = control ? control->window.get() : nullptr;
+  }
+  return view ? View(view)->window : nullptr;
+}
+
+SubPane* PaneShowing(RuntimeObject* view) {
+  if (View(view)->window) return View(view)->window;
+  const RuntimeControl* control = ControlShowing(view);
+  return control ? control->pane : nullptr;
+}
+
+namespace {
+void Collect(RuntimeObject* view, bool (*belongs)(RuntimeObject* control), std::vector<Object>& found) {
+  found.emplace_back(view);
+  if (!View(view)->controls) return;
+  for (RuntimeObject* each : View(view)->controls->Controls())
+    if (RuntimeObject* container = ContainerOf(each); container && belongs(each)) Collect(container, belongs, found);
+}
+}  // namespace
+
+std::vector<Object> FindAllViews(RuntimeObject* view) {
+  std::vector<Object> found;
+  Collect(
+      view, [](RuntimeObject*) { return true; }, found);
+  return found;
+}
+
+std::vector<Object> FindAllViewObjects(RuntimeObject* view) {
+  std::vector<Object> found;
+  for (const Object& each : std::views::reverse(FindAllViews(view)))
+    for (Object& member : Members(*View(each.get()))) found.push_back(std::move(member));
+  return found;
+}
+
+std::vector<Object> FindViewsWhichShareKeyboard(RuntimeObject* view) {
+  std::vector<Object> found;
+  Collect(
+      view,
+      [](RuntimeObject* control) { return SharesKeyboard(control) && PaneOf(control) && PaneOf(control)->IsVisible(); },
+      found);
+  std::ranges::reverse(found);
+  return found;
+}
+
+bool FireKeyDown(RuntimeObject* view, const string& key) {
+  return std::ranges::any_of(FindViewsWhichShareKeyboard(view), [&](const Object& each) {
+    return PaneShowing(each.get()) && WindowHooks.KeyDown.Fire(each.get(), key.storage()).result;
+  });
+}
+
+void FireEnableMenuItems(RuntimeObject* view) {
+  for (const Object& each : FindViewsWhichShareKeyboard(view))
+    if (PaneShowing(each.get())) WindowHooks.EnableMenuItems.Fire(each.get());
+}
+
 // ---- For the running application ----
 
 void FireWindowOpenEvents(RuntimeObject* object) {
   Object held(object);
-  for (const Object& member : Members(*View(object)))
-    if (AsControl(member.get()) && !(member->marks & kClosed)) ControlHooks.Open.Fire(member.get());
+  for (const Object& member : Members(*View(object))) {
+    if (ObjectIsa(member.get(), ContainerControlClass()))
+      OpenContainer(member.get());
+    else if (AsControl(member.get()) && !(member->marks & kClosed))
+      ControlHooks.Open.Fire(member.get());
+  }
   WindowHooks.Open.Fire(object);
 }
 

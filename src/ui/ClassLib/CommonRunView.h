@@ -33,7 +33,9 @@ struct RuntimeView {
   uint8_t isPlaced;            // it has had a window, and keeps that place
   WindowMembers* controls;     // and what else it holds
   MenuHandlers* menuHandlers;  // by the names of menu items
-  WeakReference shownBy;       // of a ContainerControl: the control that is it in the window around it
+  // Of a ContainerControl:
+  WeakReference shownBy;    // the control that is it in the window around it
+  RuntimeObject* unplaced;  // the same, counted, until it is embedded
 };
 
 struct WindowEvents {
@@ -127,7 +129,23 @@ void CreateNewControlPane(RuntimeControl* control);
 // Asks the application first. False: it refuses, and the window stays.
 bool UnifiedClose(RuntimeObject* view, bool appQuitting);
 
-void FireWindowOpenEvents(RuntimeObject* view);          // of its controls, then its own
+void FireWindowOpenEvents(RuntimeObject* view);  // of its controls, then its own
+
+// ---- Views within views: a window, and the ContainerControls in it or in each other ----
+
+inline RuntimeControl* ControlShowing(RuntimeObject* view) {  // null: it is no container, or has been closed
+  return Instance<RuntimeControl>(View(view)->shownBy.get());
+}
+RuntimeViewWindow* WindowAround(RuntimeObject* view);  // in which it is seen; null: in none
+SubPane* PaneShowing(RuntimeObject* view);             // its window, or its control's pane; null: neither
+
+std::vector<Object> FindAllViews(RuntimeObject* view);        // itself first, and each before those in it
+std::vector<Object> FindAllViewObjects(RuntimeObject* view);  // what lies in them, that of the last one first
+// Itself and those that take part in its keys and menus, in the order in which they are asked.
+std::vector<Object> FindViewsWhichShareKeyboard(RuntimeObject* view);
+bool FireKeyDown(RuntimeObject* view, const string& key);  // of these, until one handles it: then true
+void FireEnableMenuItems(RuntimeObject* view);             // of these
+
 void RemoveFromImplicitWindowList(RuntimeObject* view);  // RuntimeWindow.cpp
 
 // ---- For the running application ----

@@ -100,13 +100,13 @@ bool RuntimeViewWindow::HandleMouseWheel(int x, int y, int dx, int dy) {
 bool RuntimeViewWindow::HandleKeyPress(char character, int key, int modifiers) {
   if (!View()) return true;
   const string typed(std::string_view(&character, 1), GetSystemEncoding());
-  if (WindowHooks.KeyDown.Fire(View(), typed.storage()).result || IsClosing()) return true;
+  if (FireKeyDown(View(), typed) || IsClosing()) return true;
   return Window::HandleKeyPress(character, key, modifiers);
 }
 
 bool RuntimeViewWindow::HandleUnicodeInput(char32_t character, int key, int modifiers) {
   if (character < 0x80) return HandleKeyPress(static_cast<char>(character), key, modifiers);
   if (!View()) return true;
-  return WindowHooks.KeyDown.Fire(View(), UnicodeChar(character, kUTF8).storage()).result || IsClosing();
+  return FireKeyDown(View(), UnicodeChar(character, kUTF8)) || IsClosing();
 }
 }  // namespace qz

@@ -93,6 +93,7 @@ class Window : public SubPane {
 
   virtual void Moved() {}
   virtual void Resizing() {}  // while the user drags its border; Resized follows
+  bool IsBeingSized() const { return isBeingSized_; }
   virtual void Resized() {}
   void EndSizing();  // if the user has let go of the border
   virtual void Minimize() {}
@@ -125,6 +126,7 @@ class Window : public SubPane {
   void ReturnFocus();          // to the active window, where a pane of this one has it
   virtual void Activated() {}  // in turns with the other one
   virtual void Deactivated() {}
+  bool IsToldActive() const { return isToldActive_; }
   void NoteFocus(SubPane* pane) { focus_ = pane; }  // which gets it back when the window is active again
 
   // ---- The panes that were made in the window, the topmost last, whatever they lie in ----
