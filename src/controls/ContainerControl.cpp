@@ -207,6 +207,7 @@ QZ_EXPORT void EmbeddedWindowControlInitializer(RuntimeObject* control) {
 QZ_EXPORT void EmbeddedWindowControlFinalizer(RuntimeObject* control) {
   EmbeddedWindowControl& fields = *Embedded(control);
   RemoveReference(std::exchange(fields.initialParent, nullptr));
+  fields.container = {};
   RuntimeUnlockObject(std::exchange(fields.held, nullptr));
 }
 

@@ -54,7 +54,8 @@ QZ_EXPORT void ControlParentSetter(RuntimeObject* object, intptr_t, RuntimeObjec
 
 SubPane* HomeOf(const RuntimeControl& control, SubPane* found) {
   const RuntimeControl* container = ContainerControlOf(control);
-  SubPane* const home = container && container->pane ? container->pane : control.pane->GetWindow();
+  SubPane* home = found ? found->GetWindow() : nullptr;
+  if (container && container->pane && container->pane->GetWindow() == home) home = container->pane;
   for (SubPane* each = found; each && each != home; each = each->GetParent()) {
     const RuntimeControl* other = each->GetRunControl();
     if (!other || other->window.get() == control.window.get()) return each;
@@ -172,6 +173,10 @@ QZ_EXPORT int32_t RuntimeControlDefaultHeight(RuntimeObject* control) { return c
 
 namespace {
 void CollectInside(const SubPane& pane, std::vector<Object>& found) {  // the inner ones first
+  RuntimeControl* itself = pane.GetRunControl();
+  if (RuntimeObject* container = itself ? ContainerOf(&itself->object) : nullptr)
+    for (RuntimeObject* each : View(container)->controls->Controls())
+      if (!PaneOf(each)) found.emplace_back(each);  // it is never seen, and has no place among the panes
   for (const SubPane* child : pane.Children()) {
     CollectInside(*child, found);
     if (RuntimeControl* control = child->GetRunControl()) found.emplace_back(&control->object);

@@ -155,7 +155,9 @@ void CreateNewControlPane(RuntimeControl* control) {
   SubPane* const home = parent && PaneOf(parent)               ? PaneOf(parent)
                         : container && !control->tabPanelIndex ? pane->GetWindow()
                                                                : HomeOf(*control, pane->GetParent());
-  home == pane->GetParent() ? pane->FollowParent() : pane->ReassignParent(home);
+  // A handler may have opened the window again while the one before still closes, with that pane.
+  const bool moves = home && home != pane->GetParent() && home->GetWindow() == pane->GetWindow();
+  moves ? pane->ReassignParent(home) : pane->FollowParent();
   pane->SetHelpTag(string(control->helpTag));
   if (control->mouseCursor) pane->setMouseCursor(CursorOf(control->mouseCursor));  // else the pane's own stays
   pane->addDelegate(new RuntimePaneDelegate(control));

@@ -8,9 +8,11 @@
 #include <random>
 #include <string>
 
+#include "controls/ContainerControl.h"
 #include "platform/display/Display.h"
 #include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/application/yielding.h"
+#include "qzruntime/controls/ContainerControl.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/application.h"
@@ -33,7 +35,7 @@ constexpr int kPasses = 1500, kDeepest = 10;
 std::mt19937 numbers;
 int Random(size_t below) { return static_cast<int>(numbers() % below); }
 
-std::vector<Object> windows, controls, threads;  // that the application holds; many are closed
+std::vector<Object> windows, controls, containers, threads;  // that the application holds; many are closed
 std::map<std::string, int> calls;
 int depth;
 
@@ -156,6 +158,31 @@ void OpenWindow() {
   WindowDefaultConstructor(made.get());
 }
 
+// In the window, or in a container or control there.
+void OpenContainer(RuntimeObject* window) {
+  static RuntimeClass* const itsClass =
+      Subclass("Group", ContainerControlClass(),
+               {On(WindowHooks.Layout, LayOut), On(WindowHooks.CreateControls, CreateControls),
+                On(WindowHooks.KeyDown, Answer), On(WindowHooks.MouseDown, Answer), QZ_BUSY(WindowHooks, Open),
+                QZ_BUSY(WindowHooks, Close), QZ_BUSY(WindowHooks, Moved), QZ_BUSY(WindowHooks, Resized),
+                QZ_BUSY(WindowHooks, Activate), QZ_BUSY(WindowHooks, Deactivate),
+                QZ_BUSY(ContainerControlHooks, GotFocus), QZ_BUSY(ContainerControlHooks, LostFocus)});
+  const auto made = Object::Adopt(WindowAllocateObject(window, itsClass));
+  containers.push_back(made);
+  const Object host = Any(containers), control = Any(controls);
+  eWindowBoolPassThroughSetter(made.get(), offsetof(CanvasControl, acceptFocus), Random(2) != 0);
+  switch (Random(4)) {
+    case 0:
+      return WindowAddControl(window, string("Group").storage(), made.get());
+    case 1:
+      return EmbedWithin(made.get(), host.get(), 10, 10, Random(200), -1);
+    case 2:
+      return EmbedWithinControl(made.get(), control.get(), 5, 5, -1, Random(200));
+    default:
+      return EmbedWithin(made.get(), window, Random(200), Random(200), -1, -1);
+  }
+}
+
 void Release(std::vector<Object>& objects) {
   if (objects.empty()) return;
   std::swap(objects[static_cast<size_t>(Random(objects.size()))], objects.back());
@@ -172,10 +199,11 @@ void DoAnything(RuntimeObject* own) {
     return threadRun(threads.back().get());
   }
   if (Random(20) == 0 && !threads.empty()) return ThreadKill(Any(threads).get());
-  const Object other = Any(windows), held(own && Random(2) ? own : other.get());
+  const Object container = Any(containers);
+  const Object other = Random(4) || !container ? Any(windows) : container, held(own && Random(2) ? own : other.get());
   RuntimeObject* window = held.get();
   if (!window) return;
-  switch (Random(18)) {
+  switch (Random(21)) {
     case 0:
     case 1:
       return RuntimeCloseWindow(window);
@@ -208,6 +236,9 @@ void DoAnything(RuntimeObject* own) {
       return;
     case 15:
       return windowFrameSetter(window, 0, Random(2) ? 0 : Random(12));
+    case 16:
+    case 17:
+      return OpenContainer(window);
     default:
       RuntimeDoEvents(nullptr, -1);
   }
@@ -246,6 +277,7 @@ void RunPasses(uint32_t seed) {
     if (pass % 100 == 0) FireCloseEvents();  // else a modal window that nobody knows any more keeps all input away
     while (windows.size() < kWindows) Caught(OpenWindow);
     while (controls.size() > 50) Release(controls);
+    while (containers.size() > 10) Release(containers);
     PostAnything();
     Caught([] {
       if (Random(3) == 0) DoAnything(nullptr);
@@ -257,6 +289,7 @@ void RunPasses(uint32_t seed) {
   while (DebuggerThreadCount()) RuntimeDoEvents(nullptr, 1);
   threads.clear();
   controls.clear();
+  containers.clear();
   FireCloseEvents();
   EXPECT_EQ(CountWindows(), 0);
   for (const Object& each : windows) EXPECT_EQ(each.get()->referenceCount, 1);
