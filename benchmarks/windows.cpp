@@ -363,6 +363,7 @@ void BenchLiveResize() {
 }  // namespace
 
 void BenchButtons(double (*measureWork)(void (*work)(), int repetitions));    // buttons.cpp
+void BenchForms(double (*measureWork)(void (*work)(), int repetitions));      // forms.cpp
 void BenchSliders();                                                          // sliders.cpp
 void BenchDialogs();                                                          // dialogs.cpp
 void BenchScrolling(double (*measureWork)(void (*work)(), int repetitions));  // scrolling.cpp
@@ -380,6 +381,7 @@ int main(int count, char** arguments) {
   BenchManyPanes();
   BenchLiveResize();
   BenchButtons([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
+  BenchForms([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
   BenchSliders();
   BenchScrolling([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
   BenchPages([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });

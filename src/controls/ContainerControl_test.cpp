@@ -34,7 +34,7 @@ void Happens(RuntimeObject* self, const std::string& event) {
 }
 uint8_t Answer(RuntimeObject* self, const std::string& event) {
   Happens(self, event);
-  return names[self] == taken;
+  return !taken.empty() && names[self] == taken;
 }
 std::string At(const char* event, int32_t x, int32_t y) { return event + std::to_string(x) + "," + std::to_string(y); }
 #define QZ_TOLD(hooks, event) On(hooks.event, [](RuntimeObject* self) { Happens(self, #event); })
@@ -64,6 +64,8 @@ std::vector<HandledEvent> ViewHandlers() {
              [](RuntimeObject* self) {
                if (isAboutMenus) Happens(self, "EnableMenuItems");
              }),
+          On(WindowHooks.ConstructContextualMenu,
+             [](RuntimeObject* self, RuntimeObject*, int32_t, int32_t) { return Answer(self, "Construct"); }),
           On(WindowHooks.CancelClose, [](RuntimeObject* self, uint8_t) { return Answer(self, "CancelClose"); }),
           On(WindowHooks.KeyDown,
              [](RuntimeObject* self, stringStorage* key) { return Answer(self, std::string(Bytes(key))); }),
@@ -180,6 +182,33 @@ TEST_F(Containers, ComeWithWhatTheyWereDesignedFor) {
   ASSERT_TRUE(PaneOf(field.get()));
   EXPECT_EQ(PaneOf(field.get())->Bounds().left, 10 + 7 + 2);
   EXPECT_EQ(Log(), "") << "nothing opens twice";
+}
+
+TEST_F(Containers, LieWhereTheirDesignNamesAParent) {
+  const Object form = Form("form");
+  const auto plain = Object::Adopt(WindowAllocateObject(form.get(), FieldClass()));
+  EXPECT_EQ(ctlPosGetter(plain.get(), 1), 0) << "where nobody has placed it";
+  eWindowInitialParentSetter(form.get(), 0, string("pages").storage());
+  eWindowTabPanelIndexSetter(form.get(), 0, 2);
+  handlers["CreateControls"] = [&](RuntimeObject* self) {
+    if (ObjectIsa(self, ContainerControlClass())) return;
+    AddField(self, "Pages", {0, 0, 100, 100}, LookupObjectDefinition(PagePanelClass()));
+    WindowAddControl(self, string("Form").storage(), form.get());
+  };
+  const auto other = Object::Adopt(RuntimeNewObject(window->runtimeClass));
+  EXPECT_EQ(Object::Adopt(eWindowParentGetter(form.get(), 0)).get(), FindControl(other.get(), "Pages"));
+  EXPECT_FALSE(PaneShowing(form.get())->IsShown());
+  RuntimeCloseWindow(other.get());
+}
+
+TEST_F(Containers, ShowTheirOwnContextualMenus) {
+  const Object form = Form("form");
+  EmbedWithin(form.get(), window, 0, 0, -1, -1);
+  for (Input::Kind kind : {Input::kMove, Input::kDown, Input::kUp})
+    TheDisplay().Post({.kind = kind, .x = kLeft + 5, .y = kTop + 5, .button = 2});
+  Log();
+  Yield();
+  EXPECT_EQ(Log(), "form.Down5,5 window.Down5,5 form.Construct window.Construct");
 }
 
 TEST_F(Containers, RefuseWhatCantHoldThem) {

@@ -220,6 +220,6 @@ QZ_EXPORT void controlAcceptMacDataDrop(RuntimeObject* control, stringStorage* t
 }
 QZ_EXPORT RuntimeObject* controlNewDragItem(RuntimeObject* control, int32_t x, int32_t y, int32_t width,
                                             int32_t height) {
-  return NewDragItem(PaneOf(control), x, y, width, height);
+  return NewDragItem(PaneOf(control), OriginOf(*Control(control)), x, y, width, height);
 }
 }  // namespace qz

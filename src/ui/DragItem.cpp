@@ -117,14 +117,14 @@ QZ_EXPORT int32_t dragItemGetHandle(RuntimeObject* item, intptr_t) {
 
 // ---- Out ----
 
-RuntimeObject* NewDragItem(SubPane* pane, int32_t x, int32_t y, int32_t width, int32_t height) {
+RuntimeObject* NewDragItem(SubPane* pane, Point origin, int32_t x, int32_t y, int32_t width, int32_t height) {
   Window* const window = pane ? pane->GetWindow() : nullptr;
   RuntimeObject* const item = window ? CreateInstance(DragItemClass()) : nullptr;
   if (!item) return nullptr;
   Contents& contents = Its(item);
   contents.direction = Contents::kOutgoing;
   contents.source = pane;
-  contents.offset = window->ToGlobal({0, 0});
+  contents.offset = window->ToGlobal(origin);
   DragItemAddItem(item, x, y, width, height);
   return item;
 }

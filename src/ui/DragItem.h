@@ -1,5 +1,6 @@
 // The language's DragItem: what the application drags, or what is dragged to it.
 #pragma once
+#include "platform/toolbox/Rect.h"
 #include "runtime/ObjectModel/ObjectDefinition.h"
 
 namespace qz {
@@ -8,8 +9,9 @@ class SubPane;
 
 ObjectDefinition* DragItemClass();
 
-// For the caller. The rectangle is in the coordinates of the pane's window. Null: the pane is in none.
-RuntimeObject* NewDragItem(SubPane* pane, int32_t x, int32_t y, int32_t width, int32_t height);
+// For the caller. The origin is in the content of the pane's window, and rectangles are counted from there. Null: the
+// pane is in none.
+RuntimeObject* NewDragItem(SubPane* pane, Point origin, int32_t x, int32_t y, int32_t width, int32_t height);
 
 // What of that drag the pane accepts (SubPane::AcceptDrop and AcceptFileDrop), for its handler; a reference for the
 // caller. What another program has is fetched: at the latest now where the drag ends here.

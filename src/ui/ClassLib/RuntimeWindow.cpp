@@ -208,6 +208,14 @@ int32_t IndexOf(RuntimeObject* member) {
   return get ? get(member) : kNoIndex;
 }
 
+// Its place so far was counted from there.
+void SetWindow(RuntimeControl& control, RuntimeObject* window) {
+  if (control.window.get() == window) return;
+  control.window = WeakReference(window);
+  const Point origin = OriginOf(control);
+  MoveUnshown(control, origin.h, origin.v);
+}
+
 // One that joins while the window is there gets its pane at once.
 void OpenAdded(RuntimeControl* control) {
   gCloningControl = 1;
@@ -230,7 +238,7 @@ QZ_EXPORT RuntimeObject* WindowAllocateObject(RuntimeObject* window, RuntimeClas
   RuntimeObject* member = RuntimeNewObject(itsClass);
   if (!member) return nullptr;
   if (RuntimeControl* control = AsControl(member)) {
-    control->window = WeakReference(window);
+    SetWindow(*control, window);
   } else if (supportsInterface(member, PaneChildInterface())) {
     if (auto set = PaneChildMethod<void (*)(RuntimeObject*, RuntimeObject*)>(member, "_SetWindow")) set(member, window);
     SetIndex(member, kNoIndex);
@@ -253,11 +261,7 @@ QZ_EXPORT void WindowAddControl(RuntimeObject* window, stringStorage* name, Runt
   if (view->hasControls || isContainer) SetIndex(member, view->controls->FreeIndex(itsName));
   RuntimeControl* control = AsControl(member);
   if (control) {
-    if (control->window.get() != window) {
-      control->window = WeakReference(window);
-      const Point origin = OriginOf(*control);
-      MoveUnshown(*control, origin.h, origin.v);
-    }
+    SetWindow(*control, window);
     control->parentPane = PaneShowing(window) ? WindowAround(window) : nullptr;
     if (!Length(control->name)) control->name = AddReference(name);
   }
@@ -652,7 +656,8 @@ QZ_EXPORT void formAcceptMacDataDrop(RuntimeObject* window, stringStorage* type)
   if (SubPane* shown = PaneOfView(window)) shown->AcceptDrop(string(type));
 }
 QZ_EXPORT RuntimeObject* formNewDragItem(RuntimeObject* window, int32_t x, int32_t y, int32_t width, int32_t height) {
-  return NewDragItem(PaneOfView(window), x, y, width, height);
+  SubPane* shown = PaneOfView(window);
+  return NewDragItem(shown, shown ? Point{shown->Bounds().top, shown->Bounds().left} : Point{}, x, y, width, height);
 }
 
 // ---- Numbers ----
