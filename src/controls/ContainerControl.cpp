@@ -77,8 +77,20 @@ class ContainerPane final : public RuntimeCanvas {
 };
 }  // namespace
 
+namespace {
+using Flag = declaration::OfProperty<eWindowBoolPassThroughGetter, eWindowBoolPassThroughSetter>;
+ObjectInstanceTemplate ControlsFlag(Flag declaration, size_t field) {
+  return Property<eWindowBoolPassThroughGetter, eWindowBoolPassThroughSetter>(declaration,
+                                                                              static_cast<intptr_t>(field));
+}
+
+constexpr uint32_t kHidden = kPrivate | kProtected;
+ObjectInstanceTemplate OnlyWindows(declaration::OfProperty<nullptr, nullptr> declaration) {  // it has none
+  return Property<nullptr>(declaration, 0, kHidden);
+}
+}  // namespace
+
 ObjectDefinition* ContainerControlClass() {
-  constexpr uint32_t kHidden = kPrivate | kProtected;  // what only a window has
   static ObjectDefinition* const definition = Define(
       {.name = "ContainerControl",
        .super = WindowBaseClass(),
@@ -88,49 +100,41 @@ ObjectDefinition* ContainerControlClass() {
                       Property<eWindowParentGetter, eWindowParentSetter>("Parent As RectControl"),
                       Property<eWindowContainingWindowGettter>("Window As Window"),
                       Property<eWindowControlGetter>("_Control As RectControl"),
-                      Property<eWindowBoolPassThroughGetter, eWindowBoolPassThroughSetter>(
-                          "LockLeft As Boolean", offsetof(RuntimeControl, lockLeft)),
-                      Property<eWindowBoolPassThroughGetter, eWindowBoolPassThroughSetter>(
-                          "LockTop As Boolean", offsetof(RuntimeControl, lockTop)),
-                      Property<eWindowBoolPassThroughGetter, eWindowBoolPassThroughSetter>(
-                          "LockRight As Boolean", offsetof(RuntimeControl, lockRight)),
-                      Property<eWindowBoolPassThroughGetter, eWindowBoolPassThroughSetter>(
-                          "LockBottom As Boolean", offsetof(RuntimeControl, lockBottom)),
+                      ControlsFlag("LockLeft As Boolean", offsetof(RuntimeControl, lockLeft)),
+                      ControlsFlag("LockTop As Boolean", offsetof(RuntimeControl, lockTop)),
+                      ControlsFlag("LockRight As Boolean", offsetof(RuntimeControl, lockRight)),
+                      ControlsFlag("LockBottom As Boolean", offsetof(RuntimeControl, lockBottom)),
                       Property<eWindowEnabledGetter, eWindowEnabledSetter>("Enabled As Boolean"),
                       Property<eWindowBoolPassThroughGetter, eWindowAutoDeactivateSetter>(
                           "AutoDeactivate As Boolean", offsetof(RuntimeControl, autoDeactivate)),
-                      Property<eWindowBoolPassThroughGetter, eWindowBoolPassThroughSetter>(
-                          "AcceptFocus As Boolean", offsetof(CanvasControl, acceptFocus)),
-                      Property<eWindowBoolPassThroughGetter, eWindowBoolPassThroughSetter>(
-                          "AcceptTabs As Boolean", offsetof(CanvasControl, acceptTabs)),
-                      Property<eWindowBoolPassThroughGetter, eWindowBoolPassThroughSetter>(
-                          "UseFocusRing As Boolean", offsetof(CanvasControl, useFocusRing)),
+                      ControlsFlag("AcceptFocus As Boolean", offsetof(CanvasControl, acceptFocus)),
+                      ControlsFlag("AcceptTabs As Boolean", offsetof(CanvasControl, acceptTabs)),
+                      ControlsFlag("UseFocusRing As Boolean", offsetof(CanvasControl, useFocusRing)),
                       Property<eWindowStringPassThroughGetter, eWindowHelpTagSetter>("HelpTag As String",
                                                                                      offsetof(RuntimeControl, helpTag)),
                       Property<eWindowStringPassThroughGetter, eWindowDisabledBalloonHelpSetter>(
                           "DisabledBalloonHelp As String", offsetof(RuntimeControl, disabledBalloonHelp)),
-                      Property<eWindowBoolPassThroughGetter, eWindowBoolPassThroughSetter>(
-                          "EraseBackground As Boolean", offsetof(CanvasControl, eraseBackground)),
-                      Property<nullptr>("Placement As Integer", 0, kHidden),
-                      Property<nullptr>("Title As String", 0, kHidden),
-                      Property<nullptr>("FullScreen As Boolean", 0, kHidden),
-                      Property<nullptr>("MenuBarVisible As Boolean", 0, kHidden),
-                      Property<nullptr>("CloseBox As Boolean", 0, kHidden),
-                      Property<nullptr>("CloseButton As Boolean", 0, kHidden),
-                      Property<nullptr>("GrowIcon As Boolean", 0, kHidden),
-                      Property<nullptr>("Resizeable As Boolean", 0, kHidden),
-                      Property<nullptr>("ZoomIcon As Boolean", 0, kHidden),
-                      Property<nullptr>("MaximizeButton As Boolean", 0, kHidden),
-                      Property<nullptr>("MinimizeButton As Boolean", 0, kHidden),
-                      Property<nullptr>("Frame As Integer", 0, kHidden),
-                      Property<nullptr>("Composite As Boolean", 0, kHidden),
-                      Property<nullptr>("LiveResize As Boolean", 0, kHidden),
-                      Property<nullptr>("MacProcId As Integer", 0, kHidden),
-                      Property<nullptr>("FloaterProcess As String", 0, kHidden),
-                      Property<nullptr>("MacWindowPtr As Integer", 0, kHidden),
-                      Property<nullptr>("WinHWND As Integer", 0, kHidden),
-                      Property<nullptr>("DockItem As DockItem", 0, kHidden),
-                      Property<nullptr>("MenuBar As MenuBar", 0, kHidden)},
+                      ControlsFlag("EraseBackground As Boolean", offsetof(CanvasControl, eraseBackground)),
+                      OnlyWindows("Placement As Integer"),
+                      OnlyWindows("Title As String"),
+                      OnlyWindows("FullScreen As Boolean"),
+                      OnlyWindows("MenuBarVisible As Boolean"),
+                      OnlyWindows("CloseBox As Boolean"),
+                      OnlyWindows("CloseButton As Boolean"),
+                      OnlyWindows("GrowIcon As Boolean"),
+                      OnlyWindows("Resizeable As Boolean"),
+                      OnlyWindows("ZoomIcon As Boolean"),
+                      OnlyWindows("MaximizeButton As Boolean"),
+                      OnlyWindows("MinimizeButton As Boolean"),
+                      OnlyWindows("Frame As Integer"),
+                      OnlyWindows("Composite As Boolean"),
+                      OnlyWindows("LiveResize As Boolean"),
+                      OnlyWindows("MacProcId As Integer"),
+                      OnlyWindows("FloaterProcess As String"),
+                      OnlyWindows("MacWindowPtr As Integer"),
+                      OnlyWindows("WinHWND As Integer"),
+                      OnlyWindows("DockItem As DockItem"),
+                      OnlyWindows("MenuBar As MenuBar")},
        .methods =
            {Method<EmbedWithin>("EmbedWithin(containingWindow As Window, left As Integer = 0, top As Integer = 0, "
                                 "width As Integer = -1, height As Integer = -1)"),

@@ -74,6 +74,7 @@ void CreateStandAloneWindow(RuntimeObject* object) {
   RuntimeView* view = View(object);
   const RuntimeControl* control = ControlShowing(object);
   if (view->window || (control && control->window)) return;
+  const bool isContainer = control;  // that is shown alone
   DropEmbeddedControl(object);
   const KindOfWindow& kind = KindOf(*view);
   if (!std::exchange(view->isPlaced, true)) {
@@ -85,7 +86,7 @@ void CreateStandAloneWindow(RuntimeObject* object) {
   auto* window = new RuntimeViewWindow(object, kind.type);
   Hold hold(window);  // a handler may close it while it is built
   window->Build();
-  if (control) FireWindowOpenEvents(object);  // a container that is shown alone
+  if (isContainer) FireWindowOpenEvents(object);
 }
 
 namespace {
