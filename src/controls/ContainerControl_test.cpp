@@ -60,6 +60,7 @@ std::vector<HandledEvent> ViewHandlers() {
           QZ_TOLD(WindowHooks, Deactivate),
           QZ_TOLD(WindowHooks, Moved),
           QZ_TOLD(WindowHooks, Resized),
+          QZ_TOLD(WindowHooks, Resizing),
           On(WindowHooks.EnableMenuItems,
              [](RuntimeObject* self) {
                if (isAboutMenus) Happens(self, "EnableMenuItems");
@@ -346,6 +347,20 @@ TEST_F(Containers, FollowTheEdgesOfTheirWindow) {
   Yield();
   EXPECT_EQ(Log(), "form.Resized window.Resized");
   EXPECT_EQ(ctlPosGetter(field.get(), 2), 150);
+
+  Post(Input::kDown, 500, 500);  // somebody drags the border
+  Yield();
+  Log();
+  Window* shown = View(window)->window;
+  SetWindowBounds(shown->Ref(), RectAt(kLeft, kTop, 270, 150));
+  SystemEvent event(kWindowBoundsChanged, {});
+  event.Set("attr"_type, uint32_t{kBoundsChangeSizeChanged});
+  shown->HandleEvent(event);
+  Yield();
+  EXPECT_EQ(Log(), "form.Resizing window.Resizing");
+  Post(Input::kUp, 500, 500);
+  Yield();
+  EXPECT_EQ(Log(), "form.Resized window.Resized");
 }
 
 TEST_F(Containers, MayCloseInEachOfTheirEvents) {

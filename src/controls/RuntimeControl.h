@@ -105,7 +105,7 @@ ObjectDefinition* PaneChildInterface();  // of a member of a window that isn't a
 
 RuntimeControl* ParentOf(const RuntimeControl& control);  // that it lies in, of the same window; null: none
 Point OriginOf(const RuntimeControl& control);  // from where its place is counted: the corner of its ContainerControl
-// In what its pane is to lie, seen from the one found there: in nothing of another view.
+// In what its pane has to lie: the pane found around it, or what that lies in, as far as it is of the same view.
 SubPane* HomeOf(const RuntimeControl& control, SubPane* found);
 void MoveUnshown(RuntimeControl& control, int dh, int dv);  // without a pane, and what lies in it
 
