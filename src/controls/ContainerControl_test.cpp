@@ -60,6 +60,7 @@ std::vector<HandledEvent> ViewHandlers() {
           QZ_TOLD(WindowHooks, Deactivate),
           QZ_TOLD(WindowHooks, Moved),
           QZ_TOLD(WindowHooks, Resized),
+          QZ_TOLD(WindowHooks, SetupBindings),
           QZ_TOLD(WindowHooks, Resizing),
           On(WindowHooks.EnableMenuItems,
              [](RuntimeObject* self) {
@@ -174,7 +175,9 @@ TEST_F(Containers, ComeWithWhatTheyWereDesignedFor) {
   EXPECT_FALSE(PaneOf(field.get()));
   Log();
   EmbedWithin(outer.get(), window, 10, 20, -1, -1);
-  EXPECT_EQ(Log(), "field.Open inner.Open inner.Activate inner.Resized outer.Open outer.Activate outer.Resized");
+  EXPECT_EQ(Log(),
+            "inner.SetupBindings outer.SetupBindings "
+            "field.Open inner.Open inner.Activate inner.Resized outer.Open outer.Activate outer.Resized");
   EXPECT_EQ(BoundsOf(field).left, 10 + 7 + 2);
 
   RuntimeCloseWindow(window);
@@ -182,7 +185,7 @@ TEST_F(Containers, ComeWithWhatTheyWereDesignedFor) {
   RuntimeShowAsWindow(window);
   ASSERT_TRUE(PaneOf(field.get()));
   EXPECT_EQ(PaneOf(field.get())->Bounds().left, 10 + 7 + 2);
-  EXPECT_EQ(Log(), "") << "nothing opens twice";
+  EXPECT_EQ(Log(), "inner.SetupBindings outer.SetupBindings window.SetupBindings") << "nothing opens twice";
 }
 
 TEST_F(Containers, LieWhereTheirDesignNamesAParent) {
@@ -397,7 +400,7 @@ TEST_F(Containers, CanBeShownAlone) {
   const Object field = AddField(form.get(), "field", {1, 2, 11, 12});
   Log();
   RuntimeShowAsWindow(form.get());
-  EXPECT_EQ(Log(), "field.Open form.Open");
+  EXPECT_EQ(Log(), "form.SetupBindings field.Open form.Open");
   EXPECT_EQ(PaneOf(field.get())->Bounds(), (Rect{1, 2, 11, 12}));
   EXPECT_NE(WindowHandleGetter(form.get(), 0), 0);
   RuntimeCloseWindow(form.get());

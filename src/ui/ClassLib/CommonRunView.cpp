@@ -167,6 +167,7 @@ void CreateNewControlPane(RuntimeControl* control) {
   const Hold hold(pane);
   WindowHooks.AddMenuHandlers.Fire(container, container);
   if (!hold.IsClosing()) CreatePanes(container, pane->GetWindow());
+  if (!hold.IsClosing()) WindowHooks.SetupBindings.Fire(container);
 }
 
 // ---- Closing ----
