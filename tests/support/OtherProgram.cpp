@@ -34,8 +34,10 @@ class OtherProgram::Inside {
     const std::lock_guard guard(lock_);
     next_ = [this, data = std::move(data), x, y] {
       if (!data.empty()) clipboard_.Set(Exchange::kDrag, data);
+      const Time begun = connection_.Now();
       const bool isAllowed = drags_.Over(x, y);
       if (isAllowed) drags_.Drop();
+      told_ = {begun, connection_.Now()};
       return isAllowed;
     };
   }
@@ -50,9 +52,15 @@ class OtherProgram::Inside {
       if (!XPending(connection_.server)) connection_.AwaitInput();
       for (XEvent event; XPending(connection_.server);) {
         XNextEvent(connection_.server, &event);
+        if (event.type == SelectionRequest && !KnowsDragOf(event.xselectionrequest))
+          event.xselectionrequest.target = None;  // which it doesn't have
         if (!clipboard_.Take(event)) drags_.Take(event);
       }
     }
+  }
+  // As some programs do, it tells its drags apart by the time that it has sent last.
+  bool KnowsDragOf(const XSelectionRequestEvent& request) const {
+    return told_.first <= request.time && request.time <= told_.second;
   }
   void Hear(Input::Kind what) {
     if (what == Input::kDragLeave || manners_ == kNeverAnswers) return;
@@ -77,6 +85,7 @@ class OtherProgram::Inside {
   std::mutex lock_;
   std::string got_;
   std::function<bool()> next_;
+  std::pair<Time, Time> told_;  // between the two
   std::atomic<bool> isOver_ = false;
   std::thread thread_;
 };

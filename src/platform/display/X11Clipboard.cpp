@@ -5,7 +5,7 @@
 
 namespace qz {
 namespace {
-constexpr char kText[] = "text/plain", kTargets[] = "TARGETS";
+constexpr char kText[] = "text/plain", kTargets[] = "TARGETS", kSeveral[] = "MULTIPLE", kSince[] = "TIMESTAMP";
 constexpr const char* kTextTargets[] = {"UTF8_STRING", "text/plain;charset=utf-8", kText};  // the best first
 constexpr size_t kPiece = 200'000;   // each server takes that many bytes at once, and larger ones travel no faster
 constexpr size_t kMostTypes = 1000;  // of one content
@@ -38,7 +38,8 @@ std::vector<Atom> X11Clipboard::TargetsOf(Exchange which) {
 void X11Clipboard::Set(Exchange which, ClipboardData data) {
   const Window owner = data.empty() ? None : connection_.helper;
   data_[which] = std::move(data);
-  XSetSelectionOwner(connection_.server, Named(which), owner, connection_.Now());
+  since_[which] = connection_.Now();
+  XSetSelectionOwner(connection_.server, Named(which), owner, since_[which]);
 }
 
 bool X11Clipboard::Take(const XEvent& event) {
@@ -69,13 +70,34 @@ void X11Clipboard::Answer(const XSelectionRequestEvent& request) {
   XSendEvent(connection_.server, request.requestor, False, 0, &answer);
 }
 
+// Clipboard managers ask like this: a list of types, each with the property for its data.
+bool X11Clipboard::PutSeveral(const XSelectionRequestEvent& request, Atom property) {
+  std::vector<long> pairs = connection_.Numbers(request.requestor, property);
+  pairs.resize(std::min(pairs.size(), 2 * kMostTypes) / 2 * 2);
+  for (size_t i = 0; i < pairs.size(); i += 2) {
+    XSelectionRequestEvent each = request;
+    each.target = static_cast<Atom>(pairs[i]);
+    const auto place = static_cast<Atom>(pairs[i + 1]);
+    if (!place || each.target == request.target || !Put(each, place)) pairs[i + 1] = None;
+  }
+  connection_.SetNumbers(request.requestor, property, connection_.Named("ATOM_PAIR"), pairs);
+  return true;
+}
+
 bool X11Clipboard::Put(const XSelectionRequestEvent& request, Atom property) {
   std::erase_if(transfers_, [&](const Transfer& each) {  // it has given that one up
     return each.window == request.requestor && each.property == property;
   });
+  if (request.target == connection_.Named(kSeveral)) return PutSeveral(request, property);
+  if (request.target == connection_.Named(kSince)) {
+    const auto since = static_cast<long>(since_[WhichIs(request.selection)]);
+    connection_.SetNumbers(request.requestor, property, XA_INTEGER, {since});
+    return true;
+  }
   const Atom allTargets = connection_.Named(kTargets);
   if (request.target == allTargets) {
-    std::vector<long> targets{static_cast<long>(allTargets)};
+    std::vector<long> targets;
+    for (const char* each : {kTargets, kSeveral, kSince}) targets.push_back(static_cast<long>(connection_.Named(each)));
     for (Atom each : TargetsOf(WhichIs(request.selection))) targets.push_back(static_cast<long>(each));
     connection_.SetNumbers(request.requestor, property, XA_ATOM, targets);
     return true;
@@ -139,24 +161,26 @@ std::optional<std::string> X11Clipboard::Fetch(Exchange which, Atom target) {
 
 std::optional<std::string> X11Clipboard::FetchAtOnce(Exchange which, Atom target) {
   ::Display* server = connection_.server;
-  const Time asked = connection_.Now();
+  const Time asked = which == Exchange::kDrag && dragTime_ ? dragTime_ : connection_.Now();
   // An answer that comes too late must not get into the next one.
   const std::string place = "QZ_CLIPBOARD_" + std::to_string(unanswered_);
-  XConvertSelection(server, Named(which), target, connection_.Named(place), connection_.helper, asked);
+  const Atom property = connection_.Named(place);
+  XConvertSelection(server, Named(which), target, property, connection_.helper, asked);
   XEvent event;
   const XSelectionEvent& answer = event.xselection;
   do {  // one that came too late for an earlier question may be there first
     if (!WaitForOwner(which, SelectionNotify, event, target == connection_.Named(kTargets) ? 1 : kPatience))
       return std::nullopt;
-  } while (answer.selection != Named(which) || answer.target != target || (answer.time && answer.time < asked));
+  } while (answer.selection != Named(which) || answer.target != target || (answer.time && answer.time < asked) ||
+           (answer.property && answer.property != property));
   if (!event.xselection.property) return std::nullopt;
 
   Atom type = None;
   int format;
   unsigned long count, more;
   unsigned char* data = nullptr;
-  XGetWindowProperty(server, connection_.helper, connection_.Named(place), 0, 0, False, AnyPropertyType, &type, &format,
-                     &count, &more, &data);
+  XGetWindowProperty(server, connection_.helper, property, 0, 0, False, AnyPropertyType, &type, &format, &count, &more,
+                     &data);
   if (data) XFree(data);
   while (XCheckTypedWindowEvent(server, connection_.helper, PropertyNotify, &event)) {  // the next one means a piece
   }

@@ -29,8 +29,9 @@ class X11Clipboard {
   void Set(Exchange which, ClipboardData data);
   std::vector<std::string> Types(Exchange which);
   std::optional<std::string> Get(Exchange which, const std::string& type);
-  void SetDragged(std::vector<Atom> targets);   // what the program has whose drag has come: nobody needs to ask it
-  std::vector<Atom> TargetsOf(Exchange which);  // of what is ours
+  void SetDragged(std::vector<Atom> targets);        // what the program has whose drag has come: nobody needs to ask it
+  void SetDragTime(Time time) { dragTime_ = time; }  // as it has told last: some know by it which drag is meant
+  std::vector<Atom> TargetsOf(Exchange which);       // of what is ours
   void HandOver();  // what is copied, to the desktop's clipboard manager, which keeps it after the end; in two seconds
 
   bool Take(const XEvent& event);  // what other programs want of them. False: the event is about something else
@@ -48,6 +49,7 @@ class X11Clipboard {
   std::vector<std::string> NamesOf(Exchange which, const std::vector<Atom>& targets);
   void Answer(const XSelectionRequestEvent& request);
   bool Put(const XSelectionRequestEvent& request, Atom property);
+  bool PutSeveral(const XSelectionRequestEvent& request, Atom property);
   void StartTransfer(Transfer transfer);
   bool GoOn(const XPropertyEvent& event);
   std::optional<std::string> Fetch(Exchange which, Atom target);
@@ -57,8 +59,10 @@ class X11Clipboard {
 
   X11Connection& connection_;
   std::map<Exchange, ClipboardData> data_;  // of those that are ours
-  std::map<Exchange, Atom> texts_;          // under which name the other program has its text
-  std::vector<Atom> dragged_;               // what the other program has
+  std::map<Exchange, Time> since_;
+  std::map<Exchange, Atom> texts_;  // under which name the other program has its text
+  std::vector<Atom> dragged_;       // what the other program has
+  Time dragTime_ = CurrentTime;
   std::list<Transfer> transfers_;
   int unanswered_ = 0;  // questions, whose answers may still come
   PasteLimits left_;

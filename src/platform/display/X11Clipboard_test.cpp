@@ -60,6 +60,30 @@ TEST(X11Clipboard, SendsSeveralTypesInPieces) {
   EXPECT_TRUE(asker.got == sent);
 }
 
+TEST(X11Clipboard, AnswersSeveralQuestionsInOne) {
+  XServer server;
+  auto display = NewX11Display();
+  ASSERT_TRUE(display);
+  display->SetClipboard({{"text/html", "<p>"}, {"image/png", std::string(300'000, 'p')}});
+  display->Snapshot();
+  Asker asker;
+  X11Connection& connection = asker.connection;
+  auto atom = [&](const char* name) { return static_cast<long>(connection.Named(name)); };
+  connection.SetNumbers(connection.helper, connection.Named("MULTIPLE"), connection.Named("ATOM_PAIR"),
+                        {atom("text/html"), atom("text/html"), atom("text/none"), atom("text/none"), atom("image/png"),
+                         atom("image/png"), atom("MULTIPLE"), atom("MULTIPLE"), atom("TIMESTAMP")});
+  asker.got["image/png"];
+  asker.Ask("MULTIPLE");
+  const Clock::Span end = Clock::Now() + 10s;
+  for (Input input; asker.got["image/png"].size() < 300'000 && Clock::Now() < end; asker.TakePieces())
+    display->Next(input);
+  EXPECT_EQ(asker.got["image/png"].size(), 300'000u);
+  EXPECT_EQ(connection.Property(connection.helper, "text/html"), "<p>");
+  EXPECT_EQ(connection.Numbers(connection.helper, "MULTIPLE"),
+            (std::vector<long>{atom("text/html"), atom("text/html"), atom("text/none"), 0, atom("image/png"),
+                               atom("image/png"), atom("MULTIPLE"), 0}));
+}
+
 // Once the data are there, whoever asked for them hears of it.
 void Answer(const X11Connection& owner, const XSelectionRequestEvent& request) {
   XEvent answer{};

@@ -67,14 +67,13 @@ Atom X11Connection::Named(const std::string& name) {
   return atom;
 }
 
-std::string X11Connection::Property(Window window, const std::string& name, bool remove) {
+std::string X11Connection::Property(Window window, Atom property, bool remove) {
   constexpr long kAll = 1 << 28;  // 1 GB, in units of four bytes
   Atom type;
   int format = 0;
   unsigned long count = 0, more;
   unsigned char* data = nullptr;
-  XGetWindowProperty(server, window, Named(name), 0, kAll, remove, AnyPropertyType, &type, &format, &count, &more,
-                     &data);
+  XGetWindowProperty(server, window, property, 0, kAll, remove, AnyPropertyType, &type, &format, &count, &more, &data);
   KeepAwake();
   if (!data) return {};
   std::string all(reinterpret_cast<char*>(data), count * (format == 32 ? sizeof(long) : format / 8));
@@ -82,8 +81,8 @@ std::string X11Connection::Property(Window window, const std::string& name, bool
   return all;
 }
 
-std::vector<long> X11Connection::Numbers(Window window, const std::string& name) {
-  std::string bytes = Property(window, name);
+std::vector<long> X11Connection::Numbers(Window window, Atom property) {
+  std::string bytes = Property(window, property);
   std::vector<long> numbers(bytes.size() / sizeof(long));
   if (!numbers.empty()) memcpy(numbers.data(), bytes.data(), numbers.size() * sizeof(long));
   return numbers;

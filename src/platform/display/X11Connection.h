@@ -32,8 +32,12 @@ class X11Connection {
 
   Atom Named(const std::string& name);
   // The value's bytes; numbers of 32 bits are longs.
-  std::string Property(Window window, const std::string& name, bool remove = false);
-  std::vector<long> Numbers(Window window, const std::string& name);
+  std::string Property(Window window, Atom property, bool remove = false);
+  std::string Property(Window window, const std::string& name, bool remove = false) {
+    return Property(window, Named(name), remove);
+  }
+  std::vector<long> Numbers(Window window, Atom property);
+  std::vector<long> Numbers(Window window, const std::string& name) { return Numbers(window, Named(name)); }
   void SetBytes(Window window, Atom property, Atom type, std::string_view bytes);
   void SetNumbers(Window window, Atom property, Atom type, const std::vector<long>& numbers);  // 4,000 at most
 

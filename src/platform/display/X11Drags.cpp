@@ -147,6 +147,8 @@ bool X11Drags::Take(const XEvent& event) {
   if (what == Input::kNothing) return false;
   if (!IsFromSource(message)) return true;
   if (what == Input::kDragOver) place_ = message.data.l[2];
+  if (what != Input::kDragLeave)
+    clipboard_.SetDragTime(static_cast<Time>(message.data.l[what == Input::kDrop ? 2 : 3]));
   listener_.news(what, over_, static_cast<int16_t>(place_ >> 16), static_cast<int16_t>(place_));
   if (what == Input::kDragLeave) source_ = {};
   return true;
