@@ -34,10 +34,14 @@ class OtherProgram::Inside {
     const std::lock_guard guard(lock_);
     next_ = [this, data = std::move(data), x, y] {
       if (!data.empty()) clipboard_.Set(Exchange::kDrag, data);
+      XGrabServer(connection_.server);  // who is told finds another time there
       const Time begun = connection_.Now();
       const bool isAllowed = drags_.Over(x, y);
       if (isAllowed) drags_.Drop();
       told_ = {begun, connection_.Now()};
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+      XUngrabServer(connection_.server);
+      XFlush(connection_.server);
       return isAllowed;
     };
   }
