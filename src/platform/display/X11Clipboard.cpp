@@ -119,7 +119,9 @@ bool X11Clipboard::Put(const XSelectionRequestEvent& request, Atom property) {
 // The other program takes each piece away, which asks for the next one. An empty one is the end.
 void X11Clipboard::StartTransfer(Transfer transfer) {
   const Atom inPieces = connection_.Named("INCR");
+  const unsigned long request = NextRequest(connection_.server);
   XSelectInput(connection_.server, transfer.window, PropertyChangeMask | StructureNotifyMask);
+  if (connection_.HasRefused(request)) return;  // it has ended meanwhile, and nothing would tell that any more
   transfer.announced = NextRequest(connection_.server);
   connection_.SetNumbers(transfer.window, transfer.property, inPieces, {static_cast<long>(transfer.bytes.size())});
   transfers_.push_back(std::move(transfer));

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <filesystem>
+#include <fstream>
 #include <map>
 #include <thread>
 
@@ -58,6 +59,26 @@ TEST(X11Clipboard, SendsSeveralTypesInPieces) {
   for (auto& [type, bytes] : sent) asker.got[type], asker.Ask(type);  // it has given the first answer up
   work([&] { return asker.got == sent; });
   EXPECT_TRUE(asker.got == sent);
+}
+
+TEST(X11Clipboard, KeepsNothingForWhoHasEnded) {
+  XServer server;
+  auto display = NewX11Display();
+  ASSERT_TRUE(display);
+  display->SetClipboard({{"text/html", std::string(20'000'000, 'h')}});
+  display->Snapshot();
+  auto megabytes = [] {
+    long all, used = 0;
+    std::ifstream("/proc/self/statm") >> all >> used;
+    return used * sysconf(_SC_PAGESIZE) / 1'000'000;
+  };
+  const long before = megabytes();
+  for (int i = 0; i < 40; ++i) {
+    Asker().Ask("text/html");
+    for (Input input; display->Next(input);) {
+    }
+  }
+  EXPECT_LT(megabytes() - before, 400);
 }
 
 TEST(X11Clipboard, AnswersSeveralQuestionsInOne) {
