@@ -3,6 +3,7 @@
 #include <atomic>
 #include <filesystem>
 #include <fstream>
+#include <list>
 #include <map>
 #include <thread>
 
@@ -72,8 +73,10 @@ TEST(X11Clipboard, KeepsNothingForWhoHasEnded) {
     std::ifstream("/proc/self/statm") >> all >> used;
     return used * sysconf(_SC_PAGESIZE) / 1'000'000;
   };
+  std::list<X11Connection> others;  // so that each has a window of another number
   const long before = megabytes();
   for (int i = 0; i < 40; ++i) {
+    others.emplace_back(XOpenDisplay(nullptr));
     Asker().Ask("text/html");
     for (Input input; display->Next(input);) {
     }
