@@ -174,6 +174,7 @@ int32_t Drag::FollowForeign(SystemEvent& event) {
   }
   Drag* const drag = foreign;
   const Hold hold(drag);
+  if (drops) foreign = nullptr;  // another one may come while a handler still works
   const WindowRef window = WindowWith(event.Get<Frame*>("fram"_type).value_or(nullptr));
   drag->told_ = window ? Window::Of(window) : nullptr;
   const Point mouse = event.Get<Point>("mloc"_type).value_or(Point{});

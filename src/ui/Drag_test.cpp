@@ -7,6 +7,7 @@
 #include "files/FileIO/DraggedFiles.h"
 #include "files/FolderItem.h"
 #include "graphics/pictutil.h"
+#include "platform/wait.h"
 #include "qzruntime/graphics/runPicture.h"
 #include "qzruntime/ui/DragItem.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
@@ -29,9 +30,11 @@ struct Receiver : SubPane {
   SubPane* FindDropRecipient(int, int, const Drag&) override { return this; }
   bool HandleDrop(int, int, const Drag& drag) override {
     item = Object::Adopt(BuildDragReceived(this, drag));
+    if (dropped) dropped();
     return true;
   }
   Object item;
+  std::function<void()> dropped;
 };
 
 // What a window's MouseDown does.
@@ -177,7 +180,8 @@ class DragsOnAScreen : public Drags {
  protected:
   void SetUp() override { OpenOn(NewX11Display()); }
   bool YieldUntil(const std::function<bool()>& isDone) {
-    for (const Clock::Span end = Clock::Now() + 20s; !isDone() && Clock::Now() < end;) ModalEvents(true);
+    for (const Clock::Span end = Clock::Now() + 20s; !isDone() && Clock::Now() < end; WaitUntil(Clock::Now() + 10ms))
+      ModalEvents(false);
     return isDone();
   }
   XServer server;
@@ -212,6 +216,24 @@ TEST_F(DragsOnAScreen, GoToOtherProgramsAndComeFromThere) {
   taking.Drag({{"text/plain", "their\nwords"}}, 200, 200);
   EXPECT_TRUE(YieldUntil([&] { return !field->GetText(kUTF8).empty(); }));
   EXPECT_EQ(field->GetText(kUTF8).Bytes(), "their words");
+}
+
+TEST_F(DragsOnAScreen, ComeWhileTheDropBeforeIsHandled) {
+  OtherProgram first(600, 100, OtherProgram::kTakes), second(600, 300, OtherProgram::kTakes);
+  server.Run("xdotool mousemove 100 200");
+  receiver->AcceptDrop("utxt");
+  std::string got;
+  receiver->dropped = [&] {
+    got += Text(dragItemTextGetter(receiver->item.get(), 0)) + "|";
+    if (got != "one|") return;
+    second.Drag({{"text/plain", "two"}}, 100, 200);
+    EXPECT_TRUE(YieldUntil([&] { return got != "one|"; }));
+    got += "done|";
+  };
+  first.Drag({{"text/plain", "one"}}, 100, 200);
+  EXPECT_TRUE(YieldUntil([&] { return got.ends_with("done|"); }));
+  EXPECT_EQ(got, "one|two|done|");
+  EXPECT_TRUE(YieldUntil([&] { return first.IsFinished() && second.IsFinished(); }));
 }
 }  // namespace
 }  // namespace qz

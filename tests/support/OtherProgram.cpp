@@ -30,6 +30,7 @@ class OtherProgram::Inside {
     const std::lock_guard guard(lock_);
     return got_;
   }
+  bool IsFinished() const { return isFinished_; }
   void Drag(ClipboardData data, int x, int y) {
     const std::lock_guard guard(lock_);
     next_ = [this, data = std::move(data), x, y] {
@@ -58,6 +59,8 @@ class OtherProgram::Inside {
         XNextEvent(connection_.server, &event);
         if (event.type == SelectionRequest && !KnowsDragOf(event.xselectionrequest))
           event.xselectionrequest.target = None;  // which it doesn't have
+        if (event.type == ClientMessage && event.xclient.message_type == connection_.Named("XdndFinished"))
+          isFinished_ = true;
         if (!clipboard_.Take(event)) drags_.Take(event);
       }
     }
@@ -90,7 +93,7 @@ class OtherProgram::Inside {
   std::string got_;
   std::function<bool()> next_;
   std::pair<Time, Time> told_;  // between the two
-  std::atomic<bool> isOver_ = false;
+  std::atomic<bool> isOver_ = false, isFinished_ = false;
   std::thread thread_;
 };
 
@@ -98,4 +101,5 @@ OtherProgram::OtherProgram(int x, int y, Manners manners) : inside_(std::make_un
 OtherProgram::~OtherProgram() = default;
 std::string OtherProgram::Got() { return inside_->Got(); }
 void OtherProgram::Drag(ClipboardData data, int x, int y) { inside_->Drag(std::move(data), x, y); }
+bool OtherProgram::IsFinished() const { return inside_->IsFinished(); }
 }  // namespace qz

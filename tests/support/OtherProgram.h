@@ -15,6 +15,7 @@ class OtherProgram {
 
   std::string Got();                            // by a drop: its text, "|" and its files
   void Drag(ClipboardData data, int x, int y);  // and drop there, once that is allowed
+  bool IsFinished() const;                      // whoever got it has said so
 
  private:
   class Inside;

@@ -120,13 +120,14 @@ void X11Drags::TakeEnter(const XClientMessageEvent& message) {
 }
 
 void X11Drags::Answer(bool takesIt, bool hasDropped) {
-  if (!source_.window) return;
+  if (hasDropped ? dropped_.empty() : !source_.window) return;
   const long action = takesIt ? static_cast<long>(connection_.Named(kAction)) : None;
-  const auto own = static_cast<long>(over_);
   constexpr long kWantsEachMove = 2;
-  if (!hasDropped) return Send(source_, "XdndStatus", {own, takesIt | kWantsEachMove, 0, 0, action});
-  Send(source_, "XdndFinished", {own, takesIt, action});
-  source_ = {};
+  if (!hasDropped)
+    return Send(source_, "XdndStatus", {static_cast<long>(over_), takesIt | kWantsEachMove, 0, 0, action});
+  const auto [source, window] = dropped_.back();
+  dropped_.pop_back();
+  Send(source, "XdndFinished", {static_cast<long>(window), takesIt, action});
 }
 
 bool X11Drags::Take(const XEvent& event) {
@@ -149,8 +150,9 @@ bool X11Drags::Take(const XEvent& event) {
   if (what == Input::kDragOver) place_ = message.data.l[2];
   if (what != Input::kDragLeave)
     clipboard_.SetDragTime(static_cast<Time>(message.data.l[what == Input::kDrop ? 2 : 3]));
+  if (what == Input::kDrop) dropped_.emplace_back(source_, over_);
+  if (what != Input::kDragOver) source_ = {};
   listener_.news(what, over_, static_cast<int16_t>(place_ >> 16), static_cast<int16_t>(place_));
-  if (what == Input::kDragLeave) source_ = {};
   return true;
 }
 }  // namespace qz

@@ -55,7 +55,8 @@ class X11Drags {
   bool isAccepted_ = false;  // as it has answered last
   bool drops_ = false;       // as soon as it has answered
 
-  Target source_;       // of another program's
-  Window over_ = None;  // the window of ours that it is over
+  Target source_;                                   // of another program's
+  std::vector<std::pair<Target, Window>> dropped_;  // and on which window: they wait for the answer, the last one first
+  Window over_ = None;                              // the window of ours that it is over
 };
 }  // namespace qz
