@@ -92,7 +92,7 @@ TEST(Screens, BeginWithTheMainOne) {
 void LeaveApplication() {
   for (Input::Kind kind : {Input::kActivated, Input::kDeactivated, Input::kDeactivated})
     TheDisplay().Post({.kind = kind});
-  for (int i = 0; i < 10; ++i) ReceiveNextEvent({});
+  while (ReceiveNextEvent({})) continue;
 }
 
 TEST(Keyboard, KnowsKeysByWhatTheyType) {
