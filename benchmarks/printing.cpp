@@ -17,6 +17,14 @@ using namespace qz;
 
 constexpr int kPages = 1000, kLines = 40, kBoxes = 20;
 constexpr char kLine[] = "The quick brown fox jumps over the lazy dog, and does so again on each line of the page.";
+
+struct Page : Pane {
+  explicit Page(GrafPtr port) : Pane(GetPortBounds(port)), port(port) {}
+  bool IsPaper() const override { return true; }
+  void EstablishDrawingSurface() override { SetPort(port); }
+  void ResetDrawingSurface() override { SetPort(nullptr); }
+  const GrafPtr port;
+};
 }  // namespace
 
 void BenchPrinting() {
@@ -28,7 +36,7 @@ void BenchPrinting() {
           file << bytes;
           return true;
         });
-        Graphics graphics(document.port());
+        Graphics graphics(std::make_unique<Page>(document.port()));
         for (int page = 0; page < kPages; ++page) {
           if (page) document.NextPage();
           for (int i = 0; i < kBoxes; ++i) graphics.FrameOval(ToRect(i * 20, i * 10, 60, 40));

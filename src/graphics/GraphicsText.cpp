@@ -118,7 +118,8 @@ std::u16string Graphics::ToUniChars(const string& text) const {
 TextLayout& Graphics::LayOut(std::u16string_view line) {
   const PortText& text = ResolvedText();
   layout_.SetText(line);
-  layout_.SetRunStyle({0, ~0u}, {text.font, text.face, IntToFixed(text.size), state_.foreColor});
+  const bool isForPaper = pane_ && pane_->IsPaper();
+  layout_.SetRunStyle({0, ~0u}, {text.font, text.face, IntToFixed(text.size), state_.foreColor, isForPaper});
   layout_.SetLineFlush(TextFlush::kLeft, 0);
   return layout_;
 }

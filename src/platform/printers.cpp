@@ -13,6 +13,10 @@ struct CUPS {
   decltype(httpConnect2)* connect;
   decltype(httpSetTimeout)* setTimeout;
   decltype(httpClose)* close;
+  decltype(cupsSetPasswordCB2)* setPassword;
+  decltype(ippNewRequest)* newQuestion;
+  decltype(cupsDoRequest)* ask;
+  decltype(ippDelete)* freeAnswer;
   decltype(cupsGetDests2)* getPrinters;
   decltype(cupsFreeDests)* freePrinters;
   decltype(cupsPrintFile2)* print;
@@ -32,6 +36,8 @@ struct CUPS {
       return find("cupsServer", functions.server) && find("ippPort", functions.port) &&
              find("cupsEncryption", functions.encryption) && find("httpConnect2", functions.connect) &&
              find("httpSetTimeout", functions.setTimeout) && find("httpClose", functions.close) &&
+             find("cupsSetPasswordCB2", functions.setPassword) && find("ippNewRequest", functions.newQuestion) &&
+             find("cupsDoRequest", functions.ask) && find("ippDelete", functions.freeAnswer) &&
              find("cupsGetDests2", functions.getPrinters) && find("cupsFreeDests", functions.freePrinters) &&
              find("cupsPrintFile2", functions.print) && find("cupsAddOption", functions.addOption) &&
              find("cupsFreeOptions", functions.freeOptions) && find("cupsLastErrorString", functions.lastError);
@@ -40,7 +46,7 @@ struct CUPS {
   }
 };
 
-constexpr double kPatience = 1.5;  // seconds for each answer
+constexpr double kPatience = 3;  // seconds for each answer. A service that starts for us takes one or two
 
 class Connection {
  public:
@@ -48,13 +54,15 @@ class Connection {
     if (cups_)
       http_ = cups_->connect(cups_->server(), cups_->port(), nullptr, AF_UNSPEC, cups_->encryption(), 1,
                              int(kPatience * 1000), nullptr);
-    if (http_)
-      cups_->setTimeout(
-          http_, kPatience, [](http_t*, void*) { return 0; }, nullptr);
+    if (!http_) return;
+    cups_->setTimeout(
+        http_, kPatience, [](http_t*, void*) { return 0; }, nullptr);
+    // CUPS would ask on the terminal, and wait there.
+    cups_->setPassword([](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; },
+                       nullptr);
+    if (!DoesAnswer()) Close();
   }
-  ~Connection() {
-    if (http_) cups_->close(http_);
-  }
+  ~Connection() { Close(); }
   Connection(const Connection&) = delete;
   Connection& operator=(const Connection&) = delete;
   explicit operator bool() const { return http_; }
@@ -62,6 +70,18 @@ class Connection {
   const CUPS* operator->() const { return cups_; }
 
  private:
+  // Where the first answer fails, CUPS goes on with a connection of its own, which waits for minutes.
+  bool DoesAnswer() const {
+    ipp_t* const answer = cups_->ask(http_, cups_->newQuestion(IPP_OP_CUPS_GET_DEFAULT), "/");
+    cups_->freeAnswer(answer);
+    return answer != nullptr;
+  }
+  void Close() {
+    if (!http_) return;
+    cups_->close(std::exchange(http_, nullptr));
+    cups_->setPassword(nullptr, nullptr);
+  }
+
   const CUPS* const cups_;
   http_t* http_ = nullptr;
 };
@@ -74,7 +94,10 @@ std::vector<Printer> Printers() {
   cups_dest_t* all = nullptr;
   const int count = service->getPrinters(service.get(), &all);
   for (const cups_dest_t& each : std::span(all, static_cast<size_t>(std::max(count, 0))))
-    if (!each.instance) printers.push_back({each.name, each.is_default != 0});
+    if (!each.instance)
+      printers.push_back({each.name, each.is_default != 0});
+    else if (each.is_default && !printers.empty())  // the user's own options for the printer before it
+      printers.back().isUsual = true;
   service->freePrinters(count, all);
   return printers;
 }

@@ -128,7 +128,10 @@ class PrintWindow final : public LinesDialog {
       if (printers_[i].isUsual) return i;
     return 0;
   }
-  void ShowCopies() { copies_->EnablePane(printer_.Chosen() < printers_.size()); }
+  void ShowCopies() {
+    copies_->EnablePane(printer_.Chosen() < printers_.size());
+    action_->EnablePane(AreNumbersGood());
+  }
   void ShowRange() {
     for (TextLine* each : {first_, last_}) each->ShowPane(pages_.Chosen() == 1);
     action_->EnablePane(AreNumbersGood());

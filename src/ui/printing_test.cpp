@@ -2,15 +2,20 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 
 #include "graphics/printing.h"
 #include "platform/toolbox/Printing.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
+#include "qzruntime/graphics/runPicture.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/backgroundTask.h"
 #include "support/ControlWindow.h"
+#include "support/PrintService.h"
 #include "support/TestFolder.h"
+#include "ui/PrintDialogs.h"
 #include "ui/PrinterSetup.h"
 
 namespace qz {
@@ -49,6 +54,19 @@ TEST(PrinterSetup, KnowsThePaper) {
   EXPECT_EQ(Info(setup, 12), 0);
 }
 
+TEST(Printers, AreAskedForSecondsAtMost) {
+  PrintService(true).Use([] {
+    ASSERT_EQ(Printers().size(), 1u);
+    EXPECT_EQ(Printers()[0].name, "Paper");
+    EXPECT_EQ(SendToPrinter("Paper", "/dev/null", "Nothing", 1, {}), "It takes no jobs.");
+  });
+  PrintService(false).Use([] {
+    const auto before = std::chrono::steady_clock::now();
+    EXPECT_NE(SendToPrinter("Paper", "/dev/null", "Nothing", 1, {}), "");
+    EXPECT_LT(std::chrono::steady_clock::now() - before, std::chrono::seconds(15));
+  });
+}
+
 class Printing : public ControlWindow {
  protected:
   void Answer(const std::string& keys) {
@@ -76,6 +94,7 @@ TEST_F(Printing, MakesPagesOfAPDF) {
   EXPECT_EQ(graphicsLastPageGetter(graphics.get(), 0), 32767);
   EXPECT_GT(graphicsWidthGetter(graphics.get(), 0), 500);
   RuntimeGraphicsDrawString(graphics.get(), string("One").storage(), 20, 20, 0);
+  EXPECT_EQ(graphicsPixelGetter(graphics.get(), 20, 20), 0xFFFFFFu) << "paper has none";
   RuntimeGraphicsNextPage(graphics.get());
   RuntimeGraphicsNextPage(graphics.get());
   EXPECT_EQ(RuntimeOpenPrinterDialog(nullptr, nullptr), nullptr) << "one is open";
@@ -92,6 +111,65 @@ TEST_F(Printing, MakesPagesOfAPDF) {
   EXPECT_EQ(CountPages(folder / "late.pdf"), 1);
   RuntimeGraphicsFillRect(graphics.get(), 0, 0, 10, 10);  // nothing is there any more
   RuntimeGraphicsNextPage(graphics.get());
+}
+
+TEST_F(Printing, KeepsLettersAndEdgesAsTheyAre) {
+  const std::string path = folder / "page.pdf";
+  Answer("\r" + path + "\r");
+  Object graphics = Object::Adopt(RuntimeOpenPrinterDialog(nullptr, nullptr));
+  ASSERT_TRUE(graphics);
+  auto widthAt = [&](int32_t size) {
+    graphicsTextSizeSetter(graphics.get(), 0, size);
+    return RuntimeGraphicsStringWidth(graphics.get(), string(std::string(100, 'e'), kASCII).storage());
+  };
+  EXPECT_NEAR(widthAt(12), widthAt(120) / 10, 1);
+
+  // Enlarged, it has no darker edge than its own colours.
+  const Object picture = Object::Adopt(newPicture(10, 10, 32));
+  const Object inside = Object::Adopt(pictureGraphicsGetter(picture.get(), 0));
+  graphicsForeColorSetter(inside.get(), 0, 0xFFFF00);
+  RuntimeGraphicsFillRect(inside.get(), 3, 3, 4, 4);
+  pictureTransparentSetter(picture.get(), 0, 1);
+  RuntimeGraphicsDrawPicture(graphics.get(), picture.get(), 20, 20, 100, 100, 0, 0, 10, 10);
+  graphics = Object();
+  ASSERT_EQ(system(("pdftoppm -r 72 -singlefile " + path + " " + (folder / "page")).c_str()), 0);
+  std::ifstream file(folder / "page.ppm", std::ios::binary);
+  int width = 0, height = 0, most = 0;
+  std::string mark;
+  file >> mark >> width >> height >> most;
+  file.get();
+  int yellow = 0, darkest = 255;
+  for (char color[3]; file.read(color, 3);) {
+    darkest = std::min<int>(darkest, static_cast<uint8_t>(color[0]));
+    yellow += color[2] == 0;
+  }
+  EXPECT_GT(yellow, 500);
+  EXPECT_GT(darkest, 250);
+}
+
+TEST_F(Printing, SaysWhatCannotBeWritten) {
+  Answer("\r/proc/none.pdf\r");
+  const bool wasPolling = HasPollable();
+  EXPECT_EQ(RuntimeOpenPrinterDialog(nullptr, nullptr), nullptr);
+  EXPECT_FALSE(wasPolling);
+  EXPECT_TRUE(HasPollable());
+  Answer("\r");
+  Yield();
+  EXPECT_FALSE(HasPollable());
+}
+
+TEST_F(Printing, AsksForCopiesOfPaperAlone) {
+  PrintService(true).Use([&] {
+    // "x" copies, then "Print to File" from the menu, then the button
+    constexpr uint32_t kTab = 0xFF09, kReturn = 0xFF0D, kDown = 0xFF54;
+    for (uint32_t key : {kTab, kTab, uint32_t{'x'}, kTab, kTab, kTab, uint32_t{' '}, kDown, kReturn, kTab, kTab, kTab,
+                         kReturn})
+      TheDisplay().Post({.kind = Input::kKey, .key = key, .text = key < 0xFF00 ? std::string(1, char(key)) : ""});
+    Answer((folder / "copies.pdf") + "\r");
+    const auto order = AskForPrinter(nullptr);
+    ASSERT_TRUE(order);
+    EXPECT_EQ(order->path, folder / "copies.pdf");
+  });
 }
 }  // namespace
 }  // namespace qz

@@ -19,27 +19,33 @@
 
 namespace qz {
 namespace {
-// Tells the user in the next pass of the main loop: a job can end in the middle of anything.
-class PrintProblem final : public Pollable {
+// Tells the user in the next pass of the main loop: a job can end in the middle of anything. What nobody has read by the
+// end of the application is written to standard error.
+class PrintProblem final : public Pollable, runShutdownTask {
  public:
-  static void Report(const std::string& what) {
-    if (IsAppShuttingDown() || !Dialog::CanAsk())
-      fprintf(stderr, "Printing failed: %s\n", what.c_str());
-    else
-      AddToPollableList(new PrintProblem(what));
+  explicit PrintProblem(const std::string& what) : what_(what) { AddToPollableList(this); }
+  ~PrintProblem() override {
+    RemoveFromPollableList(this);
+    if (!isRead_) fprintf(stderr, "Printing failed: %s\n", what_.c_str());
   }
 
  private:
-  explicit PrintProblem(const std::string& what) : what_(what) {}
   void Poll() override {
-    RemoveFromPollableList(this);
-    const std::unique_ptr<PrintProblem> self(this);
+    if (IsAppShuttingDown()) return;
     MessageDialog told{.message = Localized("Print error"), .explanation = string(what_, kUTF8)};
     told.icon = MessageDialog::kStop;
+    isRead_ = true;
+    delete this;  // first: the application may end meanwhile
     told.ShowModal();
   }
   const std::string what_;
+  bool isRead_ = false;
 };
+void Report(const std::string& problem) {
+  auto told = std::make_unique<PrintProblem>(problem);
+  if (Dialog::CanAsk()) told.release();
+}
+constexpr char kNotWritten[] = "The file could not be written.";
 
 class Job {
  public:
@@ -56,11 +62,11 @@ class Job {
 
   void Finish() {
     const bool isWhole = document_->Finish() && file_->TakePlace() == kNoFileError;
-    std::string problem = isWhole ? "" : "The file could not be written.";
+    std::string problem = isWhole ? "" : kNotWritten;
     if (isWhole && !order_.printer.empty())
       problem = SendToPrinter(order_.printer, order_.path, "Untitled", order_.copies, format_);
     if (!order_.printer.empty()) remove(order_.path.c_str());
-    if (!problem.empty()) PrintProblem::Report(problem);
+    if (!problem.empty()) Report(problem);
   }
 
  private:
@@ -81,6 +87,7 @@ class PrintPane final : public Pane {
     ShutdownPrinter();
   }
   bool IsShown() const override { return job != nullptr; }
+  bool IsPaper() const override { return true; }
   void NextPage() override {
     if (!job) return;
     SelectPane();
@@ -95,6 +102,7 @@ class PrintPane final : public Pane {
 RuntimeObject* Begin(RuntimeObject* setup, const PrintOrder& order) {
   const Object usual = setup ? Object(setup) : Object::Adopt(CreateInstance(PrinterSetupClass()));
   auto begun = usual ? std::make_unique<Job>(FormatOf(usual.get()), order) : nullptr;
+  if (begun && !begun->isOpen()) Report(kNotWritten);
   if (!begun || !begun->isOpen()) return nullptr;
   auto pane = std::make_unique<PrintPane>(FormatOf(usual.get()).PageRect());
   job = std::move(begun);

@@ -130,7 +130,7 @@ class Shaper {
                  {}};
     std::unique_ptr<PangoGlyphString, FreeGlyphs> shaped(pango_glyph_string_new());
     pango_shape_item(item, utf8_.bytes.c_str(), static_cast<int>(utf8_.bytes.size()), nullptr, shaped.get(),
-                     PANGO_SHAPE_ROUND_POSITIONS);
+                     StyleAt(styles_, run.start).style.isForPaper ? PANGO_SHAPE_NONE : PANGO_SHAPE_ROUND_POSITIONS);
     const auto count = static_cast<size_t>(shaped->num_glyphs);
     auto unitOf = [&](size_t glyph) { return utf8_.units[offset + static_cast<size_t>(shaped->log_clusters[glyph])]; };
     const bool isRightToLeft = run.level & 1;
@@ -267,7 +267,7 @@ const TextLayout::Run& StyleAt(std::span<const TextLayout::Run> styles, uint32_t
 }
 
 bool HaveSameShapes(const TextStyle& a, const TextStyle& b) {
-  return a.font == b.font && a.size == b.size && ((a.face ^ b.face) & kShapingFaces) == 0;
+  return a.font == b.font && a.size == b.size && a.isForPaper == b.isForPaper && ((a.face ^ b.face) & kShapingFaces) == 0;
 }
 
 std::shared_ptr<const GlyphRuns> ShapeText(std::u16string_view text, std::span<const TextLayout::Run> styles) {
@@ -276,6 +276,7 @@ std::shared_ptr<const GlyphRuns> ShapeText(std::u16string_view text, std::span<c
   key.assign(1, static_cast<char16_t>(styles.size()));
   for (const TextLayout::Run& run : styles) {
     const uint64_t numbers[] = {uint64_t{run.range.start} << 32 |
+                                    static_cast<uint64_t>(run.style.isForPaper) << 24 |
                                     static_cast<uint64_t>(run.style.face & kShapingFaces) << 16 |
                                     static_cast<uint16_t>(FamilyOf(run.style.font)),
                                 static_cast<uint64_t>(run.style.size)};

@@ -244,13 +244,29 @@ Surface PixelsFor(const CGImage& image, Cells& cells, bool canBeItsOwn) {
   return Surface(cairo_surface_reference(last->surface.get()));
 }
 
+// Null without memory.
+Surface OpacitiesOf(const CGImage& image, const Cells& cells) {
+  const std::unique_ptr<Part> part = Make(image, cells, nullptr);
+  const auto& [across, down] = cells;
+  Surface opacities(cairo_image_surface_create(CAIRO_FORMAT_A8, across.count, down.count));
+  unsigned char* row = cairo_image_surface_get_data(opacities.get());
+  if (!part || !row) return nullptr;
+  const uint32_t* from = part->pixels.get();
+  for (int i = 0; i < down.count; ++i, from += across.count, row += cairo_image_surface_get_stride(opacities.get()))
+    std::transform(from, from + across.count, row, [](uint32_t pixel) { return static_cast<uint8_t>(pixel >> 24); });
+  cairo_surface_mark_dirty(opacities.get());
+  return opacities;
+}
+
 struct Box2D {
   double left, top, right, bottom;
 };
 
 // Upright in the rectangle; y grows downwards or, with a negative height, upwards from its lower edge. Only what lies
-// in the box is going to be drawn. False: nothing of it shows, or there is no memory for it.
-[[nodiscard]] bool SetSource(cairo_t* painter, const CGImage& image, const CGRect& rect, const Box2D& box) {
+// in the box is going to be drawn. A page gets the opacities apart: its readers scale them apart from the colours, which
+// a transparent pixel must keep for that. False: nothing of it shows, or there is no memory for it.
+[[nodiscard]] bool SetSource(cairo_t* painter, const CGImage& image, const CGRect& rect, const Box2D& box,
+                             Surface& opacities) {
   Box2D clip;
   cairo_clip_extents(painter, &clip.left, &clip.top, &clip.right, &clip.bottom);
   const Box2D shown{std::max(box.left, clip.left), std::max(box.top, clip.top), std::min(box.right, clip.right),
@@ -280,7 +296,10 @@ struct Box2D {
 
   const bool isOntoItself =
       !isPage && cairo_image_surface_get_data(target) == reinterpret_cast<unsigned char*>(colors.baseAddr);
-  const Surface pixels = PixelsFor(image, cells, !isOntoItself);
+  const bool isApart = isPage && HasOpacities(image);
+  if (isApart && !(opacities = OpacitiesOf(image, cells))) return false;
+  const CGImage opaque{colors, {}, false};
+  const Surface pixels = PixelsFor(isApart ? opaque : image, cells, !isOntoItself);
   if (!pixels || cairo_surface_status(pixels.get()) != CAIRO_STATUS_SUCCESS)
     return false;  // it would spoil the painter
   cairo_set_source_surface(painter, pixels.get(), 0, 0);
@@ -290,6 +309,21 @@ struct Box2D {
   cairo_pattern_set_filter(pattern, CAIRO_FILTER_BILINEAR);
   cairo_pattern_set_extend(pattern, CAIRO_EXTEND_PAD);  // no edge fades into what isn't there
   return true;
+}
+
+void Paint(cairo_t* painter, const Surface& opacities, double alpha) {
+  if (!opacities) return cairo_paint_with_alpha(painter, alpha);
+  unsigned char* bytes = cairo_image_surface_get_data(opacities.get());
+  const int count = cairo_image_surface_get_stride(opacities.get()) * cairo_image_surface_get_height(opacities.get());
+  if (alpha < 1) std::transform(bytes, bytes + count, bytes, [&](int each) { return std::lround(each * alpha); });
+  cairo_surface_mark_dirty(opacities.get());
+  cairo_matrix_t place;
+  cairo_pattern_get_matrix(cairo_get_source(painter), &place);
+  cairo_pattern_t* mask = cairo_pattern_create_for_surface(opacities.get());
+  cairo_pattern_set_matrix(mask, &place);
+  cairo_pattern_set_extend(mask, CAIRO_EXTEND_PAD);
+  cairo_mask(painter, mask);
+  cairo_pattern_destroy(mask);
 }
 
 // A printed page takes its copy of the pixels now, before anybody changes them.
@@ -320,8 +354,10 @@ void CGContextDrawImage(CGContextRef context, const CGRect& rect, const CGImageR
   CGContextClipToRect(context, rect);
   DrawInContext(context, rect, [&](const ContextPainter& target) {
     const Box2D all{rect.x, rect.y, rect.x + rect.width, rect.y + rect.height};
-    if (!SetSource(target.painter, *image, {rect.x, rect.y + rect.height, rect.width, -rect.height}, all)) return;
-    cairo_paint_with_alpha(target.painter, target.alpha);
+    const CGRect upright{rect.x, rect.y + rect.height, rect.width, -rect.height};
+    Surface opacities;
+    if (!SetSource(target.painter, *image, upright, all, opacities)) return;
+    Paint(target.painter, opacities, target.alpha);
     ReleaseSource(target.painter);
   });
   CGContextRestoreGState(context);
@@ -337,15 +373,16 @@ void DrawImage(const CGImageRef& image, const Rect& part, const Rect& target, do
                    Height(image->colors) * v};
   const double left = std::max<double>(target.left, all.x), right = std::min<double>(target.right, all.x + all.width);
   const double top = std::max<double>(target.top, all.y), bottom = std::min<double>(target.bottom, all.y + all.height);
-  if (!SetSource(painter, *image, all, {left, top, right, bottom})) return;
+  Surface opacities;
+  if (!SetSource(painter, *image, all, {left, top, right, bottom}, opacities)) return;
   cairo_new_path(painter);
   cairo_rectangle(painter, left, top, right - left, bottom - top);
-  if (alpha == 1) {
+  if (alpha == 1 && !opacities) {
     cairo_fill(painter);
   } else {
     cairo_save(painter);
     cairo_clip(painter);
-    cairo_paint_with_alpha(painter, alpha);
+    Paint(painter, opacities, alpha);
     cairo_restore(painter);
   }
   ReleaseSource(painter);

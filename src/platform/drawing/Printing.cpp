@@ -79,7 +79,18 @@ std::optional<PageFormat> PageFormat::Unflatten(std::string_view flat) {
 // ---- Documents ----
 
 struct PrintDocument::Pages {
+  void Take(std::string_view bytes) {  // cairo gives some by the letter
+    constexpr size_t kMostWaiting = 1 << 16;
+    if (waiting.size() + bytes.size() > kMostWaiting) WriteWaiting();
+    waiting += bytes;
+  }
+  void WriteWaiting() {
+    isWhole = isWhole && write(waiting);
+    waiting.clear();
+  }
+
   Write write;
+  std::string waiting{};
   bool isWhole = true;
   Surface surface{};
   std::unique_ptr<GrafPort> port{};
@@ -89,7 +100,7 @@ PrintDocument::PrintDocument(const PageFormat& format, Write write) : pages_(new
   const Paper& paper = kPapers[format.paper];
   auto take = [](void* pages, const unsigned char* bytes, unsigned int count) {
     auto& all = *static_cast<Pages*>(pages);
-    all.isWhole = all.isWhole && all.write({reinterpret_cast<const char*>(bytes), count});
+    all.Take({reinterpret_cast<const char*>(bytes), count});
     return all.isWhole ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
   };
   pages_->surface.reset(cairo_pdf_surface_create_for_stream(take, pages_.get(),
@@ -110,6 +121,7 @@ bool PrintDocument::Finish() {
   NextPage();  // an empty last one counts, too
   pages_->port.reset();
   cairo_surface_finish(pages_->surface.get());
+  pages_->WriteWaiting();
   return pages_->isWhole && cairo_surface_status(pages_->surface.get()) == CAIRO_STATUS_SUCCESS;
 }
 }  // namespace qz

@@ -487,7 +487,8 @@ void ExchangeInRgn(const Region& region, const RGBColor& one, const RGBColor& ot
 RGBColor GetCPixel(int16_t h, int16_t v) {
   GrafPort& port = *GetPort();
   GrafPort::Pixels pixels = port.Direct();
-  return pixels.topLeft && PtInRect({v, h}, port.Bounds()) ? ToRGBColor(*pixels.At(h, v)) : RGBColor{};
+  if (!PtInRect({v, h}, port.Bounds())) return {};
+  return ToRGBColor(pixels.topLeft ? *pixels.At(h, v) : kWhite);  // paper has none
 }
 
 void SetCPixel(int16_t h, int16_t v, const RGBColor& color) {

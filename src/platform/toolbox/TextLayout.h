@@ -34,6 +34,7 @@ struct TextStyle {
   uint8_t face = 0;  // TextFaceBits of QuickDrawText.h
   Fixed size = IntToFixed(12);
   RGBColor color{};
+  bool isForPaper = false;  // letters as wide as the font has them, instead of in whole points
 };
 
 struct TextRange {

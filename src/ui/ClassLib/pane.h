@@ -58,6 +58,7 @@ class Pane : public WeakTarget {
   virtual bool IsShown() const { return true; }                // else a Graphics draws nothing on it
   virtual void PixelsWillChange() {}                           // a Graphics is about to draw on it
   virtual bool ErasesToNothing() const { return false; }       // EraseRect makes it transparent
+  virtual bool IsPaper() const { return false; }               // its text needs no whole pixels
   virtual bool HasSpecialBackground() const { return false; }  // what lies in it is drawn on more than a plain colour
   virtual void ValidatePane() { ValidatePaneRect(bounds_); }   // needs no update any more
   virtual void ValidatePaneRect(const Rect& /*rect*/) {}
