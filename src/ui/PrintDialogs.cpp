@@ -71,6 +71,12 @@ class PageSetupWindow final : public LinesDialog {
         scaling_(AddNumber(2, format.scaling)) {
     NoteFocus(action_);
   }
+  void Redraw(Graphics& graphics) override {
+    LinesDialog::Redraw(graphics);
+    Rect unit = LineAt(2);
+    unit.left = ToCoordinate(unit.left + kNumber + 8);
+    if (graphics.BeginDrawing()) DrawThemeLabel(unit, "%", {}, TextFlush::kLeft);
+  }
   void Store(PageFormat& format) const {
     format.paper = paper_.Chosen();
     format.isLandscape = orientation_.Chosen() == 1;

@@ -162,8 +162,8 @@ TEST_F(Printing, AsksForCopiesOfPaperAlone) {
   PrintService(true).Use([&] {
     // "x" copies, then "Print to File" from the menu, then the button
     constexpr uint32_t kTab = 0xFF09, kReturn = 0xFF0D, kDown = 0xFF54;
-    for (uint32_t key : {kTab, kTab, uint32_t{'x'}, kTab, kTab, kTab, uint32_t{' '}, kDown, kReturn, kTab, kTab, kTab,
-                         kReturn})
+    for (uint32_t key :
+         {kTab, kTab, uint32_t{'x'}, kTab, kTab, kTab, uint32_t{' '}, kDown, kReturn, kTab, kTab, kTab, kReturn})
       TheDisplay().Post({.kind = Input::kKey, .key = key, .text = key < 0xFF00 ? std::string(1, char(key)) : ""});
     Answer((folder / "copies.pdf") + "\r");
     const auto order = AskForPrinter(nullptr);

@@ -19,8 +19,8 @@
 
 namespace qz {
 namespace {
-// Tells the user in the next pass of the main loop: a job can end in the middle of anything. What nobody has read by the
-// end of the application is written to standard error.
+// Tells the user in the next pass of the main loop: a job can end in the middle of anything. What nobody has read by
+// the end of the application is written to standard error.
 class PrintProblem final : public Pollable, runShutdownTask {
  public:
   explicit PrintProblem(const std::string& what) : what_(what) { AddToPollableList(this); }

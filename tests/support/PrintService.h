@@ -75,8 +75,7 @@ class PrintService {
     const bool isJob = question < std::string("\0\x0A", 2);
     const std::string status = isJob ? "\x05\x06" : std::string(2, '\0');
     std::string answer = "\2" + std::string(1, '\0') + status + number + "\1" +
-                         Value(0x47, "attributes-charset", "utf-8") +
-                         Value(0x48, "attributes-natural-language", "en");
+                         Value(0x47, "attributes-charset", "utf-8") + Value(0x48, "attributes-natural-language", "en");
     if (isJob)
       answer += Value(0x41, "status-message", "It takes no jobs.");
     else

@@ -267,7 +267,8 @@ const TextLayout::Run& StyleAt(std::span<const TextLayout::Run> styles, uint32_t
 }
 
 bool HaveSameShapes(const TextStyle& a, const TextStyle& b) {
-  return a.font == b.font && a.size == b.size && a.isForPaper == b.isForPaper && ((a.face ^ b.face) & kShapingFaces) == 0;
+  return a.font == b.font && a.size == b.size && a.isForPaper == b.isForPaper &&
+         ((a.face ^ b.face) & kShapingFaces) == 0;
 }
 
 std::shared_ptr<const GlyphRuns> ShapeText(std::u16string_view text, std::span<const TextLayout::Run> styles) {
@@ -275,8 +276,7 @@ std::shared_ptr<const GlyphRuns> ShapeText(std::u16string_view text, std::span<c
   static auto& key = *new std::u16string;
   key.assign(1, static_cast<char16_t>(styles.size()));
   for (const TextLayout::Run& run : styles) {
-    const uint64_t numbers[] = {uint64_t{run.range.start} << 32 |
-                                    static_cast<uint64_t>(run.style.isForPaper) << 24 |
+    const uint64_t numbers[] = {uint64_t{run.range.start} << 32 | static_cast<uint64_t>(run.style.isForPaper) << 24 |
                                     static_cast<uint64_t>(run.style.face & kShapingFaces) << 16 |
                                     static_cast<uint16_t>(FamilyOf(run.style.font)),
                                 static_cast<uint64_t>(run.style.size)};

@@ -263,8 +263,9 @@ struct Box2D {
 };
 
 // Upright in the rectangle; y grows downwards or, with a negative height, upwards from its lower edge. Only what lies
-// in the box is going to be drawn. A page gets the opacities apart: its readers scale them apart from the colours, which
-// a transparent pixel must keep for that. False: nothing of it shows, or there is no memory for it.
+// in the box is going to be drawn. False: nothing of it shows, or there is no memory for it.
+// A page gets the opacities by themselves: its readers scale them apart from the colours, which even what is
+// transparent must keep for that.
 [[nodiscard]] bool SetSource(cairo_t* painter, const CGImage& image, const CGRect& rect, const Box2D& box,
                              Surface& opacities) {
   Box2D clip;
