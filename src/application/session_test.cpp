@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
@@ -45,6 +46,11 @@ class Manager {
     ASSERT_NE(News().find(words), std::string::npos) << words << " isn't in " << News();
     taken_ += News().find(words) + words.size();
   }
+  // It may still have to read what a program said last.
+  testing::AssertionResult HasHeardLast(const std::string& words) const {
+    for (int i = 0; i < 10000 && !News().ends_with(words); ++i) usleep(1000);
+    return News().ends_with(words) ? testing::AssertionSuccess() : testing::AssertionFailure() << News();
+  }
   std::string News() const { return folder_.Read("heard").substr(taken_); }
 
  private:
@@ -82,8 +88,7 @@ TEST_F(Session, WaitsUntilTheApplicationHasClosed) {
   struct LastWork : runShutdownTask {
     explicit LastWork(const Manager& manager) : manager(manager) {}
     ~LastWork() override {
-      for (int i = 0; i < 5000 && manager.News().find("goes on") == std::string::npos; ++i) usleep(1000);
-      EXPECT_TRUE(manager.News().ends_with("goes on\n")) << manager.News();
+      EXPECT_TRUE(manager.HasHeardLast("goes on\n"));
     }
     const Manager& manager;
   };
@@ -96,7 +101,7 @@ TEST_F(Session, WaitsUntilTheApplicationHasClosed) {
   });
   EXPECT_EQ(ended.status, 0) << ended.errors;
   EXPECT_EQ(ended.output, "asked\n");
-  EXPECT_TRUE(manager.News().ends_with("asks\ngoes on\nsaved\nleft\n")) << manager.News();
+  EXPECT_TRUE(manager.HasHeardLast("asks\ngoes on\nsaved\nleft\n"));
 }
 
 TEST_F(Session, EndsWithADialogThatNobodyAnswers) {
@@ -111,7 +116,7 @@ TEST_F(Session, EndsWithADialogThatNobodyAnswers) {
   });
   EXPECT_EQ(ended.status, 0) << ended.errors;
   EXPECT_EQ(ended.output, "asked\ncancelled\n");
-  EXPECT_TRUE(manager.News().ends_with("\nsaved\nleft\n")) << manager.News();
+  EXPECT_TRUE(manager.HasHeardLast("\nsaved\nleft\n"));
 }
 
 TEST_F(Session, GoesOnWhenTheApplicationRefuses) {
@@ -131,7 +136,7 @@ TEST_F(Session, GoesOnWhenTheApplicationRefuses) {
   });
   EXPECT_EQ(ended.status, 0) << ended.errors;
   EXPECT_EQ(ended.output, "refused\nrefused\nasked\n") << "who only saves, or ends without a word, asks nobody";
-  EXPECT_TRUE(manager.News().ends_with("\nleft\n")) << manager.News();
+  EXPECT_TRUE(manager.HasHeardLast("\nleft\n"));
 }
 
 TEST_F(Session, MayBeContinuedByOthers) {
@@ -158,7 +163,7 @@ TEST_F(Session, MayBeContinuedByOthers) {
   });
   EXPECT_EQ(ended.status, 0) << ended.errors;
   EXPECT_EQ(ended.output, "asked\n");
-  EXPECT_TRUE(manager.News().ends_with("\nleft\n")) << manager.News();
+  EXPECT_TRUE(manager.HasHeardLast("\nleft\n"));
 }
 
 // Also when the user consents afterwards: he has answered that the session goes on.
@@ -180,7 +185,7 @@ TEST_F(Session, MayGoOnWhileTheApplicationAsks) {
   });
   EXPECT_EQ(ended.status, 0) << ended.errors;
   EXPECT_EQ(ended.output, "asked\ngoes on\nasked again\n");
-  EXPECT_TRUE(manager.News().ends_with("asks\ngoes on\nsaved\nleft\n")) << manager.News();
+  EXPECT_TRUE(manager.HasHeardLast("asks\ngoes on\nsaved\nleft\n"));
 }
 
 TEST_F(Session, HoldsNobodyUpWhenItsManagerHangs) {
@@ -194,10 +199,15 @@ TEST_F(Session, HoldsNobodyUpWhenItsManagerHangs) {
   char host[256];
   gethostname(host, sizeof host);
   setenv("SESSION_MANAGER", ("unix/" + std::string(host) + ":" + place).c_str(), 1);
-  EXPECT_EQ(Run([] { works = [] { puts("works"), ApplicationQuit(nullptr, 0); }; }).output, "works\nasked\n");
-  const int caller = accept4(listener, nullptr, nullptr, SOCK_NONBLOCK);
-  EXPECT_GE(caller, 0) << "it has asked for the session";
-  close(caller), close(listener);
+  const Ended ended = Run([&] {
+    works = [&] {
+      pollfd asks{listener, POLLIN, 0};
+      EXPECT_EQ(poll(&asks, 1, 10000), 1) << "it has asked for the session";
+      puts("works"), ApplicationQuit(nullptr, 0);
+    };
+  });
+  EXPECT_EQ(ended.output, "works\nasked\n") << ended.errors;
+  close(listener);
 }
 
 TEST_F(Session, MayLoseItsManager) {
