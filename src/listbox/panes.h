@@ -23,6 +23,7 @@
 #include "ui/SubPane.h"
 
 namespace qz {
+class DisclosureTriangle;
 class NuListbox;
 struct ListboxControl;
 
@@ -251,7 +252,6 @@ struct CellEntry {
   int32_t alignment = 0;  // alignmentOptions
   int32_t alignmentOffset = 0;
   int32_t borders[4] = {};
-  Rect textBounds{-1, -1, -1, -1};  // where its text was drawn last
 };
 
 // A row, with at most one cell for each column, in the order in which they were made. The first is that of column 0.
@@ -271,6 +271,11 @@ struct RowEntry {
   State state;
   int16_t indent;  // 0 at the top level
   CellEntry* const cells;
+};
+
+// A place in the window's content, as a Rect, which has no room for all of a wide column.
+struct CellArea {
+  int32_t top, left, bottom, right;
 };
 
 class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
@@ -297,6 +302,21 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   alignmentOptions GetCellAlignment(int32_t row, int32_t column) const;
   int32_t GetCellAlignmentOffset(int32_t row, int32_t column) const;
   int16_t GetCellFontSize(int32_t row, int32_t column) const;
+
+  // ---- Where the parts of cells lie, in the window's content: CellGeometry.cpp ----
+
+  CellArea GetCellArea(int32_t row, int32_t column) const;          // also where there is none
+  CellArea GetTextArea(int32_t row, int32_t column) const;          // of one that is there
+  std::optional<Rect> CellRect(int32_t row, int32_t column) const;  // as much of it as shows; none: nothing does
+  // As a whole. None: the cell hasn't got it, isn't there, or doesn't show.
+  std::optional<Rect> TriangleRect(int32_t row) const;  // of a folder
+  std::optional<Rect> CheckBoxRect(int32_t row, int32_t column) const;
+  std::optional<Rect> PictureRect(int32_t row, int32_t column) const;
+
+  // While the mouse is followed. The check box there is drawn pressed; row -1: none is, any more.
+  void ShowPressed(int32_t row, int32_t column);
+  // Stands for the triangles of all folders: it is given one's place, and shows there how that is pressed and turns.
+  DisclosureTriangle& Triangle();
 
   // ---- Folders: Hierarchy.cpp. Their children are the deeper rows behind them ----
 
@@ -350,6 +370,14 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
     bool operator==(const Removal&) const = default;
   };
 
+  struct Pressed {
+    uint64_t row = 0;  // 0: none
+    int32_t column = 0;
+    bool operator==(const Pressed&) const = default;
+  };
+  std::optional<Rect> InSight(const CellArea& area) const;
+  int32_t GetIndent(int32_t row, int32_t column) const;  // of what a cell shows, behind the triangle
+
   void ListboxHeaderPress(int32_t column) override;
   void ListboxDoubleClick(NuListbox*) override;
   void ListboxSelChanging(NuListbox*) override;
@@ -383,5 +411,7 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   Expansion* expansion_ = nullptr;  // the innermost
   bool hierarchical_ = false;
   bool isInChange_ = false;
+  Pressed pressed_;                         // the check box that is
+  DisclosureTriangle* triangle_ = nullptr;  // a child
 };
 }  // namespace qz
