@@ -33,6 +33,9 @@ class DisclosureTriangle final : public SubPane {
   bool handleTriangleClick(Point mouse, const Rect& place, int32_t value, bool& hasChanged);
   void animateChange(const Rect& place, int32_t newValue);  // from the other value
 
+  // Where one is pressed or turns; empty: nowhere. It looks different in each drawing.
+  const Rect& BusyPlace() const { return busyPlace_; }
+
   void Redraw(Graphics& graphics) override;
 
  private:

@@ -50,6 +50,12 @@ string Shortened(Graphics& graphics, const string& text, int64_t width) {
 }
 }  // namespace
 
+string Graphics::FittingStart(const string& text, int32_t width) {
+  if (HasLongCharacters(text.Encoding())) return FittingStart(text.GetUTF8String(), width);
+  if (StringWidth(text) <= width) return text;
+  return width > 0 ? Shortened(*this, string(text.Bytes(), EncodingToRead(text)), width) : string();
+}
+
 void Graphics::DrawConstrainedString(const string& text, int32_t x, int32_t y, int32_t width, const string& ellipsis,
                                      const Rect* clip) {
   if (HasLongCharacters(text.Encoding()))
@@ -59,8 +65,8 @@ void Graphics::DrawConstrainedString(const string& text, int32_t x, int32_t y, i
   TextFace(face | kCondense);
   if (StringWidth(text) <= width) {
     DrawString(text, x, y, clip);
-  } else if (int64_t room = int64_t{width} - StringWidth(ellipsis); room > 0) {
-    const string kept = Shortened(*this, string(text.Bytes(), EncodingToRead(text)), room);
+  } else if (const int32_t room = width - StringWidth(ellipsis); room > 0) {
+    const string kept = FittingStart(text, room);
     DrawString(kept, x, y, clip);
     DrawString(ellipsis, ToCoordinate(int64_t{x} + StringWidth(kept)), y, clip);
   }

@@ -174,6 +174,7 @@ class Graphics {
   int32_t GetWrapHeight(const string& text, int32_t width);
 
   // One line, condensed when it is too wide, and cut in front of the ellipsis when it still is.
+  string FittingStart(const string& text, int32_t width);  // all of it, or whole characters
   void DrawConstrainedString(const string& text, int32_t x, int32_t y, int32_t width, const string& ellipsis,
                              const Rect* clip = nullptr);
 

@@ -153,20 +153,27 @@ Place OffsetOf(RuntimeObject* graphics) {
   return {extent.left, extent.top};
 }
 
-void FirePaint(const Event<void(RuntimeObject*)>& paint, RuntimeObject* object, Graphics& context, Rect place) {
-  const auto graphics = paint.HandlerOf(object) ? Object::Adopt(NewGraphics(nullptr)) : Object();
+void LendGraphics(Graphics& context, const Rect& place, const std::function<void(RuntimeObject*)>& paint) {
+  const auto graphics = Object::Adopt(NewGraphics(nullptr));
   if (!graphics) return;
   const GraphicsClipSaver clip(context);
+  const std::optional<Region> around = context.ClipRgn();
   context.ClipRect(place);
+  if (around) context.ClipRgn(SectRgn(*context.ClipRgn(), *around));
+  Instance<RuntimeGraphics>(graphics.get())->painted = &place;
+  SetContext(graphics.get(), std::shared_ptr<Graphics>(std::shared_ptr<Graphics>(), &context));
+  paint(graphics.get());
+  SetContext(graphics.get(), nullptr);  // the application may keep the object
+  Instance<RuntimeGraphics>(graphics.get())->painted = nullptr;
+}
+
+void FirePaint(const Event<void(RuntimeObject*)>& paint, RuntimeObject* object, Graphics& context, Rect place) {
+  if (!paint.HandlerOf(object)) return;
   const DrawingState before = context.State();
   DrawingState usual;
   usual.origin = before.origin;
   context.SetState(usual);
-  Instance<RuntimeGraphics>(graphics.get())->painted = &place;
-  SetContext(graphics.get(), std::shared_ptr<Graphics>(std::shared_ptr<Graphics>(), &context));  // only lent
-  paint.Fire(object, graphics.get());
-  SetContext(graphics.get(), nullptr);  // the application may keep the object
-  Instance<RuntimeGraphics>(graphics.get())->painted = nullptr;
+  LendGraphics(context, place, [&](RuntimeObject* graphics) { paint.Fire(object, graphics); });
   context.SetState(before);
 }
 

@@ -1,5 +1,7 @@
 // The language's Graphics objects, for the library's own code: Paint events, pictures, printers, the plug-in host.
 #pragma once
+#include <functional>
+
 #include "graphics/Graphics.h"
 #include "runtime/ObjectModel/Event.h"
 
@@ -22,6 +24,10 @@ std::shared_ptr<Graphics> HoldContextOf(RuntimeObject* graphics);
 
 // Where the object's (0, 0) lies for its context: at the top left of the pane, or of what a Paint event draws.
 Place OffsetOf(RuntimeObject* graphics);
+
+// Calls paint with an object that draws through the context, there alone: it has that corner and that size. Afterwards
+// it draws nothing any more.
+void LendGraphics(Graphics& context, const Rect& place, const std::function<void(RuntimeObject*)>& paint);
 
 // Fires a Paint event of a window or a canvas, which lies there in the context: on the screen, a picture or a page. The
 // application's Graphics has that corner and that size, begins with the usual settings, and draws nowhere else.

@@ -4,7 +4,8 @@
 
 #include "controls/DisclosureTriangle.h"
 #include "graphics/runPicture.h"
-#include "listbox/events.h"
+#include "listbox/RowsPicture.h"
+#include "listbox/panes.h"
 
 namespace qz {
 namespace {
@@ -14,70 +15,56 @@ constexpr int32_t kBehindTriangle = 20;
 constexpr int32_t kSlot = 20;  // of a check box and of a picture, which may be larger
 constexpr int32_t kPictureCentre = 8;
 
-int32_t Within(int64_t place) {  // leaves room to go on counting
+int32_t Keep(int64_t place) {  // leaves room to go on counting
   constexpr int64_t kOutermost = 1 << 30;
   return static_cast<int32_t>(std::clamp(place, -kOutermost, kOutermost));
 }
-int32_t CentreIn(const CellArea& area, int32_t height) { return area.top + (area.bottom - area.top - height) / 2; }
 }  // namespace
 
 CellArea RuntimeListbox::GetCellArea(int32_t row, int32_t column) const {
   const Rect content = GetContentRect();
   const int64_t height = GetRowHeight(), top = content.top + (int64_t{row} - GetScrollRow()) * height;
-  const int64_t left = int64_t{content.left} + GetColumns().Left(column) - ScrollX();
-  const int32_t width = column < Columns::kMost ? GetColumns().Width(column) : 0;
-  return {Within(top), Within(left), Within(top + height), Within(left + width)};
+  const ColumnEdges::Span span = ColumnEdges(GetColumns(), ScrollX(), ContentWidth()).Of(column);
+  return {Keep(top), content.left + span.left, Keep(top + height), content.left + span.right};
 }
 
-std::optional<Rect> RuntimeListbox::InSight(const CellArea& area) const {
+std::optional<Rect> RuntimeListbox::CellRect(int32_t row, int32_t column) const {
+  if (row < 0 || column < 0 || column >= ColumnCount()) return std::nullopt;
+  const CellArea area = GetCellArea(row, column);
   const Rect seen =
       SectRect({ToCoordinate(area.top), ToCoordinate(area.left), ToCoordinate(area.bottom), ToCoordinate(area.right)},
                GetContentRect());
   return EmptyRect(seen) ? std::nullopt : std::optional(seen);
 }
 
-std::optional<Rect> RuntimeListbox::CellRect(int32_t row, int32_t column) const {
-  return row < 0 || column < 0 || column >= ColumnCount() ? std::nullopt : InSight(GetCellArea(row, column));
+CellParts RuntimeListbox::GetParts(int32_t row, int32_t column, const CellArea& cell) const {
+  const RowEntry& entry = *rows_[row].entry;
+  const CellEntry* held = entry.Find(column);
+  const int32_t height = cell.bottom - cell.top;
+  auto square = [&](int32_t left, int32_t side) { return RectAt(left, cell.top + (height - side) / 2, side, side); };
+  CellParts parts{.text = cell};
+  int32_t& left = parts.text.left;
+  left += kMargin;
+  if (hierarchical_ && column == 0) {
+    const int32_t indent = entry.indent * kTriangle;
+    if (entry.state != RowEntry::kNoFolder) parts.triangle = square(left + indent, kTriangle);
+    left += kBehindTriangle - kMargin + indent;
+  }
+  if (GetCellType(row, column) == CellEntry::kCheckBox) {
+    parts.checkBox = square(left, std::min(kSlot, height));
+    left += kSlot;
+  }
+  if (held && held->picture) {
+    const PictureContents picture = ContentsOf(held->picture.get());
+    parts.picture = RectAt(left + kPictureCentre - picture.width / 2, cell.top + (height - picture.height + 1) / 2,
+                           picture.width, picture.height);
+    left += kSlot;
+  }
+  return parts;
 }
 
-int32_t RuntimeListbox::GetIndent(int32_t row, int32_t column) const {
-  return hierarchical_ && column == 0 ? kBehindTriangle + rows_[row]->indent * kTriangle : kMargin;
-}
-
-std::optional<Rect> RuntimeListbox::TriangleRect(int32_t row) const {
-  if (!hierarchical_ || row < 0 || row >= GetRowCount() || rows_[row]->state == RowEntry::kNoFolder ||
-      !CellRect(row, 0))
-    return std::nullopt;
-  const CellArea cell = GetCellArea(row, 0);
-  return RectAt(int64_t{cell.left} + kMargin + rows_[row]->indent * kTriangle, CentreIn(cell, kTriangle), kTriangle,
-                kTriangle);
-}
-
-std::optional<Rect> RuntimeListbox::CheckBoxRect(int32_t row, int32_t column) const {
-  if (row >= GetRowCount() || !CellRect(row, column) || GetCellType(row, column) != CellEntry::kCheckBox)
-    return std::nullopt;
-  const CellArea cell = GetCellArea(row, column);
-  const int32_t side = std::min(kSlot, cell.bottom - cell.top);
-  return RectAt(int64_t{cell.left} + GetIndent(row, column), CentreIn(cell, side), side, side);
-}
-
-std::optional<Rect> RuntimeListbox::PictureRect(int32_t row, int32_t column) const {
-  const CellEntry* entry = row < GetRowCount() && CellRect(row, column) ? rows_[row]->Find(column) : nullptr;
-  if (!entry || !entry->picture) return std::nullopt;
-  const PictureContents picture = ContentsOf(entry->picture.get());
-  const CellArea cell = GetCellArea(row, column);
-  const int32_t box = GetCellType(row, column) == CellEntry::kCheckBox ? kSlot : 0;
-  return RectAt(int64_t{cell.left} + GetIndent(row, column) + box + kPictureCentre - picture.width / 2,
-                cell.top + (cell.bottom - cell.top - picture.height + 1) / 2, picture.width, picture.height);
-}
-
-CellArea RuntimeListbox::GetTextArea(int32_t row, int32_t column) const {
-  CellArea area = GetCellArea(row, column);
-  const CellEntry* entry = rows_[row]->Find(column);
-  area.left += GetIndent(row, column);
-  if (GetCellType(row, column) == CellEntry::kCheckBox) area.left += kSlot;
-  if (entry && entry->picture) area.left += kSlot;
-  return area;
+CellParts RuntimeListbox::PartsInSight(int32_t row, int32_t column) const {
+  return row < GetRowCount() && CellRect(row, column) ? GetParts(row, column, GetCellArea(row, column)) : CellParts();
 }
 
 // ---- While the mouse is followed ----

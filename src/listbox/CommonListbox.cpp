@@ -22,13 +22,13 @@ void CommonListbox::SetColumnCount(int count) {
 void CommonListbox::ReCalculateColumnWidths() {
   columns_.Calculate(ContentWidth());
   ColumnsChanged();
-  InvalidateCell(-1, -1);
+  InvalidateContent();
 }
 
 bool CommonListbox::SetColWidthExpression(int column, const string& expression) {
   if (!columns_.SetWidthExpression(column, expression, ContentWidth())) return false;
   ColumnsChanged();
-  InvalidateCell(-1, -1);
+  InvalidateContent();
   return true;
 }
 

@@ -19,7 +19,7 @@ void NuListbox::SetSelection(int32_t row, bool reveal) {
   ChangeSelection([&] {
     const bool isThere = row >= 0 && row < rowCount_;
     selected_.SetTo(row, isThere);
-    InvalidateCell(-1, -1);
+    InvalidateContent();
     if (isThere && reveal) revealRow(row);
   });
 }
@@ -44,7 +44,7 @@ void NuListbox::SelectAll() {
   if (!allowsSeveral_ || (rowCount_ && selected_.Count() == rowCount_)) return;
   ChangeSelection([&] {
     selected_.SetTo(0, rowCount_);
-    InvalidateCell(-1, -1);
+    InvalidateContent();
   });
 }
 
@@ -54,14 +54,14 @@ void NuListbox::InsertRows(int32_t at, int32_t count) {
   rowCount_ += count;
   selected_.InsertRows(at, count);
   MarkScrollers();
-  InvalidateCell(-1, -1);
+  InvalidateRowAndAllAfter(at);
 }
 
 void NuListbox::RemoveRows(int32_t at, int32_t count) {
   const bool wereSelected = selected_.RemoveRows(at, count);
   rowCount_ -= count;
   MarkScrollers();
-  InvalidateCell(-1, -1);
+  InvalidateRowAndAllAfter(at);
   if (wereSelected && !quiet_) delegate_.ListboxSelChange(this);
 }
 
@@ -98,11 +98,14 @@ std::optional<NuListbox::Place> NuListbox::GetRowColFromXY(int32_t x, int32_t y)
   return Place{found->row, column};
 }
 
-void NuListbox::InvalidateCell(int32_t, int32_t) {
+void NuListbox::InvalidateContent() {
   if (!std::exchange(isInvalid_, true)) InvalidatePaneRect(GetContentRect());
 }
+void NuListbox::InvalidateInContent(const Rect& rect) {
+  if (!isInvalid_) InvalidatePaneRect(rect);
+}
 
-void NuListbox::Redraw(Graphics&) {
+void NuListbox::BeginRedraw() {
   AdjustScrollers();
   isInvalid_ = false;
 }
@@ -150,13 +153,13 @@ void NuListbox::ScrollerValueChanged(Scroller* scroller, int32_t, int32_t now) {
 void NuListbox::ScrollContentVertically(int32_t row) {
   const int32_t before = std::exchange(topRow_, row);
   MarkScrollers();
-  InvalidateCell(-1, -1);
+  InvalidateContent();
   const int64_t distance = (int64_t{before} - row) * GetRowHeight();
   delegate_.ListboxScrolled(this, static_cast<int32_t>(std::clamp<int64_t>(distance, INT32_MIN, INT32_MAX)));
 }
 void NuListbox::ScrollContentHorizontally(int32_t x) {
   StoreScrollX(x);
-  InvalidateCell(-1, -1);
+  InvalidateContent();
   if (HasHeading()) InvalidatePane();
 }
 }  // namespace qz

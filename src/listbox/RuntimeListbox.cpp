@@ -204,11 +204,11 @@ void RuntimeListbox::removeLSNR(RuntimeObject* receiver) {
 }
 
 void RuntimeListbox::GainedFocus() {
-  InvalidateCell(-1, -1);
+  InvalidatePane();
   Fire(&CommonListboxEvents::GotFocus);
 }
 void RuntimeListbox::LostFocus() {
-  InvalidateCell(-1, -1);
+  InvalidatePane();
   Fire(&CommonListboxEvents::LostFocus);
 }
 

@@ -25,6 +25,7 @@
 namespace qz {
 class DisclosureTriangle;
 class NuListbox;
+class RowsPicture;
 struct ListboxControl;
 
 // ---- Columns ----
@@ -39,6 +40,8 @@ class CommonListbox : public SubPane {
   int32_t ContentWidth() const { return std::max(GetContentRect().right - GetContentRect().left, 0); }
   // To be drawn again; -1 stands for every row or every column.
   virtual void InvalidateCell(int32_t row, int32_t column) = 0;
+  // Cells have moved, or some are selected: only what looks different will be drawn.
+  virtual void InvalidateContent() = 0;
 
   int ColumnCount() const { return columns_.Count(); }
   void SetColumnCount(int count);  // 1 to 64
@@ -196,8 +199,8 @@ class NuListbox : public ScrollingListbox {
   // and outside of them, none.
   std::optional<Place> GetRowColFromXY(int32_t x, int32_t y) const;
 
-  void Redraw(Graphics& graphics) override;
-  void InvalidateCell(int32_t row, int32_t column) override;
+  void InvalidateContent() override;
+  virtual void InvalidateRowAndAllAfter(int32_t row) = 0;
 
   // While one lives, nobody hears of changes to the selection.
   class Quiet {
@@ -212,6 +215,8 @@ class NuListbox : public ScrollingListbox {
   };
 
  protected:
+  void InvalidateInContent(const Rect& rect);  // to be shown, whatever has to be drawn for that
+  void BeginRedraw();
   void InsertRows(int32_t at, int32_t count);
   // The delegate is told afterwards when some were selected; whoever removes them tells it before, while they are
   // there.
@@ -278,6 +283,11 @@ struct CellArea {
   int32_t top, left, bottom, right;
 };
 
+struct CellParts {  // none: the cell hasn't got it
+  std::optional<Rect> triangle{}, checkBox{}, picture{};
+  CellArea text{};
+};
+
 class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
  public:
   static constexpr int kMostCells = 256;  // of a row; those behind the columns aren't seen
@@ -306,12 +316,11 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   // ---- Where the parts of cells lie, in the window's content: CellGeometry.cpp ----
 
   CellArea GetCellArea(int32_t row, int32_t column) const;          // also where there is none
-  CellArea GetTextArea(int32_t row, int32_t column) const;          // of one that is there
   std::optional<Rect> CellRect(int32_t row, int32_t column) const;  // as much of it as shows; none: nothing does
-  // As a whole. None: the cell hasn't got it, isn't there, or doesn't show.
-  std::optional<Rect> TriangleRect(int32_t row) const;  // of a folder
-  std::optional<Rect> CheckBoxRect(int32_t row, int32_t column) const;
-  std::optional<Rect> PictureRect(int32_t row, int32_t column) const;
+  CellParts GetParts(int32_t row, int32_t column, const CellArea& cell) const;  // of a cell that is there
+  // Also none where the cell doesn't show, or isn't there.
+  std::optional<Rect> TriangleRect(int32_t row) const { return PartsInSight(row, 0).triangle; }
+  std::optional<Rect> CheckBoxRect(int32_t row, int32_t column) const { return PartsInSight(row, column).checkBox; }
 
   // While the mouse is followed. The check box there is drawn pressed; row -1: none is, any more.
   void ShowPressed(int32_t row, int32_t column);
@@ -345,6 +354,13 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   void GainedFocus() override;
   void LostFocus() override;
 
+  // ---- Drawing: RowsDrawing.cpp ----
+
+  Rect UpdateBounds() const override;
+  void Redraw(Graphics& graphics) override;
+  void InvalidateCell(int32_t row, int32_t column) override;
+  void InvalidateRowAndAllAfter(int32_t row) override;
+
   DataControlBinding binding{DataAwareControl::kListbox};
 
  private:
@@ -375,8 +391,9 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
     int32_t column = 0;
     bool operator==(const Pressed&) const = default;
   };
-  std::optional<Rect> InSight(const CellArea& area) const;
-  int32_t GetIndent(int32_t row, int32_t column) const;  // of what a cell shows, behind the triangle
+  CellParts PartsInSight(int32_t row, int32_t column) const;
+  class Painter;                                                // CellPainter.h
+  bool DrawThroughPicture(Graphics& window, Painter& painter);  // false: there is no room for it
 
   void ListboxHeaderPress(int32_t column) override;
   void ListboxDoubleClick(NuListbox*) override;
@@ -413,5 +430,7 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   bool isInChange_ = false;
   Pressed pressed_;                         // the check box that is
   DisclosureTriangle* triangle_ = nullptr;  // a child
+  std::shared_ptr<RowsPicture> picture_;    // null: to be made
+  int32_t busyRow_ = -1;                    // whose triangle was pressed or turned when it was drawn last
 };
 }  // namespace qz

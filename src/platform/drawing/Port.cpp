@@ -148,9 +148,10 @@ Point GlobalToLocal(Point point) {
 
 void DisposeGWorld::operator()(GrafPtr world) const { delete world; }
 
-GWorld NewGWorld(int depth, const Rect& bounds) {
+namespace {
+GWorld MakeWorld(int depth, const Rect& bounds, int scale) {
   if (EmptyRect(bounds)) return nullptr;
-  int width = bounds.right - bounds.left, height = bounds.bottom - bounds.top;
+  int width = (bounds.right - bounds.left) * scale, height = (bounds.bottom - bounds.top) * scale;
   int stride = cairo_format_stride_for_width(CAIRO_FORMAT_RGB24, width);
   size_t size = static_cast<size_t>(stride) * height;
   auto* pixels = static_cast<unsigned char*>(AllocateBlock(size));
@@ -162,8 +163,12 @@ GWorld NewGWorld(int depth, const Rect& bounds) {
     FreeBlock(pixels);
     return nullptr;
   }
+  cairo_surface_set_device_scale(surface.get(), scale, scale);
   return GWorld(new GrafPort(surface.get(), bounds, depth));
 }
+}  // namespace
+GWorld NewGWorld(int depth, const Rect& bounds) { return MakeWorld(depth, bounds, 1); }
+GWorld NewGWorldLike(GrafPtr port, const Rect& bounds) { return MakeWorld(port->depth, bounds, port->Direct().scale); }
 
 PixMap GetGWorldPixMap(GrafPtr world) {
   GrafPort::Pixels pixels = world->Direct();

@@ -54,6 +54,8 @@ using GWorld = std::unique_ptr<GrafPort, DisposeGWorld>;
 // A white one; null when its size is below 1 or beyond the memory. Whatever its depth, it holds 32 bits a pixel; the
 // depth is only remembered.
 GWorld NewGWorld(int depth, const Rect& bounds);
+// Likewise, with as many pixels in a point as another port has: what is copied between them stays as it is.
+GWorld NewGWorldLike(GrafPtr port, const Rect& bounds);
 
 struct PixMap {
   uint32_t* baseAddr;  // the top left pixel; 0x00RRGGBB, the upper eight bits mean nothing

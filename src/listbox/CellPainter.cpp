@@ -1,0 +1,181 @@
+#include "listbox/CellPainter.h"
+
+#include <algorithm>
+
+#include "controls/DisclosureTriangle.h"
+#include "graphics/RuntimeGraphics.h"
+#include "graphics/fonts.h"
+#include "graphics/runPicture.h"
+#include "platform/toolbox/Palette.h"
+#include "platform/toolbox/Theme.h"
+#include "strings/TextEncodingUtil.h"
+#include "strings/fields.h"
+#include "strings/numberformat.h"
+#include "ui/eventLayer.h"
+
+namespace qz {
+namespace {
+constexpr int32_t kBehindText = 5;    // free at the right of a cell
+constexpr int32_t kLeastOffset = -4;  // of a text that is too wide for its cell
+
+Rect ToRect(const CellArea& area) {
+  return {ToCoordinate(area.top), ToCoordinate(area.left), ToCoordinate(area.bottom), ToCoordinate(area.right)};
+}
+
+string FirstLine(const string& text) {
+  const string read = HasLongCharacters(text.Encoding()) ? text.GetUTF8String() : text;
+  const size_t end = read.Bytes().find_first_of("\r\n");
+  return end == std::string_view::npos ? read : left(read, static_cast<int>(end));
+}
+
+template <class Event>
+bool Handles(RuntimeObject* list, Event event) {
+  return (HooksOf(list).*event).HandlerOf(list);
+}
+
+string DecimalSeparator() {
+  string separator;
+  GetDigitSeparators(nullptr, &separator, nullptr, nullptr);
+  return separator;
+}
+}  // namespace
+
+RuntimeListbox::Painter::Painter(RuntimeListbox& list)
+    : list_(list),
+      content_(list.GetContentRect()),
+      firstRow_(list.GetScrollRow()),
+      height_(list.GetRowHeight()),
+      columns_(list.GetColumns(), list.ScrollX(), list.ContentWidth()),
+      font_(list.owner_->font.TextFont),
+      face_(getMacStyle(list.owner_->font.getFont())),
+      paintsBackgrounds_(Handles(&list.owner_->control.object, &CommonListboxEvents::CellBackgroundPaint)),
+      paintsTexts_(Handles(&list.owner_->control.object, &CommonListboxEvents::CellTextPaint)),
+      decimal_(DecimalSeparator()) {}
+
+int32_t RuntimeListbox::Painter::EndOfRows() const {
+  return firstRow_ + (content_.bottom - content_.top + height_ - 1) / height_;
+}
+
+uint8_t RuntimeListbox::Painter::LookOf(int32_t row) const {
+  const bool isSelected = list_.Selected().Has(row);
+  const bool hasKeys = isSelected && list_.IsActive() && GetFocusPane() == &list_;
+  return static_cast<uint8_t>(isSelected * kSelected | hasKeys * kHasKeys | list_.IsEnabled() * kEnabled);
+}
+
+void RuntimeListbox::Painter::Clip(Graphics& graphics, const Rect& rect) const {
+  graphics.ClipRect(SectRect(rect, content_));
+}
+
+bool RuntimeListbox::Painter::DrawRow(Graphics& graphics, int32_t row, const ColumnEdges::Parts& parts) {
+  const DrawingState before = graphics.State();
+  graphics.TextFont(font_);
+  const uint8_t look = LookOf(row);
+  const int32_t top = TopOf(row);
+  for (int part = 0; part <= ColumnEdges::kRest; ++part) {
+    if (!parts[part]) continue;
+    const auto [left, right] = columns_.Of(part);
+    Cell cell{row, part, {top, content_.left + left, top + height_, content_.left + right}, {}, look};
+    cell.seen = SectRect(ToRect(cell.area), content_);
+    if (EmptyRect(cell.seen)) continue;
+    Clip(graphics, cell.seen);
+    DrawBackground(graphics, cell);
+    if (list_.IsClosing()) return false;
+    if (part != ColumnEdges::kRest && row < list_.GetRowCount()) DrawContent(graphics, cell);
+    if (list_.IsClosing()) return false;
+  }
+  Clip(graphics, content_);
+  DrawBorders(graphics, row, parts);
+  graphics.SetState(before);
+  return true;
+}
+
+// ---- Backgrounds ----
+
+void RuntimeListbox::Painter::DrawBackground(Graphics& graphics, const Cell& cell) const {
+  auto fill = [&] {
+    graphics.RGBForeColor(ToRGBColor(!(cell.look & kSelected) ? theme::kField
+                                     : (cell.look & kHasKeys) ? theme::kAccent
+                                                              : theme::kDimSelection));
+    graphics.FillRect(cell.seen);
+  };
+  fill();
+  if (!paintsBackgrounds_ || cell.column == ColumnEdges::kRest) return;
+  const DrawingState before = graphics.State();
+  graphics.RGBForeColor({});
+  bool isPainted = false;
+  LendGraphics(graphics, ToRect(cell.area), [&](RuntimeObject* lent) {
+    const auto asked = list_.Fire(&CommonListboxEvents::CellBackgroundPaint, lent, cell.row, cell.column);
+    isPainted = !asked.raised && asked.result;
+  });
+  graphics.SetState(before);
+  if (!isPainted && (cell.look & kSelected)) fill();  // what is selected has to be seen
+}
+
+// ---- What a cell holds ----
+
+void RuntimeListbox::Painter::DrawContent(Graphics& graphics, const Cell& cell) const {
+  const CellParts parts = list_.GetParts(cell.row, cell.column, cell.area);
+  const RowEntry& row = list_.GetItemRow(cell.row);
+  const CellEntry* entry = row.Find(cell.column);
+  if (parts.triangle) list_.Triangle().drawTriangle(graphics, *parts.triangle, row.state);
+  if (parts.checkBox && graphics.BeginDrawing()) {
+    const auto origin = graphics.State().origin;
+    const bool isPressed = list_.pressed_ == Pressed{row.id, cell.column};
+    DrawThemeCheckBox(OffsetRect(*parts.checkBox, -origin.h, -origin.v), {}, entry && entry->checked,
+                      {.pressed = isPressed, .enabled = (cell.look & kEnabled) != 0});
+  }
+  if (parts.picture) {
+    const PictureContents picture = ContentsOf(entry->picture.get());
+    DrawableRef drawn = picture.pixels && !picture.objects
+                            ? DrawableRef(picture.pixels)
+                            : Flatten(entry->picture.get(), picture.width, picture.height);
+    if (drawn)
+      graphics.StretchFromOffscreen(*parts.picture, *drawn.get(),
+                                    {0, 0, ToCoordinate(picture.height), ToCoordinate(picture.width)}, true);
+  }
+  if (entry) DrawText(graphics, cell, parts.text);
+}
+
+void RuntimeListbox::Painter::DrawText(Graphics& graphics, const Cell& cell, const CellArea& place) const {
+  const CellEntry& entry = *list_.GetItemRow(cell.row).Find(cell.column);
+  const string text = FirstLine(entry.text);
+  if (text.empty() && !paintsTexts_) return;
+  graphics.TextSize(list_.GetCellFontSize(cell.row, cell.column));
+  graphics.TextFace(entry.style | face_);
+  graphics.RGBForeColor(ToRGBColor((cell.look & kHasKeys)   ? theme::kAccentText
+                                   : (cell.look & kEnabled) ? theme::kText
+                                                            : theme::kDimText));
+
+  const alignmentOptions alignment = list_.GetCellAlignment(cell.row, cell.column);
+  const int32_t offset = list_.GetCellAlignmentOffset(cell.row, cell.column);
+  bool hasEllipsis = true;
+  auto findStart = [&] {
+    const int64_t room = int64_t{place.right} - place.left - kBehindText;
+    int64_t start = offset;
+    if (alignment == alignmentOptions::kCenter) start += (room - graphics.StringWidth(text)) / 2;
+    if (alignment == alignmentOptions::kRight) start += room - graphics.StringWidth(text);
+    if (alignment == alignmentOptions::kDecimal) {
+      const size_t whole = decimal_.empty() ? std::string_view::npos : text.Bytes().find(decimal_.Bytes());
+      const bool isWhole = whole == std::string_view::npos;
+      const int32_t width = graphics.StringWidth(isWhole ? text : left(text, static_cast<int>(whole)));
+      start += room - width;
+      hasEllipsis = isWhole || start < kLeastOffset;
+    }
+    return static_cast<int32_t>(std::max<int64_t>(start, kLeastOffset));
+  };
+  auto findBaseline = [&] { return (place.bottom - place.top - graphics.FontHeight()) / 2 + graphics.FontAscent(); };
+  int32_t x = findStart(), y = findBaseline();
+  if (paintsTexts_) {
+    bool isPainted = false;
+    LendGraphics(graphics, ToRect(place), [&](RuntimeObject* lent) {
+      const auto asked = list_.Fire(&CommonListboxEvents::CellTextPaint, lent, cell.row, cell.column, x, y);
+      isPainted = !asked.raised && asked.result;
+    });
+    if (isPainted || list_.IsClosing()) return;
+    x = findStart(), y = findBaseline();  // the handler may have chosen another font, or only another colour
+  }
+  const int32_t room = place.right - place.left - x;
+  if (hasEllipsis) return graphics.DrawConstrainedString(text, place.left + x, place.top + y, room, "...");
+  graphics.DrawString(graphics.FittingStart(text, room), place.left + x, place.top + y);
+}
+}  // namespace qz

@@ -1,0 +1,55 @@
+// Draws the cells of a list, in the window's coordinates: into the picture that the list keeps, or onto a page.
+//
+// It goes by where everything was when it was made. The application's handlers may change that, and what the rows hold;
+// the list is then drawn again.
+#pragma once
+#include "listbox/RowsPicture.h"
+#include "listbox/events.h"
+
+namespace qz {
+class RuntimeListbox::Painter {
+ public:
+  explicit Painter(RuntimeListbox& list);
+
+  int32_t FirstRow() const { return firstRow_; }
+  int32_t EndOfRows() const;  // behind the last one in sight, which may be beyond the list's own
+  int32_t TopOf(int32_t row) const { return content_.top + (row - firstRow_) * height_; }
+  const Rect& Content() const { return content_; }
+  int32_t RowHeight() const { return height_; }
+  const ColumnEdges& Edges() const { return columns_; }
+
+  // How a row looks besides what it holds.
+  enum Look : uint8_t { kSelected = 1, kHasKeys = 2, kEnabled = 4 };
+  uint8_t LookOf(int32_t row) const;
+
+  // Those parts of it. False: the list is closing.
+  [[nodiscard]] bool DrawRow(Graphics& graphics, int32_t row, const ColumnEdges::Parts& parts);
+
+ private:
+  struct Cell {
+    int32_t row;
+    int column;
+    CellArea area;
+    Rect seen;  // what of it can be
+    uint8_t look;
+  };
+  void Clip(Graphics& graphics, const Rect& rect) const;
+  void DrawBackground(Graphics& graphics, const Cell& cell) const;
+  void DrawContent(Graphics& graphics, const Cell& cell) const;
+  void DrawText(Graphics& graphics, const Cell& cell, const CellArea& place) const;
+
+  // ---- CellBorders.cpp ----
+
+  struct Borders;  // around the cells of a row
+  void DrawBorders(Graphics& graphics, int32_t row, const ColumnEdges::Parts& parts) const;
+
+  RuntimeListbox& list_;
+  const Rect content_;
+  const int32_t firstRow_, height_;
+  const ColumnEdges columns_;
+  const string font_;
+  const uint8_t face_;                          // of the whole list
+  const bool paintsBackgrounds_, paintsTexts_;  // the application may
+  const string decimal_;                        // what parts a number's whole part from the rest
+};
+}  // namespace qz

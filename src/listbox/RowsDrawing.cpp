@@ -1,0 +1,80 @@
+// How a list is drawn, and what of it has to be drawn again.
+#include "controls/DisclosureTriangle.h"
+#include "listbox/CellPainter.h"
+#include "platform/toolbox/Palette.h"
+#include "platform/toolbox/Theme.h"
+#include "ui/eventLayer.h"
+
+namespace qz {
+Rect RuntimeListbox::UpdateBounds() const {
+  const Rect& bounds = Bounds();
+  return {ToCoordinate(bounds.top - kFocusRing), ToCoordinate(bounds.left - kFocusRing),
+          ToCoordinate(bounds.bottom + kFocusRing), ToCoordinate(bounds.right + kFocusRing)};
+}
+
+void RuntimeListbox::InvalidateCell(int32_t row, int32_t column) {
+  if (picture_) picture_->Forget(row, column);
+  if (row < 0 || !IsShown()) return InvalidateContent();
+  const int32_t top = GetScrollRow(), end = top + 1 + (GetContentRect().bottom - GetContentRect().top) / GetRowHeight();
+  if (row < top || row >= end) return;
+  const Rect content = GetContentRect();
+  const CellArea cell = GetCellArea(row, std::max(column, 0));
+  InvalidateInContent(SectRect({ToCoordinate(cell.top), column < 0 ? content.left : ToCoordinate(cell.left),
+                                ToCoordinate(cell.bottom), column < 0 ? content.right : ToCoordinate(cell.right)},
+                               content));
+}
+
+void RuntimeListbox::InvalidateRowAndAllAfter(int32_t row) {
+  --row;  // it shares an edge with the next one, which is another one now
+  if (picture_) picture_->ForgetFrom(row);
+  InvalidateContent();
+}
+
+void RuntimeListbox::Redraw(Graphics& graphics) {
+  Hold hold(this);
+  BeginRedraw();
+  if (!owner_ || !graphics.BeginDrawing()) return;
+  const bool isOnWindow = graphics.OwnerPane() == this;
+  Painter painter(*this);
+  if (!isOnWindow || !DrawThroughPicture(graphics, painter)) {
+    GraphicsClipSaver clip(graphics);
+    for (int32_t row = painter.FirstRow(); row < painter.EndOfRows() && !hold.IsClosing(); ++row)
+      if (!painter.DrawRow(graphics, row, painter.Edges().InSight())) return;
+  }
+  if (hold.IsClosing()) return;
+  const DrawingState before = graphics.State();
+  graphics.RGBForeColor(ToRGBColor(theme::kLine));
+  graphics.FrameRect(Bounds());
+  graphics.SetState(before);
+  if (isOnWindow && owner_->useFocusRing && GetFocusPane() == this && graphics.BeginDrawing())
+    DrawThemeFocusRing(Bounds());
+}
+
+bool RuntimeListbox::DrawThroughPicture(Graphics& window, Painter& painter) {
+  const Rect& content = painter.Content();
+  if (EmptyRect(content)) return true;
+  const int width = content.right - content.left, height = content.bottom - content.top;
+  if (!picture_ || !picture_->IsFor(width, height, painter.RowHeight()))
+    picture_ = RowsPicture::Make(width, height, painter.RowHeight(), GetPort());
+  const std::shared_ptr<RowsPicture> picture = picture_;  // a handler may bring another one about
+  if (!picture) return false;
+  picture->Follow(painter.Edges());
+
+  // A triangle that is followed looks different each time, also the first time that it no longer is.
+  const Rect busy = triangle_ ? triangle_->BusyPlace() : Rect();
+  if (busyRow_ >= 0) picture->Forget(busyRow_, 0);
+  busyRow_ = EmptyRect(busy) ? -1 : painter.FirstRow() + (busy.top - content.top) / painter.RowHeight();
+  if (busyRow_ >= 0) picture->Forget(busyRow_, 0);
+
+  const ColumnEdges::Parts inSight = painter.Edges().InSight();
+  for (int32_t row = painter.FirstRow(); row < painter.EndOfRows(); ++row) {
+    RowsPicture::Row& place = picture->Find(row, painter.LookOf(row));
+    const ColumnEdges::Parts missing = inSight & ~place.drawn;
+    if (missing.none()) continue;
+    place.drawn |= missing;  // now: a handler may ask for it once more
+    if (!painter.DrawRow(picture->DrawAt(row, content.left, painter.TopOf(row)), row, missing)) return true;
+  }
+  if (window.BeginDrawing()) picture->CopyTo(GetPort(), content, painter.FirstRow());
+  return true;
+}
+}  // namespace qz
