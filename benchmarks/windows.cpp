@@ -369,6 +369,7 @@ void BenchDialogs();                                                          //
 void BenchScrolling(double (*measureWork)(void (*work)(), int repetitions));  // scrolling.cpp
 void BenchPages(double (*measureWork)(void (*work)(), int repetitions));      // pages.cpp
 void BenchLists();                                                            // lists.cpp
+void BenchRows(double (*measureWork)(void (*work)(), int repetitions));       // rows.cpp
 void BenchTyping(double (*measureWork)(void (*work)(), int repetitions));     // typing.cpp
 
 int main(int count, char** arguments) {
@@ -386,5 +387,6 @@ int main(int count, char** arguments) {
   BenchScrolling([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
   BenchPages([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
   BenchLists();
+  BenchRows([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
   BenchTyping([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
 }

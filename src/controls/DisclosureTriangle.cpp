@@ -25,7 +25,7 @@ void DisclosureTriangle::Redraw(Graphics& graphics) {
   if (!onDemand_) drawTriangle(graphics, Bounds(), value_);
 }
 
-void DisclosureTriangle::drawTriangle(Graphics& graphics, const Rect& place, int32_t value) {
+void DisclosureTriangle::drawTriangle(Graphics& graphics, const Rect& place, int32_t value, bool isOnAccent) {
   const bool isBusy = place == busyPlace_;
   const int step = (isBusy ? step_ : std::nullopt).value_or(value ? kOpen : 0);
   if (!control_) return DrawThreedTriangle(graphics, place, step);
@@ -33,6 +33,7 @@ void DisclosureTriangle::drawTriangle(Graphics& graphics, const Rect& place, int
   const Place origin = graphics.State().origin;
   SetControlBounds(control_, OffsetRect(place, -origin.h, -origin.v));
   SetControlData(control_, kButtonPart, "turn"_type, std::optional(step / double{kOpen}));
+  SetControlData(control_, kButtonPart, "accn"_type, isOnAccent);
   HiliteControl(control_, !IsEnabled() ? kDimmed : isBusy && isPressed_ ? kButtonPart : kNoPart);
   DrawControlInCurrentPort(control_);
 }

@@ -24,7 +24,7 @@ class DisclosureTriangle final : public SubPane {
   int32_t getValue() const { return value_; }
   void setValue(int32_t value) { value_ = value; }  // nothing is drawn
 
-  void drawTriangle(Graphics& graphics, const Rect& place, int32_t value);
+  void drawTriangle(Graphics& graphics, const Rect& place, int32_t value, bool isOnAccent = false);
 
   // The last two follow the mouse and the clock: meanwhile the owner draws the triangle as it then is, when it is
   // asked.

@@ -89,7 +89,7 @@ void RuntimeListbox::Painter::DrawBorders(Graphics& graphics, int32_t row, const
     if (!parts[column]) continue;
     const int32_t left = content_.left + columns_.edges[column], right = content_.left + columns_.edges[column + 1];
     const Rect cell =
-        SectRect({ToCoordinate(top), ToCoordinate(left), ToCoordinate(bottom), ToCoordinate(right)}, content_);
+        SectRect({ToCoordinate(top), ToCoordinate(left), ToCoordinate(bottom), ToCoordinate(right)}, limits_);
     if (EmptyRect(cell)) continue;
     draw(borders.LeftOf(1, column), true, left, cell);
     draw(borders.LeftOf(1, column + 1), true, right, cell);

@@ -40,9 +40,11 @@ string DecimalSeparator() {
 }
 }  // namespace
 
-RuntimeListbox::Painter::Painter(RuntimeListbox& list)
+RuntimeListbox::Painter::Painter(RuntimeListbox& list, bool hasWholeRows)
     : list_(list),
       content_(list.GetContentRect()),
+      limits_{hasWholeRows ? int16_t{INT16_MIN} : content_.top, content_.left,
+              hasWholeRows ? int16_t{INT16_MAX} : content_.bottom, content_.right},
       firstRow_(list.GetScrollRow()),
       height_(list.GetRowHeight()),
       columns_(list.GetColumns(), list.ScrollX(), list.ContentWidth()),
@@ -63,7 +65,7 @@ uint8_t RuntimeListbox::Painter::LookOf(int32_t row) const {
 }
 
 void RuntimeListbox::Painter::Clip(Graphics& graphics, const Rect& rect) const {
-  graphics.ClipRect(SectRect(rect, content_));
+  graphics.ClipRect(SectRect(rect, limits_));
 }
 
 bool RuntimeListbox::Painter::DrawRow(Graphics& graphics, int32_t row, const ColumnEdges::Parts& parts) {
@@ -75,7 +77,7 @@ bool RuntimeListbox::Painter::DrawRow(Graphics& graphics, int32_t row, const Col
     if (!parts[part]) continue;
     const auto [left, right] = columns_.Of(part);
     Cell cell{row, part, {top, content_.left + left, top + height_, content_.left + right}, {}, look};
-    cell.seen = SectRect(ToRect(cell.area), content_);
+    cell.seen = SectRect(ToRect(cell.area), limits_);
     if (EmptyRect(cell.seen)) continue;
     Clip(graphics, cell.seen);
     DrawBackground(graphics, cell);
@@ -83,7 +85,7 @@ bool RuntimeListbox::Painter::DrawRow(Graphics& graphics, int32_t row, const Col
     if (part != ColumnEdges::kRest && row < list_.GetRowCount()) DrawContent(graphics, cell);
     if (list_.IsClosing()) return false;
   }
-  Clip(graphics, content_);
+  Clip(graphics, limits_);
   DrawBorders(graphics, row, parts);
   graphics.SetState(before);
   return true;
@@ -117,12 +119,13 @@ void RuntimeListbox::Painter::DrawContent(Graphics& graphics, const Cell& cell) 
   const CellParts parts = list_.GetParts(cell.row, cell.column, cell.area);
   const RowEntry& row = list_.GetItemRow(cell.row);
   const CellEntry* entry = row.Find(cell.column);
-  if (parts.triangle) list_.Triangle().drawTriangle(graphics, *parts.triangle, row.state);
+  const bool isOnAccent = cell.look & kHasKeys;
+  if (parts.triangle) list_.Triangle().drawTriangle(graphics, *parts.triangle, row.state, isOnAccent);
   if (parts.checkBox && graphics.BeginDrawing()) {
     const auto origin = graphics.State().origin;
     const bool isPressed = list_.pressed_ == Pressed{row.id, cell.column};
     DrawThemeCheckBox(OffsetRect(*parts.checkBox, -origin.h, -origin.v), {}, entry && entry->checked,
-                      {.pressed = isPressed, .enabled = (cell.look & kEnabled) != 0});
+                      {.pressed = isPressed, .enabled = (cell.look & kEnabled) != 0, .onAccent = isOnAccent});
   }
   if (parts.picture) {
     const PictureContents picture = ContentsOf(entry->picture.get());

@@ -9,7 +9,8 @@
 namespace qz {
 class RuntimeListbox::Painter {
  public:
-  explicit Painter(RuntimeListbox& list);
+  // hasWholeRows: also what of them is cut off above and below.
+  Painter(RuntimeListbox& list, bool hasWholeRows);
 
   int32_t FirstRow() const { return firstRow_; }
   int32_t EndOfRows() const;  // behind the last one in sight, which may be beyond the list's own
@@ -44,7 +45,7 @@ class RuntimeListbox::Painter {
   void DrawBorders(Graphics& graphics, int32_t row, const ColumnEdges::Parts& parts) const;
 
   RuntimeListbox& list_;
-  const Rect content_;
+  const Rect content_, limits_;  // limits_: where it draws
   const int32_t firstRow_, height_;
   const ColumnEdges columns_;
   const string font_;

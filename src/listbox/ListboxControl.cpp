@@ -398,7 +398,10 @@ int32_t GetBorder(RuntimeObject* list, int32_t row, int32_t column, CellEntry::B
 void SetBorder(RuntimeObject* list, int32_t row, int32_t column, CellEntry::Border side, int32_t style) {
   if (!HasPlace(list, row, column)) return;
   ListPane(list)->GetItemRow(row).Make(column).borders[side] = style;
-  ListPane(list)->InvalidateCell(-1, -1);  // the neighbour shares the edge
+  // Its neighbours share the edges, and the ends of thick ones reach into the others.
+  for (int32_t nearRow = std::max(row - 1, 0); nearRow <= row + 1; ++nearRow)
+    for (int32_t near = std::max(column - 1, 0); near <= column + 1; ++near)
+      ListPane(list)->InvalidateCell(nearRow, near);
 }
 }  // namespace
 QZ_EXPORT int32_t listGetCellBorderTop(RuntimeObject* list, int32_t row, int32_t column) {
@@ -427,7 +430,9 @@ QZ_EXPORT void listSetCellBorderRight(RuntimeObject* list, int32_t row, int32_t 
 }
 
 QZ_EXPORT void listInvalidateCell(RuntimeObject* list, int32_t row, int32_t column) {
-  if (RuntimeListbox* pane = ListPane(list)) pane->InvalidateCell(row, column);
+  RuntimeListbox* pane = ListPane(list);
+  if (pane && (row < -1 || column < -1)) return void(RaiseOutOfBounds());
+  if (pane) pane->InvalidateCell(row, column);
 }
 
 // ---- Editing: no cell is edited yet ----

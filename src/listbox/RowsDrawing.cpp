@@ -14,7 +14,7 @@ Rect RuntimeListbox::UpdateBounds() const {
 
 void RuntimeListbox::InvalidateCell(int32_t row, int32_t column) {
   if (picture_) picture_->Forget(row, column);
-  if (row < 0 || !IsShown()) return InvalidateContent();
+  if (row < 0) return InvalidateContent();
   const int32_t top = GetScrollRow(), end = top + 1 + (GetContentRect().bottom - GetContentRect().top) / GetRowHeight();
   if (row < top || row >= end) return;
   const Rect content = GetContentRect();
@@ -35,8 +35,8 @@ void RuntimeListbox::Redraw(Graphics& graphics) {
   BeginRedraw();
   if (!owner_ || !graphics.BeginDrawing()) return;
   const bool isOnWindow = graphics.OwnerPane() == this;
-  Painter painter(*this);
-  if (!isOnWindow || !DrawThroughPicture(graphics, painter)) {
+  if (!isOnWindow || !DrawThroughPicture(graphics)) {
+    Painter painter(*this, false);
     GraphicsClipSaver clip(graphics);
     for (int32_t row = painter.FirstRow(); row < painter.EndOfRows() && !hold.IsClosing(); ++row)
       if (!painter.DrawRow(graphics, row, painter.Edges().InSight())) return;
@@ -50,7 +50,8 @@ void RuntimeListbox::Redraw(Graphics& graphics) {
     DrawThemeFocusRing(Bounds());
 }
 
-bool RuntimeListbox::DrawThroughPicture(Graphics& window, Painter& painter) {
+bool RuntimeListbox::DrawThroughPicture(Graphics& window) {
+  Painter painter(*this, true);
   const Rect& content = painter.Content();
   if (EmptyRect(content)) return true;
   const int width = content.right - content.left, height = content.bottom - content.top;

@@ -51,6 +51,7 @@ RowsPicture::Row& RowsPicture::Find(int32_t number, uint8_t look) {
 }
 
 void RowsPicture::Forget(int32_t row, int32_t column) {
+  if (column >= Columns::kMost) return;  // it never shows
   auto forget = [column](Row& each) { column < 0 ? each.drawn.reset() : each.drawn.reset(column); };
   if (row < 0)
     std::ranges::for_each(rows_, forget);

@@ -38,6 +38,15 @@ Object NewListener() {
   return Object::Adopt(CreateInstance(ears));
 }
 
+uint8_t PaintBackground(RuntimeObject*, RuntimeObject*, int32_t, int32_t) {
+  if (!Random(100)) DoAnything();
+  return Random(2) == 0;
+}
+uint8_t PaintText(RuntimeObject*, RuntimeObject*, int32_t, int32_t, int32_t, int32_t) {
+  if (!Random(30)) DoAnything();
+  return Random(2) == 0;
+}
+
 void ChangeList(RuntimeObject* list) {
   const int32_t count = listCountGetter(list, 0);
   const int32_t row = Random(count + 1) - Random(2);  // perhaps none
@@ -109,7 +118,8 @@ void RunPasses(uint32_t seed) {
                {On(ListboxHooks.Change, Act), On(ListboxHooks.GotFocus, Act), On(ListboxHooks.LostFocus, Act),
                 On(ControlHooks.Close, Act), On(ListboxHooks.ExpandRow, withRow), On(ListboxHooks.CollapseRow, withRow),
                 On(ListboxHooks.SortColumn, MayAnswer), On(ListboxHooks.HeaderPressed, MayAnswer),
-                On(ListboxHooks.CompareRows, CompareRows)});
+                On(ListboxHooks.CompareRows, CompareRows), On(ListboxHooks.CellBackgroundPaint, PaintBackground),
+                On(ListboxHooks.CellTextPaint, PaintText)});
   Begin(seed);
   postInput = PostInput;
   change = Change;

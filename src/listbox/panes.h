@@ -393,7 +393,7 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   };
   CellParts PartsInSight(int32_t row, int32_t column) const;
   class Painter;                                                // CellPainter.h
-  bool DrawThroughPicture(Graphics& window, Painter& painter);  // false: there is no room for it
+  bool DrawThroughPicture(Graphics& window);  // false: there is no room for it
 
   void ListboxHeaderPress(int32_t column) override;
   void ListboxDoubleClick(NuListbox*) override;

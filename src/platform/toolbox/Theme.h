@@ -22,8 +22,9 @@ struct ThemeState {
   bool pressed = false;
   bool isDefault = false;  // Return presses it
   bool enabled = true;
-  bool focused = false;  // the keys go there
-  bool active = true;    // its window is: in the others, no control is the default one or has the keys
+  bool focused = false;   // the keys go there
+  bool active = true;     // its window is: in the others, no control is the default one or has the keys
+  bool onAccent = false;  // it lies on the accent's colour, as in a selected row
 };
 
 constexpr TextStyle kThemeLabel{.size = IntToFixed(kSystemFontSize)};

@@ -22,7 +22,9 @@ void DrawThemeTriangle(const Rect& bounds, double open, const ThemeState& state)
   const double x = (bounds.left + bounds.right) / 2.0, y = (bounds.top + bounds.bottom) / 2.0;
   const double turn = open * std::numbers::pi / 2, cosine = std::cos(turn), sine = std::sin(turn);
   auto at = [&](double h, double v) { return std::pair(x + h * cosine - v * sine, y + h * sine + v * cosine); };
-  const RGBColor color = state.pressed ? ToRGBColor(theme::kPressedAccent) : SignColor(state);
+  const RGBColor color = state.onAccent  ? ToRGBColor(theme::kAccentText)
+                         : state.pressed ? ToRGBColor(theme::kPressedAccent)
+                                         : SignColor(state);
   theme::DrawLines({at(-2, -4), at(2, 0), at(-2, 4)}, color);
 }
 

@@ -11,7 +11,8 @@ uint32_t DrawBoxAndLabel(const Rect& bounds, const Rect& box, double radius, std
                          const ThemeState& state, const TextStyle& style) {
   theme::BoxLook look{theme::kWindow, theme::kDimLine, radius};
   if (state.enabled && isOn)
-    look = {state.pressed ? theme::kPressedAccent : theme::kAccent, theme::kAccentLine, radius};
+    look = {state.pressed ? theme::kPressedAccent : theme::kAccent,
+            state.onAccent ? theme::kAccentText : theme::kAccentLine, radius};
   else if (state.enabled)
     look = {state.pressed ? theme::kPressedButton : theme::kButton, theme::kLine, radius};
   theme::DrawBox(box, look);
