@@ -36,12 +36,13 @@ bool ClickablePane::HandleClick(int x, int y, int modifiers) {
   else if (!IsWindowVisible(window->Ref()))  // its handler may have changed that, and what follows
     return true;
   else if (IsContextualClick())
-    window->FireContextualMenuEvent(x, y, this);
+    AskForMenu(x, y, modifiers);
   else if (IsEnabled() && IsShown())
     Press(x, y, modifiers);
   return true;
 }
 
+void ClickablePane::AskForMenu(int x, int y, int) { GetWindow()->FireContextualMenuEvent(x, y, this); }
 void ClickablePane::HoldMouse(int, int) { CaptureMouse(this); }
 void ClickablePane::HandleMouseDrag(int x, int y) { Fire(events_.drag, *this, x, y); }
 void ClickablePane::HandleMouseUp(int x, int y) {

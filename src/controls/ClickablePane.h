@@ -52,6 +52,7 @@ class ClickablePane : public SubPane {
   // asks for the contextual menu.
   virtual bool CanPress(int /*x*/, int /*y*/) { return false; }  // false: the click is for what lies below
   virtual void Press(int /*x*/, int /*y*/, int /*modifiers*/) {}
+  virtual void AskForMenu(int x, int y, int modifiers);
   virtual void HoldMouse(int x, int y);  // the application has taken the click: until the button is up
 
  private:

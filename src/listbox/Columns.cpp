@@ -184,6 +184,14 @@ void Columns::SetMaximum(int column, int32_t width, int32_t available) {
   Rewrite(columns_[column].maximum, width, available);
 }
 
+int Columns::ResizedBy(int column) const {
+  int resized = CanResize(column) ? column : -1;
+  if (columns_[column].wish.kind == Kind::kShare) return resized;
+  for (int i = column + 1; i < count_ && columns_[i].width <= 0; ++i)
+    if (CanResize(i)) resized = i;
+  return resized;
+}
+
 WidthLimit Columns::Limit(int column, int32_t& width, int32_t x, int32_t available) const {
   const Entry& entry = columns_[column];
   int64_t wished = width, low = width, high = width;

@@ -62,6 +62,10 @@ class Columns {
   void SetMinimum(int column, int32_t width, int32_t available);
   void SetMaximum(int column, int32_t width, int32_t available);
 
+  // Which column the user resizes by the edge at the right of that one: itself, or a hidden one that lies there, so
+  // that it can be opened again. -1: none.
+  int ResizedBy(int column) const;
+
   // Holds a width that the user drags within what the column and the next one may have, and the mouse at x within the
   // content, which begins at 0.
   WidthLimit Limit(int column, int32_t& width, int32_t x, int32_t available) const;
@@ -88,6 +92,9 @@ class Columns {
   static int32_t Evaluate(const Expression& expression, int32_t available);
   static void Rewrite(Expression& expression, int32_t width, int32_t available);  // no shares
   double SumOfShares() const;
+  bool CanResize(int column) const {
+    return columns_[column].is.userResizable && (shares_ <= 0 || column + 1 < count_);
+  }
   int32_t WidthAsShare(int column) const;  // of the last one: before it took what rounding left
   void RewriteExpressions(int first, int end, int32_t available);
 

@@ -1,10 +1,11 @@
 #include <algorithm>
 
 #include "listbox/panes.h"
+#include "ui/eventLayer.h"
 
 namespace qz {
 CommonListbox::CommonListbox(SubPane* parent, int32_t tabPanelIndex, const Rect& bounds)
-    : SubPane(parent, tabPanelIndex, bounds), columns_(bounds.right - bounds.left) {
+    : ClickablePane(parent, tabPanelIndex, bounds), columns_(bounds.right - bounds.left) {
   for (int i = 0; i < Columns::kMost; ++i) columns_.SetHeading(i, {});
 }
 
@@ -21,13 +22,18 @@ void CommonListbox::SetColumnCount(int count) {
 
 void CommonListbox::ReCalculateColumnWidths() {
   columns_.Calculate(ContentWidth());
-  ColumnsChanged();
+  ChangeColumns();
   InvalidateContent();
+}
+
+void CommonListbox::ChangeColumns() {
+  headings_.Mark();
+  ColumnsChanged();
 }
 
 bool CommonListbox::SetColWidthExpression(int column, const string& expression) {
   if (!columns_.SetWidthExpression(column, expression, ContentWidth())) return false;
-  ColumnsChanged();
+  ChangeColumns();
   InvalidateContent();
   return true;
 }
@@ -36,6 +42,7 @@ void CommonListbox::SetColumnAlignment(int column, alignmentOptions alignment, i
   if (column < 0 || column >= Columns::kMost) return;
   columns_[column].alignment = alignment;
   columns_[column].alignmentOffset = offset;
+  ChangeColumns();
   InvalidateCell(-1, column);
 }
 
@@ -52,15 +59,47 @@ void CommonListbox::SetHasHeading(bool has) {
 void CommonListbox::SetHeadingNames(int column, const string& text) {
   if (column < -1 || column >= Columns::kMost) return;
   columns_.SetHeading(column, text);
-  InvalidatePaneRect(GetHeaderRect());
+  ChangeColumns();
+}
+
+void CommonListbox::SetColWidthActual(int column, int32_t width) {
+  if (!columns_.SetWidth(column, width, ContentWidth())) return;
+  ChangeColumns();
+  InvalidateContent();
+}
+
+void CommonListbox::StoreScrollX(int32_t x) {
+  scrollX_ = x;
+  ChangeColumns();
+}
+
+// ---- Sorting ----
+
+void CommonListbox::MarkHeading(int32_t column) {
+  markedColumn_ = column;
+  ChangeColumns();
+}
+
+void CommonListbox::PressHeading(int column) {
+  sortDirection& direction = columns_[column].direction;
+  if (column == markedColumn_) direction = sortDirection{-static_cast<int32_t>(direction)};
+  MarkHeading(column);
+  ListboxHeaderPress(column);
 }
 
 void CommonListbox::SetSortColumn(int32_t column) {
+  MarkHeading(column);
   if (column >= 0 && column < ColumnCount()) ListboxHeaderPress(column);
 }
 
 void CommonListbox::SetSortColumnDirection(int column, sortDirection direction) {
   columns_[column].direction = direction;
-  InvalidatePaneRect(GetHeaderRect());
+  ChangeColumns();
+}
+
+// Nobody else holds the mouse while it is asked.
+bool CommonListbox::ChangeCursor(int x, int y) {
+  const bool isSelecting = GetCaptureMouse() == this && !headings_.IsDragging();
+  return (!isSelecting && headings_.ChangeCursor(x, y)) || ClickablePane::ChangeCursor(x, y);
 }
 }  // namespace qz

@@ -41,9 +41,13 @@ void NuListbox::SpreadSelection(int32_t a, int32_t b) {
 }
 
 void NuListbox::SelectAll() {
-  if (!allowsSeveral_ || (rowCount_ && selected_.Count() == rowCount_)) return;
+  if (allowsSeveral_ && (!rowCount_ || selected_.Count() < rowCount_)) SelectRows(0, rowCount_);
+}
+
+void NuListbox::SelectRows(int32_t first, int32_t end) {
   ChangeSelection([&] {
-    selected_.SetTo(0, rowCount_);
+    first = std::min(first, rowCount_);
+    selected_.SetTo(first, std::min(end, rowCount_) - first);
     InvalidateContent();
   });
 }
@@ -160,6 +164,6 @@ void NuListbox::ScrollContentVertically(int32_t row) {
 void NuListbox::ScrollContentHorizontally(int32_t x) {
   StoreScrollX(x);
   InvalidateContent();
-  if (HasHeading()) InvalidatePane();
+  AdjustScrollers();  // the headings move along
 }
 }  // namespace qz

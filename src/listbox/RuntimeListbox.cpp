@@ -41,7 +41,10 @@ CellEntry& RowEntry::Make(int column) {
 // ---- The list's life ----
 
 RuntimeListbox::RuntimeListbox(ListboxControl& owner)
-    : NuListbox(*this, owner.control.parentPane, owner.control.tabPanelIndex, owner.control.bounds), owner_(&owner) {}
+    : NuListbox(*this, owner.control.parentPane, owner.control.tabPanelIndex, owner.control.bounds), owner_(&owner) {
+  const CommonListboxEvents& hooks = HooksOf(&owner.control.object);
+  SetMouseEvents({&hooks.MouseDown, &hooks.MouseDrag, &hooks.MouseUp});
+}
 
 void RuntimeListbox::Close() {
   if (!owner_) return;
@@ -58,6 +61,7 @@ void RuntimeListbox::setFont(const FontStructure& font) {
   SetTextFont(string(font.name));
   SetTextFace(getMacStyle(font));
   SetTextSize(font.size);
+  setHeadingFont({font.name, 0, 0, 0, font.size});
 }
 
 int32_t RuntimeListbox::GetRowHeight() const {

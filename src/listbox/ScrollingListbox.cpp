@@ -8,7 +8,6 @@ namespace qz {
 namespace {
 constexpr int kFrame = 1;
 constexpr int kHeadingLine = kFrame;    // below the headings: it is the frame of the content
-constexpr int kHScrollerStep = 16;      // of an arrow
 constexpr int kOverlap = 20;            // of the pages of the horizontal one
 constexpr int32_t kUnknownHeight = 12;  // of rows, while nobody can tell
 }  // namespace
@@ -72,7 +71,7 @@ void ScrollingListbox::Want(Bar& bar, bool wanted) {
   if (wanted) {
     bar.bar = newScroller(this, this, TabPanelIndex(), {}, true);
     bar.bar->EnablePane(IsEnabled());
-    if (&bar == &horizontal_) bar.bar->SetLineStep(kHScrollerStep);
+    if (&bar == &horizontal_) bar.bar->SetLineStep(kHorizontalStep);
     bar.bar->SetMaximum(INT32_MAX);  // until it is adjusted: the list may have been scrolled without it
     bar.bar->SetValue(&bar == &horizontal_ ? ScrollX() : GetScrollRow());
   } else {
@@ -135,6 +134,7 @@ void ScrollingListbox::AdjustScrollers() {
     horizontal_.bar->SetPageStep(std::max(ContentWidth() - kOverlap, 1));
     horizontal_.bar->SetMaximum(std::max(GetColumns().TotalWidth() - ContentWidth(), 0));
   }
+  GetHeadings().Adjust();
   areAdjusted_ = true;
   isAdjusting_ = false;
 }
@@ -151,10 +151,5 @@ bool ScrollingListbox::HandleAction(int32_t action) {
   MarkScrollers();
   AdjustScrollers();
   return isHandled;
-}
-
-bool ScrollingListbox::HandleMouseWheel(int x, int y, int dx, int dy) {
-  if (dy && vertical_.bar) return vertical_.bar->HandleMouseWheel(x, y, dx, dy);
-  return dx && horizontal_.bar && horizontal_.bar->HandleMouseWheel(x, y, dx, dy);
 }
 }  // namespace qz

@@ -93,6 +93,7 @@ void RuntimeListbox::ListboxResort(int32_t column) {
   if (column < 0 || column >= ColumnCount() || !owner_) return;
   if (GetColumns()[column].direction == sortDirection::kNone) return InvalidateCell(-1, column);
   StoreSortedColumn(column);
+  MarkHeading(column);
   if (!GetRowCount()) return;
   Hold hold(this);
   const int32_t selected = Selected().Count() == 1 ? Selected().First() : -1;

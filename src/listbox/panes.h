@@ -13,14 +13,16 @@
 #include <optional>
 #include <vector>
 
+#include "controls/ClickablePane.h"
 #include "controls/DataControlBinding.h"
 #include "controls/RuntimeControl.h"
 #include "controls/Scroller.h"
 #include "listbox/Columns.h"
+#include "listbox/Headings.h"
 #include "listbox/SelectedRows.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "text/SummedList.h"
-#include "ui/SubPane.h"
+#include "ui/DoubleClickTester.h"
 
 namespace qz {
 class DisclosureTriangle;
@@ -30,7 +32,7 @@ struct ListboxControl;
 
 // ---- Columns ----
 
-class CommonListbox : public SubPane {
+class CommonListbox : public ClickablePane {
  public:
   CommonListbox(SubPane* parent, int32_t tabPanelIndex, const Rect& bounds);
 
@@ -60,18 +62,28 @@ class CommonListbox : public SubPane {
   void StoreSortedColumn(int32_t column) { sortedColumn_ = column; }
   void SetSortColumn(int32_t column);  // as if its heading had been pressed; one that isn't there does nothing
   void SetSortColumnDirection(int column, sortDirection direction);
+  int32_t MarkedColumn() const { return markedColumn_; }  // whose heading shows the order; -1: none
+  void PressHeading(int column);                          // by the user: the second time it turns the order round
+  void setHeadingFont(const FontStructure& font) { headings_.SetFont(font); }
+  void SetColWidthActual(int column, int32_t width);
+  bool ChangeCursor(int x, int y) override;
 
   int32_t ScrollX() const { return scrollX_; }  // how far the content has moved to the left, in pixels
 
  protected:
   virtual void ColumnsChanged() = 0;  // their widths, perhaps
   virtual void ListboxHeaderPress(int32_t /*column*/) {}
-  void StoreScrollX(int32_t x) { scrollX_ = x; }
+  void StoreScrollX(int32_t x);
+  void MarkHeading(int32_t column);
+  Headings& GetHeadings() { return headings_; }
 
  private:
+  void ChangeColumns();  // tells the headings too
+
   Columns columns_;
+  Headings headings_{*this};
   bool hasHeading_ = false;
-  int32_t sortedColumn_ = -1;
+  int32_t sortedColumn_ = -1, markedColumn_ = -1;
   int32_t scrollX_ = 0;
 };
 
@@ -86,9 +98,9 @@ class ScrollingListbox : public CommonListbox, protected ScrollerDelegate {
   void MovePane(const Rect& bounds) override;
   bool HandleAction(int32_t action) override;
   void SetTextSize(int16_t size) override;
-  bool HandleMouseWheel(int x, int y, int dx, int dy) override;
 
   void WantScrollers(bool horizontal, bool vertical);
+  static constexpr int kHorizontalStep = 16;  // of an arrow, and a notch of the wheel
   bool WantsHScroller() const { return horizontal_.isWanted; }
   bool WantsVScroller() const { return vertical_.isWanted; }
   void SetAutoHideScrollbars(bool hide);  // while everything can be seen
@@ -101,7 +113,7 @@ class ScrollingListbox : public CommonListbox, protected ScrollerDelegate {
   virtual int32_t GetRowCount() const = 0;
   virtual int32_t GetScrollRow() const = 0;  // the first row in sight
 
-  void AdjustScrollers();  // if something has changed since
+  void AdjustScrollers();  // and the headings, if something has changed since
 
  protected:
   void ColumnsChanged() override { MarkScrollers(); }
@@ -140,19 +152,6 @@ class NuListboxDelegate {
 
  protected:
   ~NuListboxDelegate() = default;
-};
-
-// Knows what the rows show, and what a click in one means.
-class NuListboxProvider {
- public:
-  virtual void HandleDrawEnvironment(Graphics& graphics, const Rect& rect) = 0;  // what lies behind the rows
-  virtual void HandleDrawRow(Graphics& graphics, int32_t row, const Rect& rect, bool isSelected) = 0;
-  virtual void HandleHighlightRow(Graphics& graphics, int32_t row, const Rect& rect, bool isSelected) = 0;
-  virtual void HandleExternalClick(int x, int y, int modifiers) = 0;                    // on the headings or the frame
-  virtual bool HandleRowClick(int32_t row, int xInRow, int yInRow, int modifiers) = 0;  // true: that was all
-
- protected:
-  ~NuListboxProvider() = default;
 };
 
 class NuListbox : public ScrollingListbox {
@@ -202,6 +201,15 @@ class NuListbox : public ScrollingListbox {
   void InvalidateContent() override;
   virtual void InvalidateRowAndAllAfter(int32_t row) = 0;
 
+  // ---- The mouse and the keys: NuListboxInput.cpp ----
+
+  bool MouseDownFallsThrough() const override { return false; }
+  void ResizePane(const Rect& bounds) override;
+  void HandleMouseDrag(int x, int y) override;
+  void HandleMouseUp(int x, int y) override;
+  bool HandleMouseWheel(int x, int y, int dx, int dy) override;
+  bool HandleKeyPress(char character, int key, int modifiers) override;
+
   // While one lives, nobody hears of changes to the selection.
   class Quiet {
    public:
@@ -223,9 +231,27 @@ class NuListbox : public ScrollingListbox {
   void RemoveRows(int32_t at, int32_t count);
   void ScrollerValueChanged(Scroller* scroller, int32_t before, int32_t now) override;
 
+  // Rows by numbers that never change.
+  virtual uint64_t RowId(int32_t row) const = 0;                                        // of one that is there
+  virtual int32_t FindRow(uint64_t id, int32_t near) const = 0;                         // -1: it has gone
+  virtual bool RequiresSelection() const = 0;                                           // the user can't clear it
+  virtual bool HandleRowClick(int32_t /*row*/, int /*x*/, int /*y*/) { return false; }  // true: that was all
+
  private:
+  bool CanPress(int /*x*/, int /*y*/) override { return true; }
+  void Press(int x, int y, int modifiers) override;
+  void AskForMenu(int x, int y, int modifiers) override;
+  void PressFrame(int x, int y, int modifiers);
+  void PressRow(int32_t row, int modifiers);
+  bool BeginSelecting();  // false: that has closed the list
+  void EndSelecting();
+  void SelectByDrag(int x, int y);
+  void SelectUpTo(int32_t row);
+  int32_t LastTopRow();
+
   template <class Change>
   void ChangeSelection(Change change);
+  void SelectRows(int32_t first, int32_t end);  // those alone
   void ScrollContentVertically(int32_t row);
   void ScrollContentHorizontally(int32_t x);
 
@@ -235,6 +261,14 @@ class NuListbox : public ScrollingListbox {
   int32_t quiet_ = 0;
   bool allowsSeveral_ = false;
   bool isInvalid_ = false;  // the content is marked already
+
+  DoubleClickTester doubleClick_{4, 4};
+  uint64_t clickedRow_ = 0;         // or the one that the mouse has reached since; 0: none
+  bool hasDragged_ = false;         // to another one
+  bool dragClears_ = false;         // what it selects otherwise
+  std::optional<Quiet> selecting_;  // while the button is down
+  Point mouse_{};                   // where it was last
+  Clock::Span scrolledAt_{};        // by a drag beyond the edge
 };
 
 // ---- What rows hold ----
@@ -361,6 +395,16 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   void InvalidateCell(int32_t row, int32_t column) override;
   void InvalidateRowAndAllAfter(int32_t row) override;
 
+  // ---- The mouse, the keys and the menus: RuntimeListboxInput.cpp ----
+
+  void HandleMouseDrag(int x, int y) override;
+  void HandleMouseUp(int x, int y) override;
+  bool HandleUnicodeInput(char32_t character, int key, int modifiers) override;
+  bool HandleKeyPress(char character, int key, int modifiers) override;
+  bool HandleCmdKeyPress(char character, int key, int modifiers) override;
+  void EnableMenuOptions() override;
+  bool HandleRuntimeMenuCommand(RuntimeObject* item) override;
+
   DataControlBinding binding{DataAwareControl::kListbox};
 
  private:
@@ -392,8 +436,14 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
     bool operator==(const Pressed&) const = default;
   };
   CellParts PartsInSight(int32_t row, int32_t column) const;
-  class Painter;                                                // CellPainter.h
+  class Painter;                              // CellPainter.h
   bool DrawThroughPicture(Graphics& window);  // false: there is no room for it
+
+  bool RequiresSelection() const override;
+  bool HandleRowClick(int32_t row, int x, int y) override;
+  bool PressCheckBox(int32_t row, int32_t column, Point mouse);
+  bool PressTriangle(int32_t row, Point mouse);
+  bool FollowBox(int x, int y);  // whether the mouse is on it
 
   void ListboxHeaderPress(int32_t column) override;
   void ListboxDoubleClick(NuListbox*) override;
@@ -405,8 +455,9 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   auto Fire(Event event, Arguments... arguments);
   std::vector<Row> TakeRows(int32_t first, int32_t count);
 
-  int32_t FindRow(uint64_t id, int32_t near) const;  // -1: it has gone
-  int32_t EndOfChildren(int32_t row) const;          // where the next row goes that isn't deeper
+  uint64_t RowId(int32_t row) const override { return rows_[row]->id; }
+  int32_t FindRow(uint64_t id, int32_t near) const override;
+  int32_t EndOfChildren(int32_t row) const;  // where the next row goes that isn't deeper
   void DeleteChildren(int32_t row);
 
   // The numbers of the rows in their new order; empty when a handler has changed them meanwhile.
@@ -428,6 +479,10 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   Expansion* expansion_ = nullptr;  // the innermost
   bool hierarchical_ = false;
   bool isInChange_ = false;
+  struct {
+    uint64_t id = 0;  // of the row; 0: there is none
+    int32_t row, column;
+  } box_;                                   // the check box that the mouse went down on
   Pressed pressed_;                         // the check box that is
   DisclosureTriangle* triangle_ = nullptr;  // a child
   std::shared_ptr<RowsPicture> picture_;    // null: to be made

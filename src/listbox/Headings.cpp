@@ -1,0 +1,106 @@
+#include "listbox/Headings.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "graphics/fonts.h"
+#include "listbox/panes.h"
+#include "ui/ClassLib/CommonRunView.h"
+#include "ui/eventLayer.h"
+
+namespace qz {
+Headings::~Headings() { RemoveReference(font_.name); }
+
+void Headings::SetFont(const FontStructure& font) {
+  if (CopyFont(font_, font)) Mark();
+}
+
+void Headings::Adjust() {
+  if (!std::exchange(isDue_, false)) return;
+  const Rect row = list_.GetHeaderRect();
+  const int columns = list_.HasHeading() ? list_.ColumnCount() : -1;
+  while (static_cast<int>(buttons_.size()) > columns + 1) {
+    BevelButton* last = buttons_.back();
+    buttons_.pop_back();
+    last->Close();
+  }
+  int32_t left = list_.GetContentRect().left - list_.ScrollX();
+  for (int i = 0; i <= columns; ++i) {
+    const bool isColumn = i < columns;
+    const int32_t right = isColumn ? RightEdge(i) : row.right;
+    const Rect place{row.top, ToCoordinate(left), row.bottom, ToCoordinate(std::max(left, right))};
+    left = right;
+    if (i == static_cast<int>(buttons_.size())) {
+      buttons_.push_back(
+          new BevelButton(this, font_, &list_, list_.TabPanelIndex(), place, {}, kBevelButtonListHeader));
+      buttons_.back()->FollowParent();
+    }
+    BevelButton& button = *buttons_[i];
+    button.MovePane(place);
+    button.setFont(font_);
+    const Columns::Column& column = list_.GetColumns()[isColumn ? i : 0];
+    button.setTitle(isColumn ? column.heading : string());
+    button.SetTextAlignment(BevelButton::Alignment{static_cast<int32_t>(column.alignment)}, column.alignmentOffset);
+    const bool isMarked = isColumn && i == list_.MarkedColumn();
+    if (button.getValue() != isMarked) button.setValue(isMarked);
+    button.sortDirection = static_cast<int32_t>(column.direction);
+  }
+}
+
+int32_t Headings::RightEdge(int column) const {
+  const Columns& columns = list_.GetColumns();
+  return list_.GetContentRect().left - list_.ScrollX() + columns.Left(column) + columns.Width(column);
+}
+
+// ---- The mouse ----
+
+bool Headings::IsInRow(int x, int y) const {
+  return PtInRect({ToCoordinate(y), ToCoordinate(x)}, list_.GetHeaderRect());
+}
+
+int Headings::ResizedAt(int x) const {
+  constexpr int kReach = 3;  // to both sides of an edge
+  for (int i = 0; i < list_.ColumnCount(); ++i)
+    if (const int32_t edge = RightEdge(i); x >= edge - kReach && x < edge + kReach)
+      return list_.GetColumns().ResizedBy(i);
+  return -1;
+}
+
+bool Headings::HandleClick(int x, int y, int modifiers) {
+  if (!IsInRow(x, y)) return false;
+  dragged_ = ResizedAt(x);
+  if (IsDragging()) {
+    pressedAt_ = x;
+    hasMoved_ = false;
+    CaptureMouse(&list_);
+    return true;
+  }
+  const int columns = std::min(list_.ColumnCount(), static_cast<int>(buttons_.size()));
+  for (int i = 0; i < columns; ++i)
+    if (buttons_[i]->IsHit(x, y)) return buttons_[i]->HandleClick(x, y, modifiers);
+  return false;
+}
+
+// It is called again and again while the button is down. A press alone resizes nothing.
+void Headings::HandleMouseDrag(int x) {
+  hasMoved_ |= x != pressedAt_;
+  if (!hasMoved_ || dragged_ >= list_.ColumnCount()) return;
+  const Columns& columns = list_.GetColumns();
+  int32_t width = columns.Width(dragged_) + x - RightEdge(dragged_);
+  columns.Limit(dragged_, width, x - list_.GetContentRect().left, list_.ContentWidth());
+  if (width != columns.Width(dragged_)) list_.SetColWidthActual(dragged_, width);
+}
+
+bool Headings::ChangeCursor(int x, int y) {
+  if (!IsDragging() && !IsInRow(x, y)) return false;
+  const bool isOnEdge = IsDragging() || (list_.IsEnabled() && ResizedAt(x) >= 0);
+  EstablishCursor(GetCursor(isOnEdge ? SystemCursor::kSplitLeftRight : SystemCursor::kArrow));
+  return true;
+}
+
+void Headings::BevelButtonClicked(BevelButton* button) {
+  const auto found = std::ranges::find(buttons_, button);
+  if (const auto column = found - buttons_.begin(); column < list_.ColumnCount())
+    list_.PressHeading(static_cast<int>(column));
+}
+}  // namespace qz
