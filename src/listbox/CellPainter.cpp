@@ -22,10 +22,13 @@ Rect ToRect(const CellArea& area) {
   return {ToCoordinate(area.top), ToCoordinate(area.left), ToCoordinate(area.bottom), ToCoordinate(area.right)};
 }
 
-string FirstLine(const string& text) {
+// Of a very long one only as much as could ever fit: measuring takes its time.
+string FirstLine(const string& text, int64_t width) {
   const string read = HasLongCharacters(text.Encoding()) ? text.GetUTF8String() : text;
-  const size_t end = read.Bytes().find_first_of("\r\n");
-  return end == std::string_view::npos ? read : left(read, static_cast<int>(end));
+  constexpr int64_t kBytesOfPoint = 8, kAlways = 1000;
+  const auto most = static_cast<size_t>(std::max(width * kBytesOfPoint, kAlways));
+  const size_t end = std::min(read.Bytes().substr(0, most).find_first_of("\r\n"), most);
+  return end >= read.Length() ? read : left(read, static_cast<int>(end));
 }
 
 template <class Event>
@@ -141,7 +144,7 @@ void RuntimeListbox::Painter::DrawContent(Graphics& graphics, const Cell& cell) 
 
 void RuntimeListbox::Painter::DrawText(Graphics& graphics, const Cell& cell, const CellArea& place) const {
   const CellEntry& entry = *list_.GetItemRow(cell.row).Find(cell.column);
-  const string text = FirstLine(entry.text);
+  const string text = FirstLine(entry.text, int64_t{place.right} - place.left);
   if (text.empty() && !paintsTexts_) return;
   graphics.TextSize(list_.GetCellFontSize(cell.row, cell.column));
   graphics.TextFace(entry.style | face_);

@@ -1,4 +1,5 @@
 // How the cells of a list look, and which of them are drawn.
+#include <chrono>
 #include <random>
 
 #include "listbox/ListTest.h"
@@ -342,6 +343,11 @@ TEST_F(ListDrawing, TextsKeepToTheirCells) {
   EXPECT_TRUE(looksLike("x\ny", "x"));
   EXPECT_TRUE(looksLike("\nx", ""));
   EXPECT_FALSE(looksLike("x", "xy"));
+
+  const std::string endless(5'000'000, 'x');
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_TRUE(looksLike(endless.c_str(), endless.substr(0, 2000).c_str()));
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
 
   // A number's fraction may be cut off without a sign, its whole part may not.
   listColumnAlignmentSetter(list.get(), 0, 4);

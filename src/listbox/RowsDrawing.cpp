@@ -12,6 +12,11 @@ Rect RuntimeListbox::UpdateBounds() const {
           ToCoordinate(bounds.bottom + kFocusRing), ToCoordinate(bounds.right + kFocusRing)};
 }
 
+void RuntimeListbox::VisibilityChanged(bool visible) {
+  if (!visible) picture_.reset();  // it takes much memory
+  NuListbox::VisibilityChanged(visible);
+}
+
 void RuntimeListbox::InvalidateCell(int32_t row, int32_t column) {
   if (picture_) picture_->Forget(row, column);
   if (row < 0) return InvalidateContent();

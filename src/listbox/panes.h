@@ -391,6 +391,7 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   // ---- Drawing: RowsDrawing.cpp ----
 
   Rect UpdateBounds() const override;
+  void VisibilityChanged(bool visible) override;
   void Redraw(Graphics& graphics) override;
   void InvalidateCell(int32_t row, int32_t column) override;
   void InvalidateRowAndAllAfter(int32_t row) override;
