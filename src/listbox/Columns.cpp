@@ -208,7 +208,7 @@ WidthLimit Columns::Limit(int column, int32_t& width, int32_t x, int32_t availab
     const int64_t both = int64_t{entry.width} + WidthAsShare(next);
     const int64_t left = both - wished;
     if (left < 1 || left <= other.smallest) {
-      high = std::min(high, both - other.smallest + (next == count_ - 1));
+      high = std::min(high, both - other.smallest);
       limit = WidthLimit::kLargest;
     } else if (other.largest != -1 && left >= other.largest) {
       low = std::max(low, both - other.largest);
@@ -218,7 +218,7 @@ WidthLimit Columns::Limit(int column, int32_t& width, int32_t x, int32_t availab
       wished -= x;
       limit = WidthLimit::kSmallest;
     } else if (x > available) {
-      wished += available - x + 1;
+      wished += available - x;
       limit = WidthLimit::kLargest;
     }
   }

@@ -119,7 +119,7 @@ TEST(Columns, HoldDraggedWidths) {
       {{"100", "100"}, "50", "150", 20, 20, WidthLimit::kSmallest, 50},
       {{"100", "100"}, "50", "150", 190, 190, WidthLimit::kLargest, 150},
       {{"100", "100"}, "50", "-1", 9000, 9000, WidthLimit::kNone, 9000},
-      {{"*", "*"}, "50", "-1", 380, 380, WidthLimit::kLargest, 351},
+      {{"*", "*"}, "50", "-1", 380, 380, WidthLimit::kLargest, 350},
       {{"*", "*"}, "0", "250", 120, 120, WidthLimit::kSmallest, 150},
       {{"*", "*"}, "0", "-1", -20, -20, WidthLimit::kSmallest, 0},
   };

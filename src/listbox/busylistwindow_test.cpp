@@ -2,6 +2,7 @@
 // of any list. QZ_SEED=<number> repeats one run.
 #include <gtest/gtest.h>
 
+#include <array>
 #include <string>
 
 #include "listbox/ListboxControl.h"
@@ -19,6 +20,8 @@ using namespace busy;
 constexpr int kLists = 4, kPasses = 3000;
 
 uint8_t MayAnswer(RuntimeObject*, int32_t) { return DoAnything(), Random(4) == 0; }
+uint8_t MayTakeCellClick(RuntimeObject*, int32_t, int32_t, int32_t, int32_t) { return DoAnything(), Random(4) == 0; }
+uint8_t MayTakeKey(RuntimeObject*, stringStorage*) { return DoAnything(), Random(4) == 0; }
 uint8_t CompareRows(RuntimeObject*, int32_t, int32_t, int32_t, int32_t* result) {
   if (!Random(30)) DoAnything();
   *result = Random(3) - 1;
@@ -99,7 +102,14 @@ void ChangeList(RuntimeObject* list) {
 void Change(RuntimeObject* list) {
   CatchException([&] { ChangeList(list); });
 }
-void PostInput() { TheDisplay().Post(NextInput(10 + Random(200), 30 + Random(200))); }
+void PostInput() {
+  constexpr uint32_t kHome = 0xFF50;  // the arrows and the paging keys come next
+  const uint32_t held = std::array{0u, 0u, 0u, +Input::kShift, +Input::kControl}[static_cast<size_t>(Random(5))];
+  if (!Random(5)) return TheDisplay().Post({.kind = Input::kKey, .held = held, .key = kHome + Random(8)});
+  Input input = NextInput(10 + Random(200), 30 + Random(200));
+  input.held = held;
+  TheDisplay().Post(input);
+}
 
 void Check(RuntimeObject* list) {
   const int32_t count = listCountGetter(list, 0);
@@ -119,7 +129,9 @@ void RunPasses(uint32_t seed) {
                 On(ControlHooks.Close, Act), On(ListboxHooks.ExpandRow, withRow), On(ListboxHooks.CollapseRow, withRow),
                 On(ListboxHooks.SortColumn, MayAnswer), On(ListboxHooks.HeaderPressed, MayAnswer),
                 On(ListboxHooks.CompareRows, CompareRows), On(ListboxHooks.CellBackgroundPaint, PaintBackground),
-                On(ListboxHooks.CellTextPaint, PaintText)});
+                On(ListboxHooks.CellTextPaint, PaintText), On(ListboxHooks.DoubleClick, Act),
+                On(ListboxHooks.CellAction, Act<int32_t, int32_t>), On(ListboxHooks.CellClick, MayTakeCellClick),
+                On(ListboxHooks.KeyDown, MayTakeKey), On(ListboxHooks.MouseDown, MayTakeClick)});
   Begin(seed);
   postInput = PostInput;
   change = Change;
@@ -130,6 +142,9 @@ void RunPasses(uint32_t seed) {
       list->control.bounds = RectAt(Random(100), Random(100), 50 + Random(90), 50 + Random(90));
       list->control.visible = list->control.enabled = list->hierarchical = list->selectionType = 1;
       list->scrollBarVertical = static_cast<uint8_t>(Random(2));
+      list->hasHeading = list->columnsResizable = static_cast<uint8_t>(Random(2));
+      list->columnCount = 2;
+      list->columnTypes[Random(2)] = 2;  // check boxes
       Add(made);
     }
     PostInput();
