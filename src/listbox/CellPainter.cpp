@@ -17,6 +17,7 @@ namespace qz {
 namespace {
 constexpr int32_t kBehindText = 5;    // free at the right of a cell
 constexpr int32_t kLeastOffset = -4;  // of a text that is too wide for its cell
+constexpr int32_t kMostOffset = 1 << 29;
 
 Rect ToRect(const CellArea& area) {
   return {ToCoordinate(area.top), ToCoordinate(area.left), ToCoordinate(area.bottom), ToCoordinate(area.right)};
@@ -49,16 +50,15 @@ RuntimeListbox::Painter::Painter(RuntimeListbox& list, bool hasWholeRows)
       limits_{hasWholeRows ? int16_t{INT16_MIN} : content_.top, content_.left,
               hasWholeRows ? int16_t{INT16_MAX} : content_.bottom, content_.right},
       firstRow_(list.GetScrollRow()),
-      height_(list.GetRowHeight()),
+      height_(std::min<int32_t>(list.GetRowHeight(), INT16_MAX)),
       columns_(list.GetColumns(), list.ScrollX(), list.ContentWidth()),
-      font_(list.owner_->font.TextFont),
-      face_(getMacStyle(list.owner_->font.getFont())),
       paintsBackgrounds_(Handles(&list.owner_->control.object, &CommonListboxEvents::CellBackgroundPaint)),
       paintsTexts_(Handles(&list.owner_->control.object, &CommonListboxEvents::CellTextPaint)),
       decimal_(DecimalSeparator()) {}
 
 int32_t RuntimeListbox::Painter::EndOfRows() const {
-  return firstRow_ + (content_.bottom - content_.top + height_ - 1) / height_;
+  const int64_t end = int64_t{firstRow_} + (content_.bottom - content_.top + height_ - 1) / height_;
+  return static_cast<int32_t>(std::min<int64_t>(end, INT32_MAX));
 }
 
 uint8_t RuntimeListbox::Painter::LookOf(int32_t row) const {
@@ -73,7 +73,8 @@ void RuntimeListbox::Painter::Clip(Graphics& graphics, const Rect& rect) const {
 
 bool RuntimeListbox::Painter::DrawRow(Graphics& graphics, int32_t row, const ColumnEdges::Parts& parts) {
   const DrawingState before = graphics.State();
-  graphics.TextFont(font_);
+  graphics.TextFont(list_.owner_->font.getFont());
+  const DrawingState usual = graphics.State();  // for the application, which may leave another one
   const uint8_t look = LookOf(row);
   const int32_t top = TopOf(row);
   for (int part = 0; part <= ColumnEdges::kRest; ++part) {
@@ -83,6 +84,7 @@ bool RuntimeListbox::Painter::DrawRow(Graphics& graphics, int32_t row, const Col
     cell.seen = SectRect(ToRect(cell.area), limits_);
     if (EmptyRect(cell.seen)) continue;
     Clip(graphics, cell.seen);
+    if (paintsBackgrounds_ || paintsTexts_) graphics.SetState(usual);
     DrawBackground(graphics, cell);
     if (list_.IsClosing()) return false;
     if (part != ColumnEdges::kRest && row < list_.GetRowCount()) DrawContent(graphics, cell);
@@ -147,7 +149,7 @@ void RuntimeListbox::Painter::DrawText(Graphics& graphics, const Cell& cell, con
   const string text = FirstLine(entry.text, int64_t{place.right} - place.left);
   if (text.empty() && !paintsTexts_) return;
   graphics.TextSize(list_.GetCellFontSize(cell.row, cell.column));
-  graphics.TextFace(entry.style | face_);
+  graphics.TextFace(static_cast<uint8_t>(entry.style | getMacStyle(list_.owner_->font.getFont())));
   graphics.RGBForeColor(ToRGBColor((cell.look & kHasKeys)   ? theme::kAccentText
                                    : (cell.look & kEnabled) ? theme::kText
                                                             : theme::kDimText));
@@ -167,7 +169,7 @@ void RuntimeListbox::Painter::DrawText(Graphics& graphics, const Cell& cell, con
       start += room - width;
       hasEllipsis = isWhole || start < kLeastOffset;
     }
-    return static_cast<int32_t>(std::max<int64_t>(start, kLeastOffset));
+    return static_cast<int32_t>(std::clamp<int64_t>(start, kLeastOffset, kMostOffset));
   };
   auto findBaseline = [&] { return (place.bottom - place.top - graphics.FontHeight()) / 2 + graphics.FontAscent(); };
   int32_t x = findStart(), y = findBaseline();

@@ -48,8 +48,6 @@ class RuntimeListbox::Painter {
   const Rect content_, limits_;  // limits_: where it draws
   const int32_t firstRow_, height_;
   const ColumnEdges columns_;
-  const string font_;
-  const uint8_t face_;                          // of the whole list
   const bool paintsBackgrounds_, paintsTexts_;  // the application may
   const string decimal_;                        // what parts a number's whole part from the rest
 };

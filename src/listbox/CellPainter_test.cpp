@@ -161,6 +161,25 @@ TEST_F(ListDrawing, KeepsWhatItWouldDraw) {
   }
 }
 
+TEST_F(ListDrawing, TakesAnyNumber) {
+  Show();
+  Fill(3, 3);
+  listHGridLinesSetter(list.get(), 0, 2);
+  for (const int32_t number : {INT32_MAX, INT32_MIN, 2'000'000'000, 40'000, 0}) {
+    for (auto set : {listScrollPositionSetter, listScrollPositionXSetter, listDefaultRowHeightSetter}) {
+      set(list.get(), 0, number);
+      listInvalidateCell(list.get(), 1, 1);
+      listInvalidateCell(list.get(), std::max(number, 0), std::max(number, 0));
+      Seen();
+    }
+    const std::string width = std::to_string(std::max(number, 0));
+    listColumnWidthsSetter(list.get(), 0, Text(width + ", " + width + ", 10").storage());
+    listColumnAlignmentOffsetSetter(list.get(), 1, number);
+    listColumnAlignmentSetter(list.get(), 1, 2 + number % 2);
+    Seen();
+  }
+}
+
 TEST_F(ListDrawing, AsksForWhatComesIntoViewAlone) {
   ShowPainting();
   Fill(7, 2);

@@ -20,9 +20,9 @@ void RuntimeListbox::VisibilityChanged(bool visible) {
 void RuntimeListbox::InvalidateCell(int32_t row, int32_t column) {
   if (picture_) picture_->Forget(row, column);
   if (row < 0) return InvalidateContent();
-  const int32_t top = GetScrollRow(), end = top + 1 + (GetContentRect().bottom - GetContentRect().top) / GetRowHeight();
-  if (row < top || row >= end) return;
   const Rect content = GetContentRect();
+  const int64_t below = int64_t{row} - GetScrollRow();  // the first one in sight
+  if (below < 0 || below > (content.bottom - content.top) / GetRowHeight()) return;
   const CellArea cell = GetCellArea(row, std::max(column, 0));
   InvalidateInContent(SectRect({ToCoordinate(cell.top), column < 0 ? content.left : ToCoordinate(cell.left),
                                 ToCoordinate(cell.bottom), column < 0 ? content.right : ToCoordinate(cell.right)},
@@ -58,7 +58,7 @@ void RuntimeListbox::Redraw(Graphics& graphics) {
 bool RuntimeListbox::DrawThroughPicture(Graphics& window) {
   Painter painter(*this, true);
   const Rect& content = painter.Content();
-  if (EmptyRect(content)) return true;
+  if (EmptyRect(content) || !window.BeginDrawing()) return true;
   const int width = content.right - content.left, height = content.bottom - content.top;
   if (!picture_ || !picture_->IsFor(width, height, painter.RowHeight()))
     picture_ = RowsPicture::Make(width, height, painter.RowHeight(), GetPort());

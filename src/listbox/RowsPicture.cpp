@@ -7,7 +7,7 @@ namespace qz {
 
 ColumnEdges::ColumnEdges(const Columns& columns, int32_t scrolled, int32_t width)
     : count(columns.Count()), width(width) {
-  constexpr int64_t kOutermost = 1 << 30;  // leaves room to go on counting
+  constexpr int64_t kOutermost = 1 << 29;  // leaves room to go on counting
   int64_t edge = -int64_t{scrolled};
   for (int i = 0; i <= count; ++i) {
     edges[i] = static_cast<int32_t>(std::clamp(edge, -kOutermost, kOutermost));
