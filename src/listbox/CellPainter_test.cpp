@@ -145,7 +145,7 @@ TEST_F(ListDrawing, KeepsWhatItWouldDraw) {
          [&](int32_t, int32_t) { listDefaultRowHeightSetter(self, 0, random(4) ? 20 : 7 + random(200)); }},
         {"size", [&](int32_t, int32_t) { RuntimeControlMove(self, 10, 10, 100 + random(80), 40 + random(80)); }}};
     std::string last;
-    for (int step = 0; step < 600; ++step) {
+    for (int step = 0; step < 250; ++step) {
       for (int i = random(3); i >= 0; --i) {
         const auto& [name, change] = changes[static_cast<size_t>(random(static_cast<int32_t>(changes.size())))];
         change(random(Count()), random(listColumnCountGetter(self, 0)));

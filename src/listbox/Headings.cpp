@@ -24,7 +24,7 @@ void Headings::Adjust() {
     buttons_.pop_back();
     last->Close();
   }
-  int32_t left = list_.GetContentRect().left - list_.ScrollX();
+  int32_t left = ToCoordinate(int64_t{list_.GetContentRect().left} - list_.ScrollX());
   for (int i = 0; i <= columns; ++i) {
     const bool isColumn = i < columns;
     const int32_t right = isColumn ? RightEdge(i) : row.right;
@@ -49,7 +49,9 @@ void Headings::Adjust() {
 
 int32_t Headings::RightEdge(int column) const {
   const Columns& columns = list_.GetColumns();
-  return list_.GetContentRect().left - list_.ScrollX() + columns.Left(column) + columns.Width(column);
+  const int64_t right =
+      int64_t{list_.GetContentRect().left} - list_.ScrollX() + columns.Left(column) + columns.Width(column);
+  return ToCoordinate(right);
 }
 
 // ---- The mouse ----
