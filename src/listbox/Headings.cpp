@@ -28,7 +28,8 @@ void Headings::Adjust() {
   for (int i = 0; i <= columns; ++i) {
     const bool isColumn = i < columns;
     const int32_t right = isColumn ? RightEdge(i) : row.right;
-    const Rect place{row.top, ToCoordinate(left), row.bottom, ToCoordinate(std::max(left, right))};
+    const int32_t underFrame = right == row.right;  // there goes the line at its end, since no other one follows
+    const Rect place{row.top, ToCoordinate(left), row.bottom, ToCoordinate(std::max(left, right) + underFrame)};
     left = right;
     if (i == static_cast<int>(buttons_.size())) {
       buttons_.push_back(

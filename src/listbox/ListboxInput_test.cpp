@@ -53,6 +53,8 @@ class ListInput : public ListTest {
                           if (takesMouse) Note("Down", {x, y});
                           return takesMouse;
                         }),
+                     On(ComponentHooks.ConstructContextualMenu,
+                        [](RuntimeObject*, RuntimeObject*, int32_t, int32_t) -> uint8_t { return log += "Menu ", 1; }),
                      On(ListboxHooks.MouseUp,
                         [](RuntimeObject*, int32_t x, int32_t y) {
                           Note("Up", {x, y});
@@ -168,7 +170,7 @@ TEST_F(ListInput, SelectsRows) {
       {"2", false, false, "+shift key Down key Up key Up", "Change Change Change / 0 1 2 3"},
       {"2", false, true, "+shift key Down", "Change / 3"},
       {"2", false, false, "key Home key End key PageUp key PageDown", "/ 2"},
-      {"", false, false, "right 3", "Change / 2"},
+      {"", false, false, "right 3", "Change Menu / 2"},
   };
   for (auto& c : cases) {
     Do("later");
@@ -205,7 +207,7 @@ TEST_F(ListInput, HearsDoubleClicks) {
   EXPECT_EQ(Do("later click 20,30 click 150,30"), "Change Change / 0") << "so far from each other";
   RuntimeControlMove(list.get(), 10, 10, 171, 102);
   EXPECT_EQ(Do("later click 20,30 click 150,30"), "Change DoubleClick / 0") << "but of any row, once it has its size";
-  EXPECT_EQ(Do("later right 2 right 2"), "Change Change / 1");
+  EXPECT_EQ(Do("later right 2 right 2"), "Change Menu Change Menu / 1");
   Do("later click 2");
   RuntimeRemoveRow(list.get(), 0);
   EXPECT_EQ(Do("click 2"), "Change / 1") << "another row";
@@ -265,6 +267,7 @@ TEST_F(ListInput, TellsTheApplicationFirst) {
   EXPECT_EQ(Do("click 150,20"), "Cell0,1,54,9 / ");
   listColumnWidthsSetter(list.get(), 0, string("40,40").storage());
   EXPECT_EQ(Do("click 100,20"), "Cell0,2,9,9 / ") << "right of all columns";
+  EXPECT_EQ(Do("right 1"), "Cell0,1,9,10 / ");
   takesCellClick = false;
   EXPECT_EQ(Do("click 100,20"), "Change / 0");
   takesMouse = true;
@@ -301,7 +304,7 @@ TEST_F(ListInput, TicksBoxes) {
   EXPECT_EQ(Do("press " + at + " drag 20,20 drag " + at + " up"), "Action1,1 / ");
   EXPECT_FALSE(isChecked());
   EXPECT_EQ(Do("click 150,40"), "Change / 1") << "beside the box";
-  EXPECT_EQ(Do("right " + at), "Change / 1");
+  EXPECT_EQ(Do("right " + at), "Change Menu / 1");
   EXPECT_FALSE(isChecked());
   Do("press " + at);
   RuntimeRemoveRow(list.get(), 0);
@@ -370,7 +373,7 @@ TEST_F(ListHeadings, Sort) {
   listColumnPressHeader(list.get(), 0);
   EXPECT_EQ(Rows(), "2 1 0") << "the program turns nothing round";
   EXPECT_EQ(Do("press 50,20 drag 50,60 up"), "/ ") << "released elsewhere";
-  EXPECT_EQ(Do("right 50,20"), "/ ");
+  EXPECT_EQ(Do("right 50,20"), "Menu / ");
   listHasHeadingSetter(list.get(), 0, 0);
   EXPECT_EQ(Do("click 50,20"), "Change / 0");
 }

@@ -18,22 +18,22 @@ void NuListbox::ResizePane(const Rect& bounds) {
   doubleClick_.SetSlop(Width(), GetRowHeight());
 }
 
-void NuListbox::Press(int x, int y, int modifiers) {
+bool NuListbox::FollowClick(int x, int y, int modifiers) {
   Hold hold(this);
   AdjustScrollers();
   const bool isDouble = doubleClick_.Clicked(x, y, modifiers) && !IsContextualClick();
   mouse_ = {ToCoordinate(y), ToCoordinate(x)};
-  if (!PtInRect(mouse_, GetContentRect())) return PressFrame(x, y, modifiers);
+  if (!PtInRect(mouse_, GetContentRect())) return PressFrame(x, y, modifiers), true;
   SetFocus();
-  if (hold.IsClosing()) return;
+  if (hold.IsClosing()) return true;
   const auto hit = RowFromPoint(x, y);
   const uint64_t row = hit ? RowId(hit->row) : 0;
   const bool isSameRow = row && row == clickedRow_ && !hasDragged_;
   if (hit) {
-    if (HandleRowClick(hit->row, x, y) || hold.IsClosing()) return;
-    if (isDouble && isSameRow) return delegate_.ListboxDoubleClick(this);
+    if (HandleRowClick(hit->row, x, y) || hold.IsClosing()) return false;
+    if (isDouble && isSameRow) return delegate_.ListboxDoubleClick(this), true;
   }
-  if (!BeginSelecting()) return;
+  if (!BeginSelecting()) return true;
   if (const int32_t now = hit ? FindRow(row, hit->row) : -1; now >= 0)
     PressRow(now, modifiers);
   else if (!RequiresSelection())
@@ -41,12 +41,13 @@ void NuListbox::Press(int x, int y, int modifiers) {
   clickedRow_ = row;
   hasDragged_ = false;
   IsContextualClick() ? EndSelecting() : CaptureMouse(this);
+  return true;
 }
 
 void NuListbox::AskForMenu(int x, int y, int modifiers) {
   Hold hold(this);
-  if (IsEnabled() && IsShown()) Press(x, y, modifiers);
-  if (!hold.IsClosing()) ScrollingListbox::AskForMenu(x, y, modifiers);
+  const bool canSelect = IsEnabled() && IsShown();
+  if ((!canSelect || FollowClick(x, y, modifiers)) && !hold.IsClosing()) ScrollingListbox::AskForMenu(x, y, modifiers);
 }
 
 void NuListbox::PressFrame(int x, int y, int modifiers) {

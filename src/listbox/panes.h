@@ -239,8 +239,9 @@ class NuListbox : public ScrollingListbox {
 
  private:
   bool CanPress(int /*x*/, int /*y*/) override { return true; }
-  void Press(int x, int y, int modifiers) override;
+  void Press(int x, int y, int modifiers) override { FollowClick(x, y, modifiers); }
   void AskForMenu(int x, int y, int modifiers) override;
+  bool FollowClick(int x, int y, int modifiers);  // false: the application has taken it
   void PressFrame(int x, int y, int modifiers);
   void PressRow(int32_t row, int modifiers);
   bool BeginSelecting();  // false: that has closed the list
