@@ -54,6 +54,7 @@
 #include "system/RegistryItem.h"
 #include "system/RunSystem.h"
 #include "system/screens.h"
+#include "system/sound.h"
 #include "text/MTStyledText.h"
 #include "text/StyledTextPrinter.h"
 #include "text/runEditControl.h"
@@ -159,6 +160,7 @@ constexpr ClassFunction kClasses[] = {
     NetworkClass,
     NetworkInterfaceClass,
     OLEContainerClass,
+    NotePlayerClass,
     Object2DClass,
     OLEObjectClass,
     OLEParameterClass,
@@ -208,6 +210,7 @@ constexpr ClassFunction kClasses[] = {
     SliderClass,
     SocketCoreClass,
     SpecialFoldersClass,
+    SoundClass,
     StaticTextClass,
     StdInputStreamClass,
     StdOutputStreamClass,

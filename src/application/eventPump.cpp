@@ -20,7 +20,7 @@ using namespace std::chrono_literals;
 constexpr Clock::Span kOften = 1000ms / 12;
 
 bool NeedsAttentionOften() {
-  return HasSerialControls() || AnyPendingEvents() || IsSpeechPending() || HasBackgroundTask() || HasPollable() ||
+  return HasSerialControls() || AnyPendingEvents() || HasBackgroundTask() || HasPollable() ||
          HasLoadedMovies() || SocketsTryAgain();
 }
 

@@ -2,6 +2,8 @@
 
 #include <fcntl.h>
 #include <signal.h>
+#include <spawn.h>
+#include <sys/mman.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -78,6 +80,58 @@ void OpenWithDesktop(const char* url) {
     _exit(0);
   }
   if (starter > 0) waitpid(starter, nullptr, 0);
+}
+
+// A file in memory holds the input: a pipe would be full at some point, and then somebody had to wait.
+static int FileWith(std::string_view bytes) {
+  const int file = memfd_create("input", MFD_CLOEXEC);
+  const bool isWritten = file >= 0 && WriteAt(file, bytes, 0) == kNoFileError;
+  if (file >= 0 && !isWritten) close(file);
+  return isWritten ? file : -1;
+}
+
+StartedProgram::StartedProgram(const std::vector<std::string>& arguments, std::string_view input) {
+  int ends[2];
+  const int file = FileWith(input);
+  if (file < 0) return;
+  if (pipe2(ends, O_CLOEXEC) != 0) {
+    close(file);
+    return;
+  }
+  posix_spawn_file_actions_t files;
+  posix_spawn_file_actions_init(&files);
+  posix_spawn_file_actions_adddup2(&files, file, STDIN_FILENO);
+  posix_spawn_file_actions_adddup2(&files, ends[1], STDOUT_FILENO);
+  posix_spawn_file_actions_addopen(&files, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
+  posix_spawnattr_t attributes;
+  posix_spawnattr_init(&attributes);
+  sigset_t signals;
+  sigemptyset(&signals);
+  posix_spawnattr_setsigmask(&attributes, &signals);
+  for (int number : kFailedWrites) sigaddset(&signals, number);
+  posix_spawnattr_setsigdefault(&attributes, &signals);
+  const int ownRights = getuid() ? POSIX_SPAWN_RESETIDS : 0;  // as GiveRightsBack
+  posix_spawnattr_setflags(&attributes,
+                           static_cast<short>(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | ownRights));
+  std::vector<char*> values;
+  for (const std::string& each : arguments) values.push_back(const_cast<char*>(each.c_str()));
+  values.push_back(nullptr);
+  const bool isStarted = posix_spawnp(&id_, values[0], &files, &attributes, values.data(), environ) == 0;
+  posix_spawnattr_destroy(&attributes);
+  posix_spawn_file_actions_destroy(&files);
+  close(file);
+  close(ends[1]);
+  if (isStarted)
+    fcntl(output_ = ends[0], F_SETFL, O_NONBLOCK);
+  else
+    close(ends[0]);
+}
+
+StartedProgram::~StartedProgram() {
+  if (output_ < 0) return;
+  close(output_);
+  kill(id_, SIGKILL);
+  waitpid(id_, nullptr, 0);
 }
 
 static std::optional<ucred> PeerOf(int descriptor) {

@@ -2,6 +2,8 @@
 #pragma once
 #include <cstdint>
 #include <string>
+#include <string_view>
+#include <vector>
 
 namespace qz {
 char*** ArgumentValues();  // never null, also below
@@ -9,6 +11,20 @@ int32_t* ArgumentCount();
 
 // Opens it with the application that the user chose for it, which lives on by itself.
 void OpenWithDesktop(const char* url);
+
+// Another program, found as a shell would find it, whose output comes through a pipe. It is ended with this.
+class StartedProgram {
+ public:
+  StartedProgram(const std::vector<std::string>& arguments, std::string_view input);
+  ~StartedProgram();
+  StartedProgram(const StartedProgram&) = delete;
+  StartedProgram& operator=(const StartedProgram&) = delete;
+  int output() const { return output_; }  // to read what is there, without waiting; -1: it couldn't be started
+
+ private:
+  int32_t id_ = 0;
+  int output_ = -1;
+};
 
 // What nobody reads any more, or what has grown beyond its limit, is an error of the write and doesn't end the process,
 // unless the application has its own way with these signals. Programs that we start get the defaults back.

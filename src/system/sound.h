@@ -1,15 +1,32 @@
-// Sound, speech and movies, as far as the running application asks for them.
+// Sound, speech and movies, as far as the library's own code asks for them.
 #pragma once
+#include <memory>
+#include <string>
+
+#include "runtime/ObjectModel/ObjectDefinition.h"
 
 namespace qz {
+class SubPane;
+class Window;
+
 void InitSounds();
 void StopAllSounds();
 
 // For the main loop.
-void SoundKeeper();  // frees the channels of sounds that have ended
+void SoundKeeper();  // forgets sounds that have ended
 void NotePlayerTock();
 void HandleMacPendingSpeech();  // speaks the next text that waits
 bool IsSpeechPending();
 void MovieIdle();
 bool HasLoadedMovies();
+
+ObjectDefinition* SoundClass();
+ObjectDefinition* NotePlayerClass();
+
+// Sounds are kept as 'snd ' resources, which platform/sound/SampledSound.h draws. What isn't one stays silent.
+using SoundHandle = std::shared_ptr<const std::string>;
+RuntimeObject* CreateSoundFromHandle(SoundHandle sound);  // for the caller; null: there is none
+RuntimeObject* CreateSoundFromResID(int32_t id);          // of the application's resources; read when it first plays
+SoundHandle ReadSoundResource(int32_t id);                // null: there is none
+SoundHandle GetSoundHandle(RuntimeObject* sound);         // null: it has none, or hasn't been read yet
 }  // namespace qz

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/clock.h"
+#include "platform/display/Display.h"
 #include "platform/display/ThemeDrawing.h"
 #include "platform/drawing/Port.h"
 #include "platform/toolbox/AppleEvents.h"
@@ -166,5 +167,9 @@ int StandardAlert(AlertType type, std::string_view message, std::string_view exp
   const int answer = Alert(type, message, explanation, buttons).Run();
   isShown = false;
   return answer;
+}
+
+void SysBeep() {
+  if (Display* display = OpenedDisplay()) display->Beep();
 }
 }  // namespace qz

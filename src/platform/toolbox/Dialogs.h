@@ -17,7 +17,7 @@ struct AlertButtons {
 int StandardAlert(AlertType type, std::string_view message, std::string_view explanation,
                   const AlertButtons& buttons = {});
 
-void SysBeep();  // the alert sound
+void SysBeep();  // the alert sound; nothing while no display is open
 
 // For tests: answers in the user's place, and nothing is shown. Null, as at first: the user does.
 extern int (*answerAlerts)(std::string_view message, std::string_view explanation);
