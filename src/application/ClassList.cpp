@@ -53,6 +53,7 @@
 #include "system/OLEObject.h"
 #include "system/RegistryItem.h"
 #include "system/RunSystem.h"
+#include "system/movies.h"
 #include "system/screens.h"
 #include "system/sound.h"
 #include "text/MTStyledText.h"
@@ -156,6 +157,9 @@ constexpr ClassFunction kClasses[] = {
     MessageDialogButtonClass,
     MessageDialogClass,
     MouseCursorClass,
+    MovieClass,
+    MoviePlayerActionClass,
+    MoviePlayerClass,
     MutexClass,
     NetworkClass,
     NetworkInterfaceClass,

@@ -21,7 +21,7 @@ constexpr Clock::Span kOften = 1000ms / 12;
 
 bool NeedsAttentionOften() {
   return HasSerialControls() || AnyPendingEvents() || HasBackgroundTask() || HasPollable() ||
-         HasLoadedMovies() || SocketsTryAgain();
+         SocketsTryAgain();
 }
 
 bool IsQueued(const EventRecord& event) {  // the others only pass the filters

@@ -1,4 +1,4 @@
-// Sound, speech and movies, as far as the library's own code asks for them.
+// Sound and speech, as far as the library's own code asks for them.
 #pragma once
 #include <memory>
 #include <string>
@@ -6,9 +6,6 @@
 #include "runtime/ObjectModel/ObjectDefinition.h"
 
 namespace qz {
-class SubPane;
-class Window;
-
 void InitSounds();
 void StopAllSounds();
 
@@ -17,8 +14,7 @@ void SoundKeeper();  // forgets sounds that have ended
 void NotePlayerTock();
 void HandleMacPendingSpeech();  // speaks the next text that waits
 bool IsSpeechPending();
-void MovieIdle();
-bool HasLoadedMovies();
+void MovieIdle();  // shows what has changed in movies, and tells their players
 
 ObjectDefinition* SoundClass();
 ObjectDefinition* NotePlayerClass();

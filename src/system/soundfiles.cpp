@@ -1,13 +1,10 @@
 // Sounds out of files and resources.
 #include "files/FileIO/ResourceForks.h"
-#include "files/FileIO/runFileAccess.h"
 #include "files/FolderItem.h"
 #include "platform/files.h"
 #include "platform/sound/SampledSound.h"
-#include "qzruntime/files/FileIO/ResourceForks.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
-#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
-#include "strings/KOVAstring.h"
+#include "system/resources.h"
 #include "system/sound.h"
 
 namespace qz {
@@ -17,13 +14,6 @@ SoundHandle ToHandle(const string& resource) {  // null: there is none
 }
 SoundHandle ToHandle(const std::optional<Samples>& samples) {
   return samples ? std::make_shared<const std::string>(ToSoundResource(*samples)) : nullptr;
-}
-
-string ReadResource(RuntimeObject* fork, const char* type, int32_t id) {
-  return string::Adopt(resourceForkGetResource(fork, string(type).storage(), id));
-}
-string ReadResource(const char* type, int32_t id) {  // the application's, or that of any open file
-  return ReadResource(Object::Adopt(CreateInstance(ResourceForkClass())).get(), type, id);
 }
 
 SoundHandle FirstSoundResource(const std::string& path) {
@@ -45,7 +35,6 @@ SoundHandle ReadFile(const std::string& path) {
 }  // namespace
 
 SoundHandle ReadSoundResource(int32_t id) {
-  id = static_cast<int16_t>(id);
   SoundHandle sound = ToHandle(ReadResource("snd ", id));
   return sound ? sound : ToHandle(ReadSoundFile(ReadResource("WAVE", id).Bytes()));
 }
@@ -56,6 +45,7 @@ QZ_EXPORT RuntimeObject* FolderItemOpenSound(RuntimeObject* item) {
   if (!path) return nullptr;
   SoundHandle sound = FirstSoundResource(*path);
   if (!sound) sound = ReadFile(*path);
+  if (!sound) sound = ToHandle(ReadMovieSound(*path));
   return CreateSoundFromHandle(std::move(sound));
 }
 

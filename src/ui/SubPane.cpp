@@ -7,6 +7,7 @@
 #include "graphics/Graphics.h"
 #include "platform/toolbox/Windows.h"
 #include "runtime/alert.h"
+#include "system/movies.h"
 #include "ui/ClassLib/window.h"
 #include "ui/eventLayer.h"
 
@@ -44,6 +45,7 @@ void SubPane::Close() {
   if (CurrentPane() == this) AboutToYield();
   if (RuntimeControl* control = std::exchange(control_, nullptr); control && control->pane == this)
     control->pane = nullptr;
+  KillMovie(this);
   if (PaneDelegate* delegate = std::exchange(mDelegate, nullptr)) delegate->PaneClosing(this);
   GiveBack();
 }

@@ -1,4 +1,4 @@
-// Files and folders that the library made for itself, and that go when the application ends. Nothing uses them yet.
+// Files and folders that the library made for itself, and that go when the application ends.
 #pragma once
 #include <vector>
 

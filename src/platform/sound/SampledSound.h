@@ -32,6 +32,8 @@ std::string ToSoundResource(const Samples& samples);  // empty: so much doesn't 
 std::optional<Samples> ReadSoundFile(std::string_view bytes);
 std::optional<Samples> ReadSoundFile(int descriptor);  // from its beginning
 
+std::optional<Samples> ReadMovieSound(const std::string& path);  // that of any file which GStreamer can play
+
 struct SampledSound {  // as it lies in such a resource
   std::string_view samples{};
   int channels = 1, bits = 8;

@@ -2,6 +2,7 @@
 #pragma once
 #include <optional>
 
+#include "platform/toolbox/Movies.h"
 #include "platform/toolbox/OSType.h"
 #include "qzruntime/abi.h"
 
@@ -17,6 +18,9 @@ constexpr std::optional<int32_t> Gestalt(OSType question) {
       return 0x1;  // there is an Appearance Manager
     case "cntl"_type:
       return 0x1;  // and a Control Manager that knows it
+    case "qtim"_type:
+      if (CanPlayMovies()) return 0x04008000;  // version 4.0
+      return {};
     default:
       return {};
   }

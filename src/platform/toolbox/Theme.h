@@ -93,6 +93,11 @@ void DrawThemeHeading(const Rect& bounds, SortArrow arrow, const ThemeState& sta
 constexpr int kBehindField = 5;
 void DrawThemeComboArrow(const Rect& bounds, const ThemeState& state = {});
 
+// Below a movie: a button, and how far it has come.
+enum class MovieSign : uint8_t { kPlay, kPause, kBack, kOn, kSpeaker, kSilent, kStrip };
+void DrawThemeMovieButton(const Rect& bounds, MovieSign sign, const ThemeState& state = {});
+void DrawThemeMovieTime(const Rect& bounds, const Rect& thumb);
+
 // ---- Dialogs ----
 
 enum class ThemeSign : uint8_t { kStop, kNote, kCaution, kQuestion };

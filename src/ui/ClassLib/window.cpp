@@ -6,6 +6,7 @@
 
 #include "platform/toolbox/Theme.h"
 #include "runtime/backgroundTask.h"
+#include "system/movies.h"
 #include "ui/ClassLib/placement.h"
 #include "ui/MacOSMenu.h"
 #include "ui/eventLayer.h"
@@ -124,6 +125,7 @@ void Window::ShowMenus(bool shown) { SetWindowShowsMenus(window_, shown && Shows
 void Window::Close() {
   Hold hold(this);
   HideWindow();
+  KillWindowMovies(this);
   SubPane::Close();
 }
 

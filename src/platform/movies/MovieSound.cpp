@@ -1,0 +1,43 @@
+#include "platform/ByteOrder.h"
+#include "platform/movies/GStreamer.h"
+#include "platform/sound/SampledSound.h"
+
+namespace qz {
+std::optional<Samples> ReadMovieSound(const std::string& path) {
+  const GStreamerFunctions* gst = GStreamer();
+  if (!gst) return {};
+  const Owned<GstElement> reader(gst->gst_parse_launch(
+      "uridecodebin name=file caps=audio/x-raw expose-all-streams=false ! audioconvert ! "
+      "appsink name=samples sync=false caps=audio/x-raw,format=S16LE,layout=interleaved,channels=[1,2]",
+      nullptr));
+  if (!reader) return {};
+  auto* pipeline = reinterpret_cast<GstBin*>(reader.get());
+  const Owned<GstElement> file(gst->gst_bin_get_by_name(pipeline, "file"));
+  const Owned<GstElement> sink(gst->gst_bin_get_by_name(pipeline, "samples"));
+  gst->g_object_set(file.get(), "uri", ToURL(path).c_str(), nullptr);
+  gst->gst_element_set_state(reader.get(), GST_STATE_PLAYING);
+
+  Samples samples;
+  const Owned<GstBus> bus(gst->gst_element_get_bus(reader.get()));
+  auto* const output = reinterpret_cast<GstAppSink*>(sink.get());
+  while (!gst->gst_app_sink_is_eos(output)) {
+    const Owned<GstSample> piece(gst->gst_app_sink_try_pull_sample(output, 10 * GST_MSECOND));
+    if (!piece) {
+      const Owned<GstMessage> end(gst->gst_bus_timed_pop_filtered(bus.get(), 0, GstMessageType(GST_MESSAGE_ERROR | GST_MESSAGE_EOS)));
+      if (end) break;
+      continue;
+    }
+    int rate = 0;
+    const GstStructure* format = gst->gst_caps_get_structure(gst->gst_sample_get_caps(piece.get()), 0);
+    gst->gst_structure_get_int(format, "channels", &samples.channels);
+    if (gst->gst_structure_get_int(format, "rate", &rate)) samples.rate = rate;
+    GstMapInfo bytes;
+    GstBuffer* buffer = gst->gst_sample_get_buffer(piece.get());
+    if (!buffer || !gst->gst_buffer_map(buffer, &bytes, GST_MAP_READ)) continue;
+    for (size_t i = 0; i + 2 <= bytes.size; i += 2) samples.values.push_back(LoadLittle<int16_t>(bytes.data + i));
+    gst->gst_buffer_unmap(buffer, &bytes);
+  }
+  gst->gst_element_set_state(reader.get(), GST_STATE_NULL);
+  return samples.values.empty() ? std::nullopt : std::optional(std::move(samples));
+}
+}  // namespace qz

@@ -1,0 +1,203 @@
+#include <thread>
+
+#include "files/FolderItem.h"
+#include "qzruntime/controls/RuntimeControl.h"
+#include "qzruntime/files/FileIO/runFolderItem.h"
+#include "qzruntime/system/movies.h"
+#include "support/Clip.h"
+#include "support/ControlWindow.h"
+#include "support/InChild.h"
+#include "support/Subclass.h"
+#include "support/TestFolder.h"
+#include "system/movies.h"
+#include "system/sound.h"
+
+namespace qz {
+namespace {
+constexpr uint32_t kRed = 0xFF0000, kGreen = 0x00FF00, kPlaceholder = 0x2323FF;
+std::string log;
+void (*whenStopped)(RuntimeObject* player);
+
+// A window with a player of 128 x 80 points at 10, 10.
+class PlayerWindow final : public ControlWindow {
+ public:
+  PlayerWindow() {
+    SetUp();
+    static RuntimeClass* const players =
+        Subclass("Player", MoviePlayerClass(),
+                 {On(Event<void()>("Play()"), [](RuntimeObject*) { log += "Play "; }),
+                  On(Event<void()>("Stop()"),
+                     [](RuntimeObject* self) {
+                       log += "Stop ";
+                       if (whenStopped) whenStopped(self);
+                     }),
+                  On(Event<void()>("ControllerSizeChanged()"), [](RuntimeObject*) { log += "Size "; })});
+    player = Make(players, {10, 10, 90, 138});
+    Set("Controller", int32_t{2});
+  }
+  ~PlayerWindow() override {
+    player = {};
+    TearDown();
+  }
+  void TestBody() override {}
+  using ControlWindow::Add;
+  using ControlWindow::ColorAt;
+  using ControlWindow::PostClick;
+  using ControlWindow::Yield;
+  using ControlWindow::window;
+
+  template <class Value>
+  void Set(const char* name, Value value) {
+    for (const auto& each : MoviePlayerClass()->properties)
+      if (each.name == name)
+        reinterpret_cast<void (*)(RuntimeObject*, intptr_t, Value)>(each.setter.code)(player.get(), each.parameter, value);
+  }
+  void Show(const Object& movie) { mediaMovieSetter(player.get(), 0, movie.get()); }
+  // What the main loop does, until that is true.
+  bool Until(const std::function<bool()>& isTrue) {
+    for (int i = 0; i < 5000 && !isTrue(); ++i) {
+      Yield();
+      MovieIdle();
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return isTrue();
+  }
+  Object player;
+};
+
+// Red, then green, each for a fifth of a second.
+Object OpenFilm(const TestFolder& folder) {
+  std::vector<uint32_t> colors(5, kRed);
+  colors.insert(colors.end(), 5, kGreen);
+  const std::string path = folder.Write("film.avi", MakeClip(64, 48, 25, colors));
+  return Object::Adopt(FolderItemOpenMovie(Object::Adopt(NewFolderItem(path)).get()));
+}
+
+// GStreamer's threads stay until the process ends.
+void WithPlayer(const std::function<void(PlayerWindow& window, const Object& film)>& test) {
+  const Ended ended = InChild([&] {
+    const TestFolder folder;
+    const Object film = OpenFilm(folder);
+    ASSERT_TRUE(film);
+    PlayerWindow window;
+    test(window, film);
+  });
+  EXPECT_EQ(ended.status, 0) << ended.output;
+  EXPECT_EQ(ended.errors, "");
+}
+
+TEST(MoviePlayer, WithoutAMovieIsAStripBelowABox) {
+  WithPlayer([](PlayerWindow& window, const Object&) {
+    window.Add(window.player, "Player");
+    EXPECT_EQ(mediaControllerWidthGetter(window.player.get(), 0), 128);
+    EXPECT_EQ(mediaControllerHeightGetter(window.player.get(), 0), 16);
+    EXPECT_NE(mediaMovieControllerGetter(window.player.get(), 0), 0);
+    EXPECT_EQ(window.ColorAt(10, 10), 0u);
+    EXPECT_EQ(window.ColorAt(11, 11), kPlaceholder);
+    EXPECT_EQ(window.ColorAt(70, 73), kPlaceholder);
+    EXPECT_NE(window.ColorAt(70, 75), kPlaceholder);
+  });
+}
+
+TEST(MoviePlayer, PlaysWhenTheStripIsClicked) {
+  WithPlayer([](PlayerWindow& window, const Object& film) {
+    window.Show(film);
+    window.Add(window.player, "Player");
+    EXPECT_TRUE(window.Until([&] { return window.ColorAt(70, 40) == kRed; }));  // before it plays
+    EXPECT_EQ(window.ColorAt(11, 11), kRed);                                     // it fills what the strip leaves
+    EXPECT_EQ(window.ColorAt(137, 73), kRed);
+    EXPECT_NE(window.ColorAt(70, 75), kRed);
+    EXPECT_EQ(movieWidthGetter(film.get(), 0), 128);
+    EXPECT_EQ(movieBaseWidthGetter(film.get(), 0), 64);
+    log.clear();
+    window.PostClick(18, 82);
+    window.Yield();
+    EXPECT_EQ(log, "Play ");
+    EXPECT_TRUE(window.Until([] { return log == "Play Stop "; }));  // at its end
+    EXPECT_EQ(window.ColorAt(70, 40), kGreen);
+    RuntimeMediaPlay(window.player.get());  // from the beginning
+    EXPECT_TRUE(window.Until([&] { return window.ColorAt(70, 40) == kRed; }));
+    RuntimeMediaStop(window.player.get());
+    EXPECT_EQ(log, "Play Stop Play Stop ");
+    window.PostClick(100, 82);  // near the end
+    EXPECT_TRUE(window.Until([&] { return window.ColorAt(70, 40) == kGreen; }));
+    EXPECT_EQ(log, "Play Stop Play Stop ");
+  });
+}
+
+TEST(MoviePlayer, LoopsOneWayOrBoth) {
+  for (const char* way : {"Looping", "Palindrome"})
+    WithPlayer([way](PlayerWindow& window, const Object& film) {
+      window.Set("AutoPlay", uint8_t{1});
+      window.Set(way, uint8_t{1});
+      window.Show(film);
+      window.Add(window.player, "Player");
+      log.clear();
+      for (int round = 0; round < 3; ++round)
+        for (uint32_t color : {kRed, kGreen})
+          EXPECT_TRUE(window.Until([&] { return window.ColorAt(70, 40) == color; })) << way << round;
+      EXPECT_EQ(log, "");
+    });
+}
+
+TEST(MoviePlayer, KeepsItsCornerWhenItFollowsTheMovie) {
+  WithPlayer([](PlayerWindow& window, const Object& film) {
+    window.Set("AutoResize", uint8_t{1});
+    window.Set("Controller", int32_t{0});
+    window.Add(window.player, "Player");
+    window.Show(film);
+    const int32_t places[] = {10, 10, 64, 48};
+    for (intptr_t i = 0; i < 4; ++i) EXPECT_EQ(ctlPosGetter(window.player.get(), i), places[i]) << i;
+    EXPECT_TRUE(window.Until([&] { return window.ColorAt(73, 57) == kRed; }));  // without a strip it is all movie
+    ControlVisibleSetter(window.player.get(), 0, 0);
+    window.Yield();
+    EXPECT_EQ(mediaControllerWidthGetter(window.player.get(), 0), 100);  // off the screen
+    ControlVisibleSetter(window.player.get(), 0, 1);
+    window.Yield();
+    EXPECT_EQ(mediaControllerWidthGetter(window.player.get(), 0), 64);
+    EXPECT_EQ(window.ColorAt(73, 57), kRed);
+  });
+}
+
+TEST(MoviePlayer, MayBeClosedByItsOwnEvent) {
+  WithPlayer([](PlayerWindow& window, const Object& film) {
+    window.Add(window.player, "Player");
+    window.Show(film);
+    whenStopped = [](RuntimeObject* player) { ControlClose(player); };
+    RuntimeMediaPlay(window.player.get());
+    log.clear();
+    EXPECT_TRUE(window.Until([] { return log == "Stop "; }));
+    EXPECT_EQ(getMoviePlayerController(window.player.get()), 0);
+    RuntimeMediaPlay(window.player.get());
+    EXPECT_EQ(log, "Stop ");
+    EXPECT_NE(movieHandleGetter(film.get(), 0), 0);  // the movie was the object's own
+  });
+}
+
+TEST(MoviePlayer, NeedsNoAttentionWhileItRests) {
+  WithPlayer([](PlayerWindow& window, const Object& film) {
+    window.Add(window.player, "Player");
+    window.Show(film);
+    window.Until([&] { return window.ColorAt(70, 40) == kRed; });
+    window.Yield();
+    EXPECT_GT(ComputeWakeTime(), Clock::Now() + std::chrono::hours(1));
+  });
+}
+
+TEST(MoviePlayer, HasActionsToBindTo) {
+  WithPlayer([](PlayerWindow& window, const Object& film) {
+    window.Add(window.player, "Player");
+    window.Show(film);
+    MovieIdle();  // tells of its size
+    log.clear();
+    auto part = [&](const char* name) {
+      return Object::Adopt(mediaGetBoundPart(window.player.get(), string(name).storage()));
+    };
+    mediaActionPerformAction(part("GETPLAYACTION").get());
+    mediaActionPerformAction(part("getStopAction").get());
+    EXPECT_EQ(log, "Play Stop ");
+    EXPECT_FALSE(part("getAction"));
+  });
+}
+}  // namespace
+}  // namespace qz
