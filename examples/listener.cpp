@@ -26,7 +26,8 @@ static std::string NotesIn(const Sound& sound) {
   const char* const kNotes[] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
   std::string notes;
   for (int i = 0; i < 12; ++i)
-    if (Strength(sound, 440 * std::exp2((i - 9) / 12.0)) > 0.1) notes += (notes.empty() ? "" : " ") + std::string(kNotes[i]);
+    if (Strength(sound, 440 * std::exp2((i - 9) / 12.0)) > 0.1)
+      notes += (notes.empty() ? "" : " ") + std::string(kNotes[i]);
   return notes;
 }
 

@@ -111,8 +111,7 @@ StartedProgram::StartedProgram(const std::vector<std::string>& arguments, std::s
   for (int number : kFailedWrites) sigaddset(&signals, number);
   posix_spawnattr_setsigdefault(&attributes, &signals);
   const int ownRights = getuid() ? POSIX_SPAWN_RESETIDS : 0;  // as GiveRightsBack
-  posix_spawnattr_setflags(&attributes,
-                           static_cast<short>(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | ownRights));
+  posix_spawnattr_setflags(&attributes, static_cast<short>(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | ownRights));
   std::vector<char*> values;
   for (const std::string& each : arguments) values.push_back(const_cast<char*>(each.c_str()));
   values.push_back(nullptr);

@@ -43,14 +43,15 @@ class PlayerWindow final : public ControlWindow {
   using ControlWindow::Add;
   using ControlWindow::ColorAt;
   using ControlWindow::PostClick;
-  using ControlWindow::Yield;
   using ControlWindow::window;
+  using ControlWindow::Yield;
 
   template <class Value>
   void Set(const char* name, Value value) {
     for (const auto& each : MoviePlayerClass()->properties)
       if (each.name == name)
-        reinterpret_cast<void (*)(RuntimeObject*, intptr_t, Value)>(each.setter.code)(player.get(), each.parameter, value);
+        reinterpret_cast<void (*)(RuntimeObject*, intptr_t, Value)>(each.setter.code)(player.get(), each.parameter,
+                                                                                      value);
   }
   void Show(const Object& movie) { mediaMovieSetter(player.get(), 0, movie.get()); }
   // What the main loop does, until that is true.
@@ -104,7 +105,7 @@ TEST(MoviePlayer, PlaysWhenTheStripIsClicked) {
     window.Show(film);
     window.Add(window.player, "Player");
     EXPECT_TRUE(window.Until([&] { return window.ColorAt(70, 40) == kRed; }));  // before it plays
-    EXPECT_EQ(window.ColorAt(11, 11), kRed);                                     // it fills what the strip leaves
+    EXPECT_EQ(window.ColorAt(11, 11), kRed);                                    // it fills what the strip leaves
     EXPECT_EQ(window.ColorAt(137, 73), kRed);
     EXPECT_NE(window.ColorAt(70, 75), kRed);
     EXPECT_EQ(movieWidthGetter(film.get(), 0), 128);

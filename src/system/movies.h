@@ -21,14 +21,14 @@ ObjectDefinition* MovieClass();
 
 struct MovieObject {
   RuntimeObject object;
-  int32_t source;          // not 0: it can load its movie, by an ID in the lower 16 bits
-  MovieRef* movie;         // owned; null: it isn't loaded
-  int32_t movieFile;       // an open file (platform/files.h), closed with it; 0: none
-  uint8_t isNew;           // its end writes the movie into that file, if that is empty
-  uint8_t isChanged;       // nothing changes a movie, so there is nothing to write
-  int32_t refresh;         // not 0: its players have to look at it anew
-  FolderItemImp* file;     // that it lies in; owned, or null
-  stringStorage* url;      // counted
+  int32_t source;       // not 0: it can load its movie, by an ID in the lower 16 bits
+  MovieRef* movie;      // owned; null: it isn't loaded
+  int32_t movieFile;    // an open file (platform/files.h), closed with it; 0: none
+  uint8_t isNew;        // its end writes the movie into that file, if that is empty
+  uint8_t isChanged;    // nothing changes a movie, so there is nothing to write
+  int32_t refresh;      // not 0: its players have to look at it anew
+  FolderItemImp* file;  // that it lies in; owned, or null
+  stringStorage* url;   // counted
 };
 RuntimeObject* NewMovie(MovieRef movie, int32_t source = 0);  // for the caller; null for null
 

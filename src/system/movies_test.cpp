@@ -88,7 +88,8 @@ TEST(Movie, OfAnAddressIsntWaitedFor) {
     EXPECT_FALSE(Object::Adopt(openURLMovie(nullptr)));
     const Object movie = Object::Adopt(openURLMovie(string(url, kUTF8).storage()));
     ASSERT_TRUE(movie);
-    for (int i = 0; i < 100 && !movieWidthGetter(movie.get(), 0); ++i) WaitUntil(Clock::Now() + std::chrono::seconds(1));
+    for (int i = 0; i < 100 && !movieWidthGetter(movie.get(), 0); ++i)
+      WaitUntil(Clock::Now() + std::chrono::seconds(1));
     EXPECT_EQ(movieWidthGetter(movie.get(), 0), 64);
   });
 }

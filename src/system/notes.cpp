@@ -1,8 +1,9 @@
 // The language's NotePlayer.
+#include "platform/sound/Notes.h"
+
 #include <utility>
 
 #include "controls/RuntimeControl.h"
-#include "platform/sound/Notes.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/system/sound.h"
 #include "system/sound.h"

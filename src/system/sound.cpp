@@ -91,16 +91,15 @@ SoundImp* ImpOfSound(RuntimeObject* sound) { return sound ? Instance<SoundObject
 }  // namespace
 
 ObjectDefinition* SoundClass() {
-  static ObjectDefinition* const definition =
-      Define({.name = "Sound",
-              .objectSize = sizeof(SoundObject),
-              .initializer = Code<RuntimeSoundConstructor>(),
-              .finalizer = Code<RuntimeSoundDestructor>(),
-              .properties = {Property<SoundPanGetter, SoundPanSetter>("Pan As Integer"),
-                             Property<SoundVolumeGetter, SoundVolumeSetter>("Volume As Integer")},
-              .methods = {Method<soundPlay>("Play()"), Method<soundStop>("Stop()"),
-                          Method<soundPlayLooping>("PlayLooping()"), Method<soundIsPlaying>("IsPlaying() As Boolean"),
-                          Method<SoundClone>("Clone() As Sound")}});
+  static ObjectDefinition* const definition = Define(
+      {.name = "Sound",
+       .objectSize = sizeof(SoundObject),
+       .initializer = Code<RuntimeSoundConstructor>(),
+       .finalizer = Code<RuntimeSoundDestructor>(),
+       .properties = {Property<SoundPanGetter, SoundPanSetter>("Pan As Integer"),
+                      Property<SoundVolumeGetter, SoundVolumeSetter>("Volume As Integer")},
+       .methods = {Method<soundPlay>("Play()"), Method<soundStop>("Stop()"), Method<soundPlayLooping>("PlayLooping()"),
+                   Method<soundIsPlaying>("IsPlaying() As Boolean"), Method<SoundClone>("Clone() As Sound")}});
   return definition;
 }
 

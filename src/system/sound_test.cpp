@@ -17,7 +17,6 @@
 #include "support/Environment.h"
 #include "support/Heard.h"
 
-
 namespace qz {
 namespace {
 using namespace std::chrono_literals;
@@ -94,7 +93,8 @@ TEST(Sound, IsParsedAsFarAsItsDataGo) {
 TEST(Sound, IsHeardAsLoudAsItShall) {
   struct {
     int volume, pan, left, right;  // of 256
-  } cases[] = {{100, 0, 256, 256}, {50, -50, 128, 64}, {50, 50, 64, 128}, {150, -150, 256, 0}, {33, 1, 83, 84}, {0, 0, 0, 0}};
+  } cases[] = {{100, 0, 256, 256},  {50, -50, 128, 64}, {50, 50, 64, 128},
+               {150, -150, 256, 0}, {33, 1, 83, 84},    {0, 0, 0, 0}};
   for (auto& c : cases) {
     const std::string samples(1000, '\xC0');
     const auto heard = WithoutSilence(Hear([&] {
@@ -190,7 +190,8 @@ TEST(Sound, ComesFromResourcesAndFiles) {
   EXPECT_EQ(read(), 2 * 2 * 2205u);
   const Object fork = Object::Adopt(folderCreateResourceFork(file.get(), string("text").storage()));
   if (fork) {  // the resource comes first
-    resourceForkAddResource(fork.get(), string(Bytes("abcd"), kUnknownEncoding).storage(), string("snd ").storage(), 5, nullptr);
+    resourceForkAddResource(fork.get(), string(Bytes("abcd"), kUnknownEncoding).storage(), string("snd ").storage(), 5,
+                            nullptr);
     resourceForkClose(fork.get());
     EXPECT_EQ(read(), 4u);
   }
@@ -225,12 +226,14 @@ TEST(Speech, SpeaksOneTextAfterTheOther) {
                HandleMacPendingSpeech();
                std::this_thread::sleep_for(1ms);
              }
-           })).size();
+           }))
+        .size();
   };
   const size_t hello = speak({"Hello world"}, "en_GB");
   EXPECT_GT(hello, kMixRate / 2u);
   EXPECT_NEAR(static_cast<double>(speak({"Hello world", "Hello world", ""}, "en_GB")), 2.0 * hello, 0.5 * kMixRate);
-  EXPECT_NEAR(static_cast<double>(speak({"A very long text that nobody will hear", "Hello world", ""}, "en_GB", true)), hello, 0.1 * kMixRate);
+  EXPECT_NEAR(static_cast<double>(speak({"A very long text that nobody will hear", "Hello world", ""}, "en_GB", true)),
+              hello, 0.1 * kMixRate);
   EXPECT_GT(speak({"Hello world"}, "xx_XX"), kMixRate / 2u);  // a language that it doesn't know
   const Environment none("PATH", "/nowhere");
   EXPECT_EQ(speak({"Hello", "world"}, "en_GB"), 0u);

@@ -19,8 +19,8 @@ inline std::string List(const std::string& name, const std::string& data) { retu
 inline std::string Stream(const char* kind, uint32_t scale, uint32_t rate, size_t length, uint32_t sampleSize,
                           const std::string& format) {
   const std::string head = std::string(kind) + std::string(16, '\0') + Little(scale) + Little(rate) + Little(0) +
-                           Little(static_cast<uint32_t>(length)) + Little(0) + Little(0xFFFFFFFF) +
-                           Little(sampleSize) + std::string(8, '\0');
+                           Little(static_cast<uint32_t>(length)) + Little(0) + Little(0xFFFFFFFF) + Little(sampleSize) +
+                           std::string(8, '\0');
   return List("strl", Chunk("strh", head) + Chunk("strf", format));
 }
 }  // namespace clip
@@ -55,8 +55,8 @@ std::string MakeClip(uint32_t width, uint32_t height, uint32_t picturesPerSecond
       Little(1, 2) + Little(1, 2) + Little(44100) + Little(88200) + Little(2, 2) + Little(16, 2);
   std::string streams = Stream("vids", 1, picturesPerSecond, count, 0, picture);
   if (!sound.empty()) streams += Stream("auds", 1, 44100, sound.size(), 2, samples);
-  return Chunk("RIFF", "AVI " + List("hdrl", Chunk("avih", head) + streams) + List("movi", pictures) +
-                           Chunk("idx1", index));
+  return Chunk("RIFF",
+               "AVI " + List("hdrl", Chunk("avih", head) + streams) + List("movi", pictures) + Chunk("idx1", index));
 }
 
 inline std::string MakeClip(uint32_t width, uint32_t height, uint32_t picturesPerSecond,

@@ -8,45 +8,45 @@
 #include "platform/libraryfunctions.h"
 
 namespace qz {
-#define QZ_GSTREAMER_FUNCTIONS(EACH)  \
-  EACH(g_free)                        \
-  EACH(g_object_get)                  \
-  EACH(g_object_set)                  \
-  EACH(gst_app_sink_get_type)         \
-  EACH(gst_app_sink_is_eos)           \
-  EACH(gst_app_sink_pull_preroll)     \
-  EACH(gst_app_sink_pull_sample)      \
-  EACH(gst_app_sink_set_callbacks)    \
-  EACH(gst_app_sink_try_pull_sample)  \
-  EACH(gst_bin_get_by_name)           \
-  EACH(gst_buffer_map)                \
-  EACH(gst_buffer_unmap)              \
-  EACH(gst_bus_set_sync_handler)      \
-  EACH(gst_bus_timed_pop_filtered)    \
-  EACH(gst_caps_from_string)          \
-  EACH(gst_caps_get_structure)        \
-  EACH(gst_element_factory_make)      \
-  EACH(gst_element_get_bus)           \
-  EACH(gst_element_get_state)         \
-  EACH(gst_element_query_duration)    \
-  EACH(gst_element_query_position)    \
-  EACH(gst_element_seek)              \
-  EACH(gst_element_set_state)         \
-  EACH(gst_filename_to_uri)           \
-  EACH(gst_init_check)                \
-  EACH(gst_mini_object_ref)           \
-  EACH(gst_mini_object_unref)         \
-  EACH(gst_object_unref)              \
-  EACH(gst_parse_launch)              \
-  EACH(gst_pipeline_use_clock)        \
-  EACH(gst_sample_get_buffer)         \
-  EACH(gst_sample_get_caps)           \
-  EACH(gst_structure_get_fraction)    \
-  EACH(gst_structure_get_int)         \
-  EACH(gst_system_clock_obtain)       \
-  EACH(gst_uri_get_protocol)          \
+#define QZ_GSTREAMER_FUNCTIONS(EACH) \
+  EACH(g_free)                       \
+  EACH(g_object_get)                 \
+  EACH(g_object_set)                 \
+  EACH(gst_app_sink_get_type)        \
+  EACH(gst_app_sink_is_eos)          \
+  EACH(gst_app_sink_pull_preroll)    \
+  EACH(gst_app_sink_pull_sample)     \
+  EACH(gst_app_sink_set_callbacks)   \
+  EACH(gst_app_sink_try_pull_sample) \
+  EACH(gst_bin_get_by_name)          \
+  EACH(gst_buffer_map)               \
+  EACH(gst_buffer_unmap)             \
+  EACH(gst_bus_set_sync_handler)     \
+  EACH(gst_bus_timed_pop_filtered)   \
+  EACH(gst_caps_from_string)         \
+  EACH(gst_caps_get_structure)       \
+  EACH(gst_element_factory_make)     \
+  EACH(gst_element_get_bus)          \
+  EACH(gst_element_get_state)        \
+  EACH(gst_element_query_duration)   \
+  EACH(gst_element_query_position)   \
+  EACH(gst_element_seek)             \
+  EACH(gst_element_set_state)        \
+  EACH(gst_filename_to_uri)          \
+  EACH(gst_init_check)               \
+  EACH(gst_mini_object_ref)          \
+  EACH(gst_mini_object_unref)        \
+  EACH(gst_object_unref)             \
+  EACH(gst_parse_launch)             \
+  EACH(gst_pipeline_use_clock)       \
+  EACH(gst_sample_get_buffer)        \
+  EACH(gst_sample_get_caps)          \
+  EACH(gst_structure_get_fraction)   \
+  EACH(gst_structure_get_int)        \
+  EACH(gst_system_clock_obtain)      \
+  EACH(gst_uri_get_protocol)         \
   EACH(gst_uri_protocol_is_supported)
-QZ_LIBRARY(GStreamerFunctions, QZ_GSTREAMER_FUNCTIONS, "libgstreamer-1.0.so.0", "libgstapp-1.0.so.0")
+QZ_LIBRARY(GStreamerFunctions, QZ_GSTREAMER_FUNCTIONS, "libgstapp-1.0.so.0")
 
 // Started once; null: it isn't installed, or can't start.
 inline const GStreamerFunctions* GStreamer() {

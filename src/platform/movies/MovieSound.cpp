@@ -23,7 +23,8 @@ std::optional<Samples> ReadMovieSound(const std::string& path) {
   while (!gst->gst_app_sink_is_eos(output)) {
     const Owned<GstSample> piece(gst->gst_app_sink_try_pull_sample(output, 10 * GST_MSECOND));
     if (!piece) {
-      const Owned<GstMessage> end(gst->gst_bus_timed_pop_filtered(bus.get(), 0, GstMessageType(GST_MESSAGE_ERROR | GST_MESSAGE_EOS)));
+      const Owned<GstMessage> end(
+          gst->gst_bus_timed_pop_filtered(bus.get(), 0, GstMessageType(GST_MESSAGE_ERROR | GST_MESSAGE_EOS)));
       if (end) break;
       continue;
     }

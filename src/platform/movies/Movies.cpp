@@ -64,9 +64,9 @@ class PlayedMovie final : public Movie {
     player_.reset(gst_.gst_element_factory_make("playbin", nullptr));
     GstElement* sink = player_ ? gst_.gst_element_factory_make("appsink", nullptr) : nullptr;
     if (!sink) return;
-    const Owned<GstCaps> pixels(gst_.gst_caps_from_string(
-        G_BYTE_ORDER == G_LITTLE_ENDIAN ? "video/x-raw,format=BGRx,pixel-aspect-ratio=1/1"
-                                        : "video/x-raw,format=xRGB,pixel-aspect-ratio=1/1"));
+    const Owned<GstCaps> pixels(gst_.gst_caps_from_string(G_BYTE_ORDER == G_LITTLE_ENDIAN
+                                                              ? "video/x-raw,format=BGRx,pixel-aspect-ratio=1/1"
+                                                              : "video/x-raw,format=xRGB,pixel-aspect-ratio=1/1"));
     gst_.g_object_set(sink, "caps", pixels.get(), "max-buffers", 2u, "drop", TRUE, "enable-last-sample", FALSE,
                       nullptr);
     GstAppSinkCallbacks callbacks = {};
@@ -125,7 +125,8 @@ class PlayedMovie final : public Movie {
 
   double Duration() const override {
     gint64 length = 0;
-    return gst_.gst_element_query_duration(player_.get(), GST_FORMAT_TIME, &length) && length > 0 ? length / kSecond : 0;
+    return gst_.gst_element_query_duration(player_.get(), GST_FORMAT_TIME, &length) && length > 0 ? length / kSecond
+                                                                                                  : 0;
   }
   double Time() const override {
     gint64 time = 0;
@@ -202,10 +203,10 @@ class PlayedMovie final : public Movie {
   bool Seek(double time, int direction) {  // false: it can't go there, or not backwards
     const auto place = static_cast<gint64>(time * kSecond);
     const bool isForward = direction > 0;
-    const bool goes = gst_.gst_element_seek(
-        player_.get(), direction, GST_FORMAT_TIME, GstSeekFlags(GST_SEEK_FLAG_FLUSH | GST_SEEK_FLAG_ACCURATE),
-        GST_SEEK_TYPE_SET, isForward ? place : 0, isForward ? GST_SEEK_TYPE_NONE : GST_SEEK_TYPE_SET,
-        isForward ? -1 : place);
+    const bool goes = gst_.gst_element_seek(player_.get(), direction, GST_FORMAT_TIME,
+                                            GstSeekFlags(GST_SEEK_FLAG_FLUSH | GST_SEEK_FLAG_ACCURATE),
+                                            GST_SEEK_TYPE_SET, isForward ? place : 0,
+                                            isForward ? GST_SEEK_TYPE_NONE : GST_SEEK_TYPE_SET, isForward ? -1 : place);
     if (goes) direction_ = direction, time_ = time;
     return goes;
   }

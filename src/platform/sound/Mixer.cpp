@@ -101,6 +101,8 @@ class Mixer {
   }
 
   void Play(SoundDevice& device) {
+    std::erase_if(playing_, [](const Playing& each) { return each.voice->HasEnded(); });  // stopped meanwhile
+    if (playing_.empty()) return;
     const SoundDevice::Room room = device.GetRoom();
     if (room.hasRunDry) begun_ = Now() - TimeOf(written_);
     const int64_t heard = std::chrono::nanoseconds(Now() - begun_).count() * kMixRate / 1'000'000'000;

@@ -17,19 +17,19 @@
 
 namespace qz {
 namespace {
-#define QZ_FLUID_FUNCTIONS(EACH)           \
-  EACH(delete_fluid_settings)              \
-  EACH(delete_fluid_synth)                 \
-  EACH(fluid_set_log_function)             \
-  EACH(fluid_settings_setint)              \
-  EACH(fluid_settings_setnum)              \
-  EACH(fluid_synth_all_sounds_off)         \
-  EACH(fluid_synth_noteoff)                \
-  EACH(fluid_synth_noteon)                 \
-  EACH(fluid_synth_program_change)         \
-  EACH(fluid_synth_sfload)                 \
-  EACH(fluid_synth_write_s16)              \
-  EACH(new_fluid_settings)                 \
+#define QZ_FLUID_FUNCTIONS(EACH)   \
+  EACH(delete_fluid_settings)      \
+  EACH(delete_fluid_synth)         \
+  EACH(fluid_set_log_function)     \
+  EACH(fluid_settings_setint)      \
+  EACH(fluid_settings_setnum)      \
+  EACH(fluid_synth_all_sounds_off) \
+  EACH(fluid_synth_noteoff)        \
+  EACH(fluid_synth_noteon)         \
+  EACH(fluid_synth_program_change) \
+  EACH(fluid_synth_sfload)         \
+  EACH(fluid_synth_write_s16)      \
+  EACH(new_fluid_settings)         \
   EACH(new_fluid_synth)
 QZ_LIBRARY(Fluid, QZ_FLUID_FUNCTIONS, "libfluidsynth.so.3")
 
@@ -137,7 +137,7 @@ class Synthesizer : public std::enable_shared_from_this<Synthesizer> {
 
     std::mutex asking, sounding;
     std::condition_variable asked;
-    std::deque<Task> tasks;        // under `asking`
+    std::deque<Task> tasks;          // under `asking`
     fluid_synth_t* synth = nullptr;  // these under `sounding`, once it plays
     std::shared_ptr<Voice> voice;
   };

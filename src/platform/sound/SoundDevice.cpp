@@ -8,15 +8,15 @@
 
 namespace qz {
 namespace {
-#define QZ_ALSA_FUNCTIONS(EACH)     \
-  EACH(snd_lib_error_set_handler)   \
-  EACH(snd_pcm_avail_update)        \
-  EACH(snd_pcm_close)               \
-  EACH(snd_pcm_drop)                \
-  EACH(snd_pcm_open)                \
-  EACH(snd_pcm_recover)             \
-  EACH(snd_pcm_set_params)          \
-  EACH(snd_pcm_start)               \
+#define QZ_ALSA_FUNCTIONS(EACH)   \
+  EACH(snd_lib_error_set_handler) \
+  EACH(snd_pcm_avail_update)      \
+  EACH(snd_pcm_close)             \
+  EACH(snd_pcm_drop)              \
+  EACH(snd_pcm_open)              \
+  EACH(snd_pcm_recover)           \
+  EACH(snd_pcm_set_params)        \
+  EACH(snd_pcm_start)             \
   EACH(snd_pcm_writei)
 QZ_LIBRARY(Alsa, QZ_ALSA_FUNCTIONS, "libasound.so.2")
 

@@ -130,7 +130,7 @@ MovieController::Seen MovieController::Now() const {
 bool MovieController::Idle() {
   const double rate = movie_->Rate();
   movie_->Idle();
-  if (rate != 0 && movie_->Rate() == 0) DoAction(kPlay, 0);  // it has come to its end
+  if (rate != 0 && movie_->Rate() == 0) DoAction(kPlay, 0);                      // it has come to its end
   if (movie_->Changes() && movie_->Changes() != drawn_.changes) MovieChanged();  // the first picture tells the size
   return Now() != drawn_;
 }

@@ -47,8 +47,8 @@ class Movie {
 
   virtual void Idle() {}  // does what is due, such as beginning anew. A movie that has ended has the rate 0 then
 
-  const std::string& Path() const { return path_; }  // of its file; empty: it has none
-  int32_t Number() { return handle_.Number(); }      // where the language has only an Integer
+  const std::string& Path() const { return path_; }                           // of its file; empty: it has none
+  int32_t Number() { return handle_.Number(); }                               // where the language has only an Integer
   static Movie* Find(int32_t number) { return Handle<Movie>::Find(number); }  // or null
 
  protected:

@@ -65,7 +65,8 @@ void DrawThemeMovieTime(const Rect& bounds, const Rect& thumb) {
   const Rect groove{ToCoordinate(bounds.top + 6), ToCoordinate(bounds.left + kInset), ToCoordinate(bounds.bottom - 6),
                     ToCoordinate(bounds.right - kInset)};
   Rect done = groove;
-  done.right = std::clamp(ToCoordinate((thumb.left + thumb.right) / 2), groove.left, std::max(groove.left, groove.right));
+  done.right =
+      std::clamp(ToCoordinate((thumb.left + thumb.right) / 2), groove.left, std::max(groove.left, groove.right));
   theme::DrawBox(groove, {theme::kDimLine, theme::kLine, 4});
   if (!EmptyRect(done)) theme::DrawBox(done, {theme::kAccent, theme::kAccentLine, 4});
   const Rect knob{ToCoordinate(thumb.top + 2), thumb.left, ToCoordinate(thumb.bottom - 2), thumb.right};
