@@ -67,10 +67,10 @@ class PlayerWindow final : public ControlWindow {
 };
 
 // Red, then green, each for a fifth of a second.
-Object OpenFilm(const TestFolder& folder) {
+Object OpenFilm(const TestFolder& folder, const std::vector<int16_t>& sound = {}) {
   std::vector<uint32_t> colors(5, kRed);
   colors.insert(colors.end(), 5, kGreen);
-  const std::string path = folder.Write("film.avi", MakeClip(64, 48, 25, colors));
+  const std::string path = folder.Write("film.avi", MakeClip(64, 48, 25, colors, sound));
   return Object::Adopt(FolderItemOpenMovie(Object::Adopt(NewFolderItem(path)).get()));
 }
 
@@ -123,6 +123,22 @@ TEST(MoviePlayer, PlaysWhenTheStripIsClicked) {
     window.PostClick(100, 82);  // near the end
     EXPECT_TRUE(window.Until([&] { return window.ColorAt(70, 40) == kGreen; }));
     EXPECT_EQ(log, "Play Stop Play Stop ");
+  });
+}
+
+TEST(MoviePlayer, TakesItsTimeWithoutASoundDevice) {
+  WithPlayer([](PlayerWindow& window, const Object&) {
+    const TestFolder folder;
+    const Object film = OpenFilm(folder, std::vector<int16_t>(4 * 4410, 1000));
+    window.Add(window.player, "Player");
+    window.Show(film);
+    MovieIdle();
+    log.clear();
+    const Clock::Span begun = Clock::Now();
+    RuntimeMediaPlay(window.player.get());
+    EXPECT_TRUE(window.Until([] { return log == "Play Stop "; }));
+    EXPECT_GT(Clock::Now() - begun, std::chrono::milliseconds(350));
+    EXPECT_LT(Clock::Now() - begun, std::chrono::seconds(5));
   });
 }
 

@@ -3,7 +3,6 @@
 #pragma once
 #include <cmath>
 #include <cstdint>
-#include <cstring>
 #include <functional>
 #include <numbers>
 #include <thread>
@@ -27,7 +26,7 @@ inline std::vector<qz::StereoSample> Hear(const std::function<void()>& play) {
   EXPECT_EQ(ended.errors, "");  // where the libraries like to write
   const std::string bytes = folder.Read("heard");
   std::vector<qz::StereoSample> heard(bytes.size() / sizeof(qz::StereoSample));
-  memcpy(heard.data(), bytes.data(), heard.size() * sizeof heard[0]);
+  bytes.copy(reinterpret_cast<char*>(heard.data()), heard.size() * sizeof heard[0]);
   return heard;
 }
 
