@@ -73,6 +73,7 @@ void Open(RuntimeObject* self) {
   for (const char* each : {"Visible", "Enabled", "Speaker", "HasStep", "Border"}) Assign(player, each, uint8_t{1});
   Assign(player, "Controller", int32_t{2});
   RuntimeObject* film = OpenFilm();
+  if (!film) Print("There is no film: this needs GStreamer's plugins for AVI files.");
   Assign(player, "Movie", film);
   Print(std::to_string(movieBaseWidthGetter(film, 0)) + " x " + std::to_string(movieBaseHeightGetter(film, 0)));
   RuntimeUnlockObject(film);

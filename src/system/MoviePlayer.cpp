@@ -34,21 +34,15 @@ MediaEvents MediaHooks;
 
 // ---- What is shown ----
 
-// Sound alone brings no pictures that would wake the application, but the strip tells the time.
-class TimeTicker final : public BackgroundTask {
- public:
-  TimeTicker() : BackgroundTask(15) {}
-  bool NeedsWakeUps() const override;
-  void PerformTask() override {}
-};
-
-struct LoadedMovieRecord {
-  LoadedMovieRecord(MovieRef movie, const Rect& bounds, int32_t look) : controller(std::move(movie), bounds, look) {}
+struct LoadedMovieRecord final : BackgroundTask {
+  LoadedMovieRecord(MovieRef movie, const Rect& bounds, int32_t look)
+      : BackgroundTask(15), controller(std::move(movie), bounds, look) {}
 
   MovieController controller;
   SubPane* pane = nullptr;          // null: it has been killed
   RuntimeObject* player = nullptr;  // as long as there is a pane
   bool isEmpty = false;             // there was no movie to show
+  bool resizesPane = false;         // to the movie's size, which isn't known yet
   std::deque<const Event<void()>*> events{};
 
   void Tell(const Event<void()>& event) {  // equal ones merge
@@ -62,19 +56,18 @@ struct LoadedMovieRecord {
     }
   }
 
-  TimeTicker ticker{};
+  // Sound alone brings no pictures that would wake the application, but the strip tells the time.
+  bool NeedsWakeUps() const override {
+    const Movie& movie = controller.GetMovie();
+    return pane && pane->IsShown() && movie.Rate() != 0 && EmptyRect(movie.NaturalBox());
+  }
+  void PerformTask() override {}
 };
 using Record = std::shared_ptr<LoadedMovieRecord>;
 
 std::vector<Record>& LoadedMovies() {  // the newest first
   static auto& movies = *new std::vector<Record>;
   return movies;
-}
-bool TimeTicker::NeedsWakeUps() const {
-  return std::ranges::any_of(LoadedMovies(), [&](const Record& each) {
-    const Movie& movie = each->controller.GetMovie();
-    return &each->ticker == this && movie.Rate() != 0 && EmptyRect(movie.NaturalBox()) && each->pane->IsShown();
-  });
 }
 Record FindRecord(const SubPane* pane) {  // null: it shows no movie
   const auto found = std::ranges::find(LoadedMovies(), pane, [](const Record& each) { return each->pane; });
@@ -128,7 +121,7 @@ class RuntimeMedia final : public SubPane {
     MovieRef movie = GetMovieObjectMovie(media.movie).movie;
     const bool isEmpty = !movie;
     if (isEmpty) movie = std::make_shared<Movie>();
-    const Rect box = movie->Box();
+    const Rect box = movie->NaturalBox();
     const Rect start =
         isEmpty ? StripOf(Bounds()) : RectAt(Bounds().left, Bounds().top, box.right - box.left, box.bottom - box.top);
     const Record record = std::make_shared<LoadedMovieRecord>(movie, start, LookFor(media.controller));
@@ -149,9 +142,18 @@ class RuntimeMedia final : public SubPane {
     controller.SetFilter([record = record.get()](MovieController&, int16_t action, double parameter) {
       return PlayerFilter(*record, action, parameter);
     });
-    if (!isEmpty && media.autoResize && !EmptyRect(start)) MovePane(start);
+    record->resizesPane = media.autoResize && !isEmpty;
+    FollowSize(*record);
     UpdateMoviePosition();
     InvalidatePane();
+  }
+
+  // Once the movie's size is known.
+  void FollowSize(LoadedMovieRecord& record) {
+    const Rect box = record.controller.GetMovie().NaturalBox();
+    if (!record.resizesPane || EmptyRect(box)) return;
+    record.resizesPane = false;
+    MovePane(RectAt(Bounds().left, Bounds().top, box.right, box.bottom));
   }
 
   void UpdateMoviePosition() {
@@ -302,6 +304,7 @@ void MovieIdle() {
     if (movie && std::exchange(Instance<MovieObject>(movie)->refresh, 0)) each->controller.MovieChanged();
     if (each->controller.Idle() && each->pane->IsShown()) {
       const Hold hold(each->pane);
+      static_cast<RuntimeMedia*>(each->pane)->FollowSize(*each);
       each->pane->InvalidatePane();
       each->pane->Refresh();
     }

@@ -173,6 +173,12 @@ TEST(MoviePlayer, KeepsItsCornerWhenItFollowsTheMovie) {
     window.Yield();
     EXPECT_EQ(mediaControllerWidthGetter(window.player.get(), 0), 64);
     EXPECT_EQ(window.ColorAt(73, 57), kRed);
+
+    const TestFolder folder;
+    const std::string url = "file://" + folder.Write("film.avi", MakeClip(32, 24, 25, {kGreen, kGreen}));
+    window.Show(Object::Adopt(openURLMovie(string(url, kUTF8).storage())));  // its size comes later
+    EXPECT_TRUE(window.Until([&] { return ctlPosGetter(window.player.get(), 2) == 32; }));
+    EXPECT_EQ(ctlPosGetter(window.player.get(), 0), 10);
   });
 }
 
