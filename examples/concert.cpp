@@ -27,7 +27,8 @@ void WriteTone(const char* path, double pitch, double seconds) {
   file << "WAVEfmt ", put(16, 4), put(1, 2), put(1, 2), put(kRate, 4), put(2 * kRate, 4), put(2, 2), put(16, 2);
   file << "data", put(2 * count, 4);
   for (uint32_t i = 0; i < count; ++i)
-    put(static_cast<uint32_t>(12000 * (1 - i / double(count)) * std::sin(2 * M_PI * pitch * i / kRate)), 2);
+    put(static_cast<uint16_t>(std::lround(12000 * (1 - i / double(count)) * std::sin(2 * M_PI * pitch * i / kRate))),
+        2);
 }
 
 RuntimeObject* OpenTone(double pitch, double seconds) {

@@ -129,6 +129,7 @@ StartedProgram::StartedProgram(const std::vector<std::string>& arguments, std::s
 StartedProgram::~StartedProgram() {
   if (output_ < 0) return;
   close(output_);
+  if (waitpid(id_, nullptr, WNOHANG) != 0) return;  // it has ended, perhaps long ago
   kill(id_, SIGKILL);
   waitpid(id_, nullptr, 0);
 }

@@ -20,7 +20,8 @@ std::optional<Samples> ReadMovieSound(const std::string& path) {
   Samples samples;
   const Owned<GstBus> bus(gst->gst_element_get_bus(reader.get()));
   auto* const output = reinterpret_cast<GstAppSink*>(sink.get());
-  while (!gst->gst_app_sink_is_eos(output)) {
+  constexpr int kPatience = 1000;  // turns without any news
+  for (int turns = 0; turns < kPatience && !gst->gst_app_sink_is_eos(output); ++turns) {
     const Owned<GstSample> piece(gst->gst_app_sink_try_pull_sample(output, 10 * GST_MSECOND));
     if (!piece) {
       const Owned<GstMessage> end(
@@ -28,6 +29,7 @@ std::optional<Samples> ReadMovieSound(const std::string& path) {
       if (end) break;
       continue;
     }
+    turns = 0;
     int rate = 0;
     const GstStructure* format = gst->gst_caps_get_structure(gst->gst_sample_get_caps(piece.get()), 0);
     gst->gst_structure_get_int(format, "channels", &samples.channels);
