@@ -33,6 +33,7 @@ void InOwnProcess(const std::function<void()>& run) {
 
 TEST(Movie, IsReadUntilItsSizeIsKnown) {
   InOwnProcess([] {
+    EXPECT_TRUE(IsQuicktimeLoaded() && IsQT25Installed() && IsQT30Installed());
     const TestFolder folder;
     const std::string film = MakeClip(64, 48, 25, Colors({{kRed, 5}}));
     folder.Write("film.avi", film);
