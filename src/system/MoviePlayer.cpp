@@ -100,6 +100,10 @@ bool PlayerFilter(LoadedMovieRecord& record, int16_t action, double parameter) {
   return false;
 }
 
+Rect Grown(const Rect& rect, int by) {
+  return {ToCoordinate(rect.top - by), ToCoordinate(rect.left - by), ToCoordinate(rect.bottom + by),
+          ToCoordinate(rect.right + by)};
+}
 Rect StripOf(Rect bounds) {
   bounds.top = ToCoordinate(bounds.bottom - MovieController::kStrip);
   return bounds;
@@ -182,11 +186,7 @@ class RuntimeMedia final : public SubPane {
     UpdateMoviePosition();
   }
 
-  Rect UpdateBounds() const override {
-    const int border = HasBorder();
-    return {ToCoordinate(Bounds().top - border), ToCoordinate(Bounds().left - border),
-            ToCoordinate(Bounds().bottom + border), ToCoordinate(Bounds().right + border)};
-  }
+  Rect UpdateBounds() const override { return HasBorder() ? Grown(Bounds(), 1) : Bounds(); }
 
   void Redraw(Graphics& graphics) override {
     const Record record = FindRecord(this);
@@ -224,12 +224,8 @@ class RuntimeMedia final : public SubPane {
 
   void DrawPlaceholder(Graphics& graphics, bool isInset) const {
     const DrawingState before = graphics.State();
-    Rect inside = Bounds();
-    if (isInset)
-      inside = {ToCoordinate(inside.top + 1), ToCoordinate(inside.left + 1), ToCoordinate(inside.bottom - 1),
-                ToCoordinate(inside.right - 1)};
     graphics.RGBForeColor({0x2323, 0x2323, 0xFFFF});
-    graphics.FillRect(inside);
+    graphics.FillRect(isInset ? Grown(Bounds(), -1) : Bounds());
     graphics.RGBForeColor({});
     graphics.FrameRect(Bounds());
     graphics.SetState(before);

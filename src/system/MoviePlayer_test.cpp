@@ -157,6 +157,24 @@ TEST(MoviePlayer, LoopsOneWayOrBoth) {
     });
 }
 
+TEST(MoviePlayer, ShowsItsStripWhenTheBadgeIsClicked) {
+  WithPlayer([](PlayerWindow& window, const Object& film) {
+    window.Set("Controller", int32_t{1});
+    window.Show(film);
+    window.Add(window.player, "Player");
+    EXPECT_TRUE(window.Until([&] { return window.ColorAt(70, 85) == kRed; }));
+    MovieIdle();
+    log.clear();
+    window.PostClick(70, 85);  // the movie itself isn't to be pressed
+    window.Yield();
+    EXPECT_EQ(window.ColorAt(70, 85), kRed);
+    window.PostClick(14, 85);
+    window.Yield();
+    EXPECT_NE(window.ColorAt(70, 85), kRed);
+    EXPECT_EQ(log, "Size ");
+  });
+}
+
 TEST(MoviePlayer, KeepsItsCornerWhenItFollowsTheMovie) {
   WithPlayer([](PlayerWindow& window, const Object& film) {
     window.Set("AutoResize", uint8_t{1});
