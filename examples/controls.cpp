@@ -103,7 +103,7 @@ void DrawControls(Frame& frame, bool isActive) {
   frame.Present(nullptr);
 }
 
-// Tabs at each edge, small ones too, below a toolbar.
+// Tabs at each edge, small ones too, below a toolbar; then the parts of the strip below a film.
 void DrawTabs(Frame& frame) {
   GrafPort port(frame.Pixels(), {0, 0, ToCoordinate(frame.Bounds().height), ToCoordinate(frame.Bounds().width)});
   SetPort(&port);
@@ -126,6 +126,14 @@ void DrawTabs(Frame& frame) {
     DrawThemeTabs(place, {captions, edge, number % 2 != 0}, 1, number == 0 ? 2 : 0, {.enabled = number != 3});
     ++number;
   }
+  x = kMargin;
+  const int below = theme::kToolbarHeight + 2 * kMargin + 220;
+  for (MovieSign sign : {MovieSign::kSpeaker, MovieSign::kSilent, MovieSign::kPlay, MovieSign::kPause, MovieSign::kBack,
+                         MovieSign::kOn, MovieSign::kStrip}) {
+    DrawThemeMovieButton(RectAt(x, below, 16, 16), sign, {.pressed = sign == MovieSign::kPause});
+    x += 16;
+  }
+  DrawThemeMovieTime(RectAt(x, below, 360 - x + kMargin, 16), RectAt(x + 90, below, 12, 16));
   frame.Present(nullptr);
 }
 }  // namespace
@@ -143,7 +151,7 @@ int main(int count, char** arguments) {
     frame->Show(true);
     DrawControls(*frame, frame == active.get());
   }
-  auto tabs = display->MakeFrame({.bounds = {440, 50, 400, 300}, .title = "Tabs and tools"});
+  auto tabs = display->MakeFrame({.bounds = {440, 50, 400, 336}, .title = "Tabs and tools"});
   tabs->Show(true);
   DrawTabs(*tabs);
   return SaveScreenshot(*display, kScreen, arguments[1]) ? 0 : 1;
