@@ -194,6 +194,7 @@ class StringSet : private NameTable {
   void Remove(const MapKey& member) { Delete(member); }
   using NameTable::Clear;
   using NameTable::Contains;
+  using NameTable::Count;
   StringSetIterator NewIterator() { return StringSetIterator(this); }
 };
 }  // namespace qz

@@ -145,6 +145,7 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
   void HandleDragOver(int x, int y, const Drag& drag) override;
   void HandleDragLeave() override;
   bool HandleDrop(int x, int y, const Drag& drag) override;
+  Rect DropHighlight(const Drag& drag) const override;
   bool HandleMiddleClick(int x, int y, int modifiers) override;
 
  private:
@@ -265,6 +266,7 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
   // ---- Drags (AtsuEditControlDrags.cpp) ----
 
   void BeginTextDrag();  // the mouse takes the selection along
+  bool TakesText(const Drag& drag) const;
   void DrawCaret(const std::function<void()>& draw);
   void OfferSelection();  // to all programs, when it has changed
   void KeepOffered(bool isPasting);

@@ -19,13 +19,22 @@ void AtsuEditControl::BeginTextDrag() {
   StartDrag(this, edit_.GetSelection(kind_.isStyled, true), label);
 }
 
+// By itself. All else that it accepts is for the application.
+bool AtsuEditControl::TakesText(const Drag& drag) const {
+  return IsEnabled() && !edit_.IsReadOnly() && (drag.Data().Has(kText) || drag.Data().Has("TEXT"_type));
+}
+
 SubPane* AtsuEditControl::FindDropRecipient(int x, int y, const Drag& drag) {
-  const bool takesIt = IsEnabled() && !edit_.IsReadOnly() && (drag.Data().Has(kText) || drag.Data().Has("TEXT"_type));
-  return takesIt ? this : EditControl::FindDropRecipient(x, y, drag);
+  return TakesText(drag) ? this : EditControl::FindDropRecipient(x, y, drag);
+}
+
+Rect AtsuEditControl::DropHighlight(const Drag& drag) const {  // the caret shows where a text would go
+  return TakesText(drag) ? Rect{} : EditControl::DropHighlight(drag);
 }
 
 // It is called again and again. Near an edge the text scrolls.
 void AtsuEditControl::HandleDragOver(int x, int y, const Drag& drag) {
+  if (!TakesText(drag)) return;
   constexpr int kEdge = 12;
   constexpr Clock::Span kPeriod = std::chrono::milliseconds(60);
   const Point at = InText(x, y);
@@ -45,6 +54,7 @@ void AtsuEditControl::HandleDragLeave() {
 }
 
 bool AtsuEditControl::HandleDrop(int x, int y, const Drag& drag) {
+  if (!TakesText(drag)) return EditControl::HandleDrop(x, y, drag);
   Hold hold(this);
   const UserActs acts(*this);
   HandleDragLeave();

@@ -5,7 +5,9 @@
 
 #include "files/FileIO/DraggedFiles.h"
 #include "platform/toolbox/HelpTags.h"
+#include "platform/toolbox/Windows.h"
 #include "ui/ClassLib/window.h"
+#include "ui/DragItem.h"
 #include "ui/eventLayer.h"
 
 namespace qz {
@@ -68,6 +70,22 @@ const Scrap& Drag::Data() const {
   return (found == items_.end() ? items_.front() : *found).data;
 }
 
+bool Drag::Has(OSType type) const {
+  return std::ranges::any_of(items_, [&](const Item& item) {
+    return item.data.Has(type) || (type == "hfs "_type && item.data.Has(kFileURLs));
+  });
+}
+
+RuntimeObject* Drag::ItemFor(SubPane& pane) const {
+  if (item_ && itemsPane_ == &pane) {
+    PlaceReceived(item_.get(), pane, *this);
+  } else {
+    item_ = Object::Adopt(BuildDragReceived(&pane, *this));
+    itemsPane_ = &pane;
+  }
+  return item_.get();
+}
+
 Rect Drag::PlaceOf(const Item& item) const {
   if (isForeign_) return {mouse_.v, mouse_.h, mouse_.v, mouse_.h};
   const Rect& place = item.place;
@@ -81,8 +99,8 @@ bool Drag::Copies() const { return target_ != source_ || LastModifiers() & kOpti
 
 bool Drag::ChangeCursor(int, int) {
   EstablishCursor(cursor_                                   ? cursor_
-                  : isTakenAbroad_ || (target_ && Copies()) ? GetCursor(SystemCursor::kCopy)
-                  : target_                                 ? GetCursor(SystemCursor::kArrow)
+                  : isTakenAbroad_ || (Taker() && Copies()) ? GetCursor(SystemCursor::kCopy)
+                  : Taker()                                 ? GetCursor(SystemCursor::kArrow)
                                                             : GetCursor(SystemCursor::kNotAllowed));
   return true;
 }
@@ -93,9 +111,61 @@ Window* Drag::UnderMouse() const {
   return told_ && !told_->IsClosing() && told_->TakesInput() ? told_ : nullptr;
 }
 
-void Drag::GoTo(SubPane* target) {
+// Its delegate may do anything: close panes, end the drag, or wait for something and let events through.
+void Drag::GoTo(WeakPointer<SubPane> target) {
   if (target == target_) return;
-  if (SubPane* before = std::exchange(target_, target)) before->HandleDragLeave();
+  if (SubPane* before = std::exchange(target_, nullptr)) Leave(*before);
+  if (!target || IsClosing()) return;
+  target_ = target;
+  const Hold hold(target_);
+  PaneDelegate* const delegate = target_->Delegate();
+  isRefused_ = delegate && delegate->PaneDragEnter(*target_, *this);
+}
+
+void Drag::Leave(SubPane& target) {
+  const Hold hold(&target);
+  if (std::exchange(isAccepted_, false)) target.HandleDragLeave();
+  ShowTaker();
+  if (target.Delegate() && !hold.IsClosing()) target.Delegate()->PaneDragExit(target, *this);
+}
+
+void Drag::AskTarget(Point at) {
+  SubPane* const target = target_;
+  if (!target || IsClosing()) return;
+  const Hold hold(target);
+  const bool wasAccepted = std::exchange(isAccepted_, false);  // until it has answered
+  const Rect& bounds = target->Bounds();
+  PaneDelegate* const delegate = target->Delegate();
+  const bool isRefusedHere = delegate && delegate->PaneDragOver(*target, at.h - bounds.left, at.v - bounds.top, *this);
+  if (IsClosing() || target != target_) return;
+  isAccepted_ = !isRefused_ && !isRefusedHere;
+  if (isAccepted_)
+    target->HandleDragOver(at.h, at.v, *this);
+  else if (wasAccepted)
+    target->HandleDragLeave();
+}
+
+void Drag::ShowTaker() {
+  constexpr int kWidth = 3;
+  SubPane* const taker = hasLeft_ ? Taker() : nullptr;
+  Window* const window = taker ? taker->GetWindow() : nullptr;
+  if (marked_ && marked_ != window) SetWindowHighlight(marked_->Ref(), {});
+  marked_ = window;
+  if (!window) return;
+  const Rect outer = taker->DropHighlight(*this);
+  const Region inner(Rect{ToCoordinate(outer.top + kWidth), ToCoordinate(outer.left + kWidth),
+                          ToCoordinate(outer.bottom - kWidth), ToCoordinate(outer.right - kWidth)});
+  SetWindowHighlight(window->Ref(), SectRgn(DiffRgn(Region(outer), inner), Region(taker->GetVisibleUpdateBounds())));
+}
+
+void Drag::Follow() {
+  if (std::exchange(isAsking_, true)) return;
+  hasLeft_ |= isForeign_ || window_ != source_->GetWindow();
+  const Point at = window_ ? window_->ToLocal(mouse_) : Point{};
+  GoTo(window_ ? window_->FindDropRecipient(at.h, at.v, *this) : nullptr);
+  AskTarget(at);
+  ShowTaker();
+  isAsking_ = false;
 }
 
 void Drag::HandleMouseDrag(int x, int y) {
@@ -106,9 +176,7 @@ void Drag::HandleMouseDrag(int x, int y) {
     if (!isForeign_) MoveHelpTag(mouse);
     window_ = UnderMouse();
   }
-  const Point at = window_ ? window_->ToLocal(mouse) : Point{};
-  GoTo(window_ ? window_->FindDropRecipient(at.h, at.v, *this) : nullptr);
-  if (target_) target_->HandleDragOver(at.h, at.v, *this);
+  Follow();
   if (!isForeign_ && !IsClosing()) FollowAbroad();
 }
 
@@ -121,15 +189,24 @@ void Drag::HandleMouseUp(int x, int y) {
   if (drops && isAbroad_) {
     isAbroad_ = false;
     EndDragToOthers(true);
-  } else if (drops && target_) {
-    const Hold holdTarget(target_);
+  } else if (drops && Taker()) {
     End();  // what the target's handlers show, a dialog for instance, has Escape and the screen for itself
-    const Point at = target_->ToLocal({ToCoordinate(y), ToCoordinate(x)});
-    hasDropped_ = true;
-    isTaken_ = target_->HandleDrop(at.h, at.v, *this);
-    target_ = nullptr;
+    DropOn(*target_);
   }
   Close();
+}
+
+void Drag::DropOn(SubPane& target) {
+  const Hold hold(&target);
+  isAsking_ = true;  // no more
+  Leave(target);
+  if (!hold.IsClosing()) {
+    hasDropped_ = true;
+    item_ = {};  // the next one has all data by itself
+    const Point at = target.ToLocal(mouse_);
+    isTaken_ = target.HandleDrop(at.h, at.v, *this);
+  }
+  target_ = nullptr;
 }
 
 // ---- Over other programs ----
@@ -178,8 +255,9 @@ int32_t Drag::FollowForeign(SystemEvent& event) {
   const WindowRef window = WindowWith(event.Get<Frame*>("fram"_type).value_or(nullptr));
   drag->told_ = window ? Window::Of(window) : nullptr;
   const Point mouse = event.Get<Point>("mloc"_type).value_or(Point{});
+  if (drops) foreign = nullptr;  // the next one may come while its handlers still run
   drops ? drag->HandleMouseUp(mouse.h, mouse.v) : drag->HandleMouseDrag(mouse.h, mouse.v);
-  AnswerDrag(drops ? drag->isTaken_ : drag->target_ != nullptr, drops);
+  AnswerDrag(drops ? drag->isTaken_ : drag->Taker() != nullptr, drops);
   return kEventHandled;
 }
 

@@ -4,8 +4,9 @@
 //   StartDrag(this, edit.GetSelection(true, true), "Dear Sir\u2026");  // by the pane that holds the mouse
 //
 // That pane hears of a mouse-up, since from then on the drag holds the mouse itself, without a loop of its own. It
-// looks for the pane that takes the data (SubPane::FindDropRecipient), tells that one of each move, and drops when the
-// button comes up. Escape ends it, and so does the end of the pane that it comes from.
+// looks for the pane that takes such data (SubPane::FindDropRecipient), asks its delegate at each move, and drops when
+// the button comes up, unless the last answer was a refusal. Escape ends it, and so does the end of the pane that it
+// comes from.
 //
 // Another program that takes a drag gets a copy of the whole; nobody learns where it went. A drag that comes from there
 // holds no mouse: its program tells where that is. It always hears that a copy was taken, so that it deletes nothing.
@@ -31,6 +32,11 @@ class Drag final : public SubPane {
   bool IsForeign() const { return isForeign_; }
   bool HasDropped() const { return hasDropped_; }
 
+  bool Has(OSType type) const;  // any of the items; nothing is fetched. "hfs ": there are files
+  // The language's DragItem with what that pane accepts, for its handlers: the same one as long as the drag is there,
+  // with the places of this moment. Borrowed.
+  RuntimeObject* ItemFor(SubPane& pane) const;
+
   bool ChangeCursor(int x, int y) override;
   void HandleMouseDrag(int x, int y) override;
   void HandleMouseUp(int x, int y) override;
@@ -43,7 +49,13 @@ class Drag final : public SubPane {
       : source_(source), isForeign_(!source), items_(std::move(items)), cursor_(cursor), begun_(GetGlobalMouse()) {}
   static int32_t FollowForeign(SystemEvent& event);
   Window* UnderMouse() const;
-  void GoTo(SubPane* target);
+  void Follow();
+  void GoTo(WeakPointer<SubPane> target);
+  void Leave(SubPane& target);
+  void AskTarget(Point at);
+  void DropOn(SubPane& target);
+  SubPane* Taker() const { return isAccepted_ ? target_ : nullptr; }  // where it would drop now; null: nowhere
+  void ShowTaker();
   void FollowAbroad();
   void OfferAbroad() const;
   void End();  // nothing more is seen of it, and nobody can cancel it
@@ -53,9 +65,16 @@ class Drag final : public SubPane {
   mutable std::vector<Item> items_;
   const MouseCursor cursor_;     // in place of those that tell what a drop would do; null: none
   const Point begun_;            // where the mouse was
-  WeakPointer<SubPane> target_;  // where it would drop now; null: nowhere
-  WeakPointer<Window> told_;     // that another program's drag is over
-  WeakPointer<Window> window_;   // under the mouse, which is there:
+  WeakPointer<SubPane> target_;  // under the mouse, which takes such things; null: none does
+  bool isRefused_ = false;       // by the target, when it came there
+  bool isAccepted_ = false;      // by all that the target has answered
+  bool isAsking_ = false;        // it still answers, and lets events through
+  bool hasLeft_ = false;         // the window that it comes from; before that nothing is marked
+  WeakPointer<Window> marked_;   // that shows where it would drop
+  mutable WeakPointer<SubPane> itemsPane_;
+  mutable Object item_;         // for that one
+  WeakPointer<Window> told_;    // that another program's drag is over
+  WeakPointer<Window> window_;  // under the mouse, which is there:
   Point mouse_{};
   bool isOffered_ = false;  // to other programs
   bool isAbroad_ = false;   // the mouse is over none of our windows

@@ -195,17 +195,28 @@ QZ_EXPORT void DragItemDrag(RuntimeObject* object) {
 
 // ---- In ----
 
+// Empty: the pane accepts no such file. promise: which named its type before it was made; empty: none did.
+static std::string AcceptedFile(SubPane& pane, const std::string& record, std::string_view promise = {}) {
+  std::optional<DraggedFile> file = FileInRecord(record);
+  if (file && !promise.empty()) file->type = LoadBig<uint32_t>(promise.data());
+  const FolderItemRef imp = file ? FolderItemImp::NewFromSystemPath(file->path) : nullptr;
+  for (auto each = pane.AcceptedFiles().NewIterator(); imp && each.Next();)
+    if (FileMatchesFilter(each.Value(), imp->GetName(), file->type)) return file->path;
+  return {};
+}
+
+bool Accepts(SubPane& pane, const Drag& drag) {
+  for (auto each = pane.AcceptedDrops().NewIterator(); each.Next();)
+    if (drag.Has(StringToMacType(each.Value()))) return true;
+  return pane.AcceptedFiles().Count() && drag.Has(kFileRecord) &&
+         std::ranges::any_of(drag.Items(), [&](const Drag::Item& item) {
+           return item.data.Has(kFileRecord) && !AcceptedFile(pane, item.data.Get(kFileRecord)).empty();
+         });
+}
+
 static Item Accepted(const Scrap& data, SubPane& pane, bool keeps) {
   Item item;
-  auto takeFile = [&](std::string_view record, std::string_view promise) {
-    std::optional<DraggedFile> file = FileInRecord(record);
-    if (!file || !item.file.empty()) return;
-    if (!promise.empty()) file->type = LoadBig<uint32_t>(promise.data());
-    const FolderItemRef imp = FolderItemImp::NewFromSystemPath(file->path);
-    for (auto each = pane.AcceptedFiles().NewIterator(); imp && each.Next();)
-      if (FileMatchesFilter(each.Value(), imp->GetName(), file->type)) item.file = file->path;
-  };
-  if (data.Has(kFileRecord)) takeFile(data.Get(kFileRecord), {});
+  if (data.Has(kFileRecord)) item.file = AcceptedFile(pane, data.Get(kFileRecord));
   for (auto each = pane.AcceptedDrops().NewIterator(); each.Next();) {
     const OSType type = StringToMacType(each.Value());
     const Scrap::Flavor* const flavor = data.Find(type);
@@ -213,7 +224,8 @@ static Item Accepted(const Scrap& data, SubPane& pane, bool keeps) {
     item.data.Put(type, keeps ? OfferedBytes(flavor->data()) : flavor->data);
     if (type != kPromise) continue;
     const std::string promise = flavor->data();
-    if (const OSType promised = PromisedType(promise)) takeFile(data.Get(promised), promise);
+    if (const OSType promised = PromisedType(promise); promised && item.file.empty())
+      item.file = AcceptedFile(pane, data.Get(promised), promise);
   }
   return item;
 }
@@ -229,16 +241,23 @@ RuntimeObject* BuildDragReceived(SubPane* pane, const Drag& drag) {
   if (!object) return nullptr;
   Contents& contents = Its(object);
   contents.direction = Contents::kReceived;
-  contents.action = ActionOf(drag);
-  for (const Drag::Item& each : drag.Items()) {
-    Item item = Accepted(each.data, *pane, drag.IsForeign() && drag.HasDropped());
-    const Rect place = drag.PlaceOf(each);
-    const Point corner = pane->ToLocal({place.top, place.left});
-    item.left = corner.h, item.top = corner.v;
-    item.width = place.right - place.left, item.height = place.bottom - place.top;
-    contents.items.push_back(std::move(item));
-  }
+  for (const Drag::Item& each : drag.Items())
+    contents.items.push_back(Accepted(each.data, *pane, drag.IsForeign() && drag.HasDropped()));
+  PlaceReceived(object, *pane, drag);
   return object;
+}
+
+void PlaceReceived(RuntimeObject* object, SubPane& pane, const Drag& drag) {
+  Contents& contents = Its(object);
+  contents.action = ActionOf(drag);
+  contents.current = 0;
+  const Point corner = pane.ToGlobal({pane.Bounds().top, pane.Bounds().left});
+  for (size_t i = 0; i < contents.items.size(); ++i) {
+    const Rect place = drag.PlaceOf(drag.Items()[i]);
+    Item& item = contents.items[i];
+    item.left = place.left - corner.h, item.top = place.top - corner.v;
+    item.width = place.right - place.left, item.height = place.bottom - place.top;
+  }
 }
 int32_t DragActionOf(RuntimeObject* item) { return Its(item).action; }
 

@@ -7,6 +7,7 @@ namespace qz {
 class Drag;
 class SubPane;
 
+bool Accepts(SubPane& pane, const Drag& drag);  // any of it; without a look at more than its types and its files' names
 ObjectDefinition* DragItemClass();
 
 // For the caller. The origin is in the content of the pane's window, and rectangles are counted from there. Null: the
@@ -16,5 +17,6 @@ RuntimeObject* NewDragItem(SubPane* pane, Point origin, int32_t x, int32_t y, in
 // What of that drag the pane accepts (SubPane::AcceptDrop and AcceptFileDrop), for its handler; a reference for the
 // caller. What another program has is fetched: at the latest now where the drag ends here.
 RuntimeObject* BuildDragReceived(SubPane* pane, const Drag& drag);
-int32_t DragActionOf(RuntimeObject* item);  // one of those in qzruntime/ui/DragItem.h
+void PlaceReceived(RuntimeObject* item, SubPane& pane, const Drag& drag);  // anew, as the drag has gone on
+int32_t DragActionOf(RuntimeObject* item);                                 // one of those in qzruntime/ui/DragItem.h
 }  // namespace qz

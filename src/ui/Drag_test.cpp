@@ -110,9 +110,9 @@ TEST_F(Drags, BringWhatTheReceiverAccepts) {
     return std::to_string(dragItemDropLeft(item, 0)) + " " + std::to_string(dragItemDropTop(item, 0)) + " " +
            std::to_string(dragItemDropWidth(item, 0)) + " " + std::to_string(dragItemDropHeight(item, 0));
   };
-  EXPECT_EQ(place(), "50 110 30 20") << "it has moved along";
+  EXPECT_EQ(place(), "50 10 30 20") << "it has moved along; from the corner of what gets it";
   DragItemDropLeftSetter(item, 0, 7);
-  EXPECT_EQ(place(), "7 110 30 20");
+  EXPECT_EQ(place(), "7 10 30 20");
   EXPECT_FALSE(DragItemPictureAvailable(item) || DragItemFolderItemAvailable(item));
 
   ASSERT_TRUE(DragItemNextItem(item));

@@ -153,10 +153,12 @@ class SubPane : public Pane {
 
   // ---- What somebody drags over it: ui/Drag.h ----
 
-  virtual SubPane* FindDropRecipient(int x, int y, const Drag& drag);  // it, or one inside it; null: nobody takes it
-  virtual void HandleDragOver(int /*x*/, int /*y*/, const Drag& /*drag*/) {}
-  virtual void HandleDragLeave() {}
-  virtual bool HandleDrop(int /*x*/, int /*y*/, const Drag& /*drag*/) { return false; }  // false: it didn't take it
+  // It, or the topmost inside it that takes such things; null: nobody does. The delegate may refuse this one yet.
+  virtual SubPane* FindDropRecipient(int x, int y, const Drag& drag);
+  virtual void HandleDragOver(int /*x*/, int /*y*/, const Drag& /*drag*/) {}  // a drop would be taken here
+  virtual void HandleDragLeave() {}                                           // and no longer
+  virtual bool HandleDrop(int x, int y, const Drag& drag);                    // false: it didn't take it
+  virtual Rect DropHighlight(const Drag&) const { return Bounds(); }  // seen meanwhile around it; empty: nothing
 
   virtual void ResetRadio() {}  // a radio button turns itself off
   void AcceptDrop(const string& type) { acceptedDrops_.Add(type); }

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "ui/ClassLib/window.h"
+#include "ui/DragItem.h"
 #include "ui/eventLayer.h"
 #include "ui/helptags.h"
 
@@ -72,7 +73,12 @@ SubPane* SubPane::FindDropRecipient(int x, int y, const Drag& drag) {
   for (size_t i = children_.size(); i-- > 0;)
     if (SubPane* child = children_[i]; child->IsHit(x, y))
       if (SubPane* recipient = child->FindDropRecipient(x, y, drag)) return recipient;
-  return nullptr;
+  return Accepts(*this, drag) ? this : nullptr;
+}
+
+bool SubPane::HandleDrop(int, int, const Drag& drag) {
+  if (mDelegate) mDelegate->PaneDropObject(*this, drag);
+  return mDelegate;
 }
 
 // ---- The keyboard ----

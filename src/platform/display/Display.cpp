@@ -27,6 +27,20 @@ void CopyPixels(cairo_surface_t* from, cairo_surface_t* to, const cairo_region_t
   cairo_destroy(context);
 }
 
+void Frame::SetHighlight(std::vector<Box> parts) {
+  if (parts == highlight_) return;
+  cairo_region_t* changed = cairo_region_create();
+  for (const auto& each : {highlight_, parts}) {
+    for (const Box& part : each) {
+      const cairo_rectangle_int_t box{part.x, part.y, part.width, part.height};
+      cairo_region_union_rectangle(changed, &box);
+    }
+  }
+  highlight_ = std::move(parts);
+  Present(changed);
+  cairo_region_destroy(changed);
+}
+
 Display& TheDisplay() {
   if (!opened) opened = (IsDisplayInMemory() ? NewMemoryDisplay(1280, 800) : NewX11Display()).release();
   return *opened;

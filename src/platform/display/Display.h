@@ -149,6 +149,9 @@ class Frame : public WeakTarget {
   virtual cairo_surface_t* Pixels() = 0;  // RGB24, borrowed; another one after each change of size, with what fits
   virtual void Present(const cairo_region_t* changed) = 0;  // in points; null: everything
 
+  // Seen over whatever is presented, in one colour; the pixels stay as they are. None, as at first: nothing.
+  void SetHighlight(std::vector<Box> parts);
+
   const FrameState& State() const { return state_; }
   virtual Box Bounds() const = 0;                      // of the content, where it is now
   const Box& NormalBounds() const { return normal_; }  // while it is neither maximised nor full screen
@@ -178,6 +181,7 @@ class Frame : public WeakTarget {
  protected:
   FrameState state_;
   Box normal_;
+  std::vector<Box> highlight_;  // in points. Present draws it with theme::kHighlight
 };
 
 struct Screen {

@@ -159,9 +159,16 @@ void X11Display::ShowIcon() {
 
 void X11Frame::Put(const Box& part) {
   image_->Put(window_, display_.context_, part);
+  const X11Scale& scale = display_.scale_;
+  if (!highlight_.empty()) XSetForeground(display_.server_, display_.context_, theme::kHighlight);
+  for (const Box& each : highlight_) {
+    const int x = scale.ToPixels(each.x), y = scale.ToPixels(each.y);
+    XFillRectangle(display_.server_, window_, display_.context_, x, y,
+                   static_cast<unsigned>(scale.ToPixels(each.x + each.width) - x),
+                   static_cast<unsigned>(scale.ToPixels(each.y + each.height) - y));
+  }
   // Without a line it can't be told from the window behind it, which has the same colour.
   if (!FollowsOwner(kind_) && (kind_ != FrameKind::kDialog || display_.HasWindowManager())) return;
-  const X11Scale& scale = display_.scale_;
   XSetForeground(display_.server_, display_.context_, theme::kLine);
   XDrawRectangle(display_.server_, window_, display_.context_, 0, 0, scale.ToPixels(bounds_.width) - 1,
                  scale.ToPixels(bounds_.height) - 1);

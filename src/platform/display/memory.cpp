@@ -28,7 +28,7 @@ class MemoryFrame : public Frame {
   ~MemoryFrame() override;
 
   cairo_surface_t* Pixels() override { return pixels_.get(); }
-  void Present(const cairo_region_t* changed) override { CopyPixels(pixels_.get(), seen_.get(), changed); }
+  void Present(const cairo_region_t* changed) override;
   Box Bounds() const override { return spec_.bounds; }
   Edges Border() const override;
   void SetBounds(const Box& box) override;
@@ -127,6 +127,16 @@ class MemoryDisplay : public Display {
 };
 
 // ---- Frames ----
+
+void MemoryFrame::Present(const cairo_region_t* changed) {
+  CopyPixels(pixels_.get(), seen_.get(), changed);
+  if (highlight_.empty()) return;
+  cairo_t* painter = cairo_create(seen_.get());
+  for (const Box& each : highlight_) cairo_rectangle(painter, each.x, each.y, each.width, each.height);
+  theme::SetColor(painter, theme::kHighlight);
+  cairo_fill(painter);
+  cairo_destroy(painter);
+}
 
 MemoryFrame::MemoryFrame(MemoryDisplay& display, const FrameSpec& spec) : display_(display), spec_(spec) {
   spec_.bounds = {};

@@ -22,6 +22,7 @@ enum Color : uint32_t {
   kDimSelection = 0xDAD6D2,  // a selected row, while the keys go elsewhere
   kHeading = 0xFAFAFA,       // of a list
   kHeadingText = 0x77767B,
+  kHighlight = 0x808080,  // around what would take a drop
 
   kStop = 0xD93A2F,  // the signs of alerts; a note has the accent
   kCaution = 0xFFC928,

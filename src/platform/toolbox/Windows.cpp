@@ -327,4 +327,11 @@ void EndUpdate(WindowRef window) {
   window->port.SetVisible(Uncovered(window));
   QDFlushPortBuffer(&window->port);
 }
+
+void SetWindowHighlight(WindowRef window, const Region& part) {
+  std::vector<Box> boxes;
+  ForEachBox(ToCairo(OffsetRgn(part, 0, StripAbove(window))),
+             [&](const auto& box) { boxes.push_back({box.x, box.y, box.width, box.height}); });
+  window->frame->SetHighlight(std::move(boxes));
+}
 }  // namespace qz

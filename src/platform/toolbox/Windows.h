@@ -134,4 +134,6 @@ bool NeedsUpdate(WindowRef window);             // it can be seen, and some of i
 bool AnyWindowNeedsUpdate();                    // then no wait may sleep
 void BeginUpdate(WindowRef window);             // until EndUpdate the port's visible region is what was invalid
 void EndUpdate(WindowRef window);               // shows it
+// Marks a part of the content over all that is drawn there, whose pixels stay as they are. Empty, as at first: none.
+void SetWindowHighlight(WindowRef window, const Region& part);
 }  // namespace qz

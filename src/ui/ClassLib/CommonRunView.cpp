@@ -14,6 +14,7 @@
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/application.h"
 #include "runtime/alert.h"
+#include "ui/ClassLib/DragEvents.h"
 #include "ui/ClassLib/placement.h"
 #include "ui/MacOSMenu.h"
 #include "ui/eventLayer.h"
@@ -50,10 +51,9 @@ std::vector<Object> Members(const RuntimeView& view) {
 }
 
 // Tells the application what happens to a control's pane.
-class RuntimePaneDelegate : public PaneDelegate {
+class RuntimePaneDelegate : public DragEvents {
  public:
-  explicit RuntimePaneDelegate(RuntimeControl* control) : control_(&control->object) {}
-  void PaneClosing(Pane*) override { delete this; }
+  explicit RuntimePaneDelegate(RuntimeControl* control) : DragEvents(&control->object) {}
   void PaneClipToBounds(Pane* pane, Rect* rect) override {
     if (SubPane* parent = static_cast<SubPane*>(pane)->GetParent()) *rect = SectRect(*rect, parent->Bounds());
   }
@@ -62,9 +62,6 @@ class RuntimePaneDelegate : public PaneDelegate {
     Window* window = part->GetWindow();
     return window ? HomeOf(*part->GetRunControl(), window->FindContainer(part, false, true)) : nullptr;
   }
-
- private:
-  const Object control_;
 };
 }  // namespace
 
@@ -112,6 +109,7 @@ RuntimeViewWindow::RuntimeViewWindow(RuntimeObject* object, Type type)
               .collapse = qz::View(object)->minimizeButton != 0}),
       view_(object) {
   qz::View(object)->window = this;
+  addDelegate(new DragEvents(object));
   ShowMenus(qz::View(object)->menuBarVisible);
 }
 

@@ -10,7 +10,7 @@
 #include "strings/KOVAstring.h"
 
 namespace qz {
-class DragItemObject;
+class Drag;
 class Graphics;
 class Pane;
 class SubPane;
@@ -20,14 +20,16 @@ class PaneDelegate {
  public:
   virtual ~PaneDelegate() = default;
   virtual void PaneClosing(Pane*) {}
-  virtual void PaneDropObject(Pane*, int /*x*/, int /*y*/) {}
   virtual bool PaneEstablishDrawingSurface() { return false; }  // true: it did so in the pane's place
   virtual bool PaneResetDrawingSurface() { return false; }      // likewise
   virtual void PaneClipToBounds(Pane*, Rect*) {}                // makes smaller what can be clicked or has to be drawn
   virtual SubPane* PaneSpecialEmbedder(Pane*) { return nullptr; }  // in what the pane is to lie; null: it looks itself
-  virtual bool PaneDragEnter(DragItemObject*) { return false; }
-  virtual void PaneDragExit(DragItemObject*) {}
-  virtual bool PaneDragOver(int /*x*/, int /*y*/, DragItemObject*) { return false; }  // true: refused here
+
+  // What the user drags over the pane, which takes such things. x, y: of the mouse, from the pane's corner.
+  virtual bool PaneDragEnter(SubPane&, const Drag&) { return false; }                       // true: refused
+  virtual bool PaneDragOver(SubPane&, int /*x*/, int /*y*/, const Drag&) { return false; }  // true: refused here
+  virtual void PaneDragExit(SubPane&, const Drag&) {}  // it has gone on, or has ended, here or elsewhere
+  virtual void PaneDropObject(SubPane&, const Drag&) {}
 };
 
 class Pane : public WeakTarget {
@@ -78,6 +80,7 @@ class Pane : public WeakTarget {
   virtual void HandleMouseExit() {}
 
   void addDelegate(PaneDelegate* delegate);  // not owned; there can be only one
+  PaneDelegate* Delegate() const { return mDelegate; }
 
   // ---- The current pane: until another one is selected, or somebody sets a port ----
 
