@@ -11,10 +11,13 @@
 #include "bench.h"
 #include "graphics/Graphics.h"
 #include "ownwindow.h"
+#include "platform/toolbox/Scrap.h"
 #include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "runtime/backgroundTask.h"
 #include "ui/ClassLib/CommonRunView.h"
+#include "ui/Drag.h"
+#include "ui/eventLayer.h"
 
 // After all others: Xlib defines common words as macros.
 #include <X11/extensions/XTest.h>
@@ -36,7 +39,7 @@ struct Contents {
 
 uint32_t ColorOf(size_t part) { return 0x404040 + static_cast<uint32_t>(part % 12) * 0x0A0B0C; }
 
-int64_t told, sized;  // how often a handler heard of the mouse, or of a new size
+int64_t told, sized;  // how often a handler heard of the mouse or a drag, or of a new size
 
 // ---- Ours ----
 
@@ -61,6 +64,7 @@ RuntimeClass* PartClass() {
   On(made, "MouseEnter", [](RuntimeObject*) { ++told; });
   On(made, "MouseExit", [](RuntimeObject*) { ++told; });
   On(made, "MouseMove", [](RuntimeObject*, int32_t, int32_t) { ++told; });
+  On(made, "DragOver", [](RuntimeObject*, int32_t, int32_t, RuntimeObject*, int32_t) -> uint8_t { return ++told, 0; });
   return made;
 }
 
@@ -105,6 +109,10 @@ gboolean DrawPart(GtkWidget* widget, cairo_t* cairo, gpointer part) {
   return FALSE;
 }
 gboolean CountMouse(GtkWidget*, GdkEvent*, gpointer) { return ++told, FALSE; }
+gboolean CountDrag(GtkWidget*, GdkDragContext* drag, int, int, guint time, gpointer) {
+  gdk_drag_status(drag, GDK_ACTION_COPY, time);
+  return ++told, TRUE;
+}
 
 std::vector<GtkWidget*> peerParts;  // of the newest window
 
@@ -179,6 +187,10 @@ void ClosePeer(GtkWidget* window) {
 }
 void MoveMouse(int x, int y) {
   XTestFakeMotionEvent(User(), -1, x, y, CurrentTime);
+  XSync(User(), False);
+}
+void PressMouse(bool isDown) {
+  XTestFakeButtonEvent(User(), 1, isDown, CurrentTime);
   XSync(User(), False);
 }
 void SizeWindowUnderMouse(int width, int height) {
@@ -292,6 +304,14 @@ void BenchManyPanes() {
       while (told == before) pass();
     };
   };
+  auto drag = [&](auto pass) {
+    return [&, pass] {
+      const int64_t before = told;
+      const Rect& part = contents.parts[++step * 7 % contents.parts.size()].bounds;
+      MoveMouse(part.left + 2, part.top + 2);
+      while (told == before) pass();
+    };
+  };
   constexpr int kMoves = 10'000, kRedraws = 50;
 
   RuntimeObject* window = Open();
@@ -303,6 +323,15 @@ void BenchManyPanes() {
         UntilDrawn();
       },
       kRedraws);
+  for (SubPane* each : View(window)->window->Panes()) each->AcceptDrop("TEXT");
+  PressMouse(true);
+  while (!Button()) ModalEvents(true);
+  Scrap text;
+  text.Put("TEXT"_type, "words");
+  StartDrag(View(window)->window, text, "words");
+  const double ourDrag = MeasureWork(drag([] { ModalEvents(true); }), kMoves);
+  PressMouse(false);
+  while (CancelDrag()) ModalEvents(true);
   Close(window);
 
   drawn = 0;
@@ -318,7 +347,21 @@ void BenchManyPanes() {
         gdk_display_sync(gdk_display_get_default());
       },
       kRedraws);
+  GtkTargetEntry target{const_cast<char*>("text/plain"), 0, 0};
+  for (GtkWidget* each : peerParts) {
+    gtk_drag_dest_set(each, GtkDestDefaults(0), &target, 1, GDK_ACTION_COPY);
+    g_signal_connect(each, "drag-motion", G_CALLBACK(CountDrag), nullptr);
+  }
+  PressMouse(true);
+  PassPeers();
+  GtkTargetList* targets = gtk_target_list_new(&target, 1);
+  gtk_drag_begin_with_coordinates(peer, targets, GDK_ACTION_COPY, 1, nullptr, -1, -1);
+  const double theirDrag = MeasureWork(drag([] { gtk_main_iteration(); }), kMoves);
+  PressMouse(false);
+  PassPeers();
+  gtk_target_list_unref(targets);
   ClosePeer(peer);
+  Report("drag a text over 1,000 panes", ourDrag, "GTK 3", theirDrag);
   Report("move the mouse over 1,000 panes", ourMoves, "GTK 3", theirMoves);
   Report("redraw 1,000 panes on 1920 x 1080", ourRedraw, "GTK 3", theirRedraw);
 }

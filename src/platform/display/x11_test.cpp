@@ -99,6 +99,22 @@ TEST_F(X11, ShowsTheSameAsMemory) {
   EXPECT_TRUE(IsSame(display->Snapshot().get(), inMemory->Snapshot().get(), {100, 100, 300, 200}));
 }
 
+TEST_F(X11, ShowsAHighlightOverAllThatIsPresented) {
+  auto inMemory = NewMemoryDisplay(1280, 800);
+  Clicker real(*display), posted(*inMemory);
+  auto isSame = [](cairo_surface_t* one, cairo_surface_t* other) { return IsSame(one, other, {100, 100, 300, 200}); };
+  const Surface plain = display->Snapshot();
+  for (Clicker* each : {&real, &posted}) {
+    each->frame->SetHighlight({{10, 10, 80, 3}, {10, 13, 3, 50}});
+    each->Draw(false);
+  }
+  EXPECT_FALSE(isSame(display->Snapshot().get(), plain.get()));
+  EXPECT_TRUE(isSame(display->Snapshot().get(), inMemory->Snapshot().get()));
+  for (Clicker* each : {&real, &posted}) each->frame->SetHighlight({});
+  EXPECT_TRUE(isSame(display->Snapshot().get(), plain.get()));
+  EXPECT_TRUE(isSame(inMemory->Snapshot().get(), plain.get()));
+}
+
 TEST_F(X11, ShowsWhereASheetEnds) {
   auto sheet = display->MakeFrame({.kind = FrameKind::kSheet, .bounds = {0, 0, 300, 200}});
   sheet->Show(true);

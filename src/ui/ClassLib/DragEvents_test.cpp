@@ -10,8 +10,10 @@
 #include "qzruntime/graphics/runPicture.h"
 #include "qzruntime/ui/DragItem.h"
 #include "support/ControlWindow.h"
+#include "support/OtherProgram.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
+#include "support/XServer.h"
 #include "text/editControl.h"
 #include "text/runEditControl.h"
 #include "ui/Drag.h"
@@ -65,7 +67,7 @@ class Drops : public ControlWindow {
       return 1;
     }));
     static RuntimeClass* const itsClass = Subclass("DropWindow", WindowBaseClass(), handlers);
-    Open(NewMemoryDisplay(400, 300), itsClass);
+    Open(NewDisplay(), itsClass);
     outer = AddCanvas("outer", {0, 0, 75, 100});
     inner = AddCanvas("inner", {20, 20, 60, 60});
     events.clear();
@@ -76,6 +78,7 @@ class Drops : public ControlWindow {
     Post(Input::kDragLeave, 0, 0);
     ControlWindow::TearDown();
   }
+  virtual std::unique_ptr<Display> NewDisplay() { return NewMemoryDisplay(400, 300); }
   Object AddCanvas(const char* name, const Rect& bounds) {
     static RuntimeClass* const canvas = Subclass("DropCanvas", CanvasClass(), Handlers(ComponentHooks));
     const Object made = Make(canvas, bounds);
@@ -224,6 +227,29 @@ TEST_F(Drops, OfTextsGoIntoEditFieldsUnlessRefused) {
   Yield();
   EXPECT_TRUE(events.ends_with("field.drop@20,10(+file) ")) << events;
   EXPECT_EQ(text().Bytes(), "words");
+}
+
+class DropsOnAScreen : public Drops {
+ protected:
+  std::unique_ptr<Display> NewDisplay() override { return NewX11Display(); }
+  bool YieldUntilThereIs(const char* event) {
+    const Clock::Span end = Clock::Now() + std::chrono::seconds(20);
+    while (events.find(event) == std::string::npos && Clock::Now() < end) ModalEvents(true);
+    return Clock::Now() < end;
+  }
+  XServer server;
+};
+
+TEST_F(DropsOnAScreen, AreRefusedToOtherPrograms) {
+  OtherProgram other(600, 100, OtherProgram::kTakes);
+  controlAcceptTextDrop(inner.get());
+  refused = {"inner.over"};
+  other.Drag({{"text/plain", "words"}}, kLeft + 30, kTop + 30);  // it drops as soon as it may
+  EXPECT_TRUE(YieldUntilThereIs("inner.over10,10"));
+  refused.clear();
+  other.Drag({}, kLeft + 40, kTop + 30);
+  EXPECT_TRUE(YieldUntilThereIs("drop")) << events;
+  EXPECT_TRUE(events.ends_with("inner.exit inner.drop@20,10(words) ")) << events;
 }
 }  // namespace
 }  // namespace qz
