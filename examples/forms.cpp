@@ -1,8 +1,15 @@
 // A letter's addresses. The form for one is made once, as a container, and stands there three times: for the sender,
-// for the receiver, and for a copy on a page of its own. All tell what happens to them.
+// for the receiver, and for a copy on a page of its own. All tell what happens to them. Names and files can be dragged
+// into them, from the window Cards or from anywhere.
 //
 //   forms             for the user to try
-//   forms seen.png    does by itself what the script below says, and leaves a picture
+//   forms seen.png    does by itself what the script below says, and leaves a picture. On a screen the cards are
+//   another
+//                     process
+#include <signal.h>
+#include <spawn.h>
+#include <unistd.h>
+
 #include <map>
 #include <string>
 
@@ -12,8 +19,13 @@
 #include "qzruntime/controls/RuntimePushButton.h"
 #include "qzruntime/controls/RuntimeTabPanel.h"
 #include "qzruntime/controls/StaticText.h"
+#include "qzruntime/files/FileIO/runFolderItem.h"
+#include "qzruntime/graphics/RuntimeGraphics.h"
+#include "qzruntime/strings/KOVAstring.h"
+#include "qzruntime/strings/encodings.h"
 #include "qzruntime/text/runEditControl.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "qzruntime/ui/DragItem.h"
 #include "qzruntime/ui/application.h"
 #include "screenshot.h"
 #include "script.h"
@@ -57,8 +69,51 @@ std::string TextIn(RuntimeObject* form, const char* name) {
   return typed;
 }
 
+// "Sender: " in a control of its form.
+std::string Speaker(RuntimeObject* control) {
+  RuntimeObject* form = controlWindowGetter(control, 0);
+  const std::string speaker = Purpose(form) + ": ";
+  RuntimeUnlockObject(form);
+  return speaker;
+}
+std::string Dragged(RuntimeObject* item) {
+  if (RuntimeObject* file = dragItemFolderItemGetter(item, 0)) {
+    const std::string name = script::Take(fileNameGetter(file, 0));
+    RuntimeUnlockObject(file);
+    return "the file " + name;
+  }
+  RuntimeObject* utf8 = EncodingsGetFromCode(nullptr, kEncodingUTF8);
+  stringStorage* text = dragItemTextGetter(item, 0);
+  const std::string converted = script::Take(StringConvertEncoding(text, utf8));
+  RuntimeUnlockString(text);
+  RuntimeUnlockObject(utf8);
+  return converted;
+}
+
+// A field takes texts by itself. Of files it hears.
+RuntimeClass* NewFieldClass(const char* name) {
+  RuntimeClass* made = Subclass(name, "EditField", 0);
+  On(made, "Open", [](RuntimeObject* self) {
+    controlAcceptTextDrop(self);  // so that its handlers see them
+    WithText<controlAcceptFileDrop>("????", self);
+  });
+  On(made, "DropObject",
+     [](RuntimeObject* self, RuntimeObject* item, int32_t) { Print(Speaker(self) + "a field gets " + Dragged(item)); });
+  return made;
+}
 RuntimeClass* FieldClass() {
-  static RuntimeClass* const made = Subclass("Field", "EditField", 0);
+  static RuntimeClass* const made = NewFieldClass("Field");
+  return made;
+}
+RuntimeClass* StreetClass() {
+  static RuntimeClass* const made = [] {
+    RuntimeClass* streets = NewFieldClass("StreetField");
+    On(streets, "DragEnter", [](RuntimeObject* self, RuntimeObject* item, int32_t) -> uint8_t {
+      Print(Speaker(self) + "Street refuses " + Dragged(item));
+      return 1;
+    });
+    return streets;
+  }();
   return made;
 }
 RuntimeClass* ButtonClass() {
@@ -80,7 +135,8 @@ void CreateFields(RuntimeObject* form) {
   for (const char* name : {"Name", "Street", "Town"}) {
     const std::string label = std::string(name) + "Label";
     WithText<staticCaptionSetter>(name, Add(form, labels, label.c_str(), 12, top + 2, 50, 20), intptr_t{});
-    RuntimeObject* field = Add(form, FieldClass(), name, 66, top, kWidth - 78, 22);
+    RuntimeClass* itsClass = strcmp(name, "Street") ? FieldClass() : StreetClass();
+    RuntimeObject* field = Add(form, itsClass, name, 66, top, kWidth - 78, 22);
     Assign(field, "Border", uint8_t{1});
     Assign(field, "BackColor", uint32_t{0xFFFFFF});
     controlLockLeftSetter(field, 0, 1);
@@ -114,6 +170,49 @@ RuntimeObject* NewForm(RuntimeObject* window, const char* purpose) {
   return form;
 }
 
+// ---- The cards ----
+
+constexpr char kName[] = "Anna Rossi";
+std::string program;  // its path: the file that can be dragged
+
+uint8_t DragCard(RuntimeObject* window, int32_t, int32_t y) {
+  RuntimeObject* item = formNewDragItem(window, 10, 10, 160, 30);
+  if (y < 45) {
+    WithText<dragItemTextSetter>(kName, item, intptr_t{});
+  } else {
+    stringStorage* path = Literal(program.c_str());
+    RuntimeObject* file = RuntimeGetFolderItem(path, 1);
+    dragItemFolderItemSetter(item, 0, file);
+    RuntimeUnlockObject(file);
+    RuntimeUnlockString(path);
+  }
+  DragItemDrag(item);
+  RuntimeUnlockObject(item);
+  return 1;
+}
+
+void OpenCards() {
+  RuntimeClass* windowClass = Subclass("CardBox", "Window", 0);
+  On(windowClass, "Layout", [](RuntimeObject* window) {
+    WindowVisibleSetter(window, 0, 1);
+    WithText<windowTitleSetter>("Cards", window, intptr_t{});
+  });
+  On(windowClass, "MouseDown", DragCard);
+  On(windowClass, "Paint", [](RuntimeObject*, RuntimeObject* graphics) {
+    int32_t y = 30;
+    for (const char* card : {kName, "A file"}) {
+      WithText<[](RuntimeObject* on, int32_t top, stringStorage* text) {
+        RuntimeGraphicsDrawString(on, text, 20, top, 0);
+      }>(card, graphics, y);
+      y += 40;
+    }
+  });
+  RuntimeObject* window = RuntimeNewObject(windowClass);
+  WindowDefaultConstructor(window);
+  WindowMove(window, 720, 200, 180, 90);
+  RuntimeUnlockObject(window);
+}
+
 // ---- The window ----
 
 void CreateControls(RuntimeObject* window) {
@@ -144,19 +243,38 @@ void Open(RuntimeObject* window) {  // the third one comes while the program run
 }
 
 const char* picture;
+bool isCards;  // this process shows nothing else
+pid_t cards;   // the process that shows them, where it is another one
+
+void StartCards() {
+  const char* arguments[] = {program.c_str(), "cards", nullptr};
+  posix_spawn(&cards, program.c_str(), nullptr, nullptr, const_cast<char**>(arguments), environ);
+}
 
 const std::vector<script::Step> kScript = {
     {"mousemove 200 243 click 1 type --args 1 'Anna' "
      "mousemove 200 303 click 1 type --args 1 'Turin' mousemove 200 335 click 1",
      "Window: activate"},
-    {"key Return", "Sender: Anna, Turin"},
+    // The name is dragged over a street, and dropped on another one; then on a name, and a file too.
+    {"search --sync --onlyvisible --name ^Cards$ mousemove 740 225 click 1 mousedown 1 mousemove 745 227 mousemove 200 "
+     "273 "
+     "mousemove 480 273 mouseup 1",
+     "Sender: Anna, Turin"},
+    {"mousemove 741 225 click 1 mousedown 1 mousemove 745 227 mousemove 480 243 mouseup 1 sleep 0.3 "
+     "mousemove 740 265 click 1 mousedown 1 mousemove 745 267 mousemove 480 243 mouseup 1",
+     "Receiver: Street"},
+    {"mousemove 480 335 click 1 sleep 0.3 click 1", "Receiver: a field"},
+    {"key Return", "Receiver: Anna Rossi"},
     {"", "Window hears Return", clearFocus},  // a picture with a caret would depend on the moment
     {"", "", [] {
+       if (cards) kill(cards, SIGTERM);
        MT_ApplicationQuit(SaveScreenshot(qz::TheDisplay(), {100, 200, 580, 400}, picture) ? 0 : 1);
      }}};
 
 void AppOpen(RuntimeObject* self) {
   AppAutoCloseSetter(self, 0, 1);
+  if (isCards) return OpenCards();
+  picture && !script::IsInMemory() ? StartCards() : OpenCards();
   RuntimeClass* windowClass = Subclass("Letter", "Window", 0);
   On(windowClass, "Layout", [](RuntimeObject* window) {
     WindowVisibleSetter(window, 0, 1);
@@ -180,7 +298,11 @@ void AppOpen(RuntimeObject* self) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  if (count > 1) picture = arguments[1];
+  isCards = count > 1 && !strcmp(arguments[1], "cards");
+  if (count > 1 && !isCards) picture = arguments[1];
+  char path[4096];
+  if (!realpath("/proc/self/exe", path)) return 1;
+  program = path;
   script::Run(AppOpen);
   return RuntimeExit();
 }

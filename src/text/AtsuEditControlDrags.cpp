@@ -29,7 +29,8 @@ SubPane* AtsuEditControl::FindDropRecipient(int x, int y, const Drag& drag) {
 }
 
 Rect AtsuEditControl::DropHighlight(const Drag& drag) const {  // the caret shows where a text would go
-  return TakesText(drag) ? Rect{} : EditControl::DropHighlight(drag);
+  const Rect& bounds = Bounds();
+  return TakesText(drag) ? Rect{} : RectAt(bounds.left - 1, bounds.top - 1, Width() + 2, Height() + 2);
 }
 
 // It is called again and again. Near an edge the text scrolls.

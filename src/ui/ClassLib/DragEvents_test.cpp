@@ -5,7 +5,9 @@
 
 #include "application/mainloop.h"
 #include "controls/Canvas.h"
+#include "controls/ContainerControl.h"
 #include "platform/toolbox/Palette.h"
+#include "qzruntime/controls/ContainerControl.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/graphics/runPicture.h"
 #include "qzruntime/ui/DragItem.h"
@@ -227,6 +229,23 @@ TEST_F(Drops, OfTextsGoIntoEditFieldsUnlessRefused) {
   Yield();
   EXPECT_TRUE(events.ends_with("field.drop@20,10(+file) ")) << events;
   EXPECT_EQ(text().Bytes(), "words");
+}
+
+TEST_F(Drops, OnAContainerAreItsOwn) {
+  static RuntimeClass* const containers = Subclass("DropContainer", ContainerControlClass(), Handlers(WindowHooks));
+  const Object group = Object::Adopt(WindowAllocateObject(window, containers));
+  WindowMove(group.get(), 0, 0, 80, 40);
+  WindowVisibleSetter(group.get(), 0, 1);
+  const Object field = Object::Adopt(WindowAllocateObject(group.get(), LookupObjectDefinition(CanvasClass())));
+  RuntimeControlMove(field.get(), 40, 0, 40, 40);
+  ControlVisibleSetter(field.get(), 0, 1);
+  WindowAddControl(group.get(), string("field").storage(), field.get());
+  EmbedWithin(group.get(), window, 110, 100, -1, -1);
+  Yield();
+  formAcceptTextDrop(group.get());
+  formAcceptTextDrop(window);
+  EXPECT_TRUE(DragText(115, 108).ends_with("window.over5,8@5,8 window.exit window.drop@5,8(words) ")) << events;
+  EXPECT_TRUE(DragText(155, 108).ends_with("window.drop@45,8(words) ")) << "what lies in it takes nothing";
 }
 
 class DropsOnAScreen : public Drops {
