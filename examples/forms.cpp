@@ -7,7 +7,6 @@
 //   another
 //                     process
 #include <signal.h>
-#include <spawn.h>
 #include <unistd.h>
 
 #include <map>
@@ -173,6 +172,7 @@ RuntimeObject* NewForm(RuntimeObject* window, const char* purpose) {
 // ---- The cards ----
 
 constexpr char kName[] = "Anna Rossi";
+bool isCards;         // this process shows nothing else
 std::string program;  // its path: the file that can be dragged
 
 uint8_t DragCard(RuntimeObject* window, int32_t, int32_t y) {
@@ -198,6 +198,9 @@ void OpenCards() {
     WithText<windowTitleSetter>("Cards", window, intptr_t{});
   });
   On(windowClass, "MouseDown", DragCard);
+  On(windowClass, "Activate", [](RuntimeObject*) {
+    if (isCards) printf("%d\n", getpid()), fflush(stdout);
+  });
   On(windowClass, "Paint", [](RuntimeObject*, RuntimeObject* graphics) {
     int32_t y = 30;
     for (const char* card : {kName, "A file"}) {
@@ -243,12 +246,11 @@ void Open(RuntimeObject* window) {  // the third one comes while the program run
 }
 
 const char* picture;
-bool isCards;  // this process shows nothing else
-pid_t cards;   // the process that shows them, where it is another one
+pid_t cards;  // the process that shows them, where it is another one
 
-void StartCards() {
-  const char* arguments[] = {program.c_str(), "cards", nullptr};
-  posix_spawn(&cards, program.c_str(), nullptr, nullptr, const_cast<char**>(arguments), environ);
+void StartCards() {  // and waits until they have had the keys, which the letter takes next
+  FILE* other = popen(("exec " + program + " cards").c_str(), "r");
+  if (!other || fscanf(other, "%d", &cards) != 1) MT_ApplicationQuit(1);
 }
 
 const std::vector<script::Step> kScript = {
