@@ -13,8 +13,10 @@
 #include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/application/yielding.h"
 #include "qzruntime/controls/ContainerControl.h"
+#include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "qzruntime/ui/DragItem.h"
 #include "qzruntime/ui/application.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "runtime/backgroundTask.h"
@@ -92,15 +94,25 @@ class BusyPane : public SubPane {
   }
 };
 
+// What a window or a control hears of drags.
+template <class Hooks>
+std::vector<HandledEvent> WithDrags(const Hooks& hooks, std::vector<HandledEvent> others) {
+  others.insert(others.end(), {On(hooks.DragEnter, Answer), On(hooks.DragOver, Answer), On(hooks.DragExit, Hear),
+                               On(hooks.DropObject,
+                                  [](RuntimeObject* self, RuntimeObject*, int32_t) { Handle("DropObject", self); })});
+  return others;
+}
+
 Rect AnyPlace(int size) { return RectAt(Random(400), Random(300), 10 + Random(size), 10 + Random(size)); }
 
 void AddControl(RuntimeObject* window) {
   static RuntimeClass* const itsClass =
       Subclass("Stamp", RectControlClass(),
-               {On(ControlHooks.CreatePane, MakePane<BusyPane>), On(ComponentHooks.MouseMove, Hear),
-                On(ComponentHooks.MouseWheel, Answer), On(ComponentHooks.ConstructContextualMenu, Answer),
-                QZ_BUSY(ControlHooks, Open), QZ_BUSY(ControlHooks, Close), QZ_BUSY(ComponentHooks, MouseEnter),
-                QZ_BUSY(ComponentHooks, MouseExit)});
+               WithDrags(ComponentHooks,
+                         {On(ControlHooks.CreatePane, MakePane<BusyPane>), On(ComponentHooks.MouseMove, Hear),
+                          On(ComponentHooks.MouseWheel, Answer), On(ComponentHooks.ConstructContextualMenu, Answer),
+                          QZ_BUSY(ControlHooks, Open), QZ_BUSY(ControlHooks, Close),
+                          QZ_BUSY(ComponentHooks, MouseEnter), QZ_BUSY(ComponentHooks, MouseExit)}));
   auto made = Object::Adopt(WindowAllocateObject(window, itsClass));
   auto* control = Instance<RuntimeControl>(made.get());
   control->bounds = AnyPlace(200);
@@ -109,6 +121,7 @@ void AddControl(RuntimeObject* window) {
   control->lockRight = control->lockBottom = Random(2) != 0;
   controls.push_back(made);
   WindowAddControl(window, string("Stamp").storage(), made.get());
+  if (Random(2)) controlAcceptTextDrop(made.get());
 }
 
 void LayOut(RuntimeObject* self) {
@@ -128,34 +141,42 @@ uint8_t CancelClose(RuntimeObject* self, uint8_t) {
 }
 
 void OpenWindow() {
-  static RuntimeClass* const itsClass =
-      Subclass("Letter", WindowBaseClass(),
-               {On(WindowHooks.Layout, LayOut),
-                On(WindowHooks.CreateControls, CreateControls),
-                On(WindowHooks.CancelClose, CancelClose),
-                On(WindowHooks.Paint, [](RuntimeObject* self, RuntimeObject*) { Handle("Paint", self); }),
-                On(WindowHooks.MouseDown, Answer),
-                On(WindowHooks.MouseDrag, Hear),
-                On(WindowHooks.MouseUp, Hear),
-                On(WindowHooks.MouseMove, Hear),
-                On(WindowHooks.MouseWheel, Answer),
-                On(WindowHooks.ConstructContextualMenu, Answer),
-                On(WindowHooks.KeyDown, Answer),
-                QZ_BUSY(WindowHooks, MouseEnter),
-                QZ_BUSY(WindowHooks, MouseExit),
-                QZ_BUSY(WindowHooks, Maximize),
-                QZ_BUSY(WindowHooks, SetupBindings),
-                QZ_BUSY(WindowHooks, Open),
-                QZ_BUSY(WindowHooks, Close),
-                QZ_BUSY(WindowHooks, Moved),
-                QZ_BUSY(WindowHooks, Resized),
-                QZ_BUSY(WindowHooks, Activate),
-                QZ_BUSY(WindowHooks, Deactivate),
-                QZ_BUSY(WindowHooks, Minimize),
-                QZ_BUSY(WindowHooks, Restore)});
+  static RuntimeClass* const itsClass = Subclass(
+      "Letter", WindowBaseClass(),
+      WithDrags(WindowHooks, {On(WindowHooks.Layout, LayOut),
+                              On(WindowHooks.CreateControls, CreateControls),
+                              On(WindowHooks.CancelClose, CancelClose),
+                              On(WindowHooks.Paint, [](RuntimeObject* self, RuntimeObject*) { Handle("Paint", self); }),
+                              On(WindowHooks.MouseDown, Answer),
+                              On(WindowHooks.MouseDrag, Hear),
+                              On(WindowHooks.MouseUp, Hear),
+                              On(WindowHooks.MouseMove, Hear),
+                              On(WindowHooks.MouseWheel, Answer),
+                              On(WindowHooks.ConstructContextualMenu, Answer),
+                              On(WindowHooks.KeyDown, Answer),
+                              QZ_BUSY(WindowHooks, MouseEnter),
+                              QZ_BUSY(WindowHooks, MouseExit),
+                              QZ_BUSY(WindowHooks, Maximize),
+                              QZ_BUSY(WindowHooks, SetupBindings),
+                              QZ_BUSY(WindowHooks, Open),
+                              QZ_BUSY(WindowHooks, Close),
+                              QZ_BUSY(WindowHooks, Moved),
+                              QZ_BUSY(WindowHooks, Resized),
+                              QZ_BUSY(WindowHooks, Activate),
+                              QZ_BUSY(WindowHooks, Deactivate),
+                              QZ_BUSY(WindowHooks, Minimize),
+                              QZ_BUSY(WindowHooks, Restore)}));
   auto made = Object::Adopt(RuntimeNewObject(itsClass));
   windows.push_back(made);
   WindowDefaultConstructor(made.get());
+  formAcceptTextDrop(made.get());
+}
+
+void DragText(RuntimeObject* window) {
+  const Object item = Object::Adopt(formNewDragItem(window, 0, 0, 10, 10));
+  if (!item) return;
+  dragItemTextSetter(item.get(), 0, string("words").storage());
+  DragItemDrag(item.get());
 }
 
 // In the window, or in a container or control there.
@@ -203,7 +224,7 @@ void DoAnything(RuntimeObject* own) {
   const Object other = Random(4) || !container ? Any(windows) : container, held(own && Random(2) ? own : other.get());
   RuntimeObject* window = held.get();
   if (!window) return;
-  switch (Random(21)) {
+  switch (Random(22)) {
     case 0:
     case 1:
       return RuntimeCloseWindow(window);
@@ -239,14 +260,18 @@ void DoAnything(RuntimeObject* own) {
     case 16:
     case 17:
       return OpenContainer(window);
+    case 18:
+      return DragText(window);
     default:
       RuntimeDoEvents(nullptr, -1);
   }
 }
 
 void PostAnything() {
-  constexpr Input::Kind kKinds[] = {Input::kDown,  Input::kDown, Input::kUp,   Input::kUp,       Input::kMove,
-                                    Input::kWheel, Input::kKey,  Input::kText, Input::kCloseBox, Input::kZoomBox};
+  constexpr Input::Kind kKinds[] = {Input::kDown,      Input::kDown,    Input::kUp,       Input::kUp,
+                                    Input::kMove,      Input::kWheel,   Input::kKey,      Input::kText,
+                                    Input::kCloseBox,  Input::kZoomBox, Input::kDragOver, Input::kDragOver,
+                                    Input::kDragLeave, Input::kDrop};
   struct {
     uint32_t key;
     const char* text;
@@ -269,6 +294,7 @@ void RunPasses(uint32_t seed) {
   numbers.seed(seed);
   RuntimeInit();
   SetDisplay(NewMemoryDisplay(400, 300));
+  OpenedDisplay()->SetClipboard({{"text/plain", "words"}}, Exchange::kDrag);
   RuntimeClass* itsClass =
       Subclass("App", ApplicationClass(),
                {On(ApplicationHooks.UnhandledException, [](RuntimeObject*, RuntimeObject*) -> uint8_t { return 1; })});
@@ -296,7 +322,7 @@ void RunPasses(uint32_t seed) {
   windows.clear();
   EXPECT_EQ(Window::All().size(), 0u);
   for (const char* each : {"CreateControls", "SetupBindings", "Open", "Close", "Moved", "Resized", "Activate",
-                           "Deactivate", "CancelClose", "Paint", "GainedFocus", "heard", "answered"})
+                           "Deactivate", "CancelClose", "Paint", "GainedFocus", "heard", "answered", "DropObject"})
     EXPECT_GT(calls[each], 0) << each;
 }
 
