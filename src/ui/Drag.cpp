@@ -14,7 +14,9 @@ namespace qz {
 static WeakPointer<Drag> current, foreign;
 
 Drag* StartDrag(SubPane* source, std::vector<Drag::Item> items, const string& label, const MouseCursor& cursor) {
+  const WeakPointer<SubPane> from = source;
   CancelDrag();
+  if (!from) return nullptr;  // a handler of that one has closed it
   Drag* const drag = new Drag(source, std::move(items), cursor);
   current = drag;
   CaptureMouse(drag);
@@ -255,7 +257,6 @@ int32_t Drag::FollowForeign(SystemEvent& event) {
   const WindowRef window = WindowWith(event.Get<Frame*>("fram"_type).value_or(nullptr));
   drag->told_ = window ? Window::Of(window) : nullptr;
   const Point mouse = event.Get<Point>("mloc"_type).value_or(Point{});
-  if (drops) foreign = nullptr;  // the next one may come while its handlers still run
   drops ? drag->HandleMouseUp(mouse.h, mouse.v) : drag->HandleMouseDrag(mouse.h, mouse.v);
   AnswerDrag(drops ? drag->isTaken_ : drag->Taker() != nullptr, drops);
   return kEventHandled;

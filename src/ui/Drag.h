@@ -82,7 +82,7 @@ class Drag final : public SubPane {
   bool hasDropped_ = false, isTaken_ = false;  // the target has it, and has kept it
 };
 
-// The label is seen beside the pointer. The answer is valid while control stays here.
+// The label is seen beside the pointer. The answer is valid while control stays here. Null: it has ended already.
 Drag* StartDrag(SubPane* source, std::vector<Drag::Item> items, const string& label, const MouseCursor& cursor);
 void StartDrag(SubPane* source, Scrap data, const string& label);
 bool CancelDrag();           // false: there is none

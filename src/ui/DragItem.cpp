@@ -187,7 +187,7 @@ QZ_EXPORT void DragItemDrag(RuntimeObject* object) {
   const string label = LabelOf(items);
   const WeakPointer<Drag> drag =
       StartDrag(contents.source, std::move(items), label, CursorOf(Instance<DragItemObject>(object)->mouseCursor));
-  while (drag && ModalEvents(MayInputCome()))
+  while (drag && ModalEvents(IsUserThere()))
     if (drag && !MayInputCome()) StillDown();  // nobody is there who could release the button: that comes up by itself
   if (drag) drag->Close();
   EndPress();

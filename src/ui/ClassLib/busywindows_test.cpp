@@ -94,10 +94,15 @@ class BusyPane : public SubPane {
   }
 };
 
+template <class... Arguments>
+uint8_t MayRefuse(RuntimeObject* self, Arguments...) {
+  Handle("asked", self);
+  return Random(8) == 0;
+}
 // What a window or a control hears of drags.
 template <class Hooks>
 std::vector<HandledEvent> WithDrags(const Hooks& hooks, std::vector<HandledEvent> others) {
-  others.insert(others.end(), {On(hooks.DragEnter, Answer), On(hooks.DragOver, Answer), On(hooks.DragExit, Hear),
+  others.insert(others.end(), {On(hooks.DragEnter, MayRefuse), On(hooks.DragOver, MayRefuse), On(hooks.DragExit, Hear),
                                On(hooks.DropObject,
                                   [](RuntimeObject* self, RuntimeObject*, int32_t) { Handle("DropObject", self); })});
   return others;
@@ -271,7 +276,7 @@ void PostAnything() {
   constexpr Input::Kind kKinds[] = {Input::kDown,      Input::kDown,    Input::kUp,       Input::kUp,
                                     Input::kMove,      Input::kWheel,   Input::kKey,      Input::kText,
                                     Input::kCloseBox,  Input::kZoomBox, Input::kDragOver, Input::kDragOver,
-                                    Input::kDragLeave, Input::kDrop};
+                                    Input::kDragLeave, Input::kDrop,    Input::kDrop};
   struct {
     uint32_t key;
     const char* text;
@@ -317,6 +322,7 @@ void RunPasses(uint32_t seed) {
   controls.clear();
   containers.clear();
   FireCloseEvents();
+  RuntimeDoEvents(nullptr, -1);  // the last drops are delivered
   EXPECT_EQ(CountWindows(), 0);
   for (const Object& each : windows) EXPECT_EQ(each.get()->referenceCount, 1);
   windows.clear();
