@@ -330,8 +330,9 @@ void EndUpdate(WindowRef window) {
 
 void SetWindowHighlight(WindowRef window, const Region& part) {
   std::vector<Box> boxes;
-  ForEachBox(ToCairo(OffsetRgn(part, 0, StripAbove(window))),
-             [&](const auto& box) { boxes.push_back({box.x, box.y, box.width, box.height}); });
+  ForEachBox(ToCairo(OffsetRgn(part, 0, StripAbove(window))), [&](const auto& box) {
+    boxes.push_back({box.x, box.y, box.width, box.height});
+  });
   window->frame->SetHighlight(std::move(boxes));
 }
 }  // namespace qz
