@@ -74,6 +74,7 @@ bool Headings::HandleClick(int x, int y, int modifiers) {
   dragged_ = ResizedAt(x);
   if (IsDragging()) {
     pressedAt_ = x;
+    left_ = int64_t{RightEdge(dragged_)} - list_.GetColumns().Width(dragged_);
     hasMoved_ = false;
     CaptureMouse(&list_);
     return true;
@@ -84,12 +85,13 @@ bool Headings::HandleClick(int x, int y, int modifiers) {
   return false;
 }
 
-// It is called again and again while the button is down. A press alone resizes nothing.
+// It is called again and again while the button is down. A press alone resizes nothing. A list that is scrolled to its
+// right end moves along as the column gets narrower, so that what counts is where the column began.
 void Headings::HandleMouseDrag(int x) {
   hasMoved_ |= x != pressedAt_;
   if (!hasMoved_ || dragged_ >= list_.ColumnCount()) return;
   const Columns& columns = list_.GetColumns();
-  int32_t width = columns.Width(dragged_) + x - RightEdge(dragged_);
+  auto width = static_cast<int32_t>(std::min<int64_t>(x - left_, INT32_MAX));
   columns.Limit(dragged_, width, x - list_.GetContentRect().left, list_.ContentWidth());
   if (width != columns.Width(dragged_)) list_.SetColWidthActual(dragged_, width);
 }

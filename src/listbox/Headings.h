@@ -38,6 +38,7 @@ class Headings final : BevelButtonDelegate {
   bool isDue_ = true;
   int dragged_ = -1;  // the column that is resized
   int pressedAt_ = 0;
+  int64_t left_ = 0;  // of that column when it was pressed
   bool hasMoved_ = false;
 };
 }  // namespace qz

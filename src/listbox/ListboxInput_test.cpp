@@ -228,6 +228,10 @@ TEST_F(ListInput, ScrollsOnBeyondTheEdge) {
     EXPECT_EQ(listScrollPositionGetter(list.get(), 0), 0);
   }
   EXPECT_EQ(Do("press 2 drag 300,71 up"), "Change / 1 2 3") << "beside the list";
+  listSelectionTypeSetter(list.get(), 0, 0);
+  RuntimeControlMove(list.get(), 10, 10, 182, 90);
+  EXPECT_EQ(Do("press 2 drag 60,95 drag 61,95 drag 62,95 up"), "Change / 4") << "of which only a part shows";
+  EXPECT_EQ(listScrollPositionGetter(list.get(), 0), 0);
 }
 
 TEST_F(ListInput, Scrolls) {
@@ -397,6 +401,12 @@ TEST_F(ListHeadings, ResizeColumns) {
     Do(c.script);
     EXPECT_EQ(Widths(), c.after) << c.before << ": " << c.script;
   }
+  SetWidths("100,140");
+  listScrollPositionXSetter(list.get(), 0, 70);
+  listHScrollBarSetter(list.get(), 0, 1);
+  EXPECT_EQ(Do("press 41,20 drag 31,20 rest rest"), "/ ");
+  EXPECT_EQ(Widths(), "90 140 ") << "though the list has moved under the resting mouse";
+  Do("up");
   Pane().SetUserResizable(false);
   SetWidths("60,50");
   EXPECT_EQ(Do("press 70,20 drag 90,20 up"), "/ ");

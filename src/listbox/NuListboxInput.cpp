@@ -120,7 +120,7 @@ void NuListbox::SelectUpTo(int32_t row) {
   const uint64_t reached = row < 0 ? 0 : RowId(row);
   hasDragged_ |= reached != clickedRow_;
   if (!allowsSeveral_) {
-    if (row < 0 ? selected_.Count() : !selected_.Has(row)) SetSelection(row, true);
+    if (row < 0 ? selected_.Count() : !selected_.Has(row)) SetSelection(row, false);
   } else {
     int32_t each = clickedRow_ ? FindRow(clickedRow_, row) : -1;
     if (each < 0) each = row;
