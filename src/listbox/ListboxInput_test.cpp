@@ -171,6 +171,7 @@ TEST_F(ListInput, SelectsRows) {
       {"2", false, true, "+shift key Down", "Change / 3"},
       {"2", false, false, "key Home key End key PageUp key PageDown", "/ 2"},
       {"", false, false, "right 3", "Change Menu / 2"},
+      {"", false, false, "press 2 right 3 drag 4 up", "Change Change Menu / 2"},  // that ends the press
   };
   for (auto& c : cases) {
     Do("later");

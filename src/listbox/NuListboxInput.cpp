@@ -46,6 +46,8 @@ bool NuListbox::FollowClick(int x, int y, int modifiers) {
 
 void NuListbox::AskForMenu(int x, int y, int modifiers) {
   Hold hold(this);
+  if (GetCaptureMouse() == this) CaptureMouse(nullptr);  // what the other button had begun
+  if (hold.IsClosing()) return;
   const bool canSelect = IsEnabled() && IsShown();
   if ((!canSelect || FollowClick(x, y, modifiers)) && !hold.IsClosing()) ScrollingListbox::AskForMenu(x, y, modifiers);
 }
