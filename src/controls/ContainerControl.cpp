@@ -192,16 +192,24 @@ void GiveEmbeddedControl(RuntimeObject* container) {
   View(container)->unplaced = control;
 }
 
-void DropEmbeddedControl(RuntimeObject* container) {
+namespace {
+// From now on the container keeps what its control knew.
+void TakeBackPlace(RuntimeObject* container, RuntimeControl& control) {
   RuntimeView& view = *View(container);
+  const Point origin = OriginOf(control);
+  view.bounds = OffsetRect(control.bounds, -origin.h, -origin.v);
+  view.visible = control.visible;
+  if (!control.pane) MoveUnshown(control, -control.bounds.left, -control.bounds.top);  // what lies in it
+  view.shownBy = {};
+}
+}  // namespace
+
+void DropEmbeddedControl(RuntimeObject* container) {
   RuntimeControl* control = ControlShowing(container);
   if (!control) return;
-  const Point origin = OriginOf(*control);
-  view.bounds = OffsetRect(control->bounds, -origin.h, -origin.v);
-  view.visible = control->visible;
-  if (!control->pane) MoveUnshown(*control, -control->bounds.left, -control->bounds.top);  // what lies in it
-  view.shownBy = {};
-  RuntimeUnlockObject(std::exchange(view.unplaced, nullptr));
+  const auto held = Object::Adopt(std::exchange(Embedded(&control->object)->held, nullptr));
+  TakeBackPlace(container, *control);
+  RuntimeUnlockObject(std::exchange(View(container)->unplaced, nullptr));
 }
 
 QZ_EXPORT void EmbeddedWindowControlInitializer(RuntimeObject* control) {
@@ -211,6 +219,7 @@ QZ_EXPORT void EmbeddedWindowControlInitializer(RuntimeObject* control) {
 QZ_EXPORT void EmbeddedWindowControlFinalizer(RuntimeObject* control) {
   EmbeddedWindowControl& fields = *Embedded(control);
   RemoveReference(std::exchange(fields.initialParent, nullptr));
+  if (fields.held) TakeBackPlace(fields.held, fields.canvas.control);  // its host has gone, but others may keep it
   fields.container = {};
   RuntimeUnlockObject(std::exchange(fields.held, nullptr));
 }
@@ -272,8 +281,9 @@ void EmbedIn(RuntimeObject* container, RuntimeObject* control, int32_t page, int
   if (!container) return FailedAssertion(kFile, 0, "templateWindow");
   if (!control) return void(RaiseNilObject());
   auto* parent = Instance<RuntimeControl>(control);
-  Embed(container, {parent->pane ? parent->window.get() : nullptr, parent, page, left + ctlPosGetter(control, 0),
-                    top + ctlPosGetter(control, 1), width, height});
+  Embed(container, {parent->pane ? parent->window.get() : nullptr, parent, page,
+                    ToCoordinate(int64_t{left} + ctlPosGetter(control, 0)),
+                    ToCoordinate(int64_t{top} + ctlPosGetter(control, 1)), width, height});
 }
 }  // namespace
 
@@ -290,7 +300,7 @@ QZ_EXPORT void EmbedWithinControl(RuntimeObject* container, RuntimeObject* contr
 }
 QZ_EXPORT void EmbedWithinPanel(RuntimeObject* container, RuntimeObject* panel, int32_t page, int32_t left, int32_t top,
                                 int32_t width, int32_t height) {
-  EmbedIn(container, panel, page + 1, left, top, width, height);
+  EmbedIn(container, panel, static_cast<int32_t>(int64_t{page} + 1), left, top, width, height);
 }
 
 void EmbedAsDesigned(RuntimeObject* container, RuntimeObject* host) {

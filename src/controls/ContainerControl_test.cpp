@@ -4,6 +4,7 @@
 
 #include "controls/GroupBox.h"
 #include "controls/RuntimeTabPanel.h"
+#include "platform/clock.h"
 #include "platform/toolbox/Menus.h"
 #include "qzruntime/controls/ContainerControl.h"
 #include "qzruntime/controls/RuntimeControl.h"
@@ -246,6 +247,9 @@ TEST_F(Containers, LieInControlsAndOnPages) {
   EmbedWithinControl(form.get(), boxes[1].get(), 5, 6, -1, -1);
   EXPECT_EQ(PlaceOf(form.get()), "105 6 60 40 ");
   EXPECT_EQ(Object::Adopt(eWindowParentGetter(form.get(), 0)).get(), boxes[1].get());
+  const Object far = Form("far");
+  EmbedWithinControl(far.get(), boxes[1].get(), INT32_MAX, 0, -1, -1);
+  EXPECT_EQ(PlaceOf(far.get()), "32707 0 60 40 ") << "as far as a window reaches";
   controlEnabledSetter(boxes[1].get(), 0, 0);
   EXPECT_FALSE(PaneShowing(form.get())->IsEnabled());
   EXPECT_TRUE(eWindowEnabledGetter(form.get(), 0));
@@ -404,6 +408,44 @@ TEST_F(Containers, CanBeShownAlone) {
   EXPECT_EQ(PaneOf(field.get())->Bounds(), (Rect{1, 2, 11, 12}));
   EXPECT_NE(WindowHandleGetter(form.get(), 0), 0);
   RuntimeCloseWindow(form.get());
+}
+
+TEST_F(Containers, OutliveTheirWindow) {
+  const Object form = Form("form"), inner = Form("inner");
+  const Object field = AddField(inner.get(), "field", {1, 2, 11, 12});
+  {
+    const auto other = Object::Adopt(RuntimeNewObject(window->runtimeClass));
+    EmbedWithin(form.get(), other.get(), 50, 60, 80, 70);
+    EmbedWithin(inner.get(), form.get(), 10, 20, -1, -1);
+    RuntimeCloseWindow(other.get());
+  }
+  EXPECT_EQ(PlaceOf(form.get()), "50 60 80 70 ");
+  RuntimeShowAsWindow(form.get());
+  EXPECT_EQ(windowPosGetter(form.get(), 2), 80);
+  ASSERT_TRUE(PaneOf(field.get()));
+  EXPECT_EQ(PaneOf(field.get())->Bounds(), RectAt(10 + 2, 20 + 1, 10, 10));
+  RuntimeCloseWindow(form.get());
+}
+
+TEST_F(Containers, DontOpenOnceClosed) {
+  const Object form = Form("form");
+  AddField(form.get(), "field", {1, 2, 11, 12});
+  handlers["Open"] = [&](RuntimeObject*) { RuntimeCloseWindow(form.get()); };
+  Log();
+  EmbedWithin(form.get(), window, 0, 0, -1, -1);
+  EXPECT_EQ(Log(), "form.SetupBindings field.Open field.Close form.Close");
+}
+
+TEST_F(Containers, CloseQuicklyAmongMany) {  // as the rows of a list that is filled anew
+  std::vector<Object> forms;
+  while (forms.size() < 5000) {
+    forms.push_back(Form("form"));
+    EmbedWithin(forms.back().get(), window, 0, 0, -1, -1);
+  }
+  const auto begun = Clock::Now();
+  for (const Object& each : forms) RuntimeCloseWindow(each.get());
+  EXPECT_LT(Clock::Now() - begun, std::chrono::seconds(1)) << "twenty times what it takes without the sanitizers";
+  EXPECT_EQ(windowControlCountGetter(window, 0), 0);
 }
 
 TEST_F(Containers, KeepNothingAlive) {

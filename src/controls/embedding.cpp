@@ -199,9 +199,10 @@ void CloseAlone(RuntimeObject* object) {
     pane->ShowPane(false);
     if (!hold.IsClosing()) pane->Close();
   }
-  if (RuntimeObject* container = ContainerOf(object)) DropEmbeddedControl(container);
+  RuntimeObject* const container = ContainerOf(object);
+  if (container) DropEmbeddedControl(container);
   control.window = {};
-  if (window && View(window.get())->controls) View(window.get())->controls->Remove(control);
+  if (window && View(window.get())->controls) View(window.get())->controls->Remove(control, container);
 }
 }  // namespace
 

@@ -372,7 +372,8 @@ void FireWindowOpenEvents(RuntimeObject* object) {
     else if (AsControl(member.get()) && !(member->marks & kClosed))
       ControlHooks.Open.Fire(member.get());
   }
-  WindowHooks.Open.Fire(object);
+  const bool hasClosed = ObjectIsa(object, ContainerControlClass()) && !PaneShowing(object);  // in one of these events
+  if (!hasClosed) WindowHooks.Open.Fire(object);
 }
 
 void InvalidateChangedBackdrops() {

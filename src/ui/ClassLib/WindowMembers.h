@@ -44,8 +44,9 @@ class WindowMembers : public StringMap<Object> {
     return index;
   }
 
-  // One that closes. Those above it in its array move down, and each keeps its turn.
-  void Remove(const RuntimeControl& control) {
+  // One that closes. Those above it in its array move down, and each keeps its turn. Nobody counts the controls of
+  // containers, of which there may be thousands.
+  void Remove(const RuntimeControl& control, bool isContainer) {
     string key = KeyOf(string(control.name), control.index);
     Object member;
     if (!Lookup(key, member) || member.get() != &control.object) {  // its Name or Index has changed since it came
@@ -56,7 +57,7 @@ class WindowMembers : public StringMap<Object> {
     }
     known_ = kUnknown;
     const std::string_view text = Bytes(key.storage());
-    if (const size_t mark = text.rfind('$'); mark != text.npos) {
+    if (const size_t mark = text.rfind('$'); mark != text.npos && !isContainer) {
       const string array(text.substr(0, mark), EncodingOf(key.storage()));
       int32_t index = std::atoi(text.data() + mark + 1);
       for (; Lookup(KeyOf(array, index + 1), member); ++index) {
