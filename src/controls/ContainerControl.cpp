@@ -24,6 +24,7 @@ struct EmbeddedWindowControl {
   RuntimeObject* held;           // the same, counted, once it is embedded
   stringStorage* initialParent;  // the name of a control of the host
   uint8_t hasOpened, isBeingSized;
+  uint8_t isDropped;  // its container goes its own way
 };
 EmbeddedWindowControl* Embedded(RuntimeObject* control) { return Instance<EmbeddedWindowControl>(control); }
 
@@ -207,7 +208,7 @@ void TakeBackPlace(RuntimeObject* container, RuntimeControl& control) {
 void DropEmbeddedControl(RuntimeObject* container) {
   RuntimeControl* control = ControlShowing(container);
   if (!control) return;
-  const auto held = Object::Adopt(std::exchange(Embedded(&control->object)->held, nullptr));
+  Embedded(&control->object)->isDropped = 1;
   TakeBackPlace(container, *control);
   RuntimeUnlockObject(std::exchange(View(container)->unplaced, nullptr));
 }
@@ -219,7 +220,8 @@ QZ_EXPORT void EmbeddedWindowControlInitializer(RuntimeObject* control) {
 QZ_EXPORT void EmbeddedWindowControlFinalizer(RuntimeObject* control) {
   EmbeddedWindowControl& fields = *Embedded(control);
   RemoveReference(std::exchange(fields.initialParent, nullptr));
-  if (fields.held) TakeBackPlace(fields.held, fields.canvas.control);  // its host has gone, but others may keep it
+  // Its host has gone, but somebody may keep the container.
+  if (fields.held && !fields.isDropped) TakeBackPlace(fields.held, fields.canvas.control);
   fields.container = {};
   RuntimeUnlockObject(std::exchange(fields.held, nullptr));
 }

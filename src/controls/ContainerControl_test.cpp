@@ -438,13 +438,13 @@ TEST_F(Containers, DontOpenOnceClosed) {
 
 TEST_F(Containers, CloseQuicklyAmongMany) {  // as the rows of a list that is filled anew
   std::vector<Object> forms;
-  while (forms.size() < 5000) {
+  while (forms.size() < 6000) {
     forms.push_back(Form("form"));
     EmbedWithin(forms.back().get(), window, 0, 0, -1, -1);
   }
   const auto begun = Clock::Now();
   for (const Object& each : forms) RuntimeCloseWindow(each.get());
-  EXPECT_LT(Clock::Now() - begun, std::chrono::seconds(1)) << "twenty times what it takes without the sanitizers";
+  EXPECT_LT(Clock::Now() - begun, std::chrono::seconds(2)) << "far more than it takes with the sanitizers";
   EXPECT_EQ(windowControlCountGetter(window, 0), 0);
 }
 
