@@ -258,14 +258,16 @@ QZ_EXPORT void WindowAddControl(RuntimeObject* window, stringStorage* name, Runt
   if (view->window) view->window->HonorControlLocking();  // a new size is none for those that come after it
   const string itsName(name);
   const bool isContainer = ContainerOf(member);  // whose pane is made when all is known about it
-  if (view->hasControls || isContainer) SetIndex(member, view->controls->FreeIndex(itsName));
+  const bool joinsArray = view->hasControls || isContainer;
+  const int32_t index = joinsArray ? view->controls->FreeIndex(itsName) : IndexOf(member);
+  if (joinsArray) SetIndex(member, index);
   RuntimeControl* control = AsControl(member);
   if (control) {
     SetWindow(*control, window);
     control->parentPane = PaneShowing(window) ? WindowAround(window) : nullptr;
     if (!Length(control->name)) control->name = AddReference(name);
   }
-  view->controls->Add(WindowMembers::KeyOf(itsName, IndexOf(member)), added);
+  view->controls->Add(WindowMembers::KeyOf(itsName, index), added);
   if (view->hasControls && control && control->parentPane && !isContainer) OpenAdded(control);
 }
 

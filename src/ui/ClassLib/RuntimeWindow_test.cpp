@@ -20,6 +20,7 @@
 #include "support/Threads.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/eventLayer.h"
+#include "ui/menubar.h"
 
 namespace qz {
 namespace {
@@ -480,6 +481,9 @@ TEST_F(Windows, KnowTheirMembersByName) {
     EXPECT_TRUE(FindControl(window, "Stamp$" + string(std::to_string(index).c_str())));
     EXPECT_EQ(windowControlCountGetter(window, 0), index == 1 ? 3 : 4);
   }
+  for (int added = 0; added < 2; ++added)  // other objects too: none takes another's place
+    WindowAddControl(window, string("Item").storage(), Object::Adopt(CreateInstance(MenuItemClass())).get());
+  EXPECT_TRUE(View(window)->controls->Contains("Item$0") && View(window)->controls->Contains("Item$1"));
   RuntimeCloseWindow(window);
   EXPECT_EQ(Instance<RuntimeControl>(last)->pane, nullptr);
   RuntimeUnlockObject(last);
