@@ -85,19 +85,25 @@ void RuntimeListbox::Painter::DrawBorders(Graphics& graphics, int32_t row, const
     fill(end - 1, end);
   };
 
-  for (int column = 0; column < columns_.count; ++column) {
-    if (!parts[column]) continue;
-    const int32_t left = content_.left + columns_.edges[column], right = content_.left + columns_.edges[column + 1];
+  for (int part = 0; part <= ColumnEdges::kRest; ++part) {
+    if (!parts[part]) continue;
+    const int column = std::min(part, columns_.count);
+    const bool isRest = part == ColumnEdges::kRest;  // the last column's right edge reaches into it
+    const auto span = columns_.Of(part);
+    const int32_t left = content_.left + span.left, right = content_.left + span.right;
     const Rect cell =
         SectRect({ToCoordinate(top), ToCoordinate(left), ToCoordinate(bottom), ToCoordinate(right)}, limits_);
     if (EmptyRect(cell)) continue;
     draw(borders.LeftOf(1, column), true, left, cell);
-    draw(borders.LeftOf(1, column + 1), true, right, cell);
-    draw(borders.Above(1, column), false, top, cell);
-    draw(borders.Above(2, column), false, bottom, cell);
+    if (!isRest) {
+      draw(borders.LeftOf(1, column + 1), true, right, cell);
+      draw(borders.Above(1, column), false, top, cell);
+      draw(borders.Above(2, column), false, bottom, cell);
+    }
     // Where two edges of other cells meet at a corner of this one, their ends reach into it.
     for (const bool isBelow : {false, true}) {
       for (const bool isRight : {false, true}) {
+        if (isRight && isRest) continue;
         const Edge upright = borders.LeftOf(isBelow ? 2 : 0, column + isRight);
         const Edge level = borders.Above(1 + isBelow, column + (isRight ? 1 : -1));
         const int width = isRight ? upright.Before() : upright.Behind(),

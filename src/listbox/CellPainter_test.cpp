@@ -197,6 +197,19 @@ TEST_F(ListDrawing, AsksForWhatComesIntoViewAlone) {
     EXPECT_EQ(Caught([&] { listInvalidateCell(list.get(), row, column); }), "OutOfBoundsException");
 }
 
+TEST_F(ListDrawing, TheFocusRingComesAndGoes) {
+  Show();
+  Pane().SetFocus();
+  Yield();
+  const uint32_t without = ColorAt(9, 50);
+  listboxUseFocusRingSetter(list.get(), 0, 1);
+  Yield();
+  EXPECT_EQ(ColorAt(9, 50), uint32_t{theme::kAccent});
+  listboxUseFocusRingSetter(list.get(), 0, 0);
+  Yield();
+  EXPECT_EQ(ColorAt(9, 50), without);
+}
+
 // ---- The application's part ----
 
 TEST_F(ListDrawing, BackgroundsArePaintedByTheApplication) {
@@ -228,6 +241,27 @@ TEST_F(ListDrawing, BackgroundsArePaintedByTheApplication) {
   RuntimeGraphicsFillRect(kept.get(), 0, 0, 200, 200);
   Pane().InvalidatePane();
   EXPECT_EQ(Seen(), before) << "a Graphics that is kept draws nothing later";
+}
+
+TEST_F(ListDrawing, SettingWhatIsSetDrawsNothing) {
+  ShowPainting();
+  Fill(5, 2);
+  paintsBackground = [&](RuntimeObject*, int32_t row, int32_t column) {  // as many applications do it
+    SetCell(row, column, "text");
+    listSetCellBold(list.get(), row, column, 1);
+    listCellAlignmentSetter(list.get(), row, column, 2);
+    listCellCheckSetter(list.get(), row, column, 1);
+    listSetCellBorderTop(list.get(), row, column, 3);
+    listSetRowPicture(list.get(), row, nullptr);
+    listColumnAlignmentSetter(list.get(), column, 3);
+    listColumnTypeSetter(list.get(), column, 2);
+    listHGridLinesSetter(list.get(), 0, 2);
+    listDefaultRowHeightSetter(list.get(), 0, kRow);
+    return false;
+  };
+  listInvalidateCell(list.get(), -1, -1);
+  Yield();
+  EXPECT_EQ(PaintedAfter([] {}), "");
 }
 
 TEST_F(ListDrawing, TextsArePaintedByTheApplication) {
@@ -345,6 +379,20 @@ TEST_F(ListDrawing, TheHeavierBorderWins) {
     if (c.other) listSetCellBorderTop(list.get(), 2, 0, c.other);
     Yield();
     EXPECT_EQ(letters(false), c.seen) << c.grid << c.one << c.other;
+  }
+}
+
+TEST_F(ListDrawing, TheLastColumnHasBothSidesOfItsBorder) {
+  Show();
+  Fill(2, 2);
+  listColumnWidthsSetter(list.get(), 0, string("50, 50").storage());
+  Yield();
+  for (const auto& [style, seen] : {std::pair{4, "..##..."}, {5, ".#.#..."}, {0, "......."}}) {
+    listSetCellBorderRight(list.get(), 0, 1, style);
+    Yield();
+    std::string letters;
+    for (int i = -3; i < 4; ++i) letters += In(0, 100 + i, 10) == theme::kText ? '#' : '.';
+    EXPECT_EQ(letters, seen) << style;
   }
 }
 

@@ -60,6 +60,8 @@ void RuntimeListbox::SetText(int32_t row, int32_t column, const string& given) {
   if (row == -1 && column == -1) return SetAllText(text, false);
   if (row == -1) return SetColumnText(column, text);
   if (column == -1) return SetRowText(row, text);
+  const CellEntry* held = rows_[row]->Find(column);
+  if (held && IsSame(held->text, text)) return;
   rows_[row]->Make(column).text = text;
   InvalidateCell(row, column);
 }

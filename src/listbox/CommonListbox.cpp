@@ -40,6 +40,8 @@ bool CommonListbox::SetColWidthExpression(int column, const string& expression) 
 
 void CommonListbox::SetColumnAlignment(int column, alignmentOptions alignment, int32_t offset) {
   if (column < 0 || column >= Columns::kMost) return;
+  const bool isSame = columns_[column].alignment == alignment && columns_[column].alignmentOffset == offset;
+  if (isSame) return;
   columns_[column].alignment = alignment;
   columns_[column].alignmentOffset = offset;
   ChangeColumns();

@@ -29,16 +29,22 @@ RuntimeListbox* PaneWithCell(RuntimeObject* list, int32_t row, int32_t column) {
   return pane;
 }
 
+bool IsSame(int32_t a, int32_t b) { return a == b; }
+bool IsSame(const Object& a, const Object& b) { return a.get() == b.get(); }
+
 template <class Value>
 Value Get(RuntimeObject* list, int32_t row, int32_t column, Value CellEntry::*field) {
   RuntimeListbox* pane = PaneWithCell(list, row, column);
   const CellEntry* cell = pane ? pane->GetItemRow(row).Find(column) : nullptr;
   return cell ? cell->*field : Value();
 }
+// What stays as it is isn't drawn again: the handlers that paint cells may set them each time.
 template <class Value>
 void Set(RuntimeObject* list, int32_t row, int32_t column, Value CellEntry::*field, std::type_identity_t<Value> value) {
   RuntimeListbox* pane = PaneWithCell(list, row, column);
   if (!pane) return;
+  const CellEntry* held = pane->GetItemRow(row).Find(column);
+  if (held && IsSame(held->*field, value)) return;
   pane->InvalidateCell(row, column);
   std::swap(pane->GetItemRow(row).Make(column).*field, value);  // the old one goes last: that may run anything
 }
@@ -49,9 +55,9 @@ uint8_t HasStyle(RuntimeObject* list, int32_t row, int32_t column, uint8_t style
 void SetStyle(RuntimeObject* list, int32_t row, int32_t column, uint8_t style, bool on) {
   RuntimeListbox* pane = PaneWithCell(list, row, column);
   if (!pane) return;
-  uint8_t& styles = pane->GetItemRow(row).Make(column).style;
-  styles = static_cast<uint8_t>(on ? styles | style : styles & ~style);
-  pane->InvalidateCell(row, column);
+  const CellEntry* held = pane->GetItemRow(row).Find(column);
+  const uint8_t styles = held ? held->style : 0;
+  Set(list, row, column, &CellEntry::style, static_cast<uint8_t>(on ? styles | style : styles & ~style));
 }
 
 int32_t ColumnCount(RuntimeObject* list) {
@@ -397,7 +403,7 @@ int32_t GetBorder(RuntimeObject* list, int32_t row, int32_t column, CellEntry::B
 }
 void SetBorder(RuntimeObject* list, int32_t row, int32_t column, CellEntry::Border side, int32_t style) {
   if (!HasPlace(list, row, column)) return;
-  ListPane(list)->GetItemRow(row).Make(column).borders[side] = style;
+  if (std::exchange(ListPane(list)->GetItemRow(row).Make(column).borders[side], style) == style) return;
   // Its neighbours share the edges, and the ends of thick ones reach into the others.
   for (int32_t nearRow = std::max(row - 1, 0); nearRow <= row + 1; ++nearRow)
     for (int32_t near = std::max(column - 1, 0); near <= column + 1; ++near)
@@ -478,8 +484,8 @@ QZ_EXPORT int32_t listColumnTypeGetter(RuntimeObject* list, int32_t column) {
 }
 QZ_EXPORT void listColumnTypeSetter(RuntimeObject* list, int32_t column, int32_t type) {
   if (!HasColumn(list, column)) return void(RaiseOutOfBounds());
-  Control(list).columnTypes[column] = static_cast<uint8_t>(type);
-  listInvalidateCell(list, -1, column);
+  const auto stored = static_cast<uint8_t>(type);
+  if (std::exchange(Control(list).columnTypes[column], stored) != stored) listInvalidateCell(list, -1, column);
 }
 
 namespace {
@@ -641,8 +647,7 @@ QZ_EXPORT RuntimeObject* listGetBoundPart(RuntimeObject*, stringStorage*) { retu
 namespace {
 template <class Value>
 void Store(RuntimeObject* list, Value ListboxControl::*field, std::type_identity_t<Value> value) {
-  Control(list).*field = value;
-  listInvalidateCell(list, -1, -1);
+  if (std::exchange(Control(list).*field, value) != value) listInvalidateCell(list, -1, -1);
 }
 }  // namespace
 QZ_EXPORT void listEnableDragSetter(RuntimeObject* list, intptr_t, uint8_t enable) {
@@ -653,7 +658,8 @@ QZ_EXPORT void ListEnableDragReorderSetter(RuntimeObject* list, intptr_t, uint8_
 }
 QZ_EXPORT uint8_t listboxUseFocusRingGetter(RuntimeObject* list, intptr_t) { return Control(list).useFocusRing; }
 QZ_EXPORT void listboxUseFocusRingSetter(RuntimeObject* list, intptr_t, uint8_t use) {
-  Store(list, &ListboxControl::useFocusRing, use);
+  Control(list).useFocusRing = use;
+  if (RuntimeListbox* pane = ListPane(list)) pane->InvalidatePane();  // it lies around the list
 }
 QZ_EXPORT void listHGridLinesSetter(RuntimeObject* list, intptr_t, int32_t border) {
   Store(list, &ListboxControl::gridLinesHorizontal, border);
@@ -665,7 +671,7 @@ QZ_EXPORT void listVGridLinesSetter(RuntimeObject* list, intptr_t, int32_t borde
 QZ_FONT_GETTERS(list, ListboxControl)
 QZ_FONT_SETTERS(list, ListboxControl, RuntimeListbox)
 QZ_EXPORT void listDefaultRowHeightSetter(RuntimeObject* list, intptr_t, int32_t height) {
-  Control(list).defaultRowHeight = height;
+  if (std::exchange(Control(list).defaultRowHeight, height) == height) return;
   if (RuntimeListbox* pane = ListPane(list)) pane->InvalidateRowHeight();
 }
 }  // namespace qz

@@ -51,8 +51,8 @@ RowsPicture::Row& RowsPicture::Find(int32_t number, uint8_t look) {
 }
 
 void RowsPicture::Forget(int32_t row, int32_t column) {
-  if (column >= Columns::kMost) return;  // it never shows
-  auto forget = [column](Row& each) { column < 0 ? each.drawn.reset() : each.drawn.reset(column); };
+  const int32_t part = column < columns_.count ? column : ColumnEdges::kRest;
+  auto forget = [part](Row& each) { part < 0 ? each.drawn.reset() : each.drawn.reset(part); };
   if (row < 0)
     std::ranges::for_each(rows_, forget);
   else if (Row& place = rows_[PlaceOf(row)]; place.number == row)
@@ -75,7 +75,7 @@ void RowsPicture::Follow(const ColumnEdges& now) {
     const auto [left, right] = now.Of(part);
     const auto [oldLeft, oldRight] = before.Of(part);
     const ColumnEdges::Span seen = now.Seen(part), wasSeen = before.Seen(part);
-    const bool isSame = isRest || (left == oldLeft + moved && right == oldRight + moved);
+    const bool isSame = left == oldLeft + moved && (isRest ? before.count == now.count : right == oldRight + moved);
     kept[part] = isSame && (seen.left >= seen.right ||
                             (seen.left - moved >= wasSeen.left && seen.right - moved <= wasSeen.right));
   }

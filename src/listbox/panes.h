@@ -294,6 +294,10 @@ struct CellEntry {
   int32_t borders[4] = {};
 };
 
+inline bool IsSame(const string& a, const string& b) {  // also in their encoding
+  return a.Encoding() == b.Encoding() && a.Bytes() == b.Bytes();
+}
+
 // A row, with at most one cell for each column, in the order in which they were made. The first is that of column 0.
 struct RowEntry {
   enum State : int16_t { kNoFolder = -1, kCollapsed, kExpanded };
