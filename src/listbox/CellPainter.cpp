@@ -77,6 +77,11 @@ bool RuntimeListbox::Painter::DrawRow(Graphics& graphics, int32_t row, const Col
   const DrawingState usual = graphics.State();  // for the application, which may leave another one
   const uint8_t look = LookOf(row);
   const int32_t top = TopOf(row);
+  if (columns_.edges[0] > 0) {  // it is scrolled beyond its left edge
+    Clip(graphics, limits_);
+    graphics.RGBForeColor(ToRGBColor(theme::kField));
+    graphics.FillRect(ToRect({top, content_.left, top + height_, content_.left + columns_.edges[0]}));
+  }
   for (int part = 0; part <= ColumnEdges::kRest; ++part) {
     if (!parts[part]) continue;
     const auto [left, right] = columns_.Of(part);

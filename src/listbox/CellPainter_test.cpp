@@ -161,6 +161,22 @@ TEST_F(ListDrawing, KeepsWhatItWouldDraw) {
   }
 }
 
+// Then there is room left of the first column.
+TEST_F(ListDrawing, ScrollsBeyondItsLeftEdge) {
+  Show();
+  Fill(5, 2);
+  listColumnWidthsSetter(list.get(), 0, string("200, 200").storage());
+  for (const int32_t before : {0, 20, 200, 210}) {
+    listScrollPositionXSetter(list.get(), 0, before);
+    Yield();
+    listScrollPositionXSetter(list.get(), 0, -50);
+    const std::vector<uint32_t> seen = Seen();
+    EXPECT_EQ(Difference(seen, SeenInPicture()), "") << before;
+    for (size_t i = 0; i < seen.size(); i += kWidth)
+      ASSERT_EQ(std::count(&seen[i], &seen[i] + 50, uint32_t{theme::kField}), 50) << before;
+  }
+}
+
 TEST_F(ListDrawing, TakesAnyNumber) {
   Show();
   Fill(3, 3);
@@ -394,6 +410,9 @@ TEST_F(ListDrawing, TheLastColumnHasBothSidesOfItsBorder) {
     for (int i = -3; i < 4; ++i) letters += In(0, 100 + i, 10) == theme::kText ? '#' : '.';
     EXPECT_EQ(letters, seen) << style;
   }
+  listColumnCountSetter(list.get(), 0, 64);
+  listSetCellBorderTop(list.get(), 0, 64, 3);
+  EXPECT_EQ(listGetCellBorderTop(list.get(), 0, 64), 0) << "no column can be there";
 }
 
 TEST_F(ListDrawing, TextsKeepToTheirCells) {

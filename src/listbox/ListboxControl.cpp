@@ -398,7 +398,8 @@ bool HasPlace(RuntimeObject* list, int32_t row, int32_t column) {
 }
 int32_t GetBorder(RuntimeObject* list, int32_t row, int32_t column, CellEntry::Border side) {
   if (!ListPane(list)) return -1;
-  const CellEntry* cell = HasPlace(list, row, column) ? ListPane(list)->GetItemRow(row).Find(column) : nullptr;
+  const bool isThere = HasPlace(list, row, column) && column < Columns::kMost;
+  const CellEntry* cell = isThere ? ListPane(list)->GetItemRow(row).Find(column) : nullptr;
   return cell ? cell->borders[side] : 0;
 }
 void SetBorder(RuntimeObject* list, int32_t row, int32_t column, CellEntry::Border side, int32_t style) {
