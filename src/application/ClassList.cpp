@@ -4,6 +4,7 @@
 #include "application/RuntimeMain.h"
 #include "controls/Canvas.h"
 #include "controls/ContainerControl.h"
+#include "controls/DataControl.h"
 #include "controls/GroupBox.h"
 #include "controls/OLEContainer.h"
 #include "controls/RuntimeCheckBox.h"
@@ -121,6 +122,7 @@ constexpr ClassFunction kClasses[] = {
     DataNotificationReceiverClass,
     DataNotifierClass,
     DatagramClassLookup,
+    DataControlClass,
     DateClass,
     DictionaryClass,
     DockItemClass,

@@ -33,7 +33,7 @@ class CheckBox final : public OSControl {
   void Redraw(Graphics& graphics) override;
   void ResetRadio() override;
 
-  DataControlBinding binding{DataAwareControl::kCheckBox};  // of a check box
+  DataControlBinding binding;  // of a check box
 
  private:
   bool IsRadioButton() const { return kind_ == kRadioButtonProc; }

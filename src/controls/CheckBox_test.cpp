@@ -65,7 +65,6 @@ class CheckBoxes : public ControlWindow, public testing::WithParamInterface<bool
   void SetUp() override {
     ControlWindow::SetUp();
     log.clear();
-    toldDataControls.clear();
   }
   void TearDown() override {
     handlers.clear();
@@ -165,30 +164,43 @@ TEST_F(CheckBoxes, AreBoundToOneDataControl) {
   Object source = Make(dataControls, {}), other = Make(dataControls, {});
   Add(source, "Bills");
   Add(other, "Orders");
+  const OneRow bill{{"Paid", "true"}, {"Sent", "0"}}, order{{"Paid", "no"}};
+  bill.ShowIn(source);
+  order.ShowIn(other);
   Add(MakeBox(), "Plain");
   box = MakeBox();
   CheckBoxDataSourceSetter(box.get(), 0, string("BILLS").storage());
+  CheckBoxDataFieldSetter(box.get(), 0, string("PAID").storage());
   Add(box, "Paid");
-  auto told = [&](void (*set)(RuntimeObject*, intptr_t, stringStorage*), const char* text) {
-    toldDataControls.clear();
-    set(box.get(), 0, string(text).storage());
-    return toldDataControls;
-  };
-  EXPECT_EQ(toldDataControls, "+4 ! ");
-  EXPECT_EQ(told(CheckBoxDataFieldSetter, "Paid"), "-4 +4 ! ") << "it isn't bound twice";
-  EXPECT_EQ(told(CheckBoxDataSourceSetter, "Orders"), "-4 +4 ! ");
-  EXPECT_EQ(told(CheckBoxDataSourceSetter, "Plain"), "-4 ") << "no DataControl";
-  EXPECT_EQ(told(CheckBoxDataSourceSetter, "Bills"), "+4 ! ");
+  EXPECT_TRUE(Value());
+  EXPECT_EQ(BoundTimes(source, box), 1);
+
+  struct {
+    void (*set)(RuntimeObject*, intptr_t, stringStorage*);
+    const char* text;
+    bool value;
+    int64_t timesToSource, timesToOther;
+  } steps[] = {{CheckBoxDataFieldSetter, "Sent", false, 1, 0},
+               {CheckBoxDataFieldSetter, "Paid", true, 1, 0},
+               {CheckBoxDataSourceSetter, "Orders", false, 0, 1},
+               {CheckBoxDataSourceSetter, "Plain", false, 0, 0},  // no DataControl
+               {CheckBoxDataSourceSetter, "Bills", true, 1, 0}};
+  for (auto& step : steps) {
+    step.set(box.get(), 0, string(step.text).storage());
+    EXPECT_EQ(Value(), step.value) << step.text;
+    EXPECT_EQ(BoundTimes(source, box), step.timesToSource) << step.text;
+    EXPECT_EQ(BoundTimes(other, box), step.timesToOther) << step.text;
+  }
 
   const auto& binding = PaneOf<CheckBox>(box.get())->binding;
   EXPECT_EQ(binding.DataControl(), source.get());
   ControlClose(source.get());
   source = {};
   EXPECT_EQ(binding.DataControl(), nullptr);
-  EXPECT_EQ(told(CheckBoxDataSourceSetter, "Orders"), "+4 ! ") << "the old one has died";
-  toldDataControls.clear();
+  CheckBoxDataSourceSetter(box.get(), 0, string("Orders").storage());
+  EXPECT_EQ(BoundTimes(other, box), 1) << "the old one has died";
   ControlClose(box.get());
-  EXPECT_EQ(toldDataControls, "-4 ") << "it would be held for ever";
+  EXPECT_EQ(BoundTimes(other, box), 0) << "it would be held for ever";
 }
 
 // ---- Radio buttons ----

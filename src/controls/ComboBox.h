@@ -39,7 +39,7 @@ class ComboBox : public OSControl {
   virtual void SetSelStart(int32_t /*start*/) {}
   virtual void SetSelLength(int32_t /*length*/) {}
 
-  DataControlBinding binding{DataAwareControl::kComboBox};
+  DataControlBinding binding;
 
  protected:
   // The events of the control. Any handler may close the pane.

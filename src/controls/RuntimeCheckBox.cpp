@@ -6,6 +6,7 @@
 #include "controls/captionfont.h"
 #include "controls/checkedactions.h"
 #include "controls/datasource.h"
+#include "database/values.h"
 #include "qzruntime/controls/RuntimeCheckBox.h"
 
 namespace qz {
@@ -15,6 +16,7 @@ class RuntimeCheckBoxRouter;
 struct CheckBoxControl {
   RuntimeControl control;
   stringStorage *dataSource, *dataField, *caption;
+  static const DataAwareControl dataAware;
   RuntimeCheckBoxRouter* router;  // owned; null before the first pane
   ObjFontStructure font;
   uint8_t value;
@@ -124,6 +126,16 @@ QZ_FONT_GETTERS(checkBox, CheckBoxControl)
 QZ_FONT_SETTERS(checkBox, CheckBoxControl, CheckBox)
 
 QZ_DATA_ACCESSORS(CheckBox, CheckBoxControl, CheckBox)
+
+const DataAwareControl CheckBoxControl::dataAware{
+    .dataField = offsetof(CheckBoxControl, dataField),
+    .show =
+        [](RuntimeObject* box, const string& value) {
+          const bool isTrue = value.Compare("true") == 0 || value.Compare("t") == 0 || database::IntegerIn(value) != 0;
+          checkBoxValueSetter(box, 0, isTrue);
+        },
+    .read = [](RuntimeObject* box) -> std::optional<string> { return checkBoxGetBoolean(box) ? "true" : "false"; },
+    .setWritable = EnableBoundControl};
 
 QZ_EXPORT void checkBoxAddDataNotificationReceiver(RuntimeObject* box, RuntimeObject* receiver) {
   Box(box)->receivers.AddHandler(receiver);

@@ -18,6 +18,7 @@ inline PopupMenuEvents PopupMenuHooks;
 struct PopupMenuControl {
   RuntimeControl control;
   stringStorage *dataSource, *dataField;
+  static const DataAwareControl dataAware;
   stringStorage* initialValue;  // rows that wait for the pane
   int32_t listIndex;            // likewise
   ObjFontStructure font;

@@ -52,7 +52,6 @@ class PopupMenus : public ControlWindow {
   void SetUp() override {
     ControlWindow::SetUp();
     log.clear();
-    toldDataControls.clear();
     takesClicks = 0;
     menu = Make(MenuClass(), {20, 10, 42, 130});
   }
@@ -338,28 +337,34 @@ TEST_F(PopupMenus, TakeTheRowsOfASource) {
 TEST_F(PopupMenus, AreBoundToADataControlOnce) {
   Object records = Make(LookupObjectDefinition(DataControlClass()), {50, 10, 60, 20});
   ControlWindow::Add(records, "Records");
+  const OneRow row{{"Color", "RED"}, {"Size", "large"}};
+  row.ShowIn(records);
   const string name("RECORDS");
   PopupDataSourceSetter(menu.get(), 0, name.storage());
-  EXPECT_EQ(toldDataControls, "");
-  Add({"a"});
-  EXPECT_EQ(toldDataControls, "+3 ! ");
-  PopupDataFieldSetter(menu.get(), 0, string("Size").storage());
-  EXPECT_EQ(toldDataControls, "+3 ! -3 +3 ! ");
-  toldDataControls.clear();
+  EXPECT_EQ(BoundTimes(records, menu), 0) << "its window isn't there yet";
+  Add({"small", "red", "Large"});
+  EXPECT_EQ(BoundTimes(records, menu), 1);
+  for (auto [column, chosen] : {std::pair("Size", 2), {"Color", 1}, {"Shape", -1}}) {
+    PopupDataFieldSetter(menu.get(), 0, string(column).storage());
+    EXPECT_EQ(RuntimeComboBoxSelectionGetter(menu.get(), 0), chosen) << column;
+    EXPECT_EQ(BoundTimes(records, menu), 1) << column;
+  }
   PopupDataSourceSetter(menu.get(), 0, string("Sizes").storage());  // it is no DataControl
+  EXPECT_EQ(BoundTimes(records, menu), 0);
   PopupDataSourceSetter(menu.get(), 0, name.storage());
   ControlClose(menu.get());
-  EXPECT_EQ(toldDataControls, "-3 +3 ! -3 ");
+  EXPECT_EQ(BoundTimes(records, menu), 0);
   EXPECT_EQ(menu.get()->referenceCount, 1);
 
   menu = Make(MenuClass(), {20, 10, 42, 130});
   PopupDataSourceSetter(menu.get(), 0, name.storage());
   Add({"a"});
-  toldDataControls.clear();
+  const auto& binding = PaneOf<ComboBox>(menu.get())->binding;
+  EXPECT_EQ(binding.DataControl(), records.get());
   ControlClose(records.get());
   records = {};
   PopupDataFieldSetter(menu.get(), 0, nullptr);
-  EXPECT_EQ(toldDataControls, "") << "it has died";
+  EXPECT_EQ(binding.DataControl(), nullptr) << "it has died";
 }
 }  // namespace
 }  // namespace qz

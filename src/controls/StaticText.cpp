@@ -18,6 +18,7 @@ struct StaticTextControl {
   uint32_t color;
   uint8_t multiLine;
   stringStorage *dataSource, *dataField;
+  static const DataAwareControl dataAware;
 };
 StaticTextControl* Label(RuntimeObject* label) { return Instance<StaticTextControl>(label); }
 
@@ -72,7 +73,7 @@ class StaticTextPane final : public ClickablePane {
     graphics.SetState(before);
   }
 
-  DataControlBinding binding{DataAwareControl::kStaticText};
+  DataControlBinding binding;
 
  private:
   // The first one is in the middle of the height.
@@ -178,4 +179,10 @@ QZ_EXPORT void StaticTextMultilineSetter(RuntimeObject* label, intptr_t, uint8_t
 }
 
 QZ_DATA_ACCESSORS(StaticText, StaticTextControl, StaticTextPane)
+
+const DataAwareControl StaticTextControl::dataAware{
+    .dataField = offsetof(StaticTextControl, dataField),
+    .show = [](RuntimeObject* label, const string& value) { staticCaptionSetter(label, 0, value.storage()); },
+    .read = [](RuntimeObject* label) -> std::optional<string> { return string(Label(label)->text); },
+    .setWritable = [](RuntimeObject*, bool) {}};
 }  // namespace qz

@@ -123,12 +123,17 @@ TEST_F(StaticTexts, AreDimWhileTheyCantBeUsed) {
 }
 
 TEST_F(StaticTexts, ShowWhatTheyAreBoundTo) {
-  Add(Make(LookupObjectDefinition(DataControlClass()), {}), "Bills");
-  toldDataControls.clear();
+  const Object bills = Make(LookupObjectDefinition(DataControlClass()), {});
+  Add(bills, "Bills");
+  const OneRow bill{{"Customer", "Jones"}};
+  bill.ShowIn(bills);
+  EXPECT_EQ(Look().right, 0);
   StaticTextDataSourceSetter(label.get(), 0, string("BILLS").storage());
-  EXPECT_EQ(toldDataControls, "+1 ! ");
+  StaticTextDataFieldSetter(label.get(), 0, string("Customer").storage());
+  EXPECT_GT(Look().right, 0);
+  EXPECT_EQ(BoundTimes(bills, label), 1);
   ControlClose(label.get());
-  EXPECT_EQ(toldDataControls, "+1 ! -1 ") << "it would be held for ever";
+  EXPECT_EQ(BoundTimes(bills, label), 0) << "it would be held for ever";
 }
 
 class StaticTextsOnADesktop : public StaticTexts {

@@ -23,6 +23,16 @@ PopupRowTag* Provider(RuntimeObject* object) { return Instance<PopupRowTag>(obje
 
 QZ_DATA_ACCESSORS(Popup, PopupMenuControl, ComboBox)
 
+const DataAwareControl PopupMenuControl::dataAware{
+    .dataField = offsetof(PopupMenuControl, dataField),
+    .show =
+        [](RuntimeObject* menu, const string& value) {
+          auto textOf = [&](int32_t row) { return PaneOf<ComboBox>(menu)->GetPopupItem(row); };
+          RuntimeComboBoxSelectionSetter(menu, 0, FindShownRow(value, RuntimeComboBoxCountGetter(menu, 0), textOf));
+        },
+    .read = [](RuntimeObject* menu) { return TextChosen(string::Adopt(RuntimeComboBoxTextGetter(menu, 0))); },
+    .setWritable = EnableBoundControl};
+
 // ---- To any object ----
 
 QZ_EXPORT void popupAddDNR(RuntimeObject* menu, RuntimeObject* receiver) { Menu(menu)->receivers.AddHandler(receiver); }

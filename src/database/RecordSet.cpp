@@ -338,6 +338,13 @@ void Change(RecordSet& set, int32_t column, const string& value, bool isNull) {
   change->isNull = isNull;
 }
 
+string TextIn(RecordSet& set, int32_t column) {
+  if (set.isEOF || set.isBOF || !set.cursor) return {};
+  if (const fieldEdit* change = ChangeOf(set, column)) return string(change->value);
+  ColumnValue value(set, column);
+  return TextOf(value);
+}
+
 ColumnValue::ColumnValue(RecordSet& set, int32_t column) : set_(set) {
   auto columnValue = Offered(set, &KOVAdbCursorDefinition::columnValue);
   if (!columnValue) return;
@@ -437,10 +444,9 @@ QZ_EXPORT stringStorage* cursorFieldNativeValueGetter(RuntimeObject* object, int
   return IsText(value) ? TextOf(value).Detach() : string(value.data, kUnknownEncoding).Detach();
 }
 
-QZ_EXPORT stringStorage* cursorFieldStringValueGetter(RuntimeObject* field, intptr_t) {
-  return Read<string>(
-             field, [](const string& text) { return text; }, [](const Value& value) { return TextOf(value); })
-      .Detach();
+QZ_EXPORT stringStorage* cursorFieldStringValueGetter(RuntimeObject* object, intptr_t) {
+  const auto* field = Instance<DatabaseField>(object);
+  return field->recordSet ? TextIn(SetOf(field->recordSet), field->column).Detach() : nullptr;
 }
 QZ_EXPORT void cursorFieldStringValueSetter(RuntimeObject* field, intptr_t, stringStorage* value) {
   Write(field, string(value));

@@ -39,6 +39,17 @@ void Change(RecordSet& set, int32_t column, const string& value, bool isNull = f
 string BytesIn(RuntimeObject* field, std::initializer_list<int32_t> types);
 void SetBytes(RuntimeObject* field, const string& bytes, bool isNull);
 
+string TextIn(RecordSet& set, int32_t column);  // with what was set and not yet left
+
+// ---- For who shows one row at a time, and goes back and forth (Records.h) ----
+
+// Whether the row's column can be written: nobody hears of it before an Update. Rows that are sorted or grouped can't.
+bool CanWrite(RecordSet& set, int32_t column);
+// The rows of a statement, from 0, when it stands on the first one. -1: whoever wants to know walks over them.
+int32_t NumberRows(RecordSet& set);
+bool GoOnWith(RecordSet& set, int32_t row);        // MoveNext comes to that one. False: only to the next
+bool IsElsewhere(const RecordSet& set, int32_t row);  // somebody else has moved it
+
 void ReportUnwritten(const RecordSet& set);  // the error 208 of its Database
 
 // What the engine delivers for a column of the current row. It is released at the end of the scope.

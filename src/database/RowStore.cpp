@@ -235,4 +235,9 @@ RuntimeObject* ShowRows(std::unique_ptr<RowStore> rows, std::vector<string> name
   auto* shown = new Shown{std::move(rows), std::move(names)};
   return KOVAdbCursorFromDBCursor(reinterpret_cast<dbCursor*>(shown), &rowsDefinition);
 }
+RowStore* RowsShownBy(const RecordSet& set, int64_t*& current) {
+  if (!set.cursor || set.definition != &rowsDefinition) return nullptr;
+  current = &ShownBy(set.cursor).current;
+  return ShownBy(set.cursor).rows.get();
+}
 }  // namespace qz::database

@@ -91,4 +91,5 @@ bool ForEachRow(RecordSet& source, const std::function<bool(RowView)>& use);
 
 // The columns' names, without those that don't show.
 RuntimeObject* ShowRows(std::unique_ptr<RowStore> rows, std::vector<string> names);
+RowStore* RowsShownBy(const RecordSet& set, int64_t*& current);  // null: it shows others
 }  // namespace qz::database

@@ -181,8 +181,11 @@ uint8_t MoveToNext(dbCursor* cursor) {
   // Where a table's cursor can't update, rows are changed by the keys of their values, if they have any.
   auto tables = static_cast<int32_t>(select.query.CountTables());
   select.definition.update = UpdateRows;
-  for (int32_t table = 0; table < tables; ++table)
+  select.definition.edit = nullptr;
+  for (int32_t table = 0; table < tables; ++table) {
     if (!select.query.rows(table)->definition->update) select.definition.update = nullptr;
+    if (select.query.rows(table)->definition->edit) select.definition.edit = EditRows;
+  }
   select.definition.deleteRecord = tables == 1 && select.query.rows(0)->definition->deleteRecord ? DeleteRow : nullptr;
   return 1;
 }
@@ -201,7 +204,7 @@ constexpr KOVAdbCursorDefinition kSelectDefinition = {
     .reserved = nullptr,
     .fieldKey = KeyOfField,
     .update = nullptr,
-    .edit = EditRows,
+    .edit = nullptr,
     .movePrevious = MovePrevious,
     .moveFirst = [](dbCursor* cursor) { SelectOf(cursor).MoveTo(1); },
     .moveLast = MoveLast,
@@ -299,6 +302,51 @@ Object Select(RuntimeObject* database, stringStorage* statement) {
   return result;
 }
 }  // namespace
+
+// ---- One row at a time ----
+
+namespace {
+// Of a statement over one table whose engine chose all its rows; null: of any other.
+SelectCursor* ScrolledBy(const RecordSet& set) {
+  if (!set.cursor || set.definition->moveNext != MoveToNext) return nullptr;
+  SelectCursor& select = SelectOf(set.cursor);
+  return select.query.CountTables() == 1 && !select.query.TestsRows() && select.query.rows(0) ? &select : nullptr;
+}
+}  // namespace
+
+bool CanWrite(RecordSet& set, int32_t column) {
+  if (!set.cursor || set.isEOF) return false;
+  const bool isJoined = set.definition->moveNext == MoveToNext && SelectOf(set.cursor).query.CountTables() > 1;
+  if (set.definition->update && !isJoined) return true;
+  char *reference, *condition;
+  int32_t referenceLength, conditionLength;
+  return set.owner && set.definition->fieldKey &&
+         set.definition->fieldKey(set.cursor, column, &reference, &referenceLength, &condition, &conditionLength,
+                                  &set.object);
+}
+
+int32_t NumberRows(RecordSet& set) {
+  int64_t* current = nullptr;
+  if (RowStore* rows = RowsShownBy(set, current)) return static_cast<int32_t>(std::min<int64_t>(rows->Count(), INT32_MAX));
+  const SelectCursor* select = ScrolledBy(set);
+  if (!select) return -1;
+  const RecordSet* rows = select->query.rows(0);
+  return NumberRows(rows->cursor, rows->definition);
+}
+bool GoOnWith(RecordSet& set, int32_t row) {
+  int64_t* current = nullptr;
+  if (RowsShownBy(set, current)) return *current = row - 1, true;
+  SelectCursor* select = ScrolledBy(set);
+  const RecordSet* rows = select ? select->query.rows(0) : nullptr;
+  if (!rows || !GoOnWith(rows->cursor, rows->definition, row)) return false;
+  select->row = row;
+  return true;
+}
+bool IsElsewhere(const RecordSet& set, int32_t row) {
+  int64_t* current = nullptr;
+  if (set.isEOF || RowsShownBy(set, current)) return set.isEOF || *current != row;
+  return set.cursor && set.definition->moveNext == MoveToNext && SelectOf(set.cursor).row != row + 1;
+}
 
 QZ_EXPORT RuntimeObject* databaseSQLSelect(RuntimeObject* object, stringStorage* statement) {
   Object held(object);

@@ -636,6 +636,16 @@ QZ_EXPORT int32_t listColFromXY(RuntimeObject* list, int32_t x, int32_t y) { ret
 
 QZ_DATA_ACCESSORS(Listbox, ListboxControl, RuntimeListbox)
 
+const DataAwareControl ListboxControl::dataAware{
+    .dataField = offsetof(ListboxControl, dataField),
+    .show =
+        [](RuntimeObject* list, const string& value) {
+          auto textOf = [&](int32_t row) { return ListPane(list)->GetText(row, 0); };
+          listSelectionSetter(list, 0, FindShownRow(value, listCountGetter(list, 0), textOf));
+        },
+    .read = [](RuntimeObject* list) { return TextChosen(string::Adopt(listTextGetter(list, 0))); },
+    .setWritable = EnableBoundControl};
+
 // No list shows the rows of a provider yet, or has parts to bind to.
 QZ_EXPORT void listBind(RuntimeObject*, RuntimeObject*) {}
 QZ_EXPORT void listListDataInsertedRow(RuntimeObject*, int32_t) {}

@@ -1,5 +1,6 @@
 // The language's lists: Listbox, and OldListbox, as older programs know it.
 #pragma once
+#include "controls/DataControl.h"
 #include "controls/RuntimeControl.h"
 #include "listbox/Columns.h"
 
@@ -49,6 +50,7 @@ inline OldListboxEvents OldListboxHooks;
 struct ListboxControl {
   RuntimeControl control;
   stringStorage *dataSource, *dataField, *initialValue, *columnWidths;
+  static const DataAwareControl dataAware;
   uint8_t hierarchical, enableDrag, enableDragReorder, hasHeading, useFocusRing;
   uint8_t scrollBarHorizontal, scrollBarVertical, requiresSelection, autoHideScrollbars, columnsResizable;
   int32_t selectionType;  // its lowest byte is 0 where only one row can be selected

@@ -411,7 +411,7 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   void EnableMenuOptions() override;
   bool HandleRuntimeMenuCommand(RuntimeObject* item) override;
 
-  DataControlBinding binding{DataAwareControl::kListbox};
+  DataControlBinding binding;
 
  private:
   struct Nothing {  // adds up to nothing: the list is there for its places

@@ -5,6 +5,7 @@
 #include "qzruntime/strings/numbertexts.h"
 #include "strings/TextEncodingUtil.h"
 #include "strings/comparison.h"
+#include "strings/lettercase.h"
 #include "strings/numberformat.h"
 #include "strings/numbertext.h"
 
@@ -94,6 +95,17 @@ int32_t ReadDigits(std::string_view digits, uint32_t base, bool* failed) {
 }
 
 string PlainNumber(const string& text) { return {PlainDigits(ReadAsUTF8(text).Bytes()), kUTF8}; }
+
+bool IsAsStrWrites(const string& text) {
+  const string number = TrimWhitespace(ReadAsUTF8(text), true, true);
+  unsigned char failed = 0;
+  StringValHelper(number.storage(), &failed);
+  return !failed && number.Bytes().find(',') == std::string_view::npos;
+}
+string NumberForPrograms(const string& typed) {
+  const string number = PlainNumber(typed);
+  return IsAsStrWrites(number) ? number : typed;
+}
 
 double StringValHelper(stringStorage* text, unsigned char* failed) {
   return IsOtherUnicode(text) ? Value(ConvertEncoding(string(text), kUTF8).Bytes(), failed)

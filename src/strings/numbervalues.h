@@ -9,6 +9,11 @@ double StringValHelper(stringStorage* text, unsigned char* failed);
 // Brings a number as the user writes it into the form that Val reads: "1.234,5" becomes "1234.5".
 string PlainNumber(const string& text);
 
+// Whether it is a number as Str writes it, with a point in every country.
+bool IsAsStrWrites(const string& text);
+// What a user has typed, in that form; a text that is no number stays as it is.
+string NumberForPrograms(const string& typed);
+
 // The number that the digits make, in 32 bits. What is none is passed over, and sets `failed` unless that is null. Base
 // 16 has all letters as digits, up to 35 for Z, and callers rely on it.
 int32_t ReadDigits(std::string_view digits, uint32_t base, bool* failed = nullptr);

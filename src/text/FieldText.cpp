@@ -14,13 +14,6 @@ namespace qz {
 namespace {
 bool IsSame(const string& a, const string& b) { return a.CompareWithCase(b) == 0; }
 
-bool IsAsStrWrites(const string& text) {
-  const string number = TrimWhitespace(ReadAsUTF8(text), true, true);
-  unsigned char failed = 0;
-  StringValHelper(number.storage(), &failed);
-  return !failed && number.Bytes().find(',') == std::string_view::npos;
-}
-
 string ForUser(const string& text) {
   if (!IsAsStrWrites(text)) return text;
   string decimal;
@@ -29,11 +22,6 @@ string ForUser(const string& text) {
   const string digits = hasExponent ? string(udtoa(StringVal(text.storage()), false)) : text;
   return replaceAll(digits, ".", decimal);
 }
-string ForPrograms(const string& typed) {
-  const string number = PlainNumber(typed);
-  return IsAsStrWrites(number) ? number : typed;
-}
-
 double Read(const string& text) { return (IsAsStrWrites(text) ? StringVal : runCDbl)(text.storage()); }
 string Format(double value, const string& format) { return string::Adopt(StringFormat(value, format.storage())); }
 }  // namespace
@@ -42,7 +30,7 @@ string FieldText::Typed(EditControl* editor) const {
   if (!editor || editor->ShowsFormatted()) return typed_;
   const string text = editor->GetText(kUTF8);
   if (!showsForUser_) return text;
-  return IsSame(text, forUser_) ? typed_ : ForPrograms(text);
+  return IsSame(text, forUser_) ? typed_ : NumberForPrograms(text);
 }
 
 void FieldText::Set(const string& typed, EditControl* editor) {

@@ -186,7 +186,7 @@ class EditControl : public SubPane {
   void SetOwner(RuntimeObject* editField) { owner_ = editField; }
   void Close() override;
 
-  DataControlBinding binding{DataAwareControl::kEditField};
+  DataControlBinding binding;
 
  private:
   RuntimeObject* owner_ = nullptr;

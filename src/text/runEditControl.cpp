@@ -428,6 +428,15 @@ QZ_EXPORT int32_t editInsertionPosAtXY(RuntimeObject* field, int32_t x, int32_t 
 
 QZ_DATA_ACCESSORS(Edit, EditControlObject, EditControl)
 
+const DataAwareControl EditControlObject::dataAware{
+    .dataField = offsetof(EditControlObject, dataField),
+    .show = [](RuntimeObject* field, const string& value) { editSetString(field, value.storage()); },
+    .read = [](RuntimeObject* field) -> std::optional<string> { return TypedText(field); },
+    .setWritable =
+        [](RuntimeObject* field, bool isWritable) {
+          if (EditField(field)->readOnly == isWritable) editReadOnlySetter(field, 0, !isWritable);
+        }};
+
 // ---- Files ----
 
 QZ_EXPORT void FolderItemOpenStyledEditField(RuntimeObject* item, RuntimeObject* field) {

@@ -1,6 +1,7 @@
 // The language's EditField, in which somebody types a text. Its editor is an EditControl; RuntimeEditRouter makes
 // events of what that tells.
 #pragma once
+#include "controls/DataControl.h"
 #include "controls/RuntimeControl.h"
 #include "text/FieldText.h"
 
@@ -31,6 +32,7 @@ struct EditControlObject {
   FieldText text;
   stringStorage *format, *mask;
   stringStorage *dataSource, *dataField;  // the name of a DataControl, and the column that the field shows
+  static const DataAwareControl dataAware;
   WeakReference boundSource;              // of a stringBinder, which gets the text back
   RuntimeObject* styledText;              // counted; null in a field that isn't styled
   uint32_t backColor, textColor;
@@ -40,6 +42,10 @@ struct EditControlObject {
   uint8_t isCommitting;
 };
 inline EditControlObject* EditField(RuntimeObject* field) { return Instance<EditControlObject>(field); }
+
+// The text as it was typed, also while the field shows that in a format of its own. Then it is a number, and has a point
+// in every country.
+string TypedText(RuntimeObject* field);
 
 void editCommit(RuntimeObject* field);        // the bound source gets the text, as it was typed
 void UnlinkStyledText(RuntimeObject* field);  // whose editor is closing: its StyledText answers with defaults

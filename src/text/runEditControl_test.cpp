@@ -709,13 +709,16 @@ TEST_F(EditFields, GiveNothingToASourceThatTheyHadBefore) {
 
 TEST_F(EditFields, ShowTheColumnOfADataControl) {
   Open();
-  Add(Make(LookupObjectDefinition(DataControlClass()), {}), "Bills");
-  toldDataControls.clear();
+  const Object bills = Make(LookupObjectDefinition(DataControlClass()), {});
+  Add(bills, "Bills");
+  const OneRow bill{{"Amount", "1234.5"}};
+  bill.ShowIn(bills);
   EditDataSourceSetter(field.get(), 0, string("BILLS").storage());
   EditDataFieldSetter(field.get(), 0, string("Amount").storage());
-  EXPECT_EQ(toldDataControls, "+0 ! -0 +0 ! ");
+  EXPECT_EQ(Text(field), "1234.5");
+  EXPECT_EQ(BoundTimes(bills, field), 1);
   EditDataSourceSetter(field.get(), 0, nullptr);
-  EXPECT_EQ(toldDataControls, "+0 ! -0 +0 ! -0 ");
+  EXPECT_EQ(BoundTimes(bills, field), 0);
 }
 
 // ---- The Edit menu ----

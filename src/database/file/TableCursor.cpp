@@ -115,9 +115,41 @@ bool TableCursor::StepToLate() {
   return OpenStream() && tables_->FindRow(*stream_, place, at_);
 }
 
+size_t TableCursor::NumberRows() {
+  if (numbered_ || !tables_) return numbered_ ? numbered_->size() : 0;
+  TableCursor all(*tables_, table_, condition_);
+  numbered_.emplace();
+  while (all.Next()) numbered_->push_back(PlaceOf(all.row_, *table_));
+  return numbered_->size();
+}
+bool TableCursor::GoOnWith(size_t row) {
+  if (numbered_) next_ = row;
+  return numbered_.has_value();
+}
+
+bool TableCursor::NextByNumber() {
+  while (next_ < numbered_->size()) {
+    late_.assign(1, (*numbered_)[next_]);
+    if (!StepToLate()) {
+      tables_->FailFile();
+      Leave();
+      return false;
+    }
+    if (at_) {
+      ++next_;
+      passed_.reset();
+      row_ = at_.record();
+      return isOnRow_ = true;
+    }
+    numbered_->erase(numbered_->begin() + static_cast<std::ptrdiff_t>(next_));
+  }
+  return false;
+}
+
 bool TableCursor::Next() {
   isOnRow_ = false;
   if (!tables_) return false;
+  if (numbered_) return NextByNumber();
   if (!hasBegun_) Begin();
   while (isWalking_ || !late_.empty()) {
     if (!(isWalking_ ? Step() : StepToLate())) {
@@ -206,9 +238,9 @@ bool TableCursor::Delete() {
 
 // It is told of every row that gets another key. Those whose turn was still to come are found by it later.
 void TableCursor::NoteMove(const RowPlace& from, const std::string& key) {
-  if (!isWalking_ && late_.empty() && !noted_) return;
+  if (!isWalking_ && late_.empty() && !noted_ && !numbered_) return;
   bool isFirst = moved_.insert_or_assign(from.id, key).second;
-  if (!isFirst || !isWalking_) return;
+  if (!isFirst || !isWalking_ || numbered_) return;
   RowPlace passed = Passed();
   if (from.key > passed.key || (from.key == passed.key && from.id < passed.id)) late_.push_back(from);
 }

@@ -17,6 +17,11 @@ class TableCursor {
   void Require(uint8_t column, const Value& value);
   void AwaitRequired() { hasBegun_ = true; }  // without a row until then
 
+  // For who goes back and forth, from the first row on: numbers all rows, from 0, and answers how many there are. Next()
+  // comes to the one behind, or to any that is set here; those that are gone lose their numbers.
+  size_t NumberRows();
+  bool GoOnWith(size_t row);  // false: they have no numbers
+
   bool Next();  // false at the end, and once the database is closed
   bool isOnRow() const { return isOnRow_; }
   std::string_view row() const { return row_; }  // as it was when the cursor came to it, or changed it
@@ -34,6 +39,7 @@ class TableCursor {
   bool OpenStream();
   bool Step();
   bool StepToLate();
+  bool NextByNumber();
   RowPlace Passed() const { return passed_ ? *passed_ : PlaceOf(row_, *table_); }
   bool FindRow();
   bool Replace(std::string_view row);
@@ -60,6 +66,9 @@ class TableCursor {
   std::vector<RowPlace> late_;                       // what comes when it has walked, the last one first
   std::unordered_map<uint32_t, std::string> moved_;  // the new keys of rows, by id
   std::optional<std::unordered_multimap<uint64_t, RowPlace>> noted_;  // by the hash of the first required column
+
+  std::optional<std::vector<RowPlace>> numbered_;
+  size_t next_ = 1;  // of them
 
   bool isOnRow_ = false;
   std::string row_;

@@ -341,6 +341,14 @@ void Require(dbCursor* cursor, int32_t column, const Value& value) {
   Of(cursor).rows.Require(Of(cursor).columns[static_cast<size_t>(column)].number, value);
 }
 
+int32_t NumberRows(dbCursor* cursor, const KOVAdbCursorDefinition* definition) {
+  if (!cursor || definition != &tableCursor) return -1;
+  return static_cast<int32_t>(std::min<size_t>(Of(cursor).rows.NumberRows(), INT32_MAX));
+}
+bool GoOnWith(dbCursor* cursor, const KOVAdbCursorDefinition* definition, int32_t row) {
+  return cursor && definition == &tableCursor && Of(cursor).rows.GoOnWith(static_cast<size_t>(row));
+}
+
 dbDatabase* OpenFile(const std::string& path, int32_t& error) { return Connect(Tables::Open(path, error)); }
 dbDatabase* CreateFile(const std::string& path, int32_t& error) { return Connect(Tables::Create(path, error)); }
 }  // namespace qz::database

@@ -18,6 +18,10 @@ RuntimeObject* JoinedCursor(dbDatabase* database, stringStorage* table, selectCo
                             KOVAcolumnConstraints* condition);
 void Require(dbCursor* cursor, int32_t column, const Value& value);
 
+// Of a table's cursor, as TableCursor.h has them. -1 and false: it is another engine's.
+int32_t NumberRows(dbCursor* cursor, const KOVAdbCursorDefinition* definition);
+bool GoOnWith(dbCursor* cursor, const KOVAdbCursorDefinition* definition, int32_t row);
+
 // Connections; null: the file can't be opened, or made, for that error. They are closed with their Database.
 dbDatabase* OpenFile(const std::string& path, int32_t& error);
 dbDatabase* CreateFile(const std::string& path, int32_t& error);

@@ -1,0 +1,66 @@
+/* The functions behind the DataControl class: a bar of four buttons that moves through the rows of a query, and shows
+ * each row in the controls whose DataSource is its name. All properties can be set before its window opens; methods do
+ * nothing until then, and answer 0, Nil or the empty text.
+ *
+ * A move and Update write what was changed in the controls. Where the database refuses that, its error says why: the row
+ * stays, with what was typed. RunQuery, NewRecord and closing the window give it up. */
+#pragma once
+#include "qzruntime/abi.h"
+
+QZ_EXPORT void DataControlConstructor(RuntimeObject* control);
+QZ_EXPORT void DataControlDestructor(RuntimeObject* control);
+QZ_EXPORT void DataControlCreatePane(RuntimeObject* control);
+
+/* ---- Properties. The table is where new rows go; RunQuery shows the rows of another query ---- */
+
+QZ_EXPORT void DataControlCaptionSetter(RuntimeObject* control, intptr_t parameter, stringStorage* caption);
+QZ_EXPORT void DataControlTableNameSetter(RuntimeObject* control, intptr_t parameter, stringStorage* table);
+QZ_EXPORT void DataControlQuerySetter(RuntimeObject* control, intptr_t parameter, stringStorage* query);
+QZ_EXPORT RuntimeObject* DataControlDBGetter(RuntimeObject* control, intptr_t parameter);
+QZ_EXPORT void DataControlDBSetter(RuntimeObject* control, intptr_t parameter, RuntimeObject* database);
+QZ_EXPORT void DataControlAlignSetter(RuntimeObject* control, intptr_t parameter, int32_t align); /* 1 centre, 2 right */
+QZ_EXPORT void DataControlColorSetter(RuntimeObject* control, intptr_t parameter, uint32_t color);
+QZ_EXPORT void DataControlFontSetter(RuntimeObject* control, intptr_t parameter, stringStorage* name);
+QZ_EXPORT void DataControlSizeSetter(RuntimeObject* control, intptr_t parameter, int32_t size);
+QZ_EXPORT void DataControlAttributeSetter(RuntimeObject* control, intptr_t attribute, uint8_t on);
+QZ_EXPORT void DataControlControlBindSetter(RuntimeObject* control, intptr_t parameter, int32_t); /* lets all go */
+QZ_EXPORT void DataControlReadOnlySetter(RuntimeObject* control, intptr_t parameter, uint8_t readOnly);
+QZ_EXPORT int32_t DataControlGetConstant(RuntimeObject* control, intptr_t constant);
+QZ_EXPORT uint8_t DataControlRecordLockedGetter(RuntimeObject* control, intptr_t parameter);
+/* Of column values that have no label. */
+QZ_EXPORT RuntimeObject* DataControlEncodingGetter(RuntimeObject* control, intptr_t parameter);
+QZ_EXPORT void DataControlEncodingSetter(RuntimeObject* control, intptr_t parameter, RuntimeObject* encoding);
+
+/* ---- The table's columns, from 0, and the rows, from 1 ---- */
+
+QZ_EXPORT stringStorage* DataControlGetField(RuntimeObject* control, int32_t column);
+QZ_EXPORT int32_t DataControlFieldCount(RuntimeObject* control);
+QZ_EXPORT RuntimeObject* DataControlGetCursor(RuntimeObject* control); /* a RecordSet on the row that is shown */
+QZ_EXPORT int32_t DataControlRowCount(RuntimeObject* control);
+QZ_EXPORT int32_t DataControlRow(RuntimeObject* control); /* 0: none is shown */
+
+/* ---- Moves. Beyond the last row MoveTo stops at it; below 1 it does nothing ---- */
+
+QZ_EXPORT void DataControlMoveNext(RuntimeObject* control);
+QZ_EXPORT void DataControlMovePrev(RuntimeObject* control);
+QZ_EXPORT void DataControlMoveFirst(RuntimeObject* control);
+QZ_EXPORT void DataControlMoveLast(RuntimeObject* control);
+QZ_EXPORT void DataControlMoveTo(RuntimeObject* control, int32_t row);
+QZ_EXPORT void DataControlRunQuery(RuntimeObject* control);
+
+/* ---- Changes. Nothing happens while ReadOnly is on ---- */
+
+/* A new row of what the controls have. Afterwards there is no RecordSet until RunQuery. */
+QZ_EXPORT void DataControlAddNewRecord(RuntimeObject* control);
+QZ_EXPORT void DataControlDeleteRecord(RuntimeObject* control);
+QZ_EXPORT void DataControlUpdateRecord(RuntimeObject* control);
+QZ_EXPORT void DataControlNewRecord(RuntimeObject* control); /* empties the controls for one; Insert adds it */
+QZ_EXPORT void DataControlClearBoundControls(RuntimeObject* control);
+
+/* ---- What a button does without code ---- */
+
+/* A new object whose PerformAction inserts, updates, deletes or begins a new record: "getAddNewAction",
+ * "getUpdateAction", "getDeleteAction" or "getNewRecordAction", in any case. Nil for any other name. */
+QZ_EXPORT RuntimeObject* DataControlGetBoundPart(RuntimeObject* control, stringStorage* name);
+QZ_EXPORT void DataControlActionDestructor(RuntimeObject* action);
+QZ_EXPORT void DataControlActionPerformAction(RuntimeObject* action);

@@ -1,0 +1,34 @@
+// What a DataControl shows: four buttons that lead to the first, previous, next and last row, and a caption between them.
+#pragma once
+#include <array>
+
+#include "controls/BevelButton.h"
+#include "database/Records.h"
+#include "graphics/Drawable.h"
+
+namespace qz {
+class DataControlPane final : public ClickablePane, BevelButtonDelegate {
+ public:
+  enum Way { kFirst, kPrevious, kNext, kLast, kWays };
+
+  explicit DataControlPane(const RuntimeControl& control);
+
+  database::Records records;  // that it leads through
+  int fillings = 0;           // how often the bound controls have been filled
+
+  void ShowWays();  // disables the buttons that lead nowhere
+  int32_t GetBaseline(Graphics& graphics) const;
+
+  void Redraw(Graphics& graphics) override;
+  void EnablePane(bool enable) override;
+  bool HandleAction(int32_t action) override;
+  void OnSize() override;
+
+ private:
+  bool CanPress(int, int) override { return true; }  // nothing below it hears of a click
+  void BevelButtonClicked(BevelButton* button) override;
+
+  std::array<BevelButton*, kWays> buttons_{};
+  std::array<DrawableRef, kWays> icons_;
+};
+}  // namespace qz
