@@ -1,5 +1,6 @@
 // Requests to the application. Its own HandleAppleEvent comes first; what that leaves is done here: start, open
 // documents, show the preferences, quit.
+#include "platform/toolbox/Windows.h"
 #include "qzruntime/ui/application.h"
 #include "strings/packedtext.h"
 #include "system/AppleEventObject.h"
@@ -26,10 +27,16 @@ int32_t OpenDocuments(const AppleEvent& event) {
     if (auto item = Object::Adopt(FolderItemIn(each))) ApplicationOpenDocument(gApplicationObject, item.get());
   return 0;
 }
+
+int32_t ComeForward() {
+  if (WindowRef front = FrontNonFloatingWindow()) SelectWindow(front);
+  return 0;
+}
 }  // namespace
 
 int32_t HandleAppleEventDefault(const AppleEvent& event, AppleEvent& reply) {
   if (OfferToApplication(event, reply)) return 0;
+  if (EventClassOf(event) == "misc"_type && EventIDOf(event) == "actv"_type) return ComeForward();
   if (EventClassOf(event) != "aevt"_type) return kAEEventNotHandled;
   switch (EventIDOf(event)) {
     case "oapp"_type:

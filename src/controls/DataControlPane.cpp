@@ -47,7 +47,7 @@ RuntimeDataControl& Of(RuntimeObject* control) { return *Instance<RuntimeDataCon
 
 DataControlPane::DataControlPane(const RuntimeControl& control)
     : ClickablePane(control.parentPane, control.tabPanelIndex, control.bounds) {
-  for (size_t way = kWays; way-- > 0;)  // those that lead back lie above, where two overlap
+  for (const Way way : {kPrevious, kNext, kFirst, kLast})  // the outer ones lie above, where two overlap
     buttons_[way] = new BevelButton(this, GetDefaultControlFont(), this, 0, Bounds(), {}, kBevelButtonStandard);
   OnSize();
   ShowWays();
@@ -87,6 +87,11 @@ bool DataControlPane::HandleAction(int32_t action) {
   if (action == kActivated || action == kDeactivated) InvalidatePane();
   if (!hold.IsClosing()) ShowWays();
   return isHandled;
+}
+
+void DataControlPane::Press(int x, int y, int modifiers) {
+  for (const Way way : {kFirst, kLast, kPrevious, kNext})
+    if (buttons_[way]->IsHit(x, y)) return void(buttons_[way]->HandleClick(x, y, modifiers));
 }
 
 void DataControlPane::BevelButtonClicked(BevelButton* button) {

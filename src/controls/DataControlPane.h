@@ -26,6 +26,7 @@ class DataControlPane final : public ClickablePane, BevelButtonDelegate {
 
  private:
   bool CanPress(int, int) override { return true; }  // nothing below it hears of a click
+  void Press(int x, int y, int modifiers) override;
   void BevelButtonClicked(BevelButton* button) override;
 
   std::array<BevelButton*, kWays> buttons_{};

@@ -66,20 +66,39 @@ static bool GiveRightsBack() {
   return !user || (setresgid(group, group, group) == 0 && setresuid(user, user, user) == 0);
 }
 
-void OpenWithDesktop(const char* url) {
-  SettleFiles(LookAt::kTree);  // it may name one of them, or lead there
-  pid_t starter = fork();
-  if (starter == 0) {  // its child belongs to nobody here, and leaves nothing behind when it ends
-    if (fork() == 0 && GiveRightsBack()) {
+// In a process of its own, which belongs to nobody here and leaves nothing behind when it ends.
+template <class Execute>
+static bool Start(Execute execute) {
+  SettleFiles(LookAt::kTree);  // it may read them
+  int ends[2];                 // where the program tells that it hasn't begun
+  if (pipe2(ends, O_CLOEXEC) != 0) return false;
+  const pid_t starter = fork();
+  if (starter == 0) {
+    const pid_t program = fork();
+    if (program == 0 && GiveRightsBack()) {
       setsid();
       for (int number : kFailedWrites) Replace(number, SIG_IGN, SIG_DFL);
       int nothing = open("/dev/null", O_RDWR);  // who waits for the end of our output mustn't wait for its end
       for (int standard : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) dup2(nothing, standard);
-      execlp("xdg-open", "xdg-open", url, nullptr);
+      close_range(STDERR_FILENO + 1, ~0u, CLOSE_RANGE_CLOEXEC);
+      execute();
     }
+    if (program <= 0) (void)!write(ends[1], "", 1);
     _exit(0);
   }
+  close(ends[1]);
+  char failed;
+  const bool hasBegun = starter > 0 && read(ends[0], &failed, 1) == 0;
+  close(ends[0]);
   if (starter > 0) waitpid(starter, nullptr, 0);
+  return hasBegun;
+}
+
+bool OpenWithDesktop(const char* url) {
+  return Start([&] { execlp("xdg-open", "xdg-open", url, nullptr); });
+}
+bool StartProgram(const char* path) {
+  return Start([&] { execl(path, path, nullptr); });
 }
 
 // A file in memory holds the input: a pipe would be full at some point, and then somebody had to wait.

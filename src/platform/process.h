@@ -9,8 +9,12 @@ namespace qz {
 char*** ArgumentValues();  // never null, also below
 int32_t* ArgumentCount();
 
-// Opens it with the application that the user chose for it, which lives on by itself.
-void OpenWithDesktop(const char* url);
+// Both start a program that lives on by itself, with none of our descriptors. False: it can't be started.
+//
+// The first opens an address, or a file by its path, with the application that the user chose for it. The other starts
+// the program or script at that path, which may be anything: what the system doesn't run is never given to a shell.
+bool OpenWithDesktop(const char* url);
+bool StartProgram(const char* path);
 
 // Another program, found as a shell would find it, whose output comes through a pipe. It is ended with this.
 class StartedProgram {

@@ -11,6 +11,7 @@
 
 #include <functional>
 
+#include "files/FolderItemImp/NativeItem.h"
 #include "platform/clock.h"
 #include "platform/toolbox/AEConnections.h"
 #include "platform/toolbox/Resources.h"
@@ -139,6 +140,26 @@ TEST_F(Requests, GetTheirReply) {
   EXPECT_EQ(string::Adopt(appleEventReplyStringGetter(event.get(), 0)).Length(), 3'000'000u);
   EXPECT_GT(appleEventPtrGetter(event.get(), 1), 0);
   EXPECT_FALSE(Ask("what")) << "nobody handled it";
+}
+
+TEST_F(Requests, BringDocumentsToTheirApplication) {
+  folder.Write("xdg-open", "");  // which can't be executed
+  const Environment path("PATH", folder.path().c_str());
+  const std::string document = folder.Write("document", "text"), log = folder / "log";
+  Application application([&](RuntimeObject*, std::string_view id) {
+    if (id == "oapp") return false;
+    std::ofstream(log, std::ios::app) << id << "\n";
+    return true;
+  });
+  for (auto [code, activate, told] :
+       {std::tuple("Test"_type, true, "odoc\nactv\n"), {"Test"_type, false, "odoc\n"}, {"????"_type, true, ""}}) {
+    NativeItem item(document);
+    ASSERT_TRUE(item.SetCreator(code)) << "no extended attributes";
+    EXPECT_EQ(item.Launch(activate), *told != 0);
+    for (int tries = 0; tries < 500 && folder.Read("log").size() < strlen(told); ++tries) usleep(10000);
+    EXPECT_EQ(folder.Read("log"), told);
+    unlink(log.c_str());
+  }
 }
 
 TEST_F(Requests, FindTheOldestThatLives) {

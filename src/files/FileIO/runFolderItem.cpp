@@ -455,7 +455,7 @@ QZ_EXPORT void FolderItemMoveFileTo(RuntimeObject* item, RuntimeObject* destinat
 QZ_EXPORT void FolderItemLaunch(RuntimeObject* item, uint8_t activate) {
   FolderItemLaunchWithParameters(item, nullptr, activate);
 }
-QZ_EXPORT void FolderItemLaunchWithParameters(RuntimeObject* item, stringStorage* parameters, uint8_t activate) {
-  if (FolderItemImp* imp = ImpToUse(item)) imp->Launch(string(parameters), activate);
+QZ_EXPORT void FolderItemLaunchWithParameters(RuntimeObject* item, stringStorage*, uint8_t activate) {
+  if (FolderItemImp* imp = ImpToUse(item)) imp->Launch(activate);
 }
 }  // namespace qz

@@ -116,8 +116,9 @@ class FolderItemImp {
   virtual bool CopyFileTo(FolderItemImp& destination);  // into a folder, or to a name that is free
   virtual bool MoveFileTo(FolderItemImp& destination);
   virtual bool MoveToTrash() { return false; }
-  virtual bool Launch(const string& /*parameters*/, bool /*activate*/) { return false; }
-  virtual void ShowOnDisk() {}
+  // Starts a program, or opens a document or folder as the user does. activate: also where it goes to a running
+  // application, that one comes to the front.
+  virtual bool Launch(bool /*activate*/) { return !(lastErrorCode = kAccessDeniedError); }
   virtual void MakeFileExecutable() {}
 
  protected:

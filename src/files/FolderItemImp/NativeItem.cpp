@@ -19,7 +19,9 @@
 #include "files/FolderItemImp/colonpaths.h"
 #include "files/FolderItemImp/filework.h"
 #include "files/FolderItemImp/specialfolders.h"
+#include "platform/process.h"
 #include "platform/timezone.h"
+#include "platform/toolbox/AppleEvents.h"
 
 namespace qz {
 bool NativeItem::Note(int32_t fileError) { return !(lastErrorCode = FolderItemErrorFrom(fileError)); }
@@ -357,7 +359,31 @@ bool NativeItem::MoveFileTo(FolderItemImp& destination) {
 }
 bool NativeItem::MoveToTrash() { return Note(qz::MoveToTrash(path_)); }
 
-bool NativeItem::Launch(const string&, bool) {  // nothing opens documents yet
-  return Exists() && !(lastErrorCode = kAccessDeniedError);
+// ---- Opening it ----
+
+namespace {
+// A running application whose code is that of the document. False: there is none, or it doesn't take it.
+bool OpenWithItsApplication(const std::string& path, OSType creator, bool activate) {
+  if (!creator || creator == "????"_type) return false;
+  const AEDesc application = AECreateNumber<uint32_t>("sign"_type, creator);
+  AppleEvent open = AECreateAppleEvent("aevt"_type, "odoc"_type, application);
+  AEDesc documents = AECreateList();
+  AEPutItem(documents, AECreateDesc(kFilePath, path));
+  AEPutParam(open, kDirectParameter, std::move(documents));
+  if (AESend(open, nullptr, kAENoReply, kAEDefaultTimeout) != 0) return false;
+  if (activate) AESend(AECreateAppleEvent("misc"_type, "actv"_type, application), nullptr, kAENoReply, kAEDefaultTimeout);
+  return true;
+}
+}  // namespace
+
+bool NativeItem::Launch(bool activate) {
+  struct stat file;
+  if (!NoteResult(stat(path_.c_str(), &file))) return false;
+  if (S_ISREG(file.st_mode)) {
+    if (access(path_.c_str(), X_OK) == 0 && StartProgram(path_.c_str())) return true;
+    const FolderItemRef target = ResolveAlias(kDeepAlias);  // null: it is none
+    if (OpenWithItsApplication(path_, (target ? target.get() : this)->GetCreator(), activate)) return true;
+  }
+  return OpenWithDesktop(path_.c_str()) || !(lastErrorCode = kAccessDeniedError);
 }
 }  // namespace qz

@@ -75,7 +75,7 @@ class NativeItem final : public FolderItemImp {
   bool CopyFileTo(FolderItemImp& destination) override;
   bool MoveFileTo(FolderItemImp& destination) override;
   bool MoveToTrash() override;
-  bool Launch(const string& parameters, bool activate) override;
+  bool Launch(bool activate) override;
   void MakeFileExecutable() override;
 
  private:

@@ -15,6 +15,7 @@
 #include <set>
 
 #include "files/FileIO/ResourceForks.h"
+#include "files/FolderItemImp/NativeItem.h"
 #include "files/FolderItemImp/TempFileShutDownTask.h"
 #include "platform/files.h"
 #include "qzruntime/application/RuntimeMain.h"
@@ -865,5 +866,43 @@ TEST(SpecialFolders, TrashRemembersWhereThingsWere) {
   std::error_code notEmpty;  // where the user has a trash there
   for (const char* part : {"files", "info", ""})
     fs::remove(fs::path(note).parent_path().parent_path() / part, notEmpty);
+}
+// A program in place of the desktop's writes down what it is asked to open.
+TEST(NativeItems, AreLaunched) {
+  TestFolder folder;
+  const std::string log = folder / "log";
+  auto write = [&](const std::string& name, const std::string& text, int rights) {
+    const std::string path = folder.Write(name, text);
+    chmod(path.c_str(), static_cast<mode_t>(rights));
+    return path;
+  };
+  write("xdg-open", "#!/bin/sh\necho \"desktop $1 $# $(ls /proc/self/fd | wc -l)\" >>" + log + "\n", 0755);
+  const std::string script = "echo \"ran $#\" >>" + log + "\n";
+  struct {
+    std::string path, opened;
+  } cases[] = {{write("program", "#!/bin/sh\n" + script, 0755), "ran 0\n"},
+               {write("plain", "#!/bin/sh\n" + script, 0644), ""},
+               {write("no shell's", script, 0755), ""},
+               {write("$(touch x) -y", "", 0644), ""},
+               {folder.path(), ""}};
+  const Environment path("PATH", (folder.path() + ":/bin:/usr/bin").c_str());
+  const int open = dup(STDOUT_FILENO);  // no program gets it
+  for (auto& c : cases) {
+    NativeItem item{c.path};
+    EXPECT_TRUE(item.Launch(true));
+    EXPECT_EQ(item.lastErrorCode, 0);
+    for (int tries = 0; tries < 1000 && !folder.Read("log").ends_with("\n"); ++tries) usleep(10000);
+    EXPECT_EQ(folder.Read("log"), c.opened.empty() ? "desktop " + c.path + " 1 4\n" : c.opened);
+    unlink(log.c_str());
+  }
+  close(open);
+  NativeItem missing(folder / "missing");
+  EXPECT_FALSE(missing.Launch(false));
+  EXPECT_EQ(missing.lastErrorCode, kFileNotFoundError);
+  unlink((folder / "xdg-open").c_str());
+  const Environment nowhere("PATH", folder.path().c_str());
+  NativeItem document(folder / "plain");
+  EXPECT_FALSE(document.Launch(false));
+  EXPECT_EQ(document.lastErrorCode, kAccessDeniedError);
 }
 }  // namespace qz

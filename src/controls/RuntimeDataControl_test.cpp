@@ -1,0 +1,410 @@
+#include "controls/RuntimeDataControl.h"
+
+#include "controls/RuntimeCheckBox.h"
+#include "controls/RuntimePushButton.h"
+#include "controls/StaticText.h"
+#include "files/FolderItem.h"
+#include "graphics/Graphics.h"
+#include "listbox/ListboxControl.h"
+#include "platform/toolbox/Palette.h"
+#include "qzruntime/controls/RuntimeCheckBox.h"
+#include "qzruntime/controls/RuntimeControl.h"
+#include "qzruntime/controls/RuntimeDataControl.h"
+#include "qzruntime/controls/RuntimePushButton.h"
+#include "qzruntime/controls/StaticText.h"
+#include "qzruntime/database/KOVADatabase.h"
+#include "qzruntime/listbox/ListboxControl.h"
+#include "qzruntime/text/runEditControl.h"
+#include "runtime/notifiers.h"
+#include "support/ControlWindow.h"
+#include "support/Subclass.h"
+#include "support/TestFolder.h"
+#include "text/runEditControl.h"
+
+namespace qz {
+namespace {
+std::string log;
+std::map<std::string, std::function<uint8_t()>> handlers;  // by what is told
+
+uint8_t Tell(const std::string& what) {
+  log += what + " ";
+  const auto handler = handlers[what.substr(0, what.find_first_of("0123456789"))];  // a copy: it may clear them
+  return handler && handler();
+}
+template <int kEvent>
+uint8_t Told(RuntimeObject*) {
+  return Tell(std::array{"first", "previous", "next", "last", "insert"}[kEvent]);
+}
+
+RuntimeClass* BarClass() {
+  static RuntimeClass* const bars = Subclass(
+      "Bar", DataControlClass(),
+      {On(DataControlHooks.MoveFirst, Told<0>), On(DataControlHooks.MovePrevious, Told<1>),
+       On(DataControlHooks.MoveNext, Told<2>), On(DataControlHooks.MoveLast, Told<3>),
+       On(DataControlHooks.Insert, Told<4>),
+       On(DataControlHooks.Reposition, [](RuntimeObject*, int32_t row) { Tell("row" + std::to_string(row)); }),
+       On(DataControlHooks.Validate,
+          [](RuntimeObject*, int32_t action) { return Tell("validate" + std::to_string(action)); }),
+       On(DataControlHooks.Update, [](RuntimeObject*) { Tell("update"); }),
+       On(DataControlHooks.Delete, [](RuntimeObject*) { Tell("delete"); })});
+  return bars;
+}
+
+// People, and a bar that covers {10, 10, 30, 190}.
+class DataControls : public ControlWindow {
+ protected:
+  void SetUp() override {
+    ControlWindow::SetUp();
+    for (const char* each :
+         {"create table people (id integer not null, name varchar, town varchar, born date, debt double, paid integer, "
+          "nice boolean, mark varchar, primary key (id))",
+          "insert into people (id, name, town, born, debt, paid, nice, mark) values (1, 'Ann', 'rom', '1980-03-07', "
+          "1234.5, 1, true, 'T')",
+          "insert into people (id, name, town) values (2, 'Bob', 'Oslo')",
+          "insert into people (id, name, paid, mark) values (3, 'Cleo', 0, 'yes')"})
+      Do(each);
+    bar = Make(BarClass(), {10, 10, 30, 190});
+    DataControlDBSetter(bar.get(), 0, database.get());
+    DataControlTableNameSetter(bar.get(), 0, string("people").storage());
+    Query("select * from people");
+    log.clear();
+  }
+  void TearDown() override {
+    handlers.clear();
+    bound.clear();
+    bar = {};
+    ControlWindow::TearDown();
+  }
+
+  void Do(const char* statement) {
+    databaseSQLExecute(database.get(), string(statement).storage());
+    ASSERT_EQ(databaseErrorCodeGetter(database.get(), 0), 0) << statement;
+  }
+  std::string Stored(const std::string& column, int id) {
+    const std::string query = "select " + column + " from people where id = " + std::to_string(id);
+    auto rows = Object::Adopt(databaseSQLSelect(database.get(), string(query.c_str()).storage()));
+    if (cursorEOFGetter(rows.get(), 0)) return "gone";
+    auto& set = *Instance<database::RecordSet>(rows.get());
+    return database::ColumnValue(set, 0).type == kDBNull ? "null" : std::string(TextIn(set, 0).Bytes());
+  }
+  void Query(const char* query) { DataControlQuerySetter(bar.get(), 0, string(query).storage()); }
+
+  // Each in the window, bound to the column.
+  Object Bind(ObjectDefinition* itsClass, const char* column,
+              void (*setSource)(RuntimeObject*, intptr_t, stringStorage*),
+              void (*setField)(RuntimeObject*, intptr_t, stringStorage*)) {
+    Object made = bound.emplace_back(Make(LookupObjectDefinition(itsClass), {40, 10, 60, 100}));
+    setSource(made.get(), 0, string("Bar").storage());
+    setField(made.get(), 0, string(column).storage());
+    Add(made, column);
+    return made;
+  }
+  Object Field(const char* column) { return Bind(EditClass(), column, EditDataSourceSetter, EditDataFieldSetter); }
+  Object Box(const char* column) {
+    return Bind(CheckBoxClass(), column, CheckBoxDataSourceSetter, CheckBoxDataFieldSetter);
+  }
+  void Show() { Add(bar, "Bar"); }
+  static std::string Text(const Object& field) { return std::string(TypedText(field.get()).Bytes()); }
+  static void Type(const Object& field, const char* text) { editTextSetter(field.get(), 0, string(text, kUTF8).storage()); }
+  int32_t Row() { return DataControlRow(bar.get()); }
+  int32_t Error() { return databaseErrorCodeGetter(database.get(), 0); }
+  std::string Log() { return std::exchange(log, {}); }
+
+  TestFolder folder;
+  Object database = Object::Adopt(newKOVADatabase(Object::Adopt(NewFolderItem(folder / "base")).get()));
+  Object bar;
+  std::vector<Object> bound;
+};
+
+TEST_F(DataControls, MoveByTheirButtons) {
+  const Object name = Field("name");  // it waits for the bar
+  Show();
+  EXPECT_EQ(Text(name), "");
+  EditDataSourceSetter(name.get(), 0, string("BAR").storage());
+  EXPECT_EQ(Text(name), "Ann");
+  EXPECT_EQ(Log(), "") << "nobody has moved";
+  constexpr int kFirst = 15, kPrevious = 35, kNext = 165, kLast = 185;
+  struct {
+    int x;
+    const char *told, *name;
+  } clicks[] = {{kFirst, "", "Ann"},
+                {kPrevious, "", "Ann"},
+                {100, "", "Ann"},
+                {kNext, "next row2 ", "Bob"},
+                {kPrevious, "previous row1 ", "Ann"},
+                {kLast, "last row3 ", "Cleo"},
+                {kNext, "", "Cleo"},
+                {kFirst, "first row1 ", "Ann"}};
+  for (auto& click : clicks) {
+    PostClick(click.x, 20);
+    Yield();
+    EXPECT_EQ(Log(), click.told) << click.x;
+    EXPECT_EQ(Text(name), click.name) << click.x;
+  }
+  handlers["next"] = [] { return 1; };
+  PostClick(kNext, 20);
+  Yield();
+  EXPECT_EQ(Log(), "next ");
+  EXPECT_EQ(Row(), 1);
+  DataControlMoveNext(bar.get());
+  EXPECT_EQ(Log(), "row2 ") << "the method moves all the same";
+}
+
+TEST_F(DataControls, MoveByMethods) {
+  EXPECT_EQ(Row(), 0);
+  DataControlRunQuery(bar.get());
+  EXPECT_EQ(Log(), "") << "there is no pane yet";
+  Show();
+  auto move = [&](auto method, auto... row) {
+    method(bar.get(), row...);
+    return Log();
+  };
+  EXPECT_EQ(Row(), 1);
+  EXPECT_EQ(move(DataControlMoveTo, 3), "row3 ");
+  EXPECT_EQ(move(DataControlMoveTo, 0), "");
+  EXPECT_EQ(move(DataControlMoveTo, 2), "row2 ");
+  EXPECT_EQ(move(DataControlMoveTo, 99), "row3 ");
+  EXPECT_EQ(move(DataControlMoveNext), "");
+  EXPECT_EQ(move(DataControlMovePrev), "row2 ");
+  EXPECT_EQ(move(DataControlMoveFirst), "row1 ");
+  EXPECT_EQ(move(DataControlMoveLast), "row3 ");
+  Query("select * from people where id = 2");
+  EXPECT_EQ(DataControlRowCount(bar.get()), 3) << "nothing has run";
+  EXPECT_EQ(move(DataControlRunQuery), "row1 ");
+  EXPECT_EQ(DataControlRowCount(bar.get()), 1);
+  EXPECT_EQ(string::Adopt(DataControlGetField(bar.get(), 0)).Bytes(), "born");
+  EXPECT_EQ(string::Adopt(DataControlGetField(bar.get(), DataControlFieldCount(bar.get()))).Bytes(), "");
+  EXPECT_EQ(DataControlFieldCount(bar.get()), 8);
+  Query("select * from nowhere");
+  EXPECT_EQ(move(DataControlRunQuery), "");
+  EXPECT_EQ(Error(), kDBInvalidTable);
+  EXPECT_EQ(DataControlGetCursor(bar.get()), nullptr);
+}
+
+TEST_F(DataControls, WriteWhatHasChangedAndNothingElse) {
+  Show();
+  const Object name = Field("name"), born = Field("born"), debt = Field("debt"), paid = Box("paid"), nice = Box("nice"),
+               mark = Box("mark");
+  const Object town =
+      Bind(ListboxClass(), "town", ListboxDataSourceSetter, ListboxDataFieldSetter);
+  for (const char* each : {"Oslo", "Rom"}) RuntimeListAddRow(town.get(), string(each).storage());
+  stringSetter(debt.get(), offsetof(EditControlObject, format), string("#,##0.00").storage());
+  DataControlRepopulateData(bar.get());
+  EXPECT_EQ(listSelectionGetter(town.get(), 0), 1);
+  EXPECT_EQ(checkBoxValueGetter(mark.get(), 0), 1);
+  DataControlMoveNext(bar.get());
+  DataControlMoveFirst(bar.get());
+  EXPECT_EQ(Log(), "row2 row1 ") << "nothing was written";
+
+  struct {
+    std::function<void()> change;
+    const char *column, *stored;
+  } cases[] = {
+      {[&] { Type(name, "Zoë"); }, "name", "Zoë"},
+      {[&] { Type(name, ""); }, "name", ""},
+      {[&] { Type(born, "1981-1-2"); }, "born", "1981-01-02"},
+      {[&] { Type(born, ""); }, "born", "null"},
+      {[&] { Type(debt, "7.25"); }, "debt", "7.25"},
+      {[&] { Type(debt, "1,234"); }, "debt", "1234"},
+      {[&] { Type(debt, ""); }, "debt", "null"},
+      {[&] { checkBoxValueSetter(paid.get(), 0, 0); }, "paid", "0"},
+      {[&] { checkBoxValueSetter(paid.get(), 0, 1); }, "paid", "1"},
+      {[&] { checkBoxValueSetter(nice.get(), 0, 0); }, "nice", "false"},
+      {[&] { checkBoxValueSetter(mark.get(), 0, 0); }, "mark", "false"},
+      {[&] { listSelectionSetter(town.get(), 0, 0); }, "town", "Oslo"},
+  };
+  for (auto& c : cases) {
+    EXPECT_EQ(Stored("town", 1) == "rom", c.column != std::string("town") || Stored("town", 1) != "Oslo");
+    c.change();
+    DataControlMoveNext(bar.get());
+    EXPECT_EQ(Log(), "validate1 update row2 ") << c.column;
+    EXPECT_EQ(Stored(c.column, 1), c.stored);
+    DataControlMoveFirst(bar.get());
+    EXPECT_EQ(Log(), "row1 ") << c.column;
+  }
+  listSelectionSetter(town.get(), 0, -1);
+  DataControlUpdateRecord(bar.get());
+  EXPECT_EQ(Log(), "") << "no row is chosen";
+
+  handlers["validate"] = [] { return 1; };
+  Type(name, "Eve");
+  DataControlMoveNext(bar.get());
+  EXPECT_EQ(Log(), "validate1 row2 ") << "it moves all the same";
+  EXPECT_EQ(Stored("name", 1), "");
+}
+
+TEST_F(DataControls, KeepWhatTheDatabaseRefuses) {
+  Show();
+  const Object id = Field("id"), name = Field("name"), born = Field("born");
+  struct {
+    Object field;
+    const char *text, *then;
+  } cases[] = {{id, "2", "4"}, {id, "", "1"}, {born, "soon", "2000-1-1"}};
+  for (auto& c : cases) {
+    DataControlRunQuery(bar.get());
+    Log();
+    Type(c.field, c.text);
+    const std::string newName = std::string("new") + c.then;
+    Type(name, newName.c_str());
+    DataControlMoveNext(bar.get());
+    EXPECT_EQ(Log(), "validate1 ") << c.text;
+    EXPECT_NE(Error(), 0);
+    EXPECT_EQ(Text(c.field), c.text);
+    EXPECT_EQ(Text(name), newName);
+    DataControlMoveNext(bar.get());
+    EXPECT_EQ(Log(), "validate1 ") << "it isn't forgotten";
+    Type(c.field, c.then);
+    DataControlMoveNext(bar.get());
+    EXPECT_EQ(Log(), "validate1 update row2 ") << c.text;
+    Do("update people set id = 1 where id = 4");
+  }
+
+  Type(id, "3");
+  Type(name, "Twin");
+  DataControlAddNewRecord(bar.get());
+  EXPECT_EQ(Log(), "validate0 ");
+  EXPECT_NE(Error(), 0);
+  EXPECT_EQ(Text(name), "Twin");
+  EXPECT_EQ(Row(), 2);
+  Type(id, "9");
+  Type(born, "");
+  DataControlAddNewRecord(bar.get());
+  EXPECT_EQ(Log(), "validate0 insert ");
+  EXPECT_EQ(Stored("name", 9) + Stored("born", 9), "Twinnull");
+  EXPECT_EQ(Text(name), "");
+  EXPECT_EQ(Row(), 0);
+  EXPECT_EQ(DataControlGetCursor(bar.get()), nullptr);
+}
+
+TEST_F(DataControls, ShowTheRowThatTakesAPlace) {
+  Show();
+  const Object name = Field("name");
+  DataControlMoveNext(bar.get());
+  Log();
+  for (auto [told, shown] : {std::pair("validate2 row2 delete ", "Cleo"), {"validate2 row1 delete ", "Ann"},
+                             {"validate2 row0 delete ", ""}, {"", ""}}) {
+    DataControlDeleteRecord(bar.get());
+    EXPECT_EQ(Log(), told);
+    EXPECT_EQ(Text(name), shown);
+  }
+}
+
+TEST_F(DataControls, AreReadOnlyWhereNothingCanBeWritten) {
+  Query("select * from people order by name");
+  Show();
+  const Object name = Field("name"), nice = Box("nice");
+  auto canWrite = [&] {
+    EXPECT_EQ(!EditField(name.get())->readOnly, controlEnabledGetter(nice.get(), 0));
+    return controlEnabledGetter(nice.get(), 0) != 0;
+  };
+  EXPECT_FALSE(canWrite());
+  Type(name, "by program");
+  DataControlMoveNext(bar.get());
+  EXPECT_EQ(Log(), "row2 ");
+  DataControlNewRecord(bar.get());
+  EXPECT_TRUE(canWrite()) << "a new one";
+  Query("select * from people");
+  databaseSQLExecute(database.get(), string("nonsense").storage());
+  DataControlRepopulateData(bar.get());
+  DataControlRunQuery(bar.get());
+  EXPECT_TRUE(canWrite()) << "an older error says nothing";
+  EXPECT_FALSE(DataControlRecordLockedGetter(bar.get(), 0));
+  DataControlReadOnlySetter(bar.get(), 0, 1);
+  EXPECT_FALSE(canWrite());
+  Log();
+  for (auto* change : {DataControlAddNewRecord, DataControlDeleteRecord, DataControlUpdateRecord, DataControlNewRecord})
+    change(bar.get());
+  EXPECT_EQ(Log(), "");
+  EXPECT_EQ(Text(name), "Ann");
+}
+
+TEST_F(DataControls, ActForButtons) {
+  Show();
+  const Object id = Field("id"), name = Field("name");
+  const Object label = Bind(StaticTextClass(), "name", StaticTextDataSourceSetter, StaticTextDataFieldSetter);
+  EXPECT_EQ(DataControlGetBoundPart(bar.get(), string("getSaveAction").storage()), nullptr);
+  auto act = [&](const char* part) {
+    const Object action = Object::Adopt(DataControlGetBoundPart(bar.get(), string(part).storage()));
+    const Object button = Make(LookupObjectDefinition(PushButtonClass()), {100, 10, 120, 90});
+    pbAddActionNotificationReceiver(button.get(), action.get());
+    Add(button, part);
+    pushButtonPush(button.get());
+    ControlClose(button.get());
+    return Log();
+  };
+  Type(name, "Anna");
+  EXPECT_EQ(act("getUpdateAction"), "validate1 update ");
+  EXPECT_EQ(act("GETNEWRECORDACTION"), "");
+  EXPECT_EQ(Text(name), "");
+  Type(id, "5");
+  Type(name, "Dan");
+  EXPECT_EQ(act("getAddNewAction"), "validate0 insert ");
+  EXPECT_EQ(Stored("name", 5), "Dan") << "not the label's";
+  DataControlRunQuery(bar.get());
+  EXPECT_EQ(act("getDeleteAction"), "row1 validate2 row1 delete ");
+  EXPECT_EQ(Stored("name", 1), "gone");
+  DataControlControlBindSetter(bar.get(), 0, 7);
+  DataControlMoveLast(bar.get());
+  EXPECT_EQ(Text(name), "Bob") << "nobody is bound any more";
+}
+
+// Whatever a handler does, nothing that is gone is touched.
+TEST_F(DataControls, OutliveTheirHandlers) {
+  const std::function<void()> deeds[] = {[&] { RuntimeCloseWindow(window); },
+                                         [&] { ControlClose(bar.get()); },
+                                         [&] { DataControlMoveLast(bar.get()); },
+                                         [&] { DataControlRunQuery(bar.get()); },
+                                         [&] { DataControlNewRecord(bar.get()); },
+                                         [&] { DataControlControlBindSetter(bar.get(), 0, 0); },
+                                         [&] { databaseClose(database.get()); },
+                                         [&] { DataControlDBSetter(bar.get(), 0, nullptr); },
+                                         [&] { ControlClose(bound.front().get()); }};
+  static RuntimeClass* const boxes =
+      Subclass("Box", CheckBoxClass(), {On(CheckBoxHooks.Action, [](RuntimeObject*) { Tell("box"); })});
+  for (const char* event : {"validate", "update", "row", "insert", "delete", "box"})
+    for (const auto& deed : deeds) {
+      TearDown();
+      database = {};
+      database = Object::Adopt(newKOVADatabase(Object::Adopt(NewFolderItem(folder / "base")).get()));
+      SetUp();
+      Show();
+      const Object id = Field("id"), name = Field("name");
+      const Object box = bound.emplace_back(Make(boxes, {}));
+      CheckBoxDataSourceSetter(box.get(), 0, string("Bar").storage());
+      Add(box, "Box");
+      int times = 0;
+      handlers[event] = [&]() -> uint8_t {
+        if (!times++) deed();
+        return 0;
+      };
+      Type(name, "other");
+      DataControlMoveNext(bar.get());
+      Type(id, "77");
+      DataControlAddNewRecord(bar.get());
+      DataControlRunQuery(bar.get());
+      DataControlDeleteRecord(bar.get());
+      EXPECT_GT(times, 0) << event;
+      Yield();
+    }
+}
+
+TEST_F(DataControls, HaveButtonsThatFit) {
+  struct {
+    int width, height, button;
+  } cases[] = {{180, 20, 20}, {80, 20, 16}, {190, 50, 35}};
+  Show();
+  auto* pane = PaneOf<DataControlPane>(bar.get());
+  for (auto& c : cases) {
+    pane->ResizePane(ToRect(5, 5, c.width, c.height));
+    std::vector<Rect> places;
+    for (const SubPane* each : pane->Children()) places.push_back(each->Bounds());
+    std::ranges::sort(places, {}, &Rect::left);
+    const int end = 5 + c.width, width = c.button;
+    EXPECT_EQ(places, (std::vector<Rect>{ToRect(5, 5, width, c.height), ToRect(4 + width, 5, width, c.height),
+                                         ToRect(end - 2 * width + 1, 5, width, c.height),
+                                         ToRect(end - width, 5, width, c.height)}))
+        << c.width;
+  }
+}
+}  // namespace
+}  // namespace qz
