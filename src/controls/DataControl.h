@@ -7,7 +7,7 @@
 namespace qz {
 // How a control shows a column: every class that can be bound has one of these, as its instance's `dataAware`.
 struct DataAwareControl {
-  size_t dataField;                                        // where its instance has the column's name
+  size_t dataField;                                           // where its instance has the column's name
   void (*show)(RuntimeObject* control, const string& value);  // an empty one clears it
   // What a database stores. Nothing: no row is chosen, and the column stays as it is.
   std::optional<string> (*read)(RuntimeObject* control);

@@ -5,7 +5,8 @@
 #include "controls/RuntimeControl.h"
 
 namespace qz {
-void DataControlBinding::InitializeBinding(RuntimeObject* control, const string& dataSource, const DataAwareControl& how) {
+void DataControlBinding::InitializeBinding(RuntimeObject* control, const string& dataSource,
+                                           const DataAwareControl& how) {
   RemoveBinding();
   const Object found = ControlNamed(Instance<RuntimeControl>(control)->window.get(), dataSource);
   if (!ObjectIsa(found.get(), DataControlClass())) return;

@@ -1,4 +1,5 @@
-// What a DataControl shows: four buttons that lead to the first, previous, next and last row, and a caption between them.
+// What a DataControl shows: four buttons that lead to the first, previous, next and last row, and a caption between
+// them.
 #pragma once
 #include <array>
 

@@ -99,8 +99,7 @@ bool Show(RuntimeObject* object) {
     string value = column < 0 ? string() : TextIn(*records.Set(), column);
     if (encoding && value.Encoding() == kUnknownEncoding)
       value = string(value.Bytes(), GetEncodingFromTEObject(encoding.get()));
-    each.how->setWritable(each.control.get(),
-                          isFree && (isEmpty || CanWrite(*records.Set(), std::max(column, 0))));
+    each.how->setWritable(each.control.get(), isFree && (isEmpty || CanWrite(*records.Set(), std::max(column, 0))));
     each.how->show(each.control.get(), value);
     NoteFilled(object, each);
   });

@@ -42,43 +42,38 @@ ObjectDefinition* DataControlClass() {
        .objectSize = sizeof(RuntimeDataControl),
        .initializer = Code<DataControlConstructor>(),
        .finalizer = Code<DataControlDestructor>(),
-       .properties =
-           {Field<DataControlCaptionSetter>("Caption As String", QZ_FIELD(RuntimeDataControl, caption)),
-            Field<DataControlTableNameSetter>("TableName As String", QZ_FIELD(RuntimeDataControl, tableName)),
-            Field<DataControlQuerySetter>("SQLQuery As String", QZ_FIELD(RuntimeDataControl, query)),
-            Property<DataControlDBGetter, DataControlDBSetter>("Database As Database"),
-            Property<shortGetter, DataControlAlignSetter>("TextAlign As Integer", offsetof(RuntimeDataControl, align)),
-            Field<DataControlColorSetter>("TextColor As Color", QZ_FIELD(RuntimeDataControl, color)),
-            Field<DataControlFontSetter>("TextFont As String", QZ_FIELD(RuntimeDataControl, font.TextFont)),
-            Property<shortGetter, DataControlSizeSetter>("TextSize As Integer",
-                                                         offsetof(RuntimeDataControl, font.TextSize)),
-            Field<DataControlAttributeSetter>("Bold As Boolean", QZ_FIELD(RuntimeDataControl, font.Bold)),
-            Field<DataControlAttributeSetter>("Italic As Boolean", QZ_FIELD(RuntimeDataControl, font.Italic)),
-            Field<DataControlAttributeSetter>("Underline As Boolean", QZ_FIELD(RuntimeDataControl, font.Underline)),
-            Property<nullptr, DataControlControlBindSetter>("ControlBind As Integer"),
-            Field<DataControlReadOnlySetter>("ReadOnly As Boolean", QZ_FIELD(RuntimeDataControl, readOnly)),
-            Property<DataControlGetConstant>("kInsert As Integer", 0),
-            Property<DataControlGetConstant>("kUpdate As Integer", 1),
-            Property<DataControlGetConstant>("kDelete As Integer", 2),
-            Property<DataControlRecordLockedGetter>("RecordLocked As Boolean"),
-            Field("Commit As Boolean", QZ_FIELD(RuntimeDataControl, commits)),
-            Property<DataControlEncodingGetter, DataControlEncodingSetter>("Encoding As TextEncoding")},
+       .properties = {Field<DataControlCaptionSetter>("Caption As String", QZ_FIELD(RuntimeDataControl, caption)),
+                      Field<DataControlTableNameSetter>("TableName As String", QZ_FIELD(RuntimeDataControl, tableName)),
+                      Field<DataControlQuerySetter>("SQLQuery As String", QZ_FIELD(RuntimeDataControl, query)),
+                      Property<DataControlDBGetter, DataControlDBSetter>("Database As Database"),
+                      Property<shortGetter, DataControlAlignSetter>("TextAlign As Integer",
+                                                                    offsetof(RuntimeDataControl, align)),
+                      Field<DataControlColorSetter>("TextColor As Color", QZ_FIELD(RuntimeDataControl, color)),
+                      Field<DataControlFontSetter>("TextFont As String", QZ_FIELD(RuntimeDataControl, font.TextFont)),
+                      Property<shortGetter, DataControlSizeSetter>("TextSize As Integer",
+                                                                   offsetof(RuntimeDataControl, font.TextSize)),
+                      Field<DataControlAttributeSetter>("Bold As Boolean", QZ_FIELD(RuntimeDataControl, font.Bold)),
+                      Field<DataControlAttributeSetter>("Italic As Boolean", QZ_FIELD(RuntimeDataControl, font.Italic)),
+                      Field<DataControlAttributeSetter>("Underline As Boolean",
+                                                        QZ_FIELD(RuntimeDataControl, font.Underline)),
+                      Property<nullptr, DataControlControlBindSetter>("ControlBind As Integer"),
+                      Field<DataControlReadOnlySetter>("ReadOnly As Boolean", QZ_FIELD(RuntimeDataControl, readOnly)),
+                      Property<DataControlGetConstant>("kInsert As Integer", 0),
+                      Property<DataControlGetConstant>("kUpdate As Integer", 1),
+                      Property<DataControlGetConstant>("kDelete As Integer", 2),
+                      Property<DataControlRecordLockedGetter>("RecordLocked As Boolean"),
+                      Field("Commit As Boolean", QZ_FIELD(RuntimeDataControl, commits)),
+                      Property<DataControlEncodingGetter, DataControlEncodingSetter>("Encoding As TextEncoding")},
        .methods = {Method<DataControlGetField>("GetField(v As Integer) As String"),
                    Method<DataControlFieldCount>("FieldCount() As Integer"),
                    Method<DataControlGetCursor>("Cursor() As RecordSet"),
-                   Method<DataControlGetCursor>("RecordSet() As RecordSet"),
-                   Method<DataControlMoveNext>("MoveNext()"),
-                   Method<DataControlMovePrev>("MovePrevious()"),
-                   Method<DataControlMoveFirst>("MoveFirst()"),
-                   Method<DataControlMoveLast>("MoveLast()"),
-                   Method<DataControlMoveTo>("MoveTo(v As Integer)"),
+                   Method<DataControlGetCursor>("RecordSet() As RecordSet"), Method<DataControlMoveNext>("MoveNext()"),
+                   Method<DataControlMovePrev>("MovePrevious()"), Method<DataControlMoveFirst>("MoveFirst()"),
+                   Method<DataControlMoveLast>("MoveLast()"), Method<DataControlMoveTo>("MoveTo(v As Integer)"),
                    Method<DataControlRowCount>("RecordCount() As Integer"),
-                   Method<DataControlRowCount>("RowCount() As Integer"),
-                   Method<DataControlRow>("Row() As Integer"),
-                   Method<DataControlRunQuery>("RunQuery()"),
-                   Method<DataControlAddNewRecord>("Insert()"),
-                   Method<DataControlDeleteRecord>("Delete()"),
-                   Method<DataControlUpdateRecord>("Update()"),
+                   Method<DataControlRowCount>("RowCount() As Integer"), Method<DataControlRow>("Row() As Integer"),
+                   Method<DataControlRunQuery>("RunQuery()"), Method<DataControlAddNewRecord>("Insert()"),
+                   Method<DataControlDeleteRecord>("Delete()"), Method<DataControlUpdateRecord>("Update()"),
                    Method<DataControlGetBoundPart>("getBoundPart(v As String) As Object"),
                    Method<DataControlClearBoundControls>("ClearBoundControls()"),
                    Method<DataControlNewRecord>("NewRecord()")},
@@ -90,9 +85,7 @@ ObjectDefinition* DataControlClass() {
 
 // ---- Life ----
 
-QZ_EXPORT void DataControlConstructor(RuntimeObject* object) {
-  Of(object).encoding = GetEncodingObjectFromCode(kUTF8);
-}
+QZ_EXPORT void DataControlConstructor(RuntimeObject* object) { Of(object).encoding = GetEncodingObjectFromCode(kUTF8); }
 
 QZ_EXPORT void DataControlCreatePane(RuntimeObject* object) {
   Of(object).control.pane = new DataControlPane(Of(object).control);
@@ -200,7 +193,9 @@ QZ_EXPORT int32_t DataControlFieldCount(RuntimeObject* object) {
 QZ_EXPORT RuntimeObject* DataControlGetCursor(RuntimeObject* object) {
   return PaneIn(object) ? RuntimeLockObject(PaneIn(object)->records.RecordSetObject()) : nullptr;
 }
-QZ_EXPORT int32_t DataControlRowCount(RuntimeObject* object) { return PaneIn(object) ? PaneIn(object)->records.Count() : 0; }
+QZ_EXPORT int32_t DataControlRowCount(RuntimeObject* object) {
+  return PaneIn(object) ? PaneIn(object)->records.Count() : 0;
+}
 QZ_EXPORT int32_t DataControlRow(RuntimeObject* object) {
   return DataControlRowCount(object) ? PaneIn(object)->records.Row() + 1 : 0;
 }

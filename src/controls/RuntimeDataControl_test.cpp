@@ -37,16 +37,16 @@ uint8_t Told(RuntimeObject*) {
 }
 
 RuntimeClass* BarClass() {
-  static RuntimeClass* const bars = Subclass(
-      "Bar", DataControlClass(),
-      {On(DataControlHooks.MoveFirst, Told<0>), On(DataControlHooks.MovePrevious, Told<1>),
-       On(DataControlHooks.MoveNext, Told<2>), On(DataControlHooks.MoveLast, Told<3>),
-       On(DataControlHooks.Insert, Told<4>),
-       On(DataControlHooks.Reposition, [](RuntimeObject*, int32_t row) { Tell("row" + std::to_string(row)); }),
-       On(DataControlHooks.Validate,
-          [](RuntimeObject*, int32_t action) { return Tell("validate" + std::to_string(action)); }),
-       On(DataControlHooks.Update, [](RuntimeObject*) { Tell("update"); }),
-       On(DataControlHooks.Delete, [](RuntimeObject*) { Tell("delete"); })});
+  static RuntimeClass* const bars =
+      Subclass("Bar", DataControlClass(),
+               {On(DataControlHooks.MoveFirst, Told<0>), On(DataControlHooks.MovePrevious, Told<1>),
+                On(DataControlHooks.MoveNext, Told<2>), On(DataControlHooks.MoveLast, Told<3>),
+                On(DataControlHooks.Insert, Told<4>),
+                On(DataControlHooks.Reposition, [](RuntimeObject*, int32_t row) { Tell("row" + std::to_string(row)); }),
+                On(DataControlHooks.Validate,
+                   [](RuntimeObject*, int32_t action) { return Tell("validate" + std::to_string(action)); }),
+                On(DataControlHooks.Update, [](RuntimeObject*) { Tell("update"); }),
+                On(DataControlHooks.Delete, [](RuntimeObject*) { Tell("delete"); })});
   return bars;
 }
 
@@ -105,7 +105,9 @@ class DataControls : public ControlWindow {
   }
   void Show() { Add(bar, "Bar"); }
   static std::string Text(const Object& field) { return std::string(TypedText(field.get()).Bytes()); }
-  static void Type(const Object& field, const char* text) { editTextSetter(field.get(), 0, string(text, kUTF8).storage()); }
+  static void Type(const Object& field, const char* text) {
+    editTextSetter(field.get(), 0, string(text, kUTF8).storage());
+  }
   int32_t Row() { return DataControlRow(bar.get()); }
   int32_t Error() { return databaseErrorCodeGetter(database.get(), 0); }
   std::string Log() { return std::exchange(log, {}); }
@@ -185,8 +187,7 @@ TEST_F(DataControls, WriteWhatHasChangedAndNothingElse) {
   Show();
   const Object name = Field("name"), born = Field("born"), debt = Field("debt"), paid = Box("paid"), nice = Box("nice"),
                mark = Box("mark");
-  const Object town =
-      Bind(ListboxClass(), "town", ListboxDataSourceSetter, ListboxDataFieldSetter);
+  const Object town = Bind(ListboxClass(), "town", ListboxDataSourceSetter, ListboxDataFieldSetter);
   for (const char* each : {"Oslo", "Rom"}) RuntimeListAddRow(town.get(), string(each).storage());
   stringSetter(debt.get(), offsetof(EditControlObject, format), string("#,##0.00").storage());
   DataControlRepopulateData(bar.get());
@@ -281,8 +282,10 @@ TEST_F(DataControls, ShowTheRowThatTakesAPlace) {
   const Object name = Field("name");
   DataControlMoveNext(bar.get());
   Log();
-  for (auto [told, shown] : {std::pair("validate2 row2 delete ", "Cleo"), {"validate2 row1 delete ", "Ann"},
-                             {"validate2 row0 delete ", ""}, {"", ""}}) {
+  for (auto [told, shown] : {std::pair("validate2 row2 delete ", "Cleo"),
+                             {"validate2 row1 delete ", "Ann"},
+                             {"validate2 row0 delete ", ""},
+                             {"", ""}}) {
     DataControlDeleteRecord(bar.get());
     EXPECT_EQ(Log(), told);
     EXPECT_EQ(Text(name), shown);
@@ -350,15 +353,12 @@ TEST_F(DataControls, ActForButtons) {
 
 // Whatever a handler does, nothing that is gone is touched.
 TEST_F(DataControls, OutliveTheirHandlers) {
-  const std::function<void()> deeds[] = {[&] { RuntimeCloseWindow(window); },
-                                         [&] { ControlClose(bar.get()); },
-                                         [&] { DataControlMoveLast(bar.get()); },
-                                         [&] { DataControlRunQuery(bar.get()); },
-                                         [&] { DataControlNewRecord(bar.get()); },
-                                         [&] { DataControlControlBindSetter(bar.get(), 0, 0); },
-                                         [&] { databaseClose(database.get()); },
-                                         [&] { DataControlDBSetter(bar.get(), 0, nullptr); },
-                                         [&] { ControlClose(bound.front().get()); }};
+  const std::function<void()> deeds[] = {
+      [&] { RuntimeCloseWindow(window); },       [&] { ControlClose(bar.get()); },
+      [&] { DataControlMoveLast(bar.get()); },   [&] { DataControlRunQuery(bar.get()); },
+      [&] { DataControlNewRecord(bar.get()); },  [&] { DataControlControlBindSetter(bar.get(), 0, 0); },
+      [&] { databaseClose(database.get()); },    [&] { DataControlDBSetter(bar.get(), 0, nullptr); },
+      [&] { ControlClose(bound.front().get()); }};
   static RuntimeClass* const boxes =
       Subclass("Box", CheckBoxClass(), {On(CheckBoxHooks.Action, [](RuntimeObject*) { Tell("box"); })});
   for (const char* event : {"validate", "update", "row", "insert", "delete", "box"})

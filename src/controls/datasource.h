@@ -26,8 +26,7 @@ namespace qz {
 template <class Control, class PaneType>
 void BindToDataControl(RuntimeObject* control) {
   if (auto* pane = PaneOf<PaneType>(control))
-    pane->binding.InitializeBinding(control, string(Instance<Control>(control)->dataSource),
-                                     Control::dataAware);
+    pane->binding.InitializeBinding(control, string(Instance<Control>(control)->dataSource), Control::dataAware);
 }
 
 // Of rows to choose from, the first with that text, regardless of case. -1: none, and for an empty text.
@@ -38,7 +37,9 @@ int32_t FindShownRow(const string& text, int32_t count, TextOf textOf) {
   return row < count ? row : -1;
 }
 
-inline std::optional<string> TextChosen(const string& text) { return text.empty() ? std::nullopt : std::optional(text); }
+inline std::optional<string> TextChosen(const string& text) {
+  return text.empty() ? std::nullopt : std::optional(text);
+}
 
 // Of a control that is disabled where its column can't be written.
 inline void EnableBoundControl(RuntimeObject* control, bool isWritable) {

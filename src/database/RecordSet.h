@@ -47,7 +47,7 @@ string TextIn(RecordSet& set, int32_t column);  // with what was set and not yet
 bool CanWrite(RecordSet& set, int32_t column);
 // The rows of a statement, from 0, when it stands on the first one. -1: whoever wants to know walks over them.
 int32_t NumberRows(RecordSet& set);
-bool GoOnWith(RecordSet& set, int32_t row);        // MoveNext comes to that one. False: only to the next
+bool GoOnWith(RecordSet& set, int32_t row);           // MoveNext comes to that one. False: only to the next
 bool IsElsewhere(const RecordSet& set, int32_t row);  // somebody else has moved it
 
 void ReportUnwritten(const RecordSet& set);  // the error 208 of its Database

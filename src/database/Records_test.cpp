@@ -42,7 +42,8 @@ TEST_F(RecordsOfAFile, AreReachedFromEverywhere) {
       records.GoTo(row);
       if (numbers() % 8 == 0) cursorMoveNext(records.RecordSetObject());  // a program has its own way with it
       if (numbers() % 16 == 0) CursorMoveFirst(records.RecordSetObject());
-      if (numbers() % 16 == 0) while (!cursorEOFGetter(records.RecordSetObject(), 0)) cursorMoveNext(records.RecordSetObject());
+      if (numbers() % 16 == 0)
+        while (!cursorEOFGetter(records.RecordSetObject(), 0)) cursorMoveNext(records.RecordSetObject());
       records.Edit();
     }
     records.GoTo(1000);
@@ -90,12 +91,9 @@ TEST_F(RecordsOfAFile, TellWhatCanBeWritten) {
   struct {
     const char* query;
     bool canWrite;
-  } cases[] = {{"select id from t", true},
-               {"select id from t order by id", false},
-               {"select id from t, one", true},
-               {"select number from one, t", false},  // it has no key
-               {"select count(*) from t", false},
-               {"select id from t where id > 100", false}};
+  } cases[] = {{"select id from t", true},        {"select id from t order by id", false},
+               {"select id from t, one", true},   {"select number from one, t", false},  // it has no key
+               {"select count(*) from t", false}, {"select id from t where id > 100", false}};
   for (auto& c : cases) {
     Records records;
     records.Run(database.get(), c.query);

@@ -327,7 +327,8 @@ bool CanWrite(RecordSet& set, int32_t column) {
 
 int32_t NumberRows(RecordSet& set) {
   int64_t* current = nullptr;
-  if (RowStore* rows = RowsShownBy(set, current)) return static_cast<int32_t>(std::min<int64_t>(rows->Count(), INT32_MAX));
+  if (RowStore* rows = RowsShownBy(set, current))
+    return static_cast<int32_t>(std::min<int64_t>(rows->Count(), INT32_MAX));
   const SelectCursor* select = ScrolledBy(set);
   if (!select) return -1;
   const RecordSet* rows = select->query.rows(0);

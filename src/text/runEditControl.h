@@ -33,8 +33,8 @@ struct EditControlObject {
   stringStorage *format, *mask;
   stringStorage *dataSource, *dataField;  // the name of a DataControl, and the column that the field shows
   static const DataAwareControl dataAware;
-  WeakReference boundSource;              // of a stringBinder, which gets the text back
-  RuntimeObject* styledText;              // counted; null in a field that isn't styled
+  WeakReference boundSource;  // of a stringBinder, which gets the text back
+  RuntimeObject* styledText;  // counted; null in a field that isn't styled
   uint32_t backColor, textColor;
   int32_t limitText, alignment;
   uint8_t border, multiLine, scrollBarHorizontal, scrollBarVertical, readOnly, password, styled, acceptTabs;
@@ -43,8 +43,8 @@ struct EditControlObject {
 };
 inline EditControlObject* EditField(RuntimeObject* field) { return Instance<EditControlObject>(field); }
 
-// The text as it was typed, also while the field shows that in a format of its own. Then it is a number, and has a point
-// in every country.
+// The text as it was typed, also while the field shows that in a format of its own. Then it is a number, and has a
+// point in every country.
 string TypedText(RuntimeObject* field);
 
 void editCommit(RuntimeObject* field);        // the bound source gets the text, as it was typed

@@ -36,7 +36,9 @@ class OneRow {
     KOVAdbCursorDefinition made{};
     made.close = [](dbCursor* cursor) { delete &Of(cursor); };
     made.fieldCount = [](dbCursor* cursor) { return static_cast<int32_t>(Of(cursor).columns.size()); };
-    made.fieldName = [](dbCursor* cursor, int32_t column) { return string(Of(cursor).At(column).first.c_str()).Detach(); };
+    made.fieldName = [](dbCursor* cursor, int32_t column) {
+      return string(Of(cursor).At(column).first.c_str()).Detach();
+    };
     made.columnValue = [](dbCursor* cursor, int32_t column, void** data, uint8_t* type, int32_t* length) {
       std::string& value = Of(cursor).At(column).second;
       *data = value.data(), *type = kDBText, *length = static_cast<int32_t>(value.size());

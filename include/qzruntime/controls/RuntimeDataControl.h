@@ -2,8 +2,8 @@
  * each row in the controls whose DataSource is its name. All properties can be set before its window opens; methods do
  * nothing until then, and answer 0, Nil or the empty text.
  *
- * A move and Update write what was changed in the controls. Where the database refuses that, its error says why: the row
- * stays, with what was typed. RunQuery, NewRecord and closing the window give it up. */
+ * A move and Update write what was changed in the controls. Where the database refuses that, its error says why: the
+ * row stays, with what was typed. RunQuery, NewRecord and closing the window give it up. */
 #pragma once
 #include "qzruntime/abi.h"
 
@@ -18,7 +18,8 @@ QZ_EXPORT void DataControlTableNameSetter(RuntimeObject* control, intptr_t param
 QZ_EXPORT void DataControlQuerySetter(RuntimeObject* control, intptr_t parameter, stringStorage* query);
 QZ_EXPORT RuntimeObject* DataControlDBGetter(RuntimeObject* control, intptr_t parameter);
 QZ_EXPORT void DataControlDBSetter(RuntimeObject* control, intptr_t parameter, RuntimeObject* database);
-QZ_EXPORT void DataControlAlignSetter(RuntimeObject* control, intptr_t parameter, int32_t align); /* 1 centre, 2 right */
+QZ_EXPORT void DataControlAlignSetter(RuntimeObject* control, intptr_t parameter,
+                                      int32_t align); /* 1 centre, 2 right */
 QZ_EXPORT void DataControlColorSetter(RuntimeObject* control, intptr_t parameter, uint32_t color);
 QZ_EXPORT void DataControlFontSetter(RuntimeObject* control, intptr_t parameter, stringStorage* name);
 QZ_EXPORT void DataControlSizeSetter(RuntimeObject* control, intptr_t parameter, int32_t size);

@@ -17,8 +17,8 @@ class TableCursor {
   void Require(uint8_t column, const Value& value);
   void AwaitRequired() { hasBegun_ = true; }  // without a row until then
 
-  // For who goes back and forth, from the first row on: numbers all rows, from 0, and answers how many there are. Next()
-  // comes to the one behind, or to any that is set here; those that are gone lose their numbers.
+  // For who goes back and forth, from the first row on: numbers all rows, from 0, and answers how many there are.
+  // Next() comes to the one behind, or to any that is set here; those that are gone lose their numbers.
   size_t NumberRows();
   bool GoOnWith(size_t row);  // false: they have no numbers
 

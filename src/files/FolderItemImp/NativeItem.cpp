@@ -371,7 +371,8 @@ bool OpenWithItsApplication(const std::string& path, OSType creator, bool activa
   AEPutItem(documents, AECreateDesc(kFilePath, path));
   AEPutParam(open, kDirectParameter, std::move(documents));
   if (AESend(open, nullptr, kAENoReply, kAEDefaultTimeout) != 0) return false;
-  if (activate) AESend(AECreateAppleEvent("misc"_type, "actv"_type, application), nullptr, kAENoReply, kAEDefaultTimeout);
+  if (activate)
+    AESend(AECreateAppleEvent("misc"_type, "actv"_type, application), nullptr, kAENoReply, kAEDefaultTimeout);
   return true;
 }
 }  // namespace

@@ -1,3 +1,5 @@
+#include "files/FolderItemImp/NativeItem.h"
+
 #include <fcntl.h>
 #include <grp.h>
 #include <gtest/gtest.h>
@@ -15,7 +17,6 @@
 #include <set>
 
 #include "files/FileIO/ResourceForks.h"
-#include "files/FolderItemImp/NativeItem.h"
 #include "files/FolderItemImp/TempFileShutDownTask.h"
 #include "platform/files.h"
 #include "qzruntime/application/RuntimeMain.h"

@@ -141,8 +141,8 @@ QZ_EXPORT void FolderItemDelete(RuntimeObject* item); /* a folder only when it i
  * use" while a large transaction of this application is partly in the file: that copy would never open. */
 QZ_EXPORT void FolderItemCopyFileTo(RuntimeObject* item, RuntimeObject* destination);
 QZ_EXPORT void FolderItemMoveFileTo(RuntimeObject* item, RuntimeObject* destination);
-/* Starts a program or script that may be executed. A document goes to a running application with its creator code, which
- * comes to the front with `activate`; everything else to the application that the user chose for it. Programs get no
- * parameters. Where nobody could be started, the error is 102. */
+/* Starts a program or script that may be executed. A document goes to a running application with its creator code,
+ * which comes to the front with `activate`; everything else to the application that the user chose for it. Programs get
+ * no parameters. Where nobody could be started, the error is 102. */
 QZ_EXPORT void FolderItemLaunch(RuntimeObject* item, uint8_t activate);
 QZ_EXPORT void FolderItemLaunchWithParameters(RuntimeObject* item, stringStorage* parameters, uint8_t activate);
