@@ -1,6 +1,9 @@
 /* What the compiler emits into every application: text literals, and classes with the events that they answer. */
 #pragma once
 #include <string.h>
+#ifdef __cplusplus
+#include <string>
+#endif
 
 #include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/runtime/ObjectModel/ObjectDefinitionConverter.h"
@@ -47,6 +50,16 @@ inline RuntimeObject* New(const char* className) {
   RuntimeObject* made = RuntimeNewObject(RuntimeLookupClass(name));
   RuntimeUnlockString(name);
   return made;
+}
+
+// Calls it with the text as the language has it, and answers what it does.
+template <class Use>
+auto WithLiteral(const std::string& text, Use use) {
+  struct Owner {
+    stringStorage* text;
+    ~Owner() { RuntimeUnlockString(text); }
+  } made{Literal(text.c_str())};
+  return use(made.text);
 }
 
 // object.name = value. The type must be the property's: double, int32_t, uint8_t, stringStorage*, RuntimeObject*.

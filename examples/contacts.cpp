@@ -30,19 +30,11 @@ std::string folder;
 bool isAlone;  // nobody is there to use it
 RuntimeObject *window, *database, *people, *name;
 
-template <class Use>
-auto WithText(const std::string& text, Use use) {
-  struct Owner {
-    stringStorage* text;
-    ~Owner() { RuntimeUnlockString(text); }
-  } made{Literal(text.c_str())};
-  return use(made.text);
-}
 void Set(RuntimeObject* object, const char* property, const char* text) {
-  WithText(text, [&](stringStorage* value) { Assign(object, property, value); });
+  WithLiteral(text, [&](stringStorage* value) { Assign(object, property, value); });
 }
 RuntimeObject* File(const std::string& itsName) {
-  return WithText(folder + "/" + itsName, [](stringStorage* path) { return RuntimeGetFolderItem(path, 1); });
+  return WithLiteral(folder + "/" + itsName, [](stringStorage* path) { return RuntimeGetFolderItem(path, 1); });
 }
 
 // ---- The people ----
@@ -59,7 +51,7 @@ void MakeDatabase() {
         "insert into people (id, name, town, group, writes) values (2, 'Grace', 'New York', 'Work', false)",
         "insert into people (id, name, town, born, group, writes) values (3, 'Emmy', 'Bryn Mawr', '1882-03-23', "
         "'Friends', true)"})
-    WithText(statement, [](stringStorage* text) { databaseSQLExecute(database, text); });
+    WithLiteral(statement, [](stringStorage* text) { databaseSQLExecute(database, text); });
 }
 
 void OpenLetter() {
@@ -67,7 +59,7 @@ void OpenLetter() {
   RuntimeObject* letter = File(person + ".txt");
   if (!fileExistsGetter(letter, 0))
     if (RuntimeObject* stream = FolderItemCreateTextFile(letter)) {
-      WithText("Dear " + person + ",", [&](stringStorage* line) { TextOutputStreamWriteLine(stream, line); });
+      WithLiteral("Dear " + person + ",", [&](stringStorage* line) { TextOutputStreamWriteLine(stream, line); });
       TextOutputStreamClose(stream);
       RuntimeUnlockObject(stream);
     }
@@ -101,7 +93,7 @@ RuntimeObject* Add(const char* className, const std::string& itsName, int32_t le
   RuntimeObject* control = WindowAllocateObject(window, itsClass ? itsClass : Subclass(itsName.c_str(), className, 0));
   RuntimeControlMove(control, left, top, width, height);
   for (const char* flag : {"Visible", "Enabled", "AutoDeactivate"}) Assign(control, flag, uint8_t{1});
-  WithText(itsName, [&](stringStorage* text) { WindowAddControl(window, text, control); });
+  WithLiteral(itsName, [&](stringStorage* text) { WindowAddControl(window, text, control); });
   RuntimeUnlockObject(control);  // the window has it
   return control;
 }
@@ -131,7 +123,7 @@ void AddButton(const char* caption, int32_t left, const char* part) {
   }();
   RuntimeObject* button = Add("", caption, left, 210, 80, 22, buttons);
   Set(button, "Caption", caption);
-  RuntimeObject* action = WithText(part, [](stringStorage* text) { return DataControlGetBoundPart(people, text); });
+  RuntimeObject* action = WithLiteral(part, [](stringStorage* text) { return DataControlGetBoundPart(people, text); });
   pbAddActionNotificationReceiver(button, action);
   RuntimeUnlockObject(action);
 }
@@ -154,10 +146,10 @@ void CreateControls(RuntimeObject* view) {
 
   RuntimeObject* town = AddBound("PopupMenu", "town", 236, 88, 164);
   for (const char* each : {"Bryn Mawr", "London", "New York"})
-    WithText(each, [&](stringStorage* row) { RuntimeComboBoxAddRow(town, row); });
+    WithLiteral(each, [&](stringStorage* row) { RuntimeComboBoxAddRow(town, row); });
   RuntimeObject* group = AddBound("Listbox", "group", 236, 116, 164, 50);
   for (const char* each : {"Friends", "Work"})
-    WithText(each, [&](stringStorage* row) { RuntimeListAddRow(group, row); });
+    WithLiteral(each, [&](stringStorage* row) { RuntimeListAddRow(group, row); });
   Set(AddBound("CheckBox", "writes", 236, 172, 164), "Caption", "Writes letters");
 
   AddButton("New", 20, "getNewRecordAction");

@@ -40,15 +40,6 @@ Side* opening;  // whose window is being made
 
 Side& SideOf(RuntimeObject* window) { return sides[window == sides[1].window]; }
 
-template <class Use>
-auto WithText(const std::string& text, Use use) {
-  struct Owner {
-    stringStorage* text;
-    ~Owner() { RuntimeUnlockString(text); }
-  } made{Literal(text.c_str())};
-  return use(made.text);
-}
-
 // ---- By the clipboard ----
 
 void Copy(const Side& side, bool isPicture) {
@@ -86,7 +77,7 @@ void Paste(Side& side) {
 // Texts leave the field by themselves. Below it lies the file, which has its name as a text, too.
 uint8_t DragFile(RuntimeObject* window, int32_t, int32_t) {
   RuntimeObject* item = formNewDragItem(window, 100, 60, 180, 40);
-  RuntimeObject* file = WithText(program, [](stringStorage* path) { return RuntimeGetFolderItem(path, 1); });
+  RuntimeObject* file = WithLiteral(program, [](stringStorage* path) { return RuntimeGetFolderItem(path, 1); });
   stringStorage* name = fileNameGetter(file, 0);
   dragItemFolderItemSetter(item, 0, file);
   dragItemTextSetter(item, 0, name);
@@ -106,7 +97,7 @@ RuntimeObject* Add(Side& side, RuntimeClass* itsClass, const char* name, int32_t
   RuntimeControlMove(control, left, top, width, 22);
   ControlVisibleSetter(control, 0, 1);
   controlEnabledSetter(control, 0, 1);
-  WithText(name, [&](stringStorage* text) { WindowAddControl(side.window, text, control); });
+  WithLiteral(name, [&](stringStorage* text) { WindowAddControl(side.window, text, control); });
   RuntimeUnlockObject(control);  // the window has it
   return control;
 }
@@ -117,11 +108,11 @@ void CreateControls(RuntimeObject* window) {
   side.field = Add(side, entries, "Entry", 20, 20, 260);
   Assign(side.field, "Border", uint8_t{1});
   Assign(side.field, "BackColor", uint32_t{0xFFFFFF});
-  WithText(side.text, [&](stringStorage* text) { editTextSetter(side.field, 0, text); });
+  WithLiteral(side.text, [&](stringStorage* text) { editTextSetter(side.field, 0, text); });
   int32_t left = 20;
   for (const char* caption : {"Copy text", "Copy picture", "Paste"}) {
     RuntimeObject* button = Add(side, buttons, caption, left, 130, 84);
-    WithText(caption, [&](stringStorage* text) { pushButtonTitleSetter(button, 0, text); });
+    WithLiteral(caption, [&](stringStorage* text) { pushButtonTitleSetter(button, 0, text); });
     left += 88;
   }
   side.picture = newPicture(64, 48, 32);
@@ -140,8 +131,8 @@ void Open(Side& side) {
     On(made, "Paint", [](RuntimeObject* self, RuntimeObject* graphics) {
       if (RuntimeObject* picture = SideOf(self).picture)
         RuntimeGraphicsDrawPicture(graphics, picture, 20, 60, 64, 48, 0, 0, 64, 48);
-      WithText(program.substr(program.rfind('/') + 1),
-               [&](stringStorage* name) { RuntimeGraphicsDrawString(graphics, name, 100, 88, 0); });
+      WithLiteral(program.substr(program.rfind('/') + 1),
+                  [&](stringStorage* name) { RuntimeGraphicsDrawString(graphics, name, 100, 88, 0); });
     });
     return made;
   }();

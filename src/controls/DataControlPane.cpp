@@ -4,6 +4,7 @@
 
 #include "controls/OSControl.h"
 #include "controls/RuntimeDataControl.h"
+#include "controls/captionfont.h"
 #include "graphics/Graphics.h"
 #include "platform/toolbox/Palette.h"
 
@@ -34,12 +35,6 @@ DrawableRef MakeButtonIcon(int width, int height, DataControlPane::Way way) {
   if (way == DataControlPane::kFirst) shape->FillRect(ToRect(0, 0, third, height));
   if (way == DataControlPane::kLast) shape->FillRect(ToRect(width - third, 0, third, height));
   return icon;
-}
-
-// A quarter of the colour over three quarters of middle grey.
-RGBColor Dimmed(const RGBColor& color) {
-  auto dim = [](uint16_t part) { return static_cast<uint16_t>((part + 3 * 0x8000) / 4); };
-  return {dim(color.red), dim(color.green), dim(color.blue)};
 }
 
 RuntimeDataControl& Of(RuntimeObject* control) { return *Instance<RuntimeDataControl>(control); }
@@ -100,7 +95,8 @@ void DataControlPane::BevelButtonClicked(BevelButton* button) {
   const auto way = static_cast<Way>(std::find(buttons_.begin(), buttons_.end(), button) - buttons_.begin());
   const Event<uint8_t()>* events[] = {&DataControlHooks.MoveFirst, &DataControlHooks.MovePrevious,
                                       &DataControlHooks.MoveNext, &DataControlHooks.MoveLast};
-  if (!events[way]->Fire(control.get()).result) MoveTo(control.get(), way);
+  const auto answer = events[way]->Fire(control.get());
+  if (!answer.raised && !answer.result) MoveTo(control.get(), way);
 }
 
 // ---- The caption ----

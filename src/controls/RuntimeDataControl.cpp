@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "controls/captionfont.h"
 #include "qzruntime/controls/RuntimeDataControl.h"
 #include "qzruntime/strings/encodings.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"

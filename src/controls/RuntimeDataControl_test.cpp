@@ -17,6 +17,7 @@
 #include "qzruntime/text/runEditControl.h"
 #include "runtime/notifiers.h"
 #include "support/ControlWindow.h"
+#include "support/Environment.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
 #include "text/runEditControl.h"
@@ -232,6 +233,18 @@ TEST_F(DataControls, WriteWhatHasChangedAndNothingElse) {
   DataControlMoveNext(bar.get());
   EXPECT_EQ(Log(), "validate1 row2 ") << "it moves all the same";
   EXPECT_EQ(Stored("name", 1), "");
+}
+
+TEST_F(DataControls, ReadNumbersAsTheirUserWritesThem) {
+  const Environment german("LC_ALL", "de_DE.UTF-8");
+  Show();
+  const Object debt = Field("debt");
+  EXPECT_EQ(Text(debt), "1234.5");
+  for (auto [typed, stored] : {std::pair("1234,56", "1234.56"), {"1.234,5", "1234.5"}, {"1234.6", "1234.6"}}) {
+    Type(debt, typed);
+    DataControlUpdateRecord(bar.get());
+    EXPECT_EQ(Stored("debt", 1), stored) << typed;
+  }
 }
 
 TEST_F(DataControls, KeepWhatTheDatabaseRefuses) {

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "controls/captionfont.h"
 #include "controls/datasource.h"
 #include "graphics/Graphics.h"
 #include "qzruntime/controls/StaticText.h"
@@ -25,12 +26,6 @@ StaticTextControl* Label(RuntimeObject* label) { return Instance<StaticTextContr
 using Alignment = Graphics::Alignment;
 Alignment ToAlignment(int16_t align) {
   return align == 1 ? Alignment::kCenter : align == 2 ? Alignment::kRight : Alignment::kLeft;
-}
-
-// A quarter of the colour over three quarters of middle grey.
-RGBColor Dimmed(const RGBColor& color) {
-  auto dim = [](uint16_t part) { return static_cast<uint16_t>((part + 3 * 0x8000) / 4); };
-  return {dim(color.red), dim(color.green), dim(color.blue)};
 }
 
 // What the object has is drawn.

@@ -55,6 +55,12 @@
       Property<prefix##UnderlineGetter, prefix##UnderlineSetter>("Underline As Boolean")
 
 namespace qz {
+// A caption's colour while it can't be used: a quarter of it over three quarters of middle grey.
+inline RGBColor Dimmed(const RGBColor& color) {
+  auto dim = [](uint16_t part) { return static_cast<uint16_t>((part + 3 * 0x8000) / 4); };
+  return {dim(color.red), dim(color.green), dim(color.blue)};
+}
+
 template <class Control, class PaneType>
 void FontHasChanged(RuntimeObject* control) {
   if (auto* pane = PaneOf<PaneType>(control)) pane->setFont(Instance<Control>(control)->font.getFont());

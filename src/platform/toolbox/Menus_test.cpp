@@ -208,9 +208,8 @@ TEST_F(Menus, FindItemsByTheirKeys) {
     while (EventRef event = ReceiveNextEvent(Clock::Now()))
       if (auto record = ConvertEventRefToEventRecord(*event)) found = MenuEvent(*record);
     EXPECT_EQ(found && found->menu == recent && found->index == 1, c.isIt) << c.what;
-    OpenedDisplay()->Post({.kind = Input::kKeyUp, .key = c.pressed});  // else it is down in the tests that follow
-    while (ReceiveNextEvent(Clock::Now())) {
-    }
+    OpenedDisplay()->Post({.kind = Input::kKeyUp, .key = c.pressed});  // or later tests would find it down
+    while (ReceiveNextEvent(Clock::Now())) continue;
   }
 }
 
