@@ -14,9 +14,11 @@
 #include "qzruntime/controls/StaticText.h"
 #include "qzruntime/database/KOVADatabase.h"
 #include "qzruntime/listbox/ListboxControl.h"
+#include "qzruntime/strings/encodings.h"
 #include "qzruntime/text/runEditControl.h"
 #include "runtime/notifiers.h"
 #include "support/ControlWindow.h"
+#include "support/DataControls.h"
 #include "support/Environment.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
@@ -245,6 +247,18 @@ TEST_F(DataControls, ReadNumbersAsTheirUserWritesThem) {
     DataControlUpdateRecord(bar.get());
     EXPECT_EQ(Stored("debt", 1), stored) << typed;
   }
+}
+
+TEST_F(DataControls, ReadBytesInTheirEncoding) {
+  const OneRow old{{"name", "caf\x8E"}};
+  old.ShowIn(bar);
+  const Object encoding = Object::Adopt(GetEncodingObjectFromCode(kMacRoman));
+  DataControlEncodingSetter(bar.get(), 0, encoding.get());
+  Show();
+  const Object name = Field("name");
+  EXPECT_EQ(Text(name), "café");
+  DataControlUpdateRecord(bar.get());
+  EXPECT_EQ(Log(), "") << "nothing has changed";
 }
 
 TEST_F(DataControls, KeepWhatTheDatabaseRefuses) {

@@ -11,6 +11,7 @@
 
 #include <functional>
 
+#include "application/RuntimeMain.h"
 #include "files/FolderItemImp/NativeItem.h"
 #include "platform/clock.h"
 #include "platform/toolbox/AEConnections.h"
@@ -21,11 +22,13 @@
 #include "qzruntime/ui/application.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "support/Alerts.h"
+#include "support/ControlWindow.h"
 #include "support/Environment.h"
 #include "support/InChild.h"
 #include "support/OtherUser.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
+#include "support/XServer.h"
 #include "system/AppleEventObject.h"
 #include "ui/application.h"
 
@@ -319,6 +322,35 @@ TEST_F(Requests, AreTurnedAwayWhileNoDescriptorIsFree) {
   EXPECT_FALSE(Ask("good"));
   for (int each : silent) close(each);
   EXPECT_TRUE(Ask("good"));
+}
+
+// Another program has opened a document with it, and wants it to be seen.
+class ApplicationsOnADesktop : public ControlWindow {
+  void SetUp() override {}
+  void TearDown() override {}
+};
+TEST_F(ApplicationsOnADesktop, ComeForwardWhenSomebodyAsks) {
+  XServer server;
+  server.StartWindowManager("openbox");
+  Open(NewX11Display());
+  auto awaitKeys = [&](bool has) {
+    for (const Clock::Span end = Clock::Now() + 10s; View(window)->window->HasKeys() != has && Clock::Now() < end;)
+      RuntimeDoEvents(nullptr, 10);
+    return View(window)->window->HasKeys() == has;
+  };
+  ASSERT_TRUE(awaitKeys(true));
+  xcb_connection_t* other = xcb_connect(nullptr, nullptr);  // whose window gets the keys, being new
+  const xcb_window_t theirs = xcb_generate_id(other);
+  xcb_create_window(other, 0, theirs, xcb_setup_roots_iterator(xcb_get_setup(other)).data->root, 600, 400, 100, 100, 0,
+                    XCB_WINDOW_CLASS_INPUT_OUTPUT, 0, 0, nullptr);
+  xcb_map_window(other, theirs);
+  xcb_flush(other);
+  ASSERT_TRUE(awaitKeys(false));
+  AppleEvent reply;
+  EXPECT_EQ(HandleAppleEventDefault(AECreateAppleEvent("misc"_type, "actv"_type), reply), 0);
+  EXPECT_TRUE(awaitKeys(true));
+  xcb_disconnect(other);
+  ControlWindow::TearDown();
 }
 }  // namespace
 }  // namespace qz
