@@ -1,3 +1,7 @@
+#include <netinet/in.h>
+#include <sys/socket.h>
+
+#include <atomic>
 #include <thread>
 
 #include "files/FolderItem.h"
@@ -212,6 +216,56 @@ TEST(MoviePlayer, MayBeClosedByItsOwnEvent) {
     RuntimeMediaPlay(window.player.get());
     EXPECT_EQ(log, "Stop ");
     EXPECT_NE(movieHandleGetter(film.get(), 0), 0);  // the movie was the object's own
+  });
+}
+
+TEST(MoviePlayer, StopsWhereAMovieCantBeRead) {
+  WithPlayer([](PlayerWindow& window, const Object&) {
+    const TestFolder folder;
+    const std::string url =
+        "file://" + folder.Write("film.avi", MakeClip(64, 48, 25, {kRed, kGreen}).substr(0, 100));  // its head's half
+    const Object film = Object::Adopt(openURLMovie(string(url, kUTF8).storage()));
+    ASSERT_TRUE(film);
+    window.Add(window.player, "Player");
+    window.Show(film);
+    MovieIdle();  // tells of its size
+    log.clear();
+    for (const char* expected : {"Play Stop ", "Play Stop Play Stop "}) {
+      RuntimeMediaPlay(window.player.get());
+      EXPECT_TRUE(window.Until([&] { return log == expected; })) << log;
+    }
+  });
+}
+
+TEST(MoviePlayer, WaitsForASlowNetwork) {
+  using namespace std::chrono_literals;
+  WithPlayer([](PlayerWindow& window, const Object&) {
+    const std::string film = MakeClip(64, 48, 25, std::vector<uint32_t>(50, kRed));
+    const int listener = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in own = {};
+    socklen_t size = sizeof own;
+    listen(listener, 8);
+    getsockname(listener, reinterpret_cast<sockaddr*>(&own), &size);
+    std::atomic<Clock::Span> sent = 0ns;
+    std::thread([&, listener] {
+      const int client = accept(listener, nullptr, nullptr);
+      char request[4096];
+      recv(client, request, sizeof request, 0);
+      const std::string answer = "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(film.size()) + "\r\n\r\n" + film;
+      const size_t half = answer.size() / 2;
+      send(client, answer.data(), half, MSG_NOSIGNAL);
+      std::this_thread::sleep_for(2s);
+      sent = Clock::Now();
+      send(client, answer.data() + half, answer.size() - half, MSG_NOSIGNAL);
+    }).detach();
+    const std::string url = "http://127.0.0.1:" + std::to_string(ntohs(own.sin_port)) + "/film.avi";
+    window.Add(window.player, "Player");
+    window.Show(Object::Adopt(openURLMovie(string(url, kUTF8).storage())));
+    EXPECT_TRUE(window.Until([&] { return window.ColorAt(70, 40) == kRed; }));
+    log.clear();
+    RuntimeMediaPlay(window.player.get());
+    EXPECT_TRUE(window.Until([] { return log.ends_with("Stop "); }));
+    EXPECT_GT(Clock::Now() - sent.load(), 700ms);  // nothing of the second half is left out
   });
 }
 

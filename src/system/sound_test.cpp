@@ -234,6 +234,7 @@ TEST(Speech, SpeaksOneTextAfterTheOther) {
   EXPECT_NEAR(static_cast<double>(speak({"Hello world", "Hello world", ""}, "en_GB")), 2.0 * hello, 0.5 * kMixRate);
   EXPECT_NEAR(static_cast<double>(speak({"A very long text that nobody will hear", "Hello world", ""}, "en_GB", true)),
               hello, 0.1 * kMixRate);
+  EXPECT_GT(speak({"[[1]]"}, "en_GB"), kMixRate / 5u);  // not as the program's own sign
   EXPECT_GT(speak({"Hello world"}, "xx_XX"), kMixRate / 2u);  // a language that it doesn't know
   const Environment none("PATH", "/nowhere");
   EXPECT_EQ(speak({"Hello", "world"}, "en_GB"), 0u);

@@ -34,6 +34,7 @@ namespace qz {
   EACH(gst_element_set_state)        \
   EACH(gst_filename_to_uri)          \
   EACH(gst_init_check)               \
+  EACH(gst_message_parse_buffering)  \
   EACH(gst_mini_object_ref)          \
   EACH(gst_mini_object_unref)        \
   EACH(gst_object_unref)             \

@@ -3,25 +3,24 @@
 #include "platform/sound/SampledSound.h"
 
 namespace qz {
-std::optional<Samples> ReadMovieSound(const std::string& path) {
-  const GStreamerFunctions* gst = GStreamer();
-  if (!gst) return {};
+namespace {
+// False: so many turns of 10 ms brought no news.
+bool ReadSound(const GStreamerFunctions* gst, const std::string& path, int patience, Samples& samples) {
   const Owned<GstElement> reader(gst->gst_parse_launch(
       "uridecodebin name=file caps=audio/x-raw expose-all-streams=false ! audioconvert ! "
       "appsink name=samples sync=false caps=audio/x-raw,format=S16LE,layout=interleaved,channels=[1,2]",
       nullptr));
-  if (!reader) return {};
+  if (!reader) return true;
   auto* pipeline = reinterpret_cast<GstBin*>(reader.get());
   const Owned<GstElement> file(gst->gst_bin_get_by_name(pipeline, "file"));
   const Owned<GstElement> sink(gst->gst_bin_get_by_name(pipeline, "samples"));
   gst->g_object_set(file.get(), "uri", ToURL(path).c_str(), nullptr);
   gst->gst_element_set_state(reader.get(), GST_STATE_PLAYING);
 
-  Samples samples;
   const Owned<GstBus> bus(gst->gst_element_get_bus(reader.get()));
   auto* const output = reinterpret_cast<GstAppSink*>(sink.get());
-  constexpr int kPatience = 1000;  // turns without any news
-  for (int turns = 0; turns < kPatience && !gst->gst_app_sink_is_eos(output); ++turns) {
+  int turns = 0;
+  for (; turns < patience && !gst->gst_app_sink_is_eos(output); ++turns) {
     const Owned<GstSample> piece(gst->gst_app_sink_try_pull_sample(output, 10 * GST_MSECOND));
     if (!piece) {
       const Owned<GstMessage> end(
@@ -41,6 +40,15 @@ std::optional<Samples> ReadMovieSound(const std::string& path) {
     gst->gst_buffer_unmap(buffer, &bytes);
   }
   gst->gst_element_set_state(reader.get(), GST_STATE_NULL);
+  return turns < patience;
+}
+}  // namespace
+
+std::optional<Samples> ReadMovieSound(const std::string& path) {
+  const GStreamerFunctions* gst = GStreamer();
+  Samples samples;
+  if (!gst) return {};
+  if (!ReadSound(gst, path, 100, samples)) ReadSound(gst, path, 1000, samples = {});  // it loses an error now and then
   return samples.values.empty() ? std::nullopt : std::optional(std::move(samples));
 }
 }  // namespace qz

@@ -14,7 +14,8 @@
 
 namespace qz {
 namespace {
-constexpr GstClockTime kPatience = 10 * GST_SECOND;  // with a file that doesn't tell its size
+// With a file that doesn't tell its size. GStreamer loses an error now and then: the second time it tells it.
+constexpr GstClockTime kPatience[] = {GST_SECOND, 10 * GST_SECOND};
 constexpr double kSecond = GST_SECOND;
 
 // What GStreamer's threads leave for the main thread.
@@ -23,6 +24,7 @@ struct News {
   Owned<GstSample> picture;  // the latest; under the lock, as is the next
   uint32_t changes = 0;
   std::atomic<bool> hasEnded = false, hasFailed = false;
+  std::atomic<bool> isAwaited = false;  // the network is slower than the movie: it rests until enough has come
 
   void Take(GstSample* sample) {
     Owned<GstSample> taken(sample);
@@ -54,6 +56,11 @@ GstBusSyncReply TakeMessage(GstBus*, GstMessage* taken, gpointer data) {
   News& news = *static_cast<News*>(data);
   if (GST_MESSAGE_TYPE(taken) == GST_MESSAGE_EOS) news.hasEnded = true;
   if (GST_MESSAGE_TYPE(taken) == GST_MESSAGE_ERROR) news.hasFailed = true;
+  if (GST_MESSAGE_TYPE(taken) == GST_MESSAGE_BUFFERING) {
+    gint percent = 0;
+    GStreamer()->gst_message_parse_buffering(taken, &percent);
+    if (news.isAwaited.exchange(percent < 100) != (percent < 100)) Wake();
+  }
   if (GST_MESSAGE_TYPE(taken) & (GST_MESSAGE_EOS | GST_MESSAGE_ERROR | GST_MESSAGE_ASYNC_DONE)) Wake();
   return GST_BUS_DROP;
 }
@@ -89,7 +96,13 @@ class PlayedMovie final : public Movie {
   bool IsOpen() const { return isOpen_; }
   bool WaitUntilRead(const std::string& path) {  // false: it holds no movie
     path_ = path;
-    return gst_.gst_element_get_state(player_.get(), nullptr, nullptr, kPatience) == GST_STATE_CHANGE_SUCCESS;
+    for (GstClockTime patience : kPatience) {
+      const auto result = gst_.gst_element_get_state(player_.get(), nullptr, nullptr, patience);
+      if (result != GST_STATE_CHANGE_ASYNC) return result == GST_STATE_CHANGE_SUCCESS;
+      gst_.gst_element_set_state(player_.get(), GST_STATE_NULL);
+      gst_.gst_element_set_state(player_.get(), GST_STATE_PAUSED);
+    }
+    return false;
   }
 
   // ---- The picture ----
@@ -145,9 +158,10 @@ class PlayedMovie final : public Movie {
 
   double Rate() const override { return rate_; }
   void SetRate(double rate) override {
+    if (news_.hasFailed) StartAnew();
     if (rate && std::exchange(isAtEnd_, false)) Seek(0, 1);
     rate_ = rate;
-    gst_.gst_element_set_state(player_.get(), rate ? GST_STATE_PLAYING : GST_STATE_PAUSED);
+    SetPlaying(rate != 0 && !news_.isAwaited);
   }
   void SetLooping(bool loops) override { loops_ = loops; }
   void SetPalindrome(bool turns) override { turns_ = turns; }
@@ -158,6 +172,8 @@ class PlayedMovie final : public Movie {
   bool IsMuted() const override { return isMuted_; }
 
   void Idle() override {
+    if (news_.hasFailed) StartAnew();
+    if (const bool plays = rate_ != 0 && !news_.isAwaited; plays != isPlaying_) SetPlaying(plays);
     if (!news_.hasEnded.exchange(false)) return;
     const bool wasBackwards = direction_ < 0;
     if (!loops_ && !turns_) {
@@ -200,7 +216,16 @@ class PlayedMovie final : public Movie {
     cairo_restore(painter);
   }
 
+  // After an error all other requests may wait for ever. The next time that it plays, it is read from the beginning.
+  void StartAnew() {
+    gst_.gst_element_set_state(player_.get(), GST_STATE_NULL);
+    news_.hasFailed = news_.hasEnded = news_.isAwaited = isAtEnd_ = isPlaying_ = false;
+    rate_ = time_ = 0;
+    direction_ = 1;
+  }
+
   bool Seek(double time, int direction) {  // false: it can't go there, or not backwards
+    if (news_.hasFailed) return false;
     const auto place = static_cast<gint64>(time * kSecond);
     const bool isForward = direction > 0;
     const bool goes = gst_.gst_element_seek(player_.get(), direction, GST_FORMAT_TIME,
@@ -212,7 +237,11 @@ class PlayedMovie final : public Movie {
   }
   void SetResting() {
     rate_ = 0;
-    gst_.gst_element_set_state(player_.get(), GST_STATE_PAUSED);
+    SetPlaying(false);
+  }
+  void SetPlaying(bool plays) {
+    isPlaying_ = plays;
+    gst_.gst_element_set_state(player_.get(), plays ? GST_STATE_PLAYING : GST_STATE_PAUSED);
   }
 
   const GStreamerFunctions& gst_ = *GStreamer();
@@ -222,6 +251,7 @@ class PlayedMovie final : public Movie {
   double rate_ = 0;
   mutable double time_ = 0;  // when it was asked last
   int direction_ = 1;
+  bool isPlaying_ = false;  // as GStreamer was told last
   bool isAtEnd_ = false, loops_ = false, turns_ = false, isMuted_ = false;
 };
 }  // namespace

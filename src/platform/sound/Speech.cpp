@@ -15,10 +15,16 @@
 #include "platform/wait.h"
 
 namespace qz {
+// The program takes what follows two brackets for the names of sounds.
+static std::string WithoutSigns(std::string text) {
+  for (size_t at = 0; (at = text.find("[[", at)) != text.npos;) text.insert(++at, 1, ' ');
+  return text;
+}
+
 SpokenText::SpokenText(const std::string& text, const std::string& voice)
     : program_(voice.empty() ? std::vector<std::string>{"espeak-ng", "-b", "1", "--stdin", "--stdout"}
                              : std::vector<std::string>{"espeak-ng", "-b", "1", "--stdin", "--stdout", "-v", voice},
-               text) {
+               WithoutSigns(text)) {
   isSpoken_ = hasFailed_ = program_.output() < 0;
 }
 
