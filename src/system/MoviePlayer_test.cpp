@@ -221,10 +221,7 @@ TEST(MoviePlayer, MayBeClosedByItsOwnEvent) {
 
 TEST(MoviePlayer, StopsWhereAMovieCantBeRead) {
   WithPlayer([](PlayerWindow& window, const Object&) {
-    const TestFolder folder;
-    const std::string url =
-        "file://" + folder.Write("film.avi", MakeClip(64, 48, 25, {kRed, kGreen}).substr(0, 100));  // its head's half
-    const Object film = Object::Adopt(openURLMovie(string(url, kUTF8).storage()));
+    const Object film = Object::Adopt(openURLMovie(string("http://127.0.0.1:1/film.avi").storage()));
     ASSERT_TRUE(film);
     window.Add(window.player, "Player");
     window.Show(film);
@@ -251,7 +248,8 @@ TEST(MoviePlayer, WaitsForASlowNetwork) {
       const int client = accept(listener, nullptr, nullptr);
       char request[4096];
       recv(client, request, sizeof request, 0);
-      const std::string answer = "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(film.size()) + "\r\n\r\n" + film;
+      const std::string answer =
+          "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(film.size()) + "\r\n\r\n" + film;
       const size_t half = answer.size() / 2;
       send(client, answer.data(), half, MSG_NOSIGNAL);
       std::this_thread::sleep_for(2s);

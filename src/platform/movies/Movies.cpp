@@ -241,7 +241,10 @@ class PlayedMovie final : public Movie {
   }
   void SetPlaying(bool plays) {
     isPlaying_ = plays;
-    gst_.gst_element_set_state(player_.get(), plays ? GST_STATE_PLAYING : GST_STATE_PAUSED);
+    const auto result = gst_.gst_element_set_state(player_.get(), plays ? GST_STATE_PLAYING : GST_STATE_PAUSED);
+    if (result != GST_STATE_CHANGE_FAILURE) return;
+    news_.hasFailed = true;
+    Wake();
   }
 
   const GStreamerFunctions& gst_ = *GStreamer();
