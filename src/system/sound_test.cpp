@@ -217,15 +217,18 @@ TEST(NotePlayer, PlaysTheNoteUntilItIsEnded) {
 }
 
 TEST(Speech, SpeaksOneTextAfterTheOther) {
-  const auto speak = [](std::initializer_list<const char*> texts, const char* language, bool interrupts = false) {
+  const auto say = [](std::initializer_list<const char*> texts, bool interrupts = false) {
+    for (const char* each : texts)
+      RuntimeSpeak(Object::Adopt(StringToVariant(string(each).storage())).get(), interrupts);
+    while (IsSpeechPending()) {
+      HandleMacPendingSpeech();
+      std::this_thread::sleep_for(1ms);
+    }
+  };
+  const auto speak = [&](std::initializer_list<const char*> texts, const char* language, bool interrupts = false) {
     return WithoutSilence(Hear([&] {
              const Environment chosen("LC_ALL", language);
-             for (const char* each : texts)
-               RuntimeSpeak(Object::Adopt(StringToVariant(string(each).storage())).get(), interrupts);
-             while (IsSpeechPending()) {
-               HandleMacPendingSpeech();
-               std::this_thread::sleep_for(1ms);
-             }
+             say(texts, interrupts);
            }))
         .size();
   };
@@ -234,8 +237,21 @@ TEST(Speech, SpeaksOneTextAfterTheOther) {
   EXPECT_NEAR(static_cast<double>(speak({"Hello world", "Hello world", ""}, "en_GB")), 2.0 * hello, 0.5 * kMixRate);
   EXPECT_NEAR(static_cast<double>(speak({"A very long text that nobody will hear", "Hello world", ""}, "en_GB", true)),
               hello, 0.1 * kMixRate);
-  EXPECT_GT(speak({"[[1]]"}, "en_GB"), kMixRate / 5u);  // not as the program's own sign
+  EXPECT_GT(speak({"[[1]]"}, "en_GB"), kMixRate / 5u);        // not as the program's own sign
   EXPECT_GT(speak({"Hello world"}, "xx_XX"), kMixRate / 2u);  // a language that it doesn't know
+
+  const char* const german = "Achtundzwanzig";
+  const auto afterFailure = WithoutSilence(Hear([&] {
+    const Environment chosen("LC_ALL", "de_DE");
+    {
+      const Environment none("PATH", "/nowhere");
+      say({"Hallo"});
+    }
+    say({german});
+  }));
+  EXPECT_NE(speak({german}, "en_GB"), afterFailure.size());
+  EXPECT_EQ(speak({german}, "de_DE"), afterFailure.size());  // its voice isn't given up for that
+
   const Environment none("PATH", "/nowhere");
   EXPECT_EQ(speak({"Hello", "world"}, "en_GB"), 0u);
 }

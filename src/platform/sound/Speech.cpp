@@ -25,7 +25,7 @@ SpokenText::SpokenText(const std::string& text, const std::string& voice)
     : program_(voice.empty() ? std::vector<std::string>{"espeak-ng", "-b", "1", "--stdin", "--stdout"}
                              : std::vector<std::string>{"espeak-ng", "-b", "1", "--stdin", "--stdout", "-v", voice},
                WithoutSigns(text)) {
-  isSpoken_ = hasFailed_ = program_.output() < 0;
+  isSpoken_ = program_.output() < 0;
 }
 
 // Plays the sound of its texts, which comes as a WAV file of 16 bits and one channel, as long as there are any.
@@ -123,7 +123,7 @@ std::shared_ptr<SpeakingVoice>& Speaker() {
 
 std::shared_ptr<SpokenText> Speak(const std::string& text, const std::string& voice) {
   auto spoken = std::make_shared<SpokenText>(text, voice);
-  if (spoken->IsSpoken()) return spoken;
+  if (spoken->IsSpoken()) return Wake(), spoken;
   std::shared_ptr<SpeakingVoice>& speaker = Speaker();
   if (speaker && !speaker->HasEnded() && speaker->Add(spoken)) return spoken;
   speaker = std::make_shared<SpeakingVoice>();

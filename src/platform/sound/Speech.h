@@ -17,8 +17,8 @@ namespace qz {
 class SpokenText {
  public:
   SpokenText(const std::string& text, const std::string& voice);
-  bool IsSpoken() const { return isSpoken_; }
-  bool HasFailed() const { return hasFailed_; }  // the program is missing, or has no such voice
+  bool IsSpoken() const { return isSpoken_; }    // or the program couldn't be started
+  bool HasFailed() const { return hasFailed_; }  // the program has no such voice
 
  private:
   friend class SpeakingVoice;
