@@ -15,7 +15,6 @@
 #include "qzruntime/database/KOVADatabase.h"
 #include "qzruntime/files/FileIO/TextStreams.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
-#include "qzruntime/listbox/ListboxControl.h"
 #include "qzruntime/text/runEditControl.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/application.h"
@@ -147,9 +146,7 @@ void CreateControls(RuntimeObject* view) {
   RuntimeObject* town = AddBound("PopupMenu", "town", 236, 88, 164);
   for (const char* each : {"Bryn Mawr", "London", "New York"})
     WithLiteral(each, [&](stringStorage* row) { RuntimeComboBoxAddRow(town, row); });
-  RuntimeObject* group = AddBound("Listbox", "group", 236, 116, 164, 50);
-  for (const char* each : {"Friends", "Work"})
-    WithLiteral(each, [&](stringStorage* row) { RuntimeListAddRow(group, row); });
+  Set(AddBound("Listbox", "group", 236, 116, 164, 50), "InitialValue", "Friends\rWork");
   Set(AddBound("CheckBox", "writes", 236, 172, 164), "Caption", "Writes letters");
 
   AddButton("New", 20, "getNewRecordAction");
