@@ -258,7 +258,8 @@ int32_t Drag::FollowForeign(SystemEvent& event) {
   drag->told_ = window ? Window::Of(window) : nullptr;
   const Point mouse = event.Get<Point>("mloc"_type).value_or(Point{});
   drops ? drag->HandleMouseUp(mouse.h, mouse.v) : drag->HandleMouseDrag(mouse.h, mouse.v);
-  AnswerDrag(drops ? drag->isTaken_ : drag->Taker() != nullptr, drops);
+  // While a handler was at work, that one may have left, and the next come.
+  if (drops || !drag->IsClosing()) AnswerDrag(drops ? drag->isTaken_ : drag->Taker() != nullptr, drops);
   return kEventHandled;
 }
 

@@ -11,6 +11,7 @@
 // Another program that takes a drag gets a copy of the whole; nobody learns where it went. A drag that comes from there
 // holds no mouse: its program tells where that is. It always hears that a copy was taken, so that it deletes nothing.
 #pragma once
+#include <map>
 #include <vector>
 
 #include "platform/toolbox/Scrap.h"
@@ -36,6 +37,8 @@ class Drag final : public SubPane {
   // The language's DragItem with what that pane accepts, for its handlers: the same one as long as the drag is there,
   // with the places of this moment. Borrowed.
   RuntimeObject* ItemFor(SubPane& pane) const;
+
+  mutable std::map<std::string, bool> suits;  // filters of file types: does any file? There may be thousands of files
 
   bool ChangeCursor(int x, int y) override;
   void HandleMouseDrag(int x, int y) override;

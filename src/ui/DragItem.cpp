@@ -195,28 +195,35 @@ QZ_EXPORT void DragItemDrag(RuntimeObject* object) {
 
 // ---- In ----
 
-// Empty: the pane accepts no such file. promise: which named its type before it was made; empty: none did.
-static std::string AcceptedFile(SubPane& pane, const std::string& record, std::string_view promise = {}) {
+// Empty: no such file is accepted. promise: which named its type before it was made; empty: none did.
+static std::string AcceptedFile(const string& filter, const std::string& record, std::string_view promise = {}) {
   std::optional<DraggedFile> file = FileInRecord(record);
   if (file && !promise.empty()) file->type = LoadBig<uint32_t>(promise.data());
   const FolderItemRef imp = file ? FolderItemImp::NewFromSystemPath(file->path) : nullptr;
-  for (auto each = pane.AcceptedFiles().NewIterator(); imp && each.Next();)
-    if (FileMatchesFilter(each.Value(), imp->GetName(), file->type)) return file->path;
-  return {};
+  return imp && FileMatchesFilter(filter, imp->GetName(), file->type) ? file->path : "";
+}
+static string FilterOf(SubPane& pane) {
+  string filter;
+  for (auto each = pane.AcceptedFiles().NewIterator(); each.Next();) filter += each.Value() + ";";
+  return filter;
 }
 
 bool Accepts(SubPane& pane, const Drag& drag) {
   for (auto each = pane.AcceptedDrops().NewIterator(); each.Next();)
     if (drag.Has(StringToMacType(each.Value()))) return true;
-  return pane.AcceptedFiles().Count() && drag.Has(kFileRecord) &&
-         std::ranges::any_of(drag.Items(), [&](const Drag::Item& item) {
-           return item.data.Has(kFileRecord) && !AcceptedFile(pane, item.data.Get(kFileRecord)).empty();
-         });
+  if (!pane.AcceptedFiles().Count() || !drag.Has(kFileRecord)) return false;
+  const string filter = FilterOf(pane);
+  const auto [answer, isNew] = drag.suits.try_emplace(std::string(filter.Bytes()));
+  if (isNew)
+    answer->second = std::ranges::any_of(drag.Items(), [&](const Drag::Item& item) {
+      return item.data.Has(kFileRecord) && !AcceptedFile(filter, item.data.Get(kFileRecord)).empty();
+    });
+  return answer->second;
 }
 
-static Item Accepted(const Scrap& data, SubPane& pane, bool keeps) {
+static Item Accepted(const Scrap& data, SubPane& pane, const string& filter, bool keeps) {
   Item item;
-  if (data.Has(kFileRecord)) item.file = AcceptedFile(pane, data.Get(kFileRecord));
+  if (!filter.empty() && data.Has(kFileRecord)) item.file = AcceptedFile(filter, data.Get(kFileRecord));
   for (auto each = pane.AcceptedDrops().NewIterator(); each.Next();) {
     const OSType type = StringToMacType(each.Value());
     const Scrap::Flavor* const flavor = data.Find(type);
@@ -225,7 +232,7 @@ static Item Accepted(const Scrap& data, SubPane& pane, bool keeps) {
     if (type != kPromise) continue;
     const std::string promise = flavor->data();
     if (const OSType promised = PromisedType(promise); promised && item.file.empty())
-      item.file = AcceptedFile(pane, data.Get(promised), promise);
+      item.file = AcceptedFile(filter, data.Get(promised), promise);
   }
   return item;
 }
@@ -241,8 +248,9 @@ RuntimeObject* BuildDragReceived(SubPane* pane, const Drag& drag) {
   if (!object) return nullptr;
   Contents& contents = Its(object);
   contents.direction = Contents::kReceived;
+  const string filter = FilterOf(*pane);
   for (const Drag::Item& each : drag.Items())
-    contents.items.push_back(Accepted(each.data, *pane, drag.IsForeign() && drag.HasDropped()));
+    contents.items.push_back(Accepted(each.data, *pane, filter, drag.IsForeign() && drag.HasDropped()));
   PlaceReceived(object, *pane, drag);
   return object;
 }

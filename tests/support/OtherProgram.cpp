@@ -61,6 +61,8 @@ class OtherProgram::Inside {
           event.xselectionrequest.target = None;  // which it doesn't have
         if (event.type == ClientMessage && event.xclient.message_type == connection_.Named("XdndFinished"))
           isFinished_ = true;
+        if (event.type == ClientMessage && event.xclient.message_type == connection_.Named("XdndStatus"))
+          event.xclient.data.l[1] = event.xclient.data.l[1] != 0;  // as some programs do
         if (!clipboard_.Take(event)) drags_.Take(event);
       }
     }

@@ -122,9 +122,9 @@ void X11Drags::TakeEnter(const XClientMessageEvent& message) {
 void X11Drags::Answer(bool takesIt, bool hasDropped) {
   if (hasDropped ? dropped_.empty() : !source_.window) return;
   const long action = takesIt ? static_cast<long>(connection_.Named(kAction)) : None;
-  constexpr long kWantsEachMove = 2;
+  constexpr long kTakesIt = 1, kWantsEachMove = 2;  // some programs drop wherever there is any of the two
   if (!hasDropped)
-    return Send(source_, "XdndStatus", {static_cast<long>(over_), takesIt | kWantsEachMove, 0, 0, action});
+    return Send(source_, "XdndStatus", {static_cast<long>(over_), takesIt ? kTakesIt | kWantsEachMove : 0, 0, 0, action});
   const auto [source, window] = dropped_.back();
   dropped_.pop_back();
   Send(source, "XdndFinished", {static_cast<long>(window), takesIt, action});
