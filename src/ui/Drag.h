@@ -38,7 +38,8 @@ class Drag final : public SubPane {
   // with the places of this moment. Borrowed.
   RuntimeObject* ItemFor(SubPane& pane) const;
 
-  mutable std::map<std::string, bool> suits;  // filters of file types: does any file? There may be thousands of files
+  // By filter of file types: whether one of the files suits it. There may be thousands, and each move asks.
+  mutable std::map<std::string, bool> suits;
 
   bool ChangeCursor(int x, int y) override;
   void HandleMouseDrag(int x, int y) override;

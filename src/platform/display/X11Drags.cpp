@@ -124,7 +124,8 @@ void X11Drags::Answer(bool takesIt, bool hasDropped) {
   const long action = takesIt ? static_cast<long>(connection_.Named(kAction)) : None;
   constexpr long kTakesIt = 1, kWantsEachMove = 2;  // some programs drop wherever there is any of the two
   if (!hasDropped)
-    return Send(source_, "XdndStatus", {static_cast<long>(over_), takesIt ? kTakesIt | kWantsEachMove : 0, 0, 0, action});
+    return Send(source_, "XdndStatus",
+                {static_cast<long>(over_), takesIt ? kTakesIt | kWantsEachMove : 0, 0, 0, action});
   const auto [source, window] = dropped_.back();
   dropped_.pop_back();
   Send(source, "XdndFinished", {static_cast<long>(window), takesIt, action});
