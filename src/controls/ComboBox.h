@@ -7,6 +7,7 @@
 
 #include "controls/DataControlBinding.h"
 #include "controls/OSControl.h"
+#include "platform/toolbox/Menus.h"
 
 namespace qz {
 class ComboBox : public OSControl {
@@ -30,6 +31,11 @@ class ComboBox : public OSControl {
   virtual int Selection() const = 0;
   virtual void SetSelection(int row, bool notify) = 0;  // notify: Change tells, also when it was that row before
   virtual string GetText() const = 0;
+
+  // ---- The rows as a menu of the system, until they change or it is released. Null: they aren't shown as one ----
+
+  virtual MenuRecord* MenuHandle() { return nullptr; }
+  virtual void ReleaseMenuHandle() {}
 
   // ---- Where the user can also type. The others answer neutral values ----
 

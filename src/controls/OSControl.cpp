@@ -59,11 +59,17 @@ void OSControl::setFont(const FontStructure& font) {
 
 // ---- Drawing ----
 
-void OSControl::Redraw(Graphics& graphics) {
-  if (!control_ || !graphics.BeginDrawing()) return;
+void DrawControlIntoGraphics(Graphics& graphics, ControlRef control) {
+  if (!graphics.BeginDrawing()) return;
   const Place origin = graphics.State().origin;
-  SetControlBounds(control_, OffsetRect(Bounds(), -origin.h, -origin.v));
-  DrawControlInCurrentPort(control_);
+  const Rect before = GetControlBounds(control);
+  SetControlBounds(control, OffsetRect(before, -origin.h, -origin.v));
+  DrawControlInCurrentPort(control);
+  SetControlBounds(control, before);
+}
+
+void OSControl::Redraw(Graphics& graphics) {
+  if (getControlHandle()) DrawControlIntoGraphics(graphics, control_);
 }
 
 void OSControl::DrawTitle(Graphics& graphics, const Rect& bounds, bool isCentered) {

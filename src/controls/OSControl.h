@@ -16,6 +16,8 @@ namespace qz {
 TextStyle ToStyle(const FontStructure& font);  // as the controls of the system take it
 const FontStructure& GetDefaultControlFont();  // of controls that are made without one; borrowed
 
+void DrawControlIntoGraphics(Graphics& graphics, ControlRef control);  // where it is
+
 class OSControl : public ClickablePane, private ControlOwner {
  public:
   // Of the spec: the kind, the values and their range. The rest comes from the others. Without a kind the pane shows no

@@ -39,6 +39,9 @@ class PopupMenu final : public ComboBox {
   void SetSelection(int row, bool notify) override;
   string GetText() const override { return selection_ < 0 ? string() : GetPopupItem(selection_); }
 
+  MenuRecord* MenuHandle() override { return Menu().get(); }
+  void ReleaseMenuHandle() override { menu_ = nullptr; }
+
   void Close() override {
     const Rows removed = std::exchange(rows_, {});  // goes last
     selection_ = -1;

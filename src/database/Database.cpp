@@ -180,6 +180,41 @@ QZ_EXPORT void KOVADatabaseSetError(RuntimeObject* database, int32_t code, const
   if (ObjectIsa(database, DatabaseClass())) SetError(DatabaseOf(database), code, message ? message : "");
 }
 
+namespace {
+Database* IfDatabase(RuntimeObject* object) {
+  return ObjectIsa(object, DatabaseClass()) ? Instance<Database>(object) : nullptr;
+}
+stringStorage* TextOf(RuntimeObject* object, stringStorage* Database::*text) {
+  const Database* database = IfDatabase(object);
+  return database ? AddReference(database->*text) : nullptr;
+}
+}  // namespace
+
+QZ_EXPORT stringStorage* KOVAGetDBHost(RuntimeObject* database) { return TextOf(database, &Database::host); }
+QZ_EXPORT stringStorage* KOVAGetDBDatabaseName(RuntimeObject* database) {
+  return TextOf(database, &Database::databaseName);
+}
+QZ_EXPORT stringStorage* KOVAGetDBUserName(RuntimeObject* database) { return TextOf(database, &Database::userName); }
+QZ_EXPORT stringStorage* KOVAGetDBPassword(RuntimeObject* database) { return TextOf(database, &Database::password); }
+
+QZ_EXPORT void KOVAConstructDBDatabase(RuntimeObject* object, dbDatabase* connection, KOVAdbEngineDefinition* engine) {
+  Database* database = IfDatabase(object);
+  if (!database) return;
+  if (database->connection && database->connection != connection) databaseClose(object);
+  Connect(*database, connection, engine);
+}
+QZ_EXPORT void KOVASetDBIsConnected(RuntimeObject* object, uint8_t isConnected) {
+  if (Database* database = IfDatabase(object)) database->isConnected = isConnected != 0;
+}
+
+QZ_EXPORT dbDatabase* KOVAGetDBFromKOVAdbDatabase(RuntimeObject* object) {
+  const Database* database = IfDatabase(object);
+  return database ? database->connection : nullptr;
+}
+QZ_EXPORT dbCursor* KOVAGetCursorFromKOVAdbCursor(RuntimeObject* object) {
+  return ObjectIsa(object, RecordSetClass()) ? Instance<RecordSet>(object)->cursor : nullptr;
+}
+
 QZ_EXPORT void DatabaseConstructor(RuntimeObject*) {}  // a new object begins as zeros, which are empty texts
 QZ_EXPORT void databaseDestructor(RuntimeObject* object) {
   databaseClose(object);

@@ -80,9 +80,9 @@ bool Drawable::purge() {
   return true;
 }
 
-DrawableRef NewDrawablePane(int32_t width, int32_t height, int32_t depth) {
+DrawableRef NewDrawablePane(int32_t width, int32_t height, int32_t depth, bool isErased) {
   if (std::min(width, height) < 1 || std::max(width, height) > INT16_MAX) return {};
-  GWorld world = NewGWorld(depth, ToRect(0, 0, width, height));
+  GWorld world = NewGWorld(depth, ToRect(0, 0, width, height), isErased);
   return world ? DrawableRef::Adopt(new DrawablePane(std::move(world), width, height, depth)) : DrawableRef();
 }
 }  // namespace qz

@@ -54,6 +54,7 @@ class Drawable : purgableObject {
   // For the smooth renderer, with the mask's opacity, or else white left out. It is the same until the picture or its
   // mask changes, as long as there is room for what it keeps.
   CGImageRef Image(bool whiteIsTransparent);
+  void ClearCache() { purge(); }  // of that
 
   void SetPages(std::unique_ptr<DrawablePageProvider> pages) { pages_ = std::move(pages); }
   int32_t CountPages() { return pages_ ? pages_->CountPages() : 1; }
@@ -83,6 +84,7 @@ class Drawable : purgableObject {
 };
 
 // One that can be drawn into; white at first. Null when a side is below 1 or above 32767, and without memory.
-DrawableRef NewDrawablePane(int32_t width, int32_t height, int32_t depth);
+// isErased false: the caller sets all pixels.
+DrawableRef NewDrawablePane(int32_t width, int32_t height, int32_t depth, bool isErased = true);
 DrawableRef GetDrawablePicture(int16_t id);  // the application's 'PICT' resource; null: it has none
 }  // namespace qz

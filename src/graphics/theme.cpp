@@ -31,4 +31,5 @@ QZ_EXPORT uint32_t getLightBevelColor() { return ThemeColor(ThemePart::kLightBev
 QZ_EXPORT uint32_t getDarkBevelColor() { return ThemeColor(ThemePart::kDarkBevel); }
 QZ_EXPORT uint32_t GetDisabledTextColor() { return ThemeColor(ThemePart::kDisabledText); }
 QZ_EXPORT uint32_t getHilightColor() { return ThemeColor(ThemePart::kHighlight); }
+QZ_EXPORT RGBColor GetSystemHighlightColor() { return LMGetHiliteRGB(); }
 }  // namespace qz

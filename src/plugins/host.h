@@ -6,7 +6,7 @@
 #include <list>
 #include <vector>
 
-#include "qzruntime/plugins/plugin.h"
+#include "qzruntime/plugins/controls.h"
 #include "runtime/ObjectModel/ObjectDefinition.h"
 #include "runtime/stringmap.h"
 
@@ -19,9 +19,11 @@ struct LoadedPlugin {
 };
 inline LoadedPlugin* currentPlugin;  // whose entry function runs; null: none
 
-struct LoadedClass {  // or an interface
+struct LoadedClass {  // or an interface, or a control
   ObjectDefinition* definition;
   KOVAclassDefinition* record;
+  const KOVAcontrol* control = nullptr;  // behind the record; null: it is none
+  int32_t* controlDataOffset = nullptr;  // where its author looks
   enum { kWaiting, kBeingBuilt, kBuilt } state = kWaiting;
 };
 struct LoadedModule {
@@ -55,6 +57,8 @@ void TellLeftOut(std::string_view what, std::string_view why);
 // told.
 bool MayRegister(std::string_view what, const char* name, int32_t version);
 
+LoadedClass* RegisterClass(std::string_view kind, KOVAclassDefinition* record, int32_t version);  // null: refused
+
 // By the name in a plug-in's record, where some old names stand for others. Null: neither the library nor a plug-in has
 // such a class. One that isn't built yet may be named, not used.
 ObjectDefinition* MapPluginTypeName(std::string_view name);
@@ -62,6 +66,9 @@ ObjectDefinition* pluginObjectType(std::string_view name);   // the same, for qu
 const PropertyType* PluginTypeNamed(std::string_view name);  // a type of the language, or a class as by the first
 
 void BuildRegisteredPluginClasses();
+
+// That setter of a field, with the control drawn anew afterwards.
+RuntimeFunction InvalidatingSetter(RuntimeFunction setter);
 
 // The arrays of a record. Methods have a shorter form up to record version 6. Without elements the pointer isn't read.
 template <class T>

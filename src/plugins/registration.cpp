@@ -18,6 +18,7 @@ constexpr char kWrongDeclaration[] = "the declaration is wrong";
 // Where the fields of a class lie in its objects. A class extension has none.
 struct FieldArea {
   int32_t offset = 0, size = 0;
+  bool areControls = false;  // the objects
 };
 
 std::string MemberName(const ObjectDefinition& owner, const char* member) {
@@ -47,6 +48,8 @@ void BuildProperty(ObjectDefinition& definition, KOVAproperty& record, FieldArea
     made.parameter += fields.offset;
     if (record.getter == KOVA_FIELD) made.getter = accessors.getter;
     if (record.setter == KOVA_FIELD) made.setter = accessors.setter;
+    if (record.setter == KOVA_FIELD && fields.areControls && record.flags & kPropertyInvalidates)
+      made.setter = {.code = InvalidatingSetter(accessors.setter.code)};
   }
   if (record.flags & kPropertyReadOnly) made.setter = {};
   definition.properties.push_front(made);
@@ -127,8 +130,12 @@ void Build(LoadedClass& loaded) {
   constexpr int64_t kLargest = INT32_MAX - 7;
   int64_t end = int64_t{definition.objectSize} + std::max(record.dataSize, 0);
   record.dataOffset = definition.objectSize;
+  if (loaded.control) {
+    *loaded.controlDataOffset = record.dataOffset;
+    definition.hookInstances.push_back({"CreatePane", Code<CustomControlCreatePane>()});
+  }
   definition.objectSize = static_cast<int32_t>((std::min(end, kLargest) + 7) / 8 * 8);
-  BuildMembers(definition, record, {record.dataOffset, std::max(record.dataSize, 0)});
+  BuildMembers(definition, record, {record.dataOffset, std::max(record.dataSize, 0), loaded.control != nullptr});
   for (const KOVAeventInstance& each : Elements(record.eventInstances, record.eventInstanceCount)) {
     if (!each.name) continue;
     definition.hookInstances.push_front({each.name, {.code = Implementation(each.handler)}});
@@ -168,11 +175,11 @@ bool MayRegister(std::string_view what, const char* name, int32_t version) {
   return !why;
 }
 
-static LoadedClass* RegisterClass(KOVAclassDefinition* record) {  // null: it is refused
-  if (!record || !MayRegister("class", record->name, 3)) return nullptr;
+LoadedClass* RegisterClass(std::string_view kind, KOVAclassDefinition* record, int32_t version) {
+  if (!record || !MayRegister(kind, record->name, version)) return nullptr;
   ObjectDefinition* definition = ClassNamed(record->name);          // others may have named it already
   if (pluginObjectType(record->name) || definition->isDescribed) {  // or it is a module of the library
-    TellLeftOut("class " + Quoted(record->name), "the name is taken");
+    TellLeftOut(std::string(kind) + " " + Quoted(record->name), "the name is taken");
     return nullptr;
   }
   definition->className = record->name;
@@ -242,7 +249,7 @@ QZ_EXPORT void PluginMarkSocketUsage() {
   if (currentPlugin) currentPlugin->usesSockets = true;
 }
 
-QZ_EXPORT void PluginRegisterClass(KOVAclassDefinition* record) { RegisterClass(record); }
+QZ_EXPORT void PluginRegisterClass(KOVAclassDefinition* record) { RegisterClass("class", record, 3); }
 
 QZ_EXPORT void PluginRegisterInterface(KOVAinterfaceDefinition* record) {
   if (!record || !MayRegister("interface", record->name, 4)) return;
@@ -251,7 +258,7 @@ QZ_EXPORT void PluginRegisterInterface(KOVAinterfaceDefinition* record) {
   asClass->name = record->name;
   asClass->methods = record->methods;
   asClass->methodCount = record->methodCount;
-  if (LoadedClass* loaded = RegisterClass(asClass))
+  if (LoadedClass* loaded = RegisterClass("interface", asClass, 4))
     loaded->definition->isAnInterface = true;
   else
     delete asClass;

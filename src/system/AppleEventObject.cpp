@@ -283,6 +283,35 @@ QZ_EXPORT RuntimeObject* newAppleEventObject(stringStorage* eventClass, stringSt
   return made;
 }
 
+namespace {
+RuntimeObject* Build(ObjectDefinition* itsClass, void* descriptor, bool give) {
+  if (!descriptor) return nullptr;
+  auto& from = *static_cast<AEDesc*>(descriptor);
+  return NewDescriptorObject(itsClass, give ? std::exchange(from, {}) : from);
+}
+}  // namespace
+
+QZ_EXPORT RuntimeObject* KOVABuildAppleEvent(void* descriptor, uint8_t give) {
+  RuntimeObject* made = Build(AppleEventClass(), descriptor, give);
+  if (made) Instance<AppleEventObject>(made)->timeout = kAEDefaultTimeout;
+  return made;
+}
+QZ_EXPORT RuntimeObject* KOVABuildAEDescList(void* descriptor, uint8_t give) {
+  return Build(AppleEventDescListClass(), descriptor, give);
+}
+QZ_EXPORT RuntimeObject* KOVABuildAEObjSpecifier(void* descriptor, uint8_t give) {
+  return Build(AppleEventObjectSpecifierClass(), descriptor, give);
+}
+QZ_EXPORT void* KOVAAccessAppleEvent(RuntimeObject* object) {
+  for (ObjectDefinition* each :
+       {AppleEventClass(), AppleEventRecordClass(), AppleEventDescListClass(), AppleEventObjectSpecifierClass()})
+    if (ObjectIsa(object, each)) return DescriptorOf(object);
+  return nullptr;
+}
+QZ_EXPORT void* KOVAAccessAppleEventReply(RuntimeObject* event) {
+  return ObjectIsa(event, AppleEventClass()) ? ReplyOf(event) : nullptr;
+}
+
 QZ_EXPORT uint8_t appleEventSend(RuntimeObject* event) {
   Object held(event);  // the handler may be in this process
   Contents* contents = ContentsOf(event);

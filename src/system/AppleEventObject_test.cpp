@@ -179,5 +179,22 @@ TEST(AppleEventObjectSpecifier, NamesThings) {
     return read;
   }()));
 }
+// Plug-ins pass descriptors from one object to the next.
+TEST(AppleEvent, IsBuiltFromADescriptor) {
+  for (const bool give : {false, true}) {
+    AEDesc event = AECreateAppleEvent("Test"_type, "what"_type, {});
+    AEPutParam(event, "numb"_type, AECreateNumber<int32_t>("long"_type, 5));
+    const Object made = Object::Adopt(KOVABuildAppleEvent(&event, give));
+    EXPECT_EQ(appleEventGetIntParam(made.get(), Text("numb")), 5);
+    EXPECT_EQ(event == AEDesc(), give);
+    EXPECT_EQ(KOVAAccessAppleEvent(made.get()), DescriptorOf(made.get()));
+    EXPECT_FALSE(KOVAAccessAppleEventReply(made.get()));
+  }
+  AEDesc list = AECreateList();
+  const Object made = Object::Adopt(KOVABuildAEDescList(&list, 1));
+  EXPECT_TRUE(KOVAAccessAppleEvent(made.get()));
+  EXPECT_FALSE(KOVABuildAEObjSpecifier(nullptr, 1) || KOVAAccessAppleEventReply(made.get()) ||
+               KOVAAccessAppleEvent(nullptr));
+}
 }  // namespace
 }  // namespace qz

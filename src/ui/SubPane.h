@@ -57,6 +57,7 @@ class SubPane : public Pane {
 
   bool IsShown() const override { return visible_ && tabVisible_; }
   bool IsVisible() const { return visible_; }  // also while its page isn't shown
+  bool IsTabPanelVisible() const { return tabVisible_; }
   bool IsEnabled() const { return enabled_; }
   bool IsActive() const { return active_; }
   // With its children. In a hidden or disabled parent it stays so, and where its control itself wants to be.

@@ -202,3 +202,19 @@ QZ_EXPORT RuntimeObject* KOVAdbDatabaseFromDBDatabase(dbDatabase* database, KOVA
 
 /* What the classes answer for the engine until they are told 0. The message is ASCII; null is the empty text. */
 QZ_EXPORT void KOVADatabaseSetError(RuntimeObject* database, int32_t code, const char* message);
+
+/* ---- For classes of a plug-in that inherit from Database. Objects of another class count as Nil ---- */
+
+/* What the application has set, each with a reference for the caller. */
+QZ_EXPORT stringStorage* KOVAGetDBHost(RuntimeObject* database);
+QZ_EXPORT stringStorage* KOVAGetDBDatabaseName(RuntimeObject* database);
+QZ_EXPORT stringStorage* KOVAGetDBUserName(RuntimeObject* database);
+QZ_EXPORT stringStorage* KOVAGetDBPassword(RuntimeObject* database);
+
+/* Connects it. It owns the connection from now on, and closes the one that it had. */
+QZ_EXPORT void KOVAConstructDBDatabase(RuntimeObject* database, dbDatabase* connection,
+                                       KOVAdbEngineDefinition* definition);
+QZ_EXPORT void KOVASetDBIsConnected(RuntimeObject* database, uint8_t isConnected); /* 0 closes nothing */
+
+QZ_EXPORT dbDatabase* KOVAGetDBFromKOVAdbDatabase(RuntimeObject* database);
+QZ_EXPORT dbCursor* KOVAGetCursorFromKOVAdbCursor(RuntimeObject* recordSet);

@@ -11,3 +11,4 @@ QZ_EXPORT uint32_t getLightBevelColor(void);
 QZ_EXPORT uint32_t getDarkBevelColor(void);
 QZ_EXPORT uint32_t GetDisabledTextColor(void);
 QZ_EXPORT uint32_t getHilightColor(void);
+QZ_EXPORT RGBColor GetSystemHighlightColor(void); /* the same */

@@ -125,6 +125,16 @@ QZ_EXPORT stringStorage* aeTargetPortTypeGetter(RuntimeObject* target, intptr_t 
 QZ_EXPORT RuntimeObject* aeTargetNewAppleEvent(RuntimeObject* target, stringStorage* eventClass,
                                                stringStorage* eventID);
 
+/* ---- For plug-ins. An AEDesc* is only good for these functions. Objects of another class count as Nil ---- */
+
+/* An object with that descriptor: its contents move there with `give` 1, which leaves it empty, or else are copied. */
+QZ_EXPORT RuntimeObject* KOVABuildAppleEvent(void* descriptor, uint8_t give);
+QZ_EXPORT RuntimeObject* KOVABuildAEDescList(void* descriptor, uint8_t give);
+QZ_EXPORT RuntimeObject* KOVABuildAEObjSpecifier(void* descriptor, uint8_t give);
+/* The object's own, while it lives. An event has a reply while it is handled, and once it has been sent. */
+QZ_EXPORT void* KOVAAccessAppleEvent(RuntimeObject* object);
+QZ_EXPORT void* KOVAAccessAppleEventReply(RuntimeObject* event);
+
 QZ_EXPORT void appleEventDestructor(RuntimeObject* event);
 QZ_EXPORT void appleEventRecordConstructor(RuntimeObject* record);
 QZ_EXPORT void appleEventDescListConstructor(RuntimeObject* list);

@@ -7,11 +7,13 @@
 #include <cstring>
 #include <utility>
 
+#include "files/FileIO/CreatedFile.h"
 #include "files/FileIO/FSSpecs.h"
 #include "files/FolderItem.h"
 #include "files/FolderItemImp/colonpaths.h"
 #include "platform/ByteOrder.h"
 #include "platform/files.h"
+#include "platform/process.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 
@@ -102,6 +104,20 @@ QZ_EXPORT DataHandle* ReadFileIntoHandle(const FSSpec* specification, int32_t of
     return free(bytes), free(data), nullptr;
   *data = {bytes, static_cast<int32_t>(length)};
   return data;
+}
+
+QZ_EXPORT uint8_t WriteHandleToFile(const FSSpec* specification, uint32_t creator, uint32_t type, int16_t,
+                                    const DataHandle* data) {
+  const auto path = specification && data ? PathOf(*specification) : std::nullopt;
+  if (!path || data->length < 0 || (data->length && !data->bytes)) return false;
+  CreatedFile file;
+  return file.Create(*path, type, creator) && file.WriteData(data->bytes, static_cast<uint32_t>(data->length)) &&
+         file.Close();
+}
+
+QZ_EXPORT FSSpec* GetAppFSSpec() {
+  static FSSpec application = SpecificationOf(ExecutablePath());
+  return &application;
 }
 
 QZ_EXPORT uint8_t KOVAFSRefFromFolderItem(RuntimeObject* item, FSRef* reference, HFSUniStr255* name) {

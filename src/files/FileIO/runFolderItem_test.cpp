@@ -4,8 +4,11 @@
 #include <sys/stat.h>
 #include <sys/xattr.h>
 
+#include "files/FileIO/FSSpecs.h"
 #include "files/FolderItem.h"
 #include "files/FolderItemImp/FolderItemImp.h"
+#include "platform/files.h"
+#include "platform/process.h"
 #include "qzruntime/files/FileIO/BinaryStream.h"
 #include "qzruntime/files/FileIO/FolderItemSpecs.h"
 #include "qzruntime/files/FileIO/Permissions.h"
@@ -395,6 +398,16 @@ TEST(FolderItemSpecs, AnswerPathsAndBytes) {
   EXPECT_FALSE(ReadFileIntoHandle(&file, -1));
   EXPECT_FALSE(ReadFileIntoHandle(&own, 0));
   EXPECT_FALSE(ReadFileIntoHandle(&missing, 0));
+
+  const DataHandle made{const_cast<char*>("new"), 3}, broken{nullptr, 3};
+  EXPECT_TRUE(WriteHandleToFile(&file, "Lgr2"_type, "TEXT"_type, 0, &made));
+  EXPECT_FALSE(WriteHandleToFile(&file, 0, 0, 0, &broken) || WriteHandleToFile(&file, 0, 0, 0, nullptr) ||
+               WriteHandleToFile(&own, 0, 0, 0, &made));
+  const std::string where = PathOf(file).value();
+  EXPECT_EQ(std::filesystem::file_size(where), 3u);
+  EXPECT_EQ(ReadAttributes(where).creator, "Lgr2"_type);
+  EXPECT_EQ(ReadAttributes(where).type, "TEXT"_type);
+  EXPECT_EQ(PathOf(*GetAppFSSpec()), ExecutablePath());
 }
 }  // namespace
 }  // namespace qz

@@ -149,14 +149,14 @@ Point GlobalToLocal(Point point) {
 void DisposeGWorld::operator()(GrafPtr world) const { delete world; }
 
 namespace {
-GWorld MakeWorld(int depth, const Rect& bounds, int scale) {
+GWorld MakeWorld(int depth, const Rect& bounds, int scale, bool isErased) {
   if (EmptyRect(bounds)) return nullptr;
   int width = (bounds.right - bounds.left) * scale, height = (bounds.bottom - bounds.top) * scale;
   int stride = cairo_format_stride_for_width(CAIRO_FORMAT_RGB24, width);
   size_t size = static_cast<size_t>(stride) * height;
   auto* pixels = static_cast<unsigned char*>(AllocateBlock(size));
   if (!pixels) return nullptr;
-  memset(pixels, 0xFF, size);
+  if (isErased) memset(pixels, 0xFF, size);
   Surface surface(cairo_image_surface_create_for_data(pixels, CAIRO_FORMAT_RGB24, width, height, stride));
   static const cairo_user_data_key_t kPixels = {};
   if (cairo_surface_set_user_data(surface.get(), &kPixels, pixels, FreeBlock) != CAIRO_STATUS_SUCCESS) {
@@ -167,8 +167,10 @@ GWorld MakeWorld(int depth, const Rect& bounds, int scale) {
   return GWorld(new GrafPort(surface.get(), bounds, depth));
 }
 }  // namespace
-GWorld NewGWorld(int depth, const Rect& bounds) { return MakeWorld(depth, bounds, 1); }
-GWorld NewGWorldLike(GrafPtr port, const Rect& bounds) { return MakeWorld(port->depth, bounds, port->Direct().scale); }
+GWorld NewGWorld(int depth, const Rect& bounds, bool isErased) { return MakeWorld(depth, bounds, 1, isErased); }
+GWorld NewGWorldLike(GrafPtr port, const Rect& bounds) {
+  return MakeWorld(port->depth, bounds, port->Direct().scale, true);
+}
 
 PixMap GetGWorldPixMap(GrafPtr world) {
   GrafPort::Pixels pixels = world->Direct();

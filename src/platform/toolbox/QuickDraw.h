@@ -52,8 +52,8 @@ struct DisposeGWorld {
 using GWorld = std::unique_ptr<GrafPort, DisposeGWorld>;
 
 // A white one; null when its size is below 1 or beyond the memory. Whatever its depth, it holds 32 bits a pixel; the
-// depth is only remembered.
-GWorld NewGWorld(int depth, const Rect& bounds);
+// depth is only remembered. isErased false: its pixels are anything, since the caller sets them all.
+GWorld NewGWorld(int depth, const Rect& bounds, bool isErased = true);
 // Likewise, with as many pixels in a point as another port has: what is copied between them stays as it is.
 GWorld NewGWorldLike(GrafPtr port, const Rect& bounds);
 

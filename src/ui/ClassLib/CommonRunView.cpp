@@ -147,7 +147,7 @@ void CreateNewControlPane(RuntimeControl* control) {
   ControlHooks.CreatePane.Fire(&control->object);
   SubPane* pane = control->pane;
   if (!pane) return;
-  pane->SetRunControl(control);
+  if (!pane->GetRunControl()) pane->SetRunControl(control);
   pane->StoreTabPanelIndex(control->tabPanelIndex);
   pane->SetNotifyDeactivate(control->autoDeactivate);
   RuntimeObject* const container = ContainerOf(&control->object);

@@ -191,15 +191,20 @@ void Window::SetFullScreen(bool fullScreen) {
 SubPane* Window::GetFocus() {
   if (focus_ && focus_->IsShown() && focus_->IsEnabled()) return focus_;
   focus_ = nullptr;
-  for (SubPane* pane : panes_)
-    if (pane->AcceptFocus() && pane->IsShown() && pane->IsEnabled()) return pane;
+  const std::vector<SubPane*> panes = panes_;
+  Hold hold(panes);  // a plug-in's control may close them when it is asked
+  for (SubPane* pane : panes)
+    if (!pane->IsClosing() && pane->AcceptFocus() && pane->IsShown() && pane->IsEnabled()) return pane;
   return this;
 }
 
 std::vector<SubPane*> Window::FocusOrder(bool backwards) {
   std::vector<SubPane*> takers{this};
-  for (SubPane* pane : panes_)
-    if (pane->AcceptFocus() && pane->IsShown() && pane->IsEnabled()) takers.push_back(pane);
+  const std::vector<SubPane*> panes = panes_;
+  Hold hold(panes);
+  for (SubPane* pane : panes)
+    if (!pane->IsClosing() && pane->AcceptFocus() && pane->IsShown() && pane->IsEnabled()) takers.push_back(pane);
+  std::erase_if(takers, [&](SubPane* pane) { return pane != this && pane->IsClosing(); });
   const SubPane* focus = GetFocusPane();
   const auto at = std::ranges::find(takers, focus);
   if (at != takers.end()) {  // those behind it come first
@@ -253,6 +258,7 @@ void Window::ReturnFocus() {
   const SubPane* focus = GetFocusPane();
   if (!focus || focus->GetWindow() != this) return;
   Window* active = FrontNonFloating();
+  Hold hold(active);
   if (active && active != this && active->HasKeys())
     active->GetFocus()->SetFocus();
   else
@@ -260,6 +266,7 @@ void Window::ReturnFocus() {
 }
 
 void Window::Activate() {
+  Hold hold(this);
   hasKeys_ = true;
   SubPane::Activate();
   if (!Floats() && type_ != kPopup && !IsClosing()) GetFocus()->SetFocus();
@@ -267,6 +274,7 @@ void Window::Activate() {
 }
 
 void Window::Deactivate() {
+  Hold hold(this);
   hasKeys_ = false;
   if (std::exchange(isToldActive_, false)) Deactivated();
   if (hasKeys_ || IsClosing()) return;

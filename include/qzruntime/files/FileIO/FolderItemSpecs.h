@@ -29,6 +29,12 @@ typedef struct DataHandle {
 } DataHandle;
 /* What the file holds from the offset on. Null: it can't be read. */
 QZ_EXPORT DataHandle* ReadFileIntoHandle(const FSSpec* specification, int32_t offset);
+/* Makes the file, or replaces it once the new one is complete. 0: that failed, and an old file is as it was. The codes
+ * are four letters each, the first in the highest byte; the script isn't used. */
+QZ_EXPORT uint8_t WriteHandleToFile(const FSSpec* specification, uint32_t creator, uint32_t type, int16_t script,
+                                    const DataHandle* data);
+
+QZ_EXPORT FSSpec* GetAppFSSpec(void); /* the application's own file; the same record at each call */
 
 /* "Volume:Folder:Name", or from the application's folder. An alias is followed; Nil where the path leads nowhere. */
 QZ_EXPORT RuntimeObject* FolderItemFromPath(const char* path);
