@@ -1,4 +1,6 @@
 // Pictures as an application draws and changes them, beside cairo, pixman and plain loops over the same pixels.
+#include "qzruntime/plugins/pictures.h"
+
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <pixman.h>
@@ -212,9 +214,38 @@ void BenchPixels() {
           pixel = values[pixel >> 16 & 0xFF] << 16 | values[pixel >> 8 & 0xFF] << 8 | values[pixel & 0xFF];
       });
 }
+
+// A plug-in hands over pixels. Pixman converts them into an image that is there already.
+void BenchBuffers() {
+  constexpr int32_t kSize = 4000;
+  const PixmanImage to(pixman_image_create_bits(PIXMAN_x8r8g8b8, kSize, kSize, nullptr, 0));
+  std::vector<uint32_t> buffer(kSize * kSize, 0x12345678);
+  constexpr struct {
+    const char* name;
+    int32_t format, pixelBytes;
+    pixman_format_code_t pixmans;  // which reads a pixel's bytes from the last one on
+  } kFormats[] = {{"RGB", kPixelsRGB, 3, PIXMAN_b8g8r8},
+                  {"BGR", kPixelsBGR, 3, PIXMAN_r8g8b8},
+                  {"XRGB", kPixelsXRGB, 4, PIXMAN_b8g8r8x8},
+                  {"BGRX", kPixelsBGRX, 4, PIXMAN_x8r8g8b8}};
+  for (const auto& each : kFormats) {
+    const int32_t rowBytes = kSize * each.pixelBytes;
+    const double ours = Measure(
+        [&] { RuntimeUnlockObject(KOVABuildPictureFromBuffer(kSize, kSize, each.format, buffer.data(), rowBytes)); },
+        2);
+    const double pixmans = Measure(
+        [&] {
+          const PixmanImage from(pixman_image_create_bits(each.pixmans, kSize, kSize, buffer.data(), rowBytes));
+          pixman_image_composite32(PIXMAN_OP_SRC, from.get(), nullptr, to.get(), 0, 0, 0, 0, 0, 0, kSize, kSize);
+        },
+        2);
+    Report((std::string("picture from ") + each.name + " pixels, 4000 x 4000").c_str(), ours, "pixman", pixmans);
+  }
+}
 }  // namespace
 
 void BenchPictures() {
+  BenchBuffers();
   BenchDrawPicture(32, 20'000);
   BenchDrawPicture(750, 50);
   BenchLargePicture();

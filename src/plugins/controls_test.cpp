@@ -260,5 +260,116 @@ TEST(PluginControls, HaveIdleTimeThatNeverBeginsAgain) {
     EXPECT_TRUE(calls.starts_with("idle over idle over ")) << calls;
   });
 }
+int32_t Twice(RuntimeObject*, int32_t value) { return 2 * value; }
+int32_t Thrice(RuntimeObject*, int32_t value) { return 3 * value; }
+
+TEST(PluginControls, OfVersion1AreConverted) {
+  InWindow([](Host& host) {
+    static KOVAproperty1 level{nullptr, "Level", "Integer", 0, 8};
+    static KOVAexport exports[] = {{}, {nullptr, reinterpret_cast<RuntimeFunction>(Twice), nullptr}};
+    static KOVAmethodDefinition1 methods[] = {{1, "Twice(value As Integer) As Integer"}, {-1, "None()"}};
+    static KOVAcontrol1 old{};
+    old.version = 1, old.name = "OldGauge", old.dataSize = 12;
+    old.properties = &level, old.propertyCount = 1, old.methods = methods, old.methodCount = 2;  // no behaviour
+    Register({reinterpret_cast<KOVAcontrol*>(&old)}, exports);
+    EXPECT_EQ(old.dataOffset, gauge.dataOffset);
+    const Object control = host.Place(PluginGetClassRef("OldGauge"), {20, 30, 40, 80}, "Old");
+    EXPECT_TRUE(KOVASetPropValueInt(control.get(), "Level", 77));
+    EXPECT_EQ(*reinterpret_cast<int32_t*>(KOVA_DATA(char, control.get(), &old) + 8), 77);
+    EXPECT_EQ(KOVALoadObjectMethod(control.get(), "Twice(value As Integer) As Integer"),
+              reinterpret_cast<RuntimeFunction>(Twice));
+    host.Post(Input::kDown, 35, 25);
+    host.Post(Input::kUp, 35, 25);
+    host.Yield();
+  });
+}
+
+TEST(PluginControls, OfOneNameAreTheLaterOne) {
+  Ended ended = InChild([] {
+    RuntimeInit();
+    RuntimeInitExternalClasses();
+    static KOVAmethodDefinition one{reinterpret_cast<RuntimeFunction>(Twice), nullptr, "Grow(n As Integer) As Integer",
+                                    nullptr},
+        other{reinterpret_cast<RuntimeFunction>(Thrice), nullptr, "Grow(n As Integer) As Integer", nullptr};
+    static KOVAcontrolBehaviour first{}, second{};
+    first.construct = [](RuntimeObject*) { Log("first"); };
+    second.construct = [](RuntimeObject*) { Log("second"); };
+    static KOVAcontrol dial{}, again{}, taken{}, unknown{};
+    dial.version = again.version = taken.version = 9, unknown.version = 2;
+    dial.name = "Dial", again.name = "DIAL", taken.name = "Date", unknown.name = "Unknown";
+    dial.behaviour = &first, again.behaviour = &second;
+    dial.methods = &one, again.methods = &other;
+    dial.methodCount = again.methodCount = 1;
+    again.flags = kControlIsControl;
+    Register({&dial, &again, &taken, &unknown, nullptr});
+    const Object made = Object::Adopt(PluginNewInstance("dial"));
+    EXPECT_EQ(calls, "second ");
+    EXPECT_FALSE(ObjectIsa(made.get(), RectControlClass()));
+    EXPECT_EQ(RuntimeLookupPluginEntrypoint(string("Dial.Grow(n As Integer) As Integer").storage()),
+              reinterpret_cast<RuntimeFunction>(Thrice));
+    EXPECT_FALSE(ControlRecordOf(Object::Adopt(PluginNewInstance("Date")).get()));
+    EXPECT_FALSE(PluginNewInstance("Unknown"));
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
+// ---- What plug-ins ask of any control ----
+
+using AnyControl = ControlWindow;
+
+TEST_F(AnyControl, TellsPluginsAboutItself) {
+  const Object outer = Make(LookupObjectDefinition(CanvasClass()), {20, 30, 120, 180});
+  Instance<CanvasControl>(outer.get())->acceptFocus = 1;
+  KOVArect place{};
+  PluginGetControlBounds(outer.get(), &place);
+  EXPECT_EQ(place.right, 180) << "it has no pane yet";
+  EXPECT_TRUE(KOVAGetControlEnabled(outer.get()) && GetControlVisible(outer.get()));
+  EXPECT_FALSE(GetTabPanelVisible(outer.get()) || KOVAGetControlGraphics(outer.get()) ||
+               KOVAGetControlParent(outer.get()) || KOVAGetControlHandle(outer.get()));
+  Add(outer, "Outer");
+  const Object inner = Make(LookupObjectDefinition(PopupMenuClass()), {40, 40, 60, 120});
+  Add(inner, "Inner");
+
+  EXPECT_EQ(string::Adopt(KOVAGetControlName(inner.get())).Bytes(), "Inner");
+  EXPECT_EQ(KOVAGetControlParent(inner.get()), outer.get());
+  EXPECT_FALSE(KOVAGetControlParent(outer.get()));
+  EXPECT_EQ(getControlWindow(inner.get()), window);
+  EXPECT_TRUE(KOVAGetControlHandle(inner.get()));
+  EXPECT_TRUE(KOVAGetControlEnabled(inner.get()) && GetTabPanelVisible(inner.get()));
+  SetControlVisible(outer.get(), 0);
+  EXPECT_FALSE(GetControlVisible(inner.get()));
+  SetControlVisible(outer.get(), 2);
+  EXPECT_TRUE(GetControlVisible(inner.get()));
+
+  KOVASetControlFocus(outer.get(), 1);
+  KOVASetControlFocus(inner.get(), 0);
+  EXPECT_TRUE(KOVAGetControlFocus(outer.get())) << "the other one never had it";
+  KOVASetControlFocus(outer.get(), 0);
+  EXPECT_FALSE(KOVAGetControlFocus(outer.get()));
+
+  Yield();
+  const Object graphics = Object::Adopt(KOVAGetControlGraphics(outer.get()));
+  graphicsForeColorSetter(graphics.get(), 0, 0xFF0000);
+  RuntimeGraphicsFillRect(graphics.get(), 0, 0, 5, 5);
+  Yield();
+  EXPECT_EQ(ColorAt(30, 20), 0xFF0000u);
+  const Object picture = Object::Adopt(newPicture(200, 100, 32));
+  const Object onPicture = Object::Adopt(pictureGraphicsGetter(picture.get(), 0));
+  DrawOffscreenMacControl(onPicture.get(), KOVAGetControlHandle(inner.get()));
+  int32_t drawn = 0;
+  for (int32_t x = 0; x < 200; ++x) drawn += graphicsPixelGetter(onPicture.get(), x, 50) != 0xFFFFFF;
+  EXPECT_GT(drawn, 1);
+
+  RuntimeComboBoxAddRow(inner.get(), string("Row").storage());
+  EXPECT_TRUE(KOVAGetPopupMenuHandle(inner.get()));
+  KOVAReleasePopupMenuHandle(inner.get());
+  EXPECT_FALSE(KOVAGetPopupMenuHandle(outer.get()));
+  KOVARefreshWindow(KOVAGetWindowHandle(window));
+  KOVARefreshWindow(this);  // which is no window
+
+  PluginGetControlBounds(window, &place);
+  EXPECT_EQ(place.right, 180) << "a window counts as Nil";
+  EXPECT_FALSE(KOVAGetWindowHandle(inner.get()) || getControlWindow(window) || KOVAGetControlName(nullptr));
+}
 }  // namespace
 }  // namespace qz

@@ -640,6 +640,28 @@ TEST(Plugins, HearNothingOfADatabaseBehindItsClose) {
   });
 }
 
+// One whose class inherits from Database, and which connects when the application asks.
+TEST(Plugins, ConnectADatabaseThatIsThere) {
+  InApplication([] {
+    static KOVAdbEngineDefinition engine{};
+    engine.close = [](dbDatabase* connection) { calls += reinterpret_cast<const char*>(connection); };
+    auto connection = [](const char* name) { return reinterpret_cast<dbDatabase*>(const_cast<char*>(name)); };
+    const Object made = Object::Adopt(PluginNewInstance("Database")), other = Object::Adopt(Int32ToVariant(1));
+    EXPECT_TRUE(KOVASetPropValueString(made.get(), "Password", string("secret").storage()));
+    EXPECT_EQ(TextOf(KOVAGetDBPassword(made.get())), "secret");
+    EXPECT_FALSE(KOVAGetDBHost(made.get()) || KOVAGetDBUserName(nullptr) || KOVAGetDBDatabaseName(other.get()));
+    KOVAConstructDBDatabase(made.get(), connection("one "), &engine);
+    KOVAConstructDBDatabase(made.get(), connection("two "), &engine);
+    EXPECT_EQ(calls, "one ");
+    EXPECT_STREQ(reinterpret_cast<const char*>(KOVAGetDBFromKOVAdbDatabase(made.get())), "two ");
+    EXPECT_TRUE(database::IsUsable(made.get()));
+    KOVASetDBIsConnected(made.get(), 0);
+    EXPECT_FALSE(database::IsUsable(made.get()));
+    KOVAConstructDBDatabase(other.get(), nullptr, nullptr);
+    EXPECT_FALSE(KOVAGetCursorFromKOVAdbCursor(made.get()));
+  });
+}
+
 TEST(Plugins, WorkWithTexts) {
   EXPECT_STREQ(StringGetCString(nullptr), "");
   EXPECT_EQ(*StringGetPString(nullptr), 0);
