@@ -31,10 +31,12 @@ KOVAcontrol* FromVersion1(const KOVAcontrol1& first) {
     return made;
   });
   const KOVAexport* exports = currentPlugin->exports;
-  auto* methods = new std::vector<KOVAmethodDefinition6>;  // the record stays in use, too
-  for (const KOVAmethodDefinition1& each : Elements(first.methods, first.methodCount))
-    if (exports && each.exportIndex >= 0)
-      methods->push_back({exports[each.exportIndex].function, nullptr, each.declaration});
+  const auto methods = Elements(first.methods, exports ? first.methodCount : 0);
+  auto* newMethods = new KOVAmethodDefinition6[methods.size()]{};
+  std::ranges::transform(methods, newMethods, [&](const KOVAmethodDefinition1& each) {
+    if (each.exportIndex < 0) return KOVAmethodDefinition6{};  // it is left out
+    return KOVAmethodDefinition6{exports[each.exportIndex].function, nullptr, each.declaration};
+  });
 
   auto* made = new KOVAcontrol{};
   made->version = 4;
@@ -43,8 +45,8 @@ KOVAcontrol* FromVersion1(const KOVAcontrol1& first) {
   made->flags = first.flags;
   made->properties = newProperties;
   made->propertyCount = static_cast<int32_t>(properties.size());
-  made->methods = reinterpret_cast<KOVAmethodDefinition*>(methods->data());
-  made->methodCount = static_cast<int32_t>(methods->size());
+  made->methods = reinterpret_cast<KOVAmethodDefinition*>(newMethods);
+  made->methodCount = static_cast<int32_t>(methods.size());
   made->events = first.events;
   made->eventCount = first.eventCount;
   made->behaviour = first.behaviour;
@@ -52,22 +54,22 @@ KOVAcontrol* FromVersion1(const KOVAcontrol1& first) {
 }
 
 // The class of a control inherits from a built-in one. The rest is like in any other.
-KOVAclassDefinition* ToClassRecord(const KOVAcontrol& control) {
-  auto* made = new KOVAclassDefinition{};
-  made->version = control.version;
-  made->name = control.name;
-  made->superclass = control.flags & kControlIsControl ? "Control" : "RectControl";
-  made->dataSize = control.dataSize;
-  made->properties = control.properties;
-  made->propertyCount = control.propertyCount;
-  made->methods = control.methods;
-  made->methodCount = control.methodCount;
-  made->events = control.events;
-  made->eventCount = control.eventCount;
+KOVAclassDefinition ToClassRecord(const KOVAcontrol& control) {
+  KOVAclassDefinition made{};
+  made.version = control.version;
+  made.name = control.name;
+  made.superclass = control.flags & kControlIsControl ? "Control" : "RectControl";
+  made.dataSize = control.dataSize;
+  made.properties = control.properties;
+  made.propertyCount = control.propertyCount;
+  made.methods = control.methods;
+  made.methodCount = control.methodCount;
+  made.events = control.events;
+  made.eventCount = control.eventCount;
   if (control.version < 4) return made;
-  made->eventInstances = control.eventInstances;
-  made->eventInstanceCount = control.eventInstanceCount;
-  made->interfaces = control.interfaces;
+  made.eventInstances = control.eventInstances;
+  made.eventInstanceCount = control.eventInstanceCount;
+  made.interfaces = control.interfaces;
   return made;
 }
 }  // namespace
@@ -85,11 +87,13 @@ QZ_EXPORT void PluginRegisterControl(KOVAcontrol* record) {
   LoadedClass* loaded = nullptr;
   if (Registered().classesByName.Lookup(record->name, loaded) && loaded->control) {
     TellLeftOut("the first control " + std::string(record->name), "another one has its name");
-    loaded->record = ToClassRecord(*record);
+    *loaded->record = ToClassRecord(*record);
   } else {
-    loaded = RegisterClass(kControl, ToClassRecord(*record), INT32_MIN);
+    auto asClass = std::make_unique<KOVAclassDefinition>(ToClassRecord(*record));
+    loaded = RegisterClass(kControl, asClass.get(), INT32_MIN);
+    if (!loaded) return;
+    (void)asClass.release();  // like all records, it stays in use
   }
-  if (!loaded) return;
   loaded->control = record;
   loaded->controlDataOffset = dataOffset;
   loaded->definition->initializer = Code<CustomControlConstructor>();

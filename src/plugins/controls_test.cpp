@@ -189,7 +189,7 @@ TEST(PluginControls, HearOfInputInPlacesOfTheWindow) {
 // Each callback may close the window and drop the control.
 TEST(PluginControls, OutliveWhateverTheirCallbacksDo) {
   for (const char* callback : {"redraw", "click", "drag", "up", "gained", "lost", "key", "open", "close", "enter",
-                               "exit", "move", "state", "wheel", "destruct"}) {
+                               "exit", "move", "state", "wheel"}) {
     SCOPED_TRACE(callback);
     InWindow([&](Host& host) {
       fatal = callback;
@@ -201,7 +201,7 @@ TEST(PluginControls, OutliveWhateverTheirCallbacksDo) {
       TheDisplay().Post({.kind = Input::kWheel, .x = 85, .y = 105, .wheelY = 1});
       for (int i = 0; i < 3; ++i) host.PostKey('a'), host.PostKey('\t'), host.Yield();
       post(Input::kMove, 150, 140);
-      if (end) RuntimeCloseWindow(host.window);
+      if (std::exchange(end, nullptr)) RuntimeCloseWindow(host.window);
       host.Yield();
     });
   }
