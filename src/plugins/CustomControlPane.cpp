@@ -81,10 +81,6 @@ void CustomControlPane::Redraw(Graphics& graphics) {
     DrawThemeFocusRing(RectAt(Bounds().left + 1, Bounds().top + 1, Width() - 2, Height() - 2));
 }
 
-RuntimeObject* CustomControlPane::NewGraphicsObject() {
-  return drawn_ ? RuntimeLockObject(drawn_) : NewGraphics(getGraphics());
-}
-
 void* CustomControlPane::ControlHandle() {
   const Hold hold(this);
   return plugin_.controlHandle && GetRunControl() && !IsClosing()

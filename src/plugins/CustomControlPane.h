@@ -12,7 +12,7 @@ class CustomControlPane final : public SubPane {
   void Open();  // once the control has it
   void Close() override;
 
-  RuntimeObject* NewGraphicsObject();  // for the caller
+  RuntimeObject* Drawing() const { return drawn_; }  // the Graphics while it is drawn; null: it isn't
   void* ControlHandle();
 
   void Redraw(Graphics& graphics) override;
@@ -77,7 +77,7 @@ class CustomControlPane final : public SubPane {
   const KOVAcontrolBehaviour& plugin_;
   std::unique_ptr<Idler> idler_;
   UnderWay idle_;
-  RuntimeObject* drawn_ = nullptr;  // the Graphics of the drawing that goes on
+  RuntimeObject* drawn_ = nullptr;
   std::optional<bool> showsFocus_;  // by a ring; none: not decided yet
 };
 

@@ -197,8 +197,12 @@ QZ_EXPORT void KOVASetControlFocus(RuntimeObject* object, uint8_t focus) {
 
 QZ_EXPORT RuntimeObject* KOVAGetControlGraphics(RuntimeObject* object) {
   SubPane* pane = ShownBy(object);
-  if (CustomControlPane* custom = OfPlugin(pane)) return custom->NewGraphicsObject();
-  return pane ? NewGraphics(pane->getGraphics()) : nullptr;
+  if (!pane) return nullptr;
+  CustomControlPane* custom = OfPlugin(pane);
+  if (custom && custom->Drawing()) return RuntimeLockObject(custom->Drawing());
+  std::unique_ptr<Graphics> graphics = pane->getGraphics();
+  graphics->setVisibleRgn(Region(pane->GetVisibleUpdateBounds()));
+  return NewGraphics(std::move(graphics));
 }
 QZ_EXPORT void KOVAInvalidateControl(RuntimeObject* object) {
   if (SubPane* pane = ShownBy(object)) pane->InvalidatePane();

@@ -367,6 +367,12 @@ TEST_F(AnyControl, TellsPluginsAboutItself) {
   KOVARefreshWindow(KOVAGetWindowHandle(window));
   KOVARefreshWindow(this);  // which is no window
 
+  const Object container = Object::Adopt(PluginNewInstance("ContainerControl"));
+  EmbedWithin(container.get(), window, 10, 10, 100, 50);
+  const Object inside = Object::Adopt(WindowAllocateObject(container.get(), inner.get()->runtimeClass));
+  WindowAddControl(container.get(), string("Inside").storage(), inside.get());
+  EXPECT_EQ(getControlWindow(inside.get()), window);
+
   PluginGetControlBounds(window, &place);
   EXPECT_EQ(place.right, 180) << "a window counts as Nil";
   EXPECT_FALSE(KOVAGetWindowHandle(inner.get()) || getControlWindow(window) || KOVAGetControlName(nullptr));

@@ -102,6 +102,7 @@ TEST(Keyboard, KnowsKeysByWhatTheyType) {
                                                    {18, "1"},   {10, "\xA4"},  {126, "Up"},   {127, ""}};
   for (auto& [code, name] : names) EXPECT_EQ(string::Adopt(keyboardKeyName(nullptr, code)).Bytes(), name) << code;
 
+  TheDisplay().Post({.kind = Input::kKeyUp, .key = 's'});  // other tests may have left it held
   TheDisplay().Post({.kind = Input::kKey, .key = 'a', .text = "a"});
   for (int i = 0; i < 20; ++i) keyboardAsyncKeyDown(nullptr, 0);  // as a game does
   EXPECT_TRUE(keyboardAsyncKeyDown(nullptr, 0));

@@ -18,7 +18,8 @@
  * other, and can derive classes from it.
  *
  * Places are those of the window's content, as GetControlBounds tells them; a Graphics alone begins at the control's
- * corner. Any of the functions below may run code that closes the window. Objects of another class count as Nil.
+ * corner. Modifiers are those of an EventRecord. Any of the functions below may run code that closes the window.
+ * Objects of another class count as Nil.
  *
  * Controls and windows that functions answer here are borrowed, a Graphics comes with a reference for the caller.
  * Pictures are in pictures.h. */
@@ -33,7 +34,7 @@ enum {
   kControlTakesFocus = 1,     /* whenever it is visible and enabled */
   kControlShowsFocusRing = 2, /* where another control of the window can take the focus */
   kControlIsControl = 4,      /* its superclass is Control, not RectControl */
-  kControlIsOpaque = 8,
+  kControlIsOpaque = 8,       /* makes no difference */
   kControlSetsCursor = 32
 };
 
@@ -51,8 +52,9 @@ typedef struct KOVAcontrolBehaviour {
   uint8_t (*keyPress)(RuntimeObject* control, int32_t character, int32_t key, int32_t modifiers); /* in Unicode */
   void (*open)(RuntimeObject* control); /* it lies in its window from now on */
   void (*close)(RuntimeObject* control);
-  void (*idle)(RuntimeObject* control);                                   /* six times a second */
-  void (*drawOffscreen)(RuntimeObject* control, RuntimeObject* graphics); /* in place of redraw, but on the screen */
+  void (*idle)(RuntimeObject* control); /* six times a second */
+  void (*drawOffscreen)(RuntimeObject* control,
+                        RuntimeObject* graphics);    /* where given, redraw is for the screen alone */
   void (*specialBackground)(RuntimeObject* control); /* isn't called: what lies behind a control is drawn before it */
   RuntimeFunction reserved[2];
   void (*mouseEnter)(RuntimeObject* control);

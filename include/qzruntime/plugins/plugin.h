@@ -70,6 +70,8 @@
  * String", which takes it last; or to a method of its own, "Item(index As Integer, Assigns value As String)", whose
  * code is in `function` like any other.
  *
+ * Controls are in controls.h, drawing and pictures in pictures.h.
+ *
  * FileURLGetter(item, 0) tells where a FolderItem is for open() and its like: behind "file://", where "%20" stands for
  * the byte 0x20. How to raise and catch exceptions tells runtime/ObjectModel/RuntimeExceptionFoundation.h. */
 #pragma once
