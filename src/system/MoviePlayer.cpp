@@ -336,6 +336,11 @@ QZ_EXPORT void mediaMovieSetter(RuntimeObject* player, intptr_t, RuntimeObject* 
   RuntimeUnlockObject(std::exchange(Media(player)->movie, movie));
   if (RuntimeMedia* pane = PaneOfPlayer(player)) pane->LoadMovie(player);
 }
+void ReloadPlayersOf(RuntimeObject* movie) {
+  const std::vector<Record> all = LoadedMovies();
+  for (const Record& each : all)
+    if (each->pane && Media(each->player)->movie == movie) mediaMovieSetter(each->player, 0, movie);
+}
 QZ_EXPORT void mediaControllerLoopingSetter(RuntimeObject* player, intptr_t, uint8_t loops) {
   if (std::exchange(Media(player)->looping, loops) != loops) DoAction(player, MovieController::kSetLooping, loops);
 }

@@ -131,6 +131,37 @@ QZ_EXPORT int32_t movieHandleGetter(RuntimeObject* movie, intptr_t) {
   return loaded ? (*loaded)->Number() : 0;
 }
 
+// ---- For plug-ins ----
+
+namespace {
+MovieObject* IfMovie(RuntimeObject* object) { return ObjectIsa(object, MovieClass()) ? Fields(object) : nullptr; }
+}  // namespace
+
+QZ_EXPORT void* getMovieMovie(RuntimeObject* object) {
+  const MovieObject* fields = IfMovie(object);
+  if (!fields) return nullptr;
+  if (!fields->movie) LoadMovieObject(object);
+  return fields->movie ? fields->movie->get() : nullptr;
+}
+QZ_EXPORT void KOVASetMovieMovie(RuntimeObject* object, void* movie) {
+  MovieObject* fields = IfMovie(object);
+  if (!fields) return;
+  MovieRef* next = movie ? new MovieRef(static_cast<Movie*>(movie)->shared_from_this()) : nullptr;
+  const std::unique_ptr<MovieRef> before(std::exchange(fields->movie, next));
+  ReloadPlayersOf(object);
+}
+QZ_EXPORT RuntimeObject* buildMovie(void* movie, int32_t movieFile, uint8_t isNew) {
+  RuntimeObject* made = movie ? NewMovie(static_cast<Movie*>(movie)->shared_from_this()) : nullptr;
+  if (!made) return nullptr;
+  Fields(made)->movieFile = movieFile;
+  Fields(made)->isNew = isNew != 0;
+  return made;
+}
+QZ_EXPORT void markMovieDirty(RuntimeObject* object) {
+  if (MovieObject* fields = IfMovie(object)) fields->isChanged = 1;
+}
+QZ_EXPORT uint8_t KOVAenterMovies() { return IsQuicktimeLoaded(); }
+
 // ---- Files ----
 
 QZ_EXPORT RuntimeObject* FolderItemOpenMovie(RuntimeObject* item) { return FolderItemOpenResourceMovie(item, 0); }

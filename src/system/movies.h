@@ -44,6 +44,7 @@ void LoadMovieObject(RuntimeObject* movie);  // from its resource 'MoVA', which 
 ObjectDefinition* MoviePlayerClass();
 ObjectDefinition* MoviePlayerActionClass();
 
+void ReloadPlayersOf(RuntimeObject* movie);  // it has another one now
 // A player's end of its movie.
 void KillMovie(const SubPane* pane);
 void KillWindowMovies(const Window* window);

@@ -58,6 +58,25 @@ TEST(Movie, IsReadUntilItsSizeIsKnown) {
   });
 }
 
+TEST(Movie, IsPassedOnByPlugins) {
+  InOwnProcess([] {
+    EXPECT_TRUE(KOVAenterMovies());
+    const TestFolder folder;
+    auto open = [&](const char* name, int width) {
+      folder.Write(name, MakeClip(width, 48, 25, Colors({{kRed, 5}})));
+      return Object::Adopt(FolderItemOpenMovie(Object::Adopt(NewFolderItem(folder / name)).get()));
+    };
+    const Object small = open("small.avi", 64), large = open("large.avi", 96);
+    const Object made = Object::Adopt(buildMovie(getMovieMovie(small.get()), 0, 0));
+    EXPECT_EQ(movieWidthGetter(made.get(), 0), 64);
+    KOVASetMovieMovie(made.get(), getMovieMovie(large.get()));
+    EXPECT_EQ(movieWidthGetter(made.get(), 0), 96);
+    EXPECT_EQ(movieWidthGetter(small.get(), 0), 64);
+    EXPECT_FALSE(getMovieMovie(nullptr) || buildMovie(nullptr, 0, 0));
+    markMovieDirty(nullptr);
+  });
+}
+
 TEST(Movie, ComesFromResources) {
   InOwnProcess([] {
     const TestFolder folder;

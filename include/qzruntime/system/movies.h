@@ -46,3 +46,13 @@ QZ_EXPORT void MediaVolumeSetter(RuntimeObject* player, intptr_t parameter, int3
 QZ_EXPORT RuntimeObject* mediaGetBoundPart(RuntimeObject* player, stringStorage* name);
 QZ_EXPORT void mediaActionPerformAction(RuntimeObject* action);
 QZ_EXPORT void mediaActionDestructor(RuntimeObject* action);
+
+/* ---- For plug-ins. What stands for a movie itself is only good for these functions ---- */
+
+QZ_EXPORT void* getMovieMovie(RuntimeObject* movie); /* the object's own; null: it has none */
+/* Players that show the object go on with the other one. */
+QZ_EXPORT void KOVASetMovieMovie(RuntimeObject* object, void* movie);
+/* A new object, with an open file that closes with it; 0: none. `isNew` 1 writes the movie there at its end. */
+QZ_EXPORT RuntimeObject* buildMovie(void* movie, int32_t movieFile, uint8_t isNew);
+QZ_EXPORT void markMovieDirty(RuntimeObject* movie);
+QZ_EXPORT uint8_t KOVAenterMovies(void); /* whether movies can be played */

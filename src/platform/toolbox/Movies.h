@@ -19,7 +19,7 @@
 namespace qz {
 bool CanPlayMovies();  // whether GStreamer is installed
 
-class Movie {
+class Movie : public std::enable_shared_from_this<Movie> {
  public:
   virtual ~Movie() = default;
 
