@@ -32,6 +32,7 @@
 #include "graphics/Shapes2D.h"
 #include "graphics/runPicture.h"
 #include "listbox/ListboxControl.h"
+#include "listbox/RuntimeComboBox.h"
 #include "network/RunIPCSocket.h"
 #include "network/RuntimeSocketAccessors.h"
 #include "network/serial.h"
@@ -111,6 +112,7 @@ constexpr ClassFunction kClasses[] = {
     ClipboardClass,
     CollectionClass,
     CollectionElementClass,
+    ComboBoxClass,
     ConsoleApplicationClass,
     ContainerControlClass,
     ContextualMenuClass,

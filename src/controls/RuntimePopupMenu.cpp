@@ -69,9 +69,13 @@ ObjectDefinition* PopupMenuClass() {
 }
 
 QZ_EXPORT void PopupMenuCreatePane(RuntimeObject* object) {
+  const PopupMenuControl& menu = *Menu(object);
+  ShowMenuIn(object, NewPopupMenu(menu.font.getFont(), menu.control.parentPane, menu.control.tabPanelIndex,
+                                  menu.control.bounds));
+}
+
+void ShowMenuIn(RuntimeObject* object, ComboBox* widget) {
   PopupMenuControl& menu = *Menu(object);
-  ComboBox* widget =
-      NewPopupMenu(menu.font.getFont(), menu.control.parentPane, menu.control.tabPanelIndex, menu.control.bounds);
   menu.control.pane = widget;
   widget->SetMouseEvents({&PopupMenuHooks.MouseDown, nullptr, &PopupMenuHooks.MouseUp});
   const string rows = string::Adopt(std::exchange(menu.initialValue, nullptr));

@@ -626,6 +626,7 @@ QZ_EXPORT void windowBalloonHelpSetter(RuntimeObject* window, intptr_t, stringSt
 
 QZ_EXPORT RuntimeObject* WindowFocusGetter(RuntimeObject*, intptr_t) {
   SubPane* focus = GetFocusPane();
+  while (focus && !focus->GetRunControl()) focus = focus->GetParent();  // a part of a control
   RuntimeControl* control = focus ? focus->GetRunControl() : nullptr;
   return control ? RuntimeLockObject(&control->object) : nullptr;
 }

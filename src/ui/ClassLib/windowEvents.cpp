@@ -107,22 +107,33 @@ void HandleMouseMoved(Point mouse) {
   if (!window->IsClosing()) ShowBalloonHelp(window->PaneWithHelp(at.h, at.v));
 }
 
+static void PressContent(Window& window, const EventRecord& event) {
+  const Point at = window.ToLocal(event.where);
+  if (event.modifiers & kMiddleButton) return void(window.HandleMiddleClick(at.h, at.v, event.modifiers));
+  if (event.modifiers & kActiveFlag) return;
+  if (event.modifiers & kControlKey)
+    window.HandleCMMClick(at.h, at.v, event.modifiers);
+  else
+    window.HandleClick(at.h, at.v, event.modifiers);
+}
+
 void HandleMouseDown(const EventRecord& event) {
   ShowBalloonHelp(nullptr);
   WindowRef ref = WindowWith(event.frame);
   Window* window = ref ? Window::Of(ref) : nullptr;
   if (!window || window->IsClosing()) return;
   Hold hold(window);
-  const bool isInside = PtInRect(event.where, GetWindowBounds(ref));
-  if (window->GetType() == Window::kPopup && !isInside) return window->HideWindow();
-  if (!isInside || !window->TakesInput()) return;
-  const Point at = window->ToLocal(event.where);
-  if (event.modifiers & kMiddleButton) return void(window->HandleMiddleClick(at.h, at.v, event.modifiers));
-  if (event.modifiers & kActiveFlag) return;
-  if (event.modifiers & kControlKey)
-    window->HandleCMMClick(at.h, at.v, event.modifiers);
-  else
-    window->HandleClick(at.h, at.v, event.modifiers);
+  const bool isInside = PtInRect(event.where, GetWindowBounds(ref)), isInPopup = window->GetType() == Window::kPopup;
+  if (isInPopup && !isInside) return window->HideWindow();
+  // A press elsewhere closes them, but not before whoever has opened one hears of it: it would open it again. What
+  // opens with this press stays.
+  std::vector<SubPane*> popups;
+  for (Window* each : Window::All())
+    if (!isInPopup && each->GetType() == Window::kPopup && each->IsWanted()) popups.push_back(each);
+  Hold holdPopups(popups);
+  if (isInside && window->TakesInput()) PressContent(*window, event);
+  for (SubPane* each : popups)
+    if (auto* popup = static_cast<Window*>(each); !popup->IsClosing() && popup->IsWanted()) popup->HideWindow();
 }
 
 static void HandleMouseWheel(const SystemEvent& event) {

@@ -1,0 +1,20 @@
+/* What the ComboBox class has besides the functions of PopupMenu (controls/RuntimePopupMenu.h), which work for it too:
+ * there a ListIndex beyond the rows selects none, and empties the field.
+ *
+ * Before its window opens, text and selection are empty, and what is assigned to them is lost. */
+#pragma once
+#include "qzruntime/abi.h"
+
+QZ_EXPORT void ComboBoxCreatePane(RuntimeObject* comboBox);
+
+/* Whether what is typed becomes the first row that begins with it. What that has added is selected. */
+QZ_EXPORT void RuntimeComboBoxAutoCompleteSetter(RuntimeObject* comboBox, intptr_t parameter, uint8_t completes);
+
+/* RuntimeComboBoxTextGetter reads it. */
+QZ_EXPORT void RuntimeComboBoxTextSetter(RuntimeObject* comboBox, intptr_t parameter, stringStorage* text);
+
+/* Places count UTF-16 units from 0. */
+QZ_EXPORT int32_t RuntimeComboBoxSelStartGetter(RuntimeObject* comboBox, intptr_t parameter);
+QZ_EXPORT void RuntimeComboBoxSelStartSetter(RuntimeObject* comboBox, intptr_t parameter, int32_t start);
+QZ_EXPORT int32_t RuntimeComboBoxSelLengthGetter(RuntimeObject* comboBox, intptr_t parameter);
+QZ_EXPORT void RuntimeComboBoxSelLengthSetter(RuntimeObject* comboBox, intptr_t parameter, int32_t length);

@@ -1,0 +1,315 @@
+// A combo box as its user and the application see it.
+#include "listbox/RuntimeComboBox.h"
+
+#include "listbox/CustomComboBox.h"
+#include "platform/clock.h"
+#include "qzruntime/controls/RuntimeControl.h"
+#include "qzruntime/controls/RuntimePopupMenu.h"
+#include "qzruntime/listbox/RuntimeComboBox.h"
+#include "support/Caught.h"
+#include "support/ControlWindow.h"
+#include "support/Subclass.h"
+
+namespace qz {
+namespace {
+using namespace std::chrono_literals;
+
+constexpr uint32_t kBackSpace = 0xFF08, kTab = 0xFF09, kReturn = 0xFF0D, kEscape = 0xFF1B, kHome = 0xFF50,
+                   kUp = 0xFF52, kDown = 0xFF54, kDelete = 0xFFFF;
+
+std::string log;
+std::function<void()> whenTold;  // of the event that comes next
+std::string heldKey;             // which the application keeps
+
+void Note(const std::string& event) {
+  log += event + " ";
+  if (whenTold) std::exchange(whenTold, nullptr)();
+}
+
+std::vector<HandledEvent> Events() {
+  return {On(PopupMenuHooks.Change,
+             [](RuntimeObject* self) { Note("Change" + std::to_string(RuntimeComboBoxSelectionGetter(self, 0))); }),
+          On(PopupMenuHooks.GotFocus, [](RuntimeObject*) { Note("Got"); }),
+          On(PopupMenuHooks.LostFocus, [](RuntimeObject*) { Note("Lost"); }),
+          On(ComboBoxHooks.TextChanged, [](RuntimeObject*) { Note("Text"); }),
+          On(ComboBoxHooks.KeyDown, [](RuntimeObject*, stringStorage* key) -> uint8_t {
+            const std::string typed(string(key).Bytes());
+            return !heldKey.empty() && typed == heldKey && (Note("Key" + typed), true);
+          })};
+}
+
+// A window 200 x 150 with a combo box over {10, 10, 32, 130}; its list lies right below, with rows of one height.
+class ComboBoxes : public ControlWindow {
+ protected:
+  void SetUp() override {
+    ControlWindow::SetUp();
+    static RuntimeClass* const itsClass = Subclass("Cities", ComboBoxClass(), Events());
+    box = Make(itsClass, {10, 10, 32, 130});
+    Self().autoComplete = Self().useFocusRing = 1;
+    Self().menu.listIndex = -1;
+  }
+  void TearDown() override {
+    whenTold = nullptr, heldKey.clear();
+    box = {};
+    ControlWindow::TearDown();
+  }
+
+  ComboBoxControl& Self() { return *Instance<ComboBoxControl>(box.get()); }
+  CustomComboBox& Pane() { return *PaneOf<CustomComboBox>(box.get()); }
+  void AddRows(std::initializer_list<const char*> texts) {
+    for (const char* text : texts) RuntimeComboBoxAddRow(box.get(), string(text, kUTF8).storage());
+  }
+  void Show(std::initializer_list<const char*> texts) {
+    Add(box, "Cities");
+    AddRows(texts);
+    Pane().SetFocus();
+    Yield();
+    log.clear();
+  }
+
+  // The text, with the selection in brackets, and the chosen row.
+  std::string Now() {
+    std::string text(string::Adopt(RuntimeComboBoxTextGetter(box.get(), 0)).Bytes());
+    const int32_t start = RuntimeComboBoxSelStartGetter(box.get(), 0), length = RuntimeComboBoxSelLengthGetter(box.get(), 0);
+    if (length) text.insert(start + length, "]"), text.insert(start, "[");
+    return text + " " + std::to_string(RuntimeComboBoxSelectionGetter(box.get(), 0));
+  }
+  std::string After(const std::function<void()>& act) {  // the events of it, and what is there then
+    log.clear();
+    act();
+    Yield();
+    return log + "/ " + Now();
+  }
+  void Press(uint32_t key, uint32_t held = 0) {
+    TheDisplay().Post({.kind = Input::kKey, .held = held, .key = key});
+    Yield();
+  }
+  void Type(const std::u32string& text) {
+    for (char32_t each : text) {
+      const std::string typed(UnicodeChar(each, kUTF8).Bytes());
+      TheDisplay().Post({.kind = Input::kKey, .key = each < 0x100 ? each : 0x1000000 + each, .text = typed});
+      Yield();
+    }
+  }
+  void Click(int x, int y) {
+    PostClick(x, y);
+    Yield();
+    Clock::SkipTo(Clock::Now() + 1s);
+  }
+  Window* List() {  // null: it is closed
+    for (Window* each : Window::All())
+      if (each->GetType() == Window::kPopup && IsWindowVisible(each->Ref())) return each;
+    return nullptr;
+  }
+
+  Object box;
+};
+
+TEST_F(ComboBoxes, CompleteWhatIsTyped) {
+  Show({"Bremen", "Berlin", "Köln", "𝄞 Music", "Beta", "Be"});
+  EXPECT_EQ(After([&] { Type(U"b"); }), "Text / B[remen] 0");
+  EXPECT_EQ(After([&] { Press('z', Input::kControl); }), "Text /  0") << "a completion goes with its letter";
+  EXPECT_EQ(After([&] { Type(U"bE"); }), "Text Text / Be[rlin] 1");
+  EXPECT_EQ(After([&] { Press(kBackSpace); }), "Text / Be 1") << "what removes text isn't completed";
+  EXPECT_EQ(After([&] { Type(U"x"); }), "Text / Bex 1") << "no row begins with it";
+  EXPECT_EQ(After([&] { Press('a', Input::kControl), Type(U"kÖ"); }), "Text Text / Kö[ln] 2");
+  EXPECT_EQ(After([&] { Press('x', Input::kControl); }), "Text / Kö 2");
+  EXPECT_EQ(After([&] { Press(kHome), Press(kDelete); }), "Text / ö 2");
+  EXPECT_EQ(After([&] { Type(U"k"); }), "Text / kö 2") << "in the midst of a text its user goes on there";
+  EXPECT_EQ(After([&] { Press('a', Input::kControl), Type(U"𝄞"); }), "Text / 𝄞[ Music] 3");
+
+  auto assign = [&](const char* text) {
+    return After([&] { RuntimeComboBoxTextSetter(box.get(), 0, string(text, kUTF8).storage()); });
+  };
+  EXPECT_EQ(assign("ber"), "Text / Ber[lin] 1");
+  EXPECT_EQ(assign(""), "Text /  1");
+  EXPECT_EQ(After([&] { RuntimeComboBoxSelectionSetter(box.get(), 0, 5); }), "Text Change5 / Be 5")
+      << "what comes from a row is whole";
+  RuntimeComboBoxAutoCompleteSetter(box.get(), 0, 0);
+  EXPECT_EQ(assign("b"), "Text / b 5");
+}
+
+TEST_F(ComboBoxes, WaitForTheirPane) {
+  auto assignAll = [&] {
+    RuntimeComboBoxTextSetter(box.get(), 0, string("lost").storage());
+    RuntimeComboBoxSelStartSetter(box.get(), 0, 1);
+    RuntimeComboBoxSelLengthSetter(box.get(), 0, 2);
+  };
+  assignAll();
+  EXPECT_EQ(Now(), " -1");
+  AddRows({"Rome", "Oslo", "Bern"});
+  RuntimeComboBoxSelectionSetter(box.get(), 0, 2);
+  box.get();
+  Add(box, "Cities");
+  EXPECT_EQ(log + "/ " + Now(), "/ Bern 2");
+  assignAll();
+  EXPECT_EQ(Now(), "l[os]t 2");
+  for (int32_t row : {99, -1}) {
+    RuntimeComboBoxSelectionSetter(box.get(), 0, 1);
+    EXPECT_EQ(After([&] { RuntimeComboBoxSelectionSetter(box.get(), 0, row); }), "Text Change-1 /  -1") << row;
+  }
+  ControlClose(box.get());
+  assignAll();
+  EXPECT_EQ(Now(), " -1");
+}
+
+TEST_F(ComboBoxes, KeepTheTextWhileRowsComeAndGo) {
+  Show({"Rome", "Oslo", "Bern"});
+  const Object tag(box);
+  setPopupRowTag(box.get(), 1, tag.get());
+  RuntimeComboBoxSelectionSetter(box.get(), 0, 1);
+  EXPECT_EQ(After([&] { RuntimeComboBoxInsertRow(box.get(), 0, string("Riga").storage()); }), "/ Oslo 2");
+  EXPECT_EQ(Object::Adopt(getPopupRowTag(box.get(), 2)).get(), tag.get());
+  EXPECT_EQ(After([&] { RuntimeComboBoxRemoveRow(box.get(), 2); }), "/ Oslo -1");
+  EXPECT_EQ(After([&] { RuntimeComboBoxEmpty(box.get()); }), "/ Oslo -1");
+  EXPECT_EQ(CaughtBy([&] { RuntimeComboBoxRemoveRow(box.get(), 0); }), "OutOfBoundsException");
+
+  // To offer what fits.
+  RuntimeComboBoxTextSetter(box.get(), 0, nullptr);
+  whenTold = [&] { RuntimeComboBoxEmpty(box.get()), AddRows({"Paris", "Porto"}); };
+  EXPECT_EQ(After([&] { Type(U"p"); }), "Text / P[aris] 0");
+  whenTold = [&] { RuntimeComboBoxEmpty(box.get()), AddRows({"Porto"}); };
+  EXPECT_EQ(After([&] { Type(U"o"); }), "Text / Po[rto] 0");
+}
+
+TEST_F(ComboBoxes, OpenTheirListByKey) {
+  Show({"Rome", "Oslo", "Bern"});
+  Type(U"x");
+  EXPECT_EQ(After([&] { Press(kDown); }), "/ x -1");
+  ASSERT_TRUE(List());
+  EXPECT_EQ(After([&] { Press(kReturn); }), "/ [x] -1") << "without a row there is nothing to choose";
+  EXPECT_FALSE(List());
+
+  Press(kDown);
+  EXPECT_EQ(After([&] { Press(kDown), Press(kDown); }), "/ Oslo 1");
+  EXPECT_EQ(After([&] { Press(kReturn); }), "Text Change1 / [Oslo] 1");
+  EXPECT_FALSE(List());
+  EXPECT_EQ(After([&] { Press(kDown), Press(kDown), Press(kDown), Press(kEscape); }), "/ [Bern] 2");
+  EXPECT_EQ(After([&] { RuntimeComboBoxSelectionSetter(box.get(), 0, 0); }), "Text Change0 / Rome 0")
+      << "also after an arrow key at the end";
+  EXPECT_EQ(After([&] { Press(kDown), Press(kDown), Press(kTab); }), "Text Change1 / [Oslo] 1");
+  EXPECT_EQ(After([&] { Press('z', Input::kControl); }), "Text / Rome 1") << "each choice can be undone";
+}
+
+TEST_F(ComboBoxes, OfferTheirKeysFirst) {
+  const Object next = Make(Subclass("Next", ComboBoxClass(), {}), {50, 10, 72, 130});
+  Add(next, "Next");
+  Show({"Rome"});
+  heldKey = "ö";
+  EXPECT_EQ(After([&] { Type(U"ö"); }), "Keyö /  -1");
+  heldKey = "\x1F";
+  EXPECT_EQ(After([&] { Press(kDown); }), "Key\x1F /  -1");
+  EXPECT_FALSE(List());
+  heldKey = "\t";
+  EXPECT_EQ(After([&] { Press(kTab); }), "Key\t /  -1");
+  heldKey.clear();
+  EXPECT_EQ(Object::Adopt(WindowFocusGetter(window, 0)).get(), box.get());
+  EXPECT_EQ(After([&] { Press(kTab); }), "Lost /  -1");
+  EXPECT_EQ(Object::Adopt(WindowFocusGetter(window, 0)).get(), next.get());
+  EXPECT_EQ(After([&] { Press(kTab, Input::kShift); }), "Got /  -1");
+}
+
+TEST_F(ComboBoxes, OpenTheirListByMouse) {
+  Show({"Rome", "Oslo", "Bern"});
+  const auto arrow = [&] { Click(122, 20); };
+  const int height = (Pane().Height(), 0);
+  (void)height;
+  EXPECT_EQ(After(arrow), "/  -1");
+  ASSERT_TRUE(List());
+  const Rect place = List()->Place();
+  EXPECT_EQ(place.top, kTop + 32);
+  EXPECT_EQ(place.left, kLeft + 11);
+  EXPECT_EQ(place.right, kLeft + 128);
+  const int row = (place.bottom - place.top - 2) / 3;
+  auto middle = [&](int number) { return 33 + number * row + row / 2; };
+  EXPECT_EQ(After(arrow), "/  -1");
+  EXPECT_FALSE(List());
+  arrow();
+  EXPECT_EQ(After([&] { Click(50, middle(1)); }), "Text Change1 / [Oslo] 1");
+  EXPECT_FALSE(List());
+
+  arrow();
+  EXPECT_EQ(After([&] { Click(190, 140); }), "/ Oslo 1") << "elsewhere in the window";
+  EXPECT_FALSE(List());
+  arrow();
+  EXPECT_EQ(After([&] { Click(300, 200); }), "/ Oslo 1") << "outside of it";
+  EXPECT_FALSE(List());
+  arrow();
+  EXPECT_EQ(After([&] { Click(40, 20); }), "Lost Got / Oslo 1") << "in its own field";
+  EXPECT_FALSE(List());
+
+  auto drag = [&](int x, int y) {
+    Post(Input::kMove, 122, 20), Post(Input::kDown, 122, 20), Yield();
+    for (int v : {middle(0), middle(2)}) Post(Input::kMove, 50, v), Yield();
+    Post(Input::kMove, x, y), Yield(), Post(Input::kUp, x, y), Yield();
+    Clock::SkipTo(Clock::Now() + 1s);
+  };
+  EXPECT_EQ(After([&] { drag(50, middle(2)); }), "Text Change2 / [Bern] 2");
+  EXPECT_EQ(After([&] { drag(50, -30); }), "/ [Bern] 2") << "released outside";
+  EXPECT_FALSE(List());
+}
+
+TEST_F(ComboBoxes, OpenWhereThereIsRoom) {
+  Show({});
+  EXPECT_EQ(After([&] { Press(kDown); }), "/  -1");
+  EXPECT_FALSE(List()) << "nothing to show";
+  for (int i = 0; i < 50; ++i) AddRows({"row"});
+  auto open = [&](int top) {
+    RuntimeControlMove(box.get(), 10, top, 120, 22);
+    Pane().SetFocus();
+    Press(kDown);
+    const Rect place = List() ? List()->Place() : Rect{};
+    Press(kEscape);
+    return place;
+  };
+  EXPECT_EQ(open(10).top, kTop + 32);
+  EXPECT_GT(open(10).bottom, 290);
+  const Rect above = open(125);  // its window ends at 230 of 300, less than four rows below the field
+  EXPECT_EQ(above.bottom, kTop + 125);
+  EXPECT_LT(above.top, 30);
+}
+
+TEST_F(ComboBoxes, GrowWithTheirFont) {
+  Self().menu.font.TextSize = 30;
+  Show({"Rome"});
+  EXPECT_EQ(Pane().Height(), 39);
+  RuntimeComboBoxTextSizeSetter(box.get(), 0, 40);
+  EXPECT_EQ(Pane().Height(), 49);
+}
+
+// Each event comes while something goes on that must end there.
+TEST_F(ComboBoxes, MayEndInTheirHandlers) {
+  const std::function<void()> acts[] = {[&] { Type(U"r"); },
+                                        [&] { Press(kTab); },
+                                        [&] { Press(kDown), Press(kDown), Press(kReturn); },
+                                        [&] { Click(122, 20), Click(50, 40); },
+                                        [&] { Click(122, 20), Click(50, 20); },
+                                        [&] { RuntimeComboBoxSelectionSetter(box.get(), 0, 0); },
+                                        [&] { RuntimeComboBoxTextSetter(box.get(), 0, string("r").storage()); }};
+  for (auto& act : acts) {
+    for (int skipped = 0; skipped < 3; ++skipped) {
+      Show({"Rome", "Oslo"});
+      int left = skipped;
+      std::function<void()> close = [&] {
+        if (left-- > 0)
+          whenTold = close;
+        else
+          RuntimeCloseWindow(window);
+      };
+      whenTold = close;
+      act();
+      Yield();
+      EXPECT_FALSE(List());
+      TearDown();
+      SetUp();
+    }
+  }
+  Show({"Rome"});
+  Press(kDown);
+  ASSERT_TRUE(List());
+  RuntimeCloseWindow(window);
+  Yield();
+  EXPECT_FALSE(List()) << "goes with its window";
+}
+}  // namespace
+}  // namespace qz
