@@ -153,7 +153,9 @@ int CustomComboBox::Selection() const { return list_->Selected().First(); }
 void CustomComboBox::SelectQuietly(int row) {
   const NuListbox::Quiet quiet(*list_);
   list_->SetSelection(row, true);
+  NoteSelected();
 }
+void CustomComboBox::NoteSelected() { selected_ = Selection() < 0 ? 0 : list_->GetItemRow(Selection()).id; }
 
 void CustomComboBox::SetSelection(int row, bool notify) {
   SelectQuietly(row);
@@ -164,6 +166,7 @@ void CustomComboBox::SetSelection(int row, bool notify) {
 }
 
 void CustomComboBox::ShowSelected() {
+  NoteSelected();
   hasNewText_ = false;
   field_->ReplaceAsEdit(Selection() < 0 ? string() : GetPopupItem(Selection()), 0, 0);
 }
@@ -294,7 +297,10 @@ void CustomComboBox::CloseList() {
 
 void CustomComboBox::RowChosen() {
   if (Selection() >= 0) return Choose();
-  CloseList();  // the mouse was released outside: that chooses nothing
+  int row = GetCount() - 1;  // the mouse was released outside: that chooses nothing
+  while (row >= 0 && list_->GetItemRow(row).id != selected_) --row;
+  SelectQuietly(row);
+  CloseList();
 }
 
 // The arrows show the text of each row that they reach. Nothing is chosen until Return.

@@ -90,6 +90,7 @@ class CustomComboBox final : public ComboBox, private RuntimeEditRouter, private
   void CloseList();
 
   void SelectQuietly(int row);
+  void NoteSelected();
   void ShowSelected();  // its text, in the field
   void Choose();        // the selected row
   void Complete();
@@ -102,6 +103,7 @@ class CustomComboBox final : public ComboBox, private RuntimeEditRouter, private
   Window* listWindow_;
   Object listObject_;     // the language's, which fires the events of the list
   RuntimeListbox* list_;  // its pane
+  uint64_t selected_ = 0;  // the id of the row, which the list leaves while it follows the mouse; 0: none
   int32_t fieldHeight_;
   int moving_ = 0;
   bool isToldFocus_ = false;  // as the application has heard last

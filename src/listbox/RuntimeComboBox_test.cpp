@@ -7,8 +7,8 @@
 #include "qzruntime/controls/RuntimePopupMenu.h"
 #include "qzruntime/listbox/RuntimeComboBox.h"
 #include "support/Caught.h"
-#include "support/ControlWindow.h"
 #include "support/Subclass.h"
+#include "text/EditorTest.h"
 
 namespace qz {
 namespace {
@@ -43,6 +43,7 @@ class ComboBoxes : public ControlWindow {
  protected:
   void SetUp() override {
     ControlWindow::SetUp();
+    log.clear();
     static RuntimeClass* const itsClass = Subclass("Cities", ComboBoxClass(), Events());
     box = Make(itsClass, {10, 10, 32, 130});
     Self().autoComplete = Self().useFocusRing = 1;
@@ -69,9 +70,10 @@ class ComboBoxes : public ControlWindow {
 
   // The text, with the selection in brackets, and the chosen row.
   std::string Now() {
+    const int32_t start = RuntimeComboBoxSelStartGetter(box.get(), 0);
+    const int32_t length = RuntimeComboBoxSelLengthGetter(box.get(), 0);
     std::string text(string::Adopt(RuntimeComboBoxTextGetter(box.get(), 0)).Bytes());
-    const int32_t start = RuntimeComboBoxSelStartGetter(box.get(), 0), length = RuntimeComboBoxSelLengthGetter(box.get(), 0);
-    if (length) text.insert(start + length, "]"), text.insert(start, "[");
+    if (length) text = Marked(ToUTF16(text), start, start + length);
     return text + " " + std::to_string(RuntimeComboBoxSelectionGetter(box.get(), 0));
   }
   std::string After(const std::function<void()>& act) {  // the events of it, and what is there then
@@ -139,7 +141,6 @@ TEST_F(ComboBoxes, WaitForTheirPane) {
   EXPECT_EQ(Now(), " -1");
   AddRows({"Rome", "Oslo", "Bern"});
   RuntimeComboBoxSelectionSetter(box.get(), 0, 2);
-  box.get();
   Add(box, "Cities");
   EXPECT_EQ(log + "/ " + Now(), "/ Bern 2");
   assignAll();
@@ -162,7 +163,7 @@ TEST_F(ComboBoxes, KeepTheTextWhileRowsComeAndGo) {
   EXPECT_EQ(Object::Adopt(getPopupRowTag(box.get(), 2)).get(), tag.get());
   EXPECT_EQ(After([&] { RuntimeComboBoxRemoveRow(box.get(), 2); }), "/ Oslo -1");
   EXPECT_EQ(After([&] { RuntimeComboBoxEmpty(box.get()); }), "/ Oslo -1");
-  EXPECT_EQ(CaughtBy([&] { RuntimeComboBoxRemoveRow(box.get(), 0); }), "OutOfBoundsException");
+  EXPECT_EQ(Caught([&] { RuntimeComboBoxRemoveRow(box.get(), 0); }), "OutOfBoundsException");
 
   // To offer what fits.
   RuntimeComboBoxTextSetter(box.get(), 0, nullptr);
@@ -188,13 +189,14 @@ TEST_F(ComboBoxes, OpenTheirListByKey) {
   EXPECT_EQ(After([&] { RuntimeComboBoxSelectionSetter(box.get(), 0, 0); }), "Text Change0 / Rome 0")
       << "also after an arrow key at the end";
   EXPECT_EQ(After([&] { Press(kDown), Press(kDown), Press(kTab); }), "Text Change1 / [Oslo] 1");
-  EXPECT_EQ(After([&] { Press('z', Input::kControl); }), "Text / Rome 1") << "each choice can be undone";
+  EXPECT_EQ(After([&] { Press('z', Input::kControl); }), "Text / [Rome] 1") << "each choice can be undone";
 }
 
 TEST_F(ComboBoxes, OfferTheirKeysFirst) {
-  const Object next = Make(Subclass("Next", ComboBoxClass(), {}), {50, 10, 72, 130});
-  Add(next, "Next");
+  static RuntimeClass* const nextClass = Subclass("Next", ComboBoxClass());
   Show({"Rome"});
+  const Object next = Make(nextClass, {50, 10, 72, 130});
+  Add(next, "Next");
   heldKey = "ö";
   EXPECT_EQ(After([&] { Type(U"ö"); }), "Keyö /  -1");
   heldKey = "\x1F";
@@ -212,8 +214,6 @@ TEST_F(ComboBoxes, OfferTheirKeysFirst) {
 TEST_F(ComboBoxes, OpenTheirListByMouse) {
   Show({"Rome", "Oslo", "Bern"});
   const auto arrow = [&] { Click(122, 20); };
-  const int height = (Pane().Height(), 0);
-  (void)height;
   EXPECT_EQ(After(arrow), "/  -1");
   ASSERT_TRUE(List());
   const Rect place = List()->Place();
@@ -229,10 +229,10 @@ TEST_F(ComboBoxes, OpenTheirListByMouse) {
   EXPECT_FALSE(List());
 
   arrow();
-  EXPECT_EQ(After([&] { Click(190, 140); }), "/ Oslo 1") << "elsewhere in the window";
+  EXPECT_EQ(After([&] { Click(190, 140); }), "/ [Oslo] 1") << "elsewhere in the window";
   EXPECT_FALSE(List());
   arrow();
-  EXPECT_EQ(After([&] { Click(300, 200); }), "/ Oslo 1") << "outside of it";
+  EXPECT_EQ(After([&] { Click(300, 200); }), "/ [Oslo] 1") << "outside of it";
   EXPECT_FALSE(List());
   arrow();
   EXPECT_EQ(After([&] { Click(40, 20); }), "Lost Got / Oslo 1") << "in its own field";
@@ -264,8 +264,8 @@ TEST_F(ComboBoxes, OpenWhereThereIsRoom) {
   };
   EXPECT_EQ(open(10).top, kTop + 32);
   EXPECT_GT(open(10).bottom, 290);
-  const Rect above = open(125);  // its window ends at 230 of 300, less than four rows below the field
-  EXPECT_EQ(above.bottom, kTop + 125);
+  const Rect above = open(140);  // so that less than four rows fit below
+  EXPECT_EQ(above.bottom, kTop + 140);
   EXPECT_LT(above.top, 30);
 }
 
