@@ -9,6 +9,7 @@
 #include "qzruntime/listbox/ListboxControl.h"
 #include "qzruntime/runtime/accessors.h"
 #include "qzruntime/strings/StringUtils.h"
+#include "strings/comparison.h"
 #include "ui/ClassLib/placement.h"
 #include "ui/eventLayer.h"
 
@@ -161,14 +162,18 @@ void CustomComboBox::SetSelection(int row, bool notify) {
   SelectQuietly(row);
   if (notify) return Choose();
   isFilling_ = true;
-  field_->SetText(Selection() < 0 ? string() : GetPopupItem(Selection()));
+  field_->SetText(SelectedText());
   isFilling_ = false;
+}
+
+string CustomComboBox::SelectedText() const {
+  return Selection() < 0 ? string() : ReadAsUTF8(GetPopupItem(Selection()));  // it may have no label
 }
 
 void CustomComboBox::ShowSelected() {
   NoteSelected();
   hasNewText_ = false;
-  field_->ReplaceAsEdit(Selection() < 0 ? string() : GetPopupItem(Selection()), 0, 0);
+  field_->ReplaceAsEdit(SelectedText(), 0, 0);
 }
 
 void CustomComboBox::Choose() {
@@ -208,7 +213,7 @@ void CustomComboBox::Complete() {
   while (row < GetCount() && !BeginsWith(list_->GetItemRow(row).cells->text, typed)) ++row;
   if (row == GetCount()) return;
   SelectQuietly(row);
-  field_->ReplaceAsEdit(GetPopupItem(row), length, INT32_MAX);
+  field_->ReplaceAsEdit(SelectedText(), length, INT32_MAX);
 }
 
 // ---- Places ----
@@ -276,6 +281,7 @@ void CustomComboBox::OpenList() {
   const Moving moving(*this);
   const Rect place = ListPlace();
   listWindow_->PlaceWindow(place);
+  list_->SetScrollRow(0);  // a place that was right for another size would stay
   list_->ResizePane(OffsetRect(place, -place.left, -place.top));
   listWindow_->ShowWindow();
   if (Selection() >= 0) list_->revealRow(Selection());

@@ -91,8 +91,9 @@ class CustomComboBox final : public ComboBox, private RuntimeEditRouter, private
 
   void SelectQuietly(int row);
   void NoteSelected();
-  void ShowSelected();  // its text, in the field
-  void Choose();        // the selected row
+  string SelectedText() const;  // empty: no row is
+  void ShowSelected();          // in the field
+  void Choose();                // the selected row
   void Complete();
 
   bool HasFocus() const;

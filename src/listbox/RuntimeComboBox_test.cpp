@@ -127,8 +127,10 @@ TEST_F(ComboBoxes, CompleteWhatIsTyped) {
   EXPECT_EQ(assign(""), "Text /  1");
   EXPECT_EQ(After([&] { RuntimeComboBoxSelectionSetter(box.get(), 0, 5); }), "Text Change5 / Be 5")
       << "what comes from a row is whole";
+  RuntimeComboBoxAddRow(box.get(), string("Ulm", kUnknownEncoding).storage());
+  EXPECT_EQ(assign("u"), "Text / U[lm] 6") << "as a literal of a program is";
   RuntimeComboBoxAutoCompleteSetter(box.get(), 0, 0);
-  EXPECT_EQ(assign("b"), "Text / b 5");
+  EXPECT_EQ(assign("b"), "Text / b 6");
 }
 
 TEST_F(ComboBoxes, WaitForTheirPane) {
