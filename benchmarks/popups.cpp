@@ -1,13 +1,18 @@
-// A pop-up menu with 10,000 rows beside GTK 3's: filled in a window, and 1,000 of them chosen one after the other.
+// A pop-up menu with 10,000 rows beside GTK 3's: filled in a window, and 1,000 of them chosen one after the other. And
+// the list of a combo box with as many, until it is seen.
 #include <gtk/gtk.h>
 
+#include <algorithm>
 #include <string>
 
 #include "../examples/compiled.h"
 #include "bench.h"
 #include "controls/RuntimeControl.h"
 #include "ownwindow.h"
+#include "platform/display/Display.h"
+#include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimePopupMenu.h"
+#include "ui/ClassLib/window.h"
 
 namespace {
 using namespace qz;
@@ -19,6 +24,40 @@ double MeasureOnce(auto work) {  // GTK takes seconds
   auto start = std::chrono::steady_clock::now();
   work();
   return std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count();
+}
+
+// ---- A combo box's list ----
+
+void PressKey(uint32_t key) { TheDisplay().Post({.kind = Input::kKey, .key = key}); }
+bool IsListOpen() {
+  return std::ranges::any_of(Window::All(), [](Window* each) {
+    return each->GetType() == Window::kPopup && IsWindowVisible(each->Ref());
+  });
+}
+double OpenOurList(RuntimeObject* box) {
+  constexpr uint32_t kEscape = 0xFF1B, kDown = 0xFF54;
+  auto pressUntil = [](uint32_t key, bool isOpen) {
+    PressKey(key);
+    while (IsListOpen() != isOpen) RuntimeDoEvents(nullptr, -1);
+    UntilDrawn();
+  };
+  RuntimeSetFocus(box);
+  UntilDrawn();
+  pressUntil(kDown, true);
+  return MeasurePrepared([&] { pressUntil(kEscape, false); }, [&] { pressUntil(kDown, true); });
+}
+double OpenPeersList(GtkWidget* peer) {
+  static bool isDrawn;
+  GtkWidget* list = gtk_accessible_get_widget(GTK_ACCESSIBLE(gtk_combo_box_get_popup_accessible(GTK_COMBO_BOX(peer))));
+  auto noteDrawn = +[](GtkWidget*, cairo_t*, gpointer) -> gboolean { return isDrawn = true, FALSE; };
+  g_signal_connect_after(list, "draw", G_CALLBACK(noteDrawn), nullptr);
+  const double taken = MeasureOnce([&] {
+    gtk_combo_box_popup_for_device(GTK_COMBO_BOX(peer),
+                                   gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
+    while (!isDrawn) gtk_main_iteration();
+  });
+  gtk_combo_box_popdown(GTK_COMBO_BOX(peer));
+  return taken;
 }
 
 RuntimeObject* OpenWindow() {
@@ -35,11 +74,15 @@ RuntimeObject* OpenWindow() {
 
 void BenchPopupMenus() {
   RuntimeObject* window = OpenWindow();
-  RuntimeObject* menu = WindowAllocateObject(window, Subclass("Popup", "PopupMenu", 0));
-  auto* control = Instance<RuntimeControl>(menu);
-  control->bounds = {20, 20, 44, 220};
-  control->visible = control->enabled = 1;
-  WindowAddControl(window, string("Popup").storage(), menu);
+  auto add = [&](const char* name, const char* super, const Rect& bounds) {
+    RuntimeObject* made = WindowAllocateObject(window, Subclass(name, super, 0));
+    auto* control = Instance<RuntimeControl>(made);
+    control->bounds = bounds;
+    control->visible = control->enabled = 1;
+    WindowAddControl(window, string(name).storage(), made);
+    return made;
+  };
+  RuntimeObject *menu = add("Popup", "PopupMenu", {20, 20, 44, 220}), *comboBox = add("Box", "ComboBox", {60, 20, 82, 220});
 
   GtkWidget* peerWindow = gtk_window_new(GTK_WINDOW_TOPLEVEL);
   GtkWidget* peer = gtk_combo_box_text_new();
@@ -74,7 +117,12 @@ void BenchPopupMenus() {
                                                   gtk_combo_box_set_active(GTK_COMBO_BOX(peer), RowOf(i));
                                               });
   Report("choose 1,000 of them", ourChoices, "GTK 3", theirChoices);
+
+  for (const std::string& text : texts) RuntimeComboBoxAddRow(comboBox, string(text, kUTF8).storage());
+  const double ourList = OpenOurList(comboBox);
+  Report("open a combo box's list of them", ourList, "GtkComboBoxText", OpenPeersList(peer));
   gtk_widget_destroy(peerWindow);
+  RuntimeUnlockObject(comboBox);
   RuntimeUnlockObject(menu);
   Close(window);
 }

@@ -1,5 +1,5 @@
 // What is done in an edit field, until it is seen: keys from the X server in a text of 10 MB, that text pasted, and
-// opened from a file, beside GtkTextView; and keys in a line beside GtkEntry.
+// opened from a file, beside GtkTextView; keys in a line beside GtkEntry, and in one that completes them.
 #include <gtk/gtk.h>
 #include <unistd.h>
 
@@ -9,7 +9,9 @@
 #include "bench.h"
 #include "ownwindow.h"
 #include "qzruntime/controls/RuntimeControl.h"
+#include "qzruntime/controls/RuntimePopupMenu.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
+#include "qzruntime/listbox/RuntimeComboBox.h"
 #include "qzruntime/text/runEditControl.h"
 #include "ui/clipboard.h"
 
@@ -234,9 +236,59 @@ void TypeIntoLine(MeasureWork measureWork) {
   ClosePeer();
   Report("type a letter into a line", ours, "GtkEntry", peers);
 }
+
+// The last of 10,000 rows is the one that begins with the letter.
+void CompleteLine() {
+  constexpr int kRows = 10'000;
+  std::vector<std::string> rows;
+  for (int i = 1; i < kRows; ++i) rows.push_back("Row " + std::to_string(i));
+  rows.push_back("xylophone");
+
+  RuntimeObject* window = Open(false);
+  RuntimeClass* boxes = Subclass("Completed", "ComboBox", 0);
+  On(boxes, "TextChanged", [](RuntimeObject*) { ++changes; });
+  RuntimeObject* box = WindowAllocateObject(window, boxes);
+  RuntimeControlMove(box, 10, 40, kWidth, 22);
+  ControlVisibleSetter(box, 0, 1);
+  controlEnabledSetter(box, 0, 1);
+  RuntimeComboBoxAutoCompleteSetter(box, 0, 1);
+  WindowAddControl(window, boxes->name, box);
+  for (const std::string& each : rows) {
+    stringStorage* text = NewText(each, kEncodingUTF8);
+    RuntimeComboBoxAddRow(box, text);
+    RuntimeUnlockString(text);
+  }
+  RuntimeSetFocus(box);
+  UntilDrawn();
+  const double ours = MeasurePrepared([&] { RuntimeComboBoxTextSetter(box, 0, nullptr), UntilDrawn(); }, TypeOurs);
+  if (RuntimeComboBoxSelectionGetter(box, 0) != kRows - 1) abort();
+  RuntimeUnlockObject(box);
+  CloseOurs(window);
+
+  OpenPeer(false);
+  GtkListStore* store = gtk_list_store_new(1, G_TYPE_STRING);
+  for (const std::string& each : rows) gtk_list_store_insert_with_values(store, nullptr, -1, 0, each.c_str(), -1);
+  GtkEntryCompletion* completion = gtk_entry_completion_new();
+  gtk_entry_completion_set_model(completion, GTK_TREE_MODEL(store));
+  gtk_entry_completion_set_text_column(completion, 0);
+  gtk_entry_completion_set_inline_completion(completion, TRUE);
+  gtk_entry_completion_set_popup_completion(completion, FALSE);
+  gtk_entry_set_completion(GTK_ENTRY(peer), completion);
+  const double peers = MeasurePrepared([] { gtk_entry_set_text(GTK_ENTRY(peer), ""), PassPeers(); },
+                                       [&] {
+                                         Press(XK_x);
+                                         while (gtk_entry_get_text(GTK_ENTRY(peer)) != rows.back()) gtk_main_iteration();
+                                         UntilPeerDrawn();
+                                       });
+  ClosePeer();
+  g_object_unref(completion);
+  g_object_unref(store);
+  Report("complete a letter from 10,000 rows", ours, "GtkEntryCompletion", peers);
+}
 }  // namespace
 
 void BenchTyping(MeasureWork measureWork) {
   TypeIntoLine(measureWork);
+  CompleteLine();
   UseLongText(measureWork);
 }

@@ -318,6 +318,21 @@ TEST_F(MenusOfApplication, ItemsAreEnabledWhenSomebodyServesThem) {
   RuntimeCloseWindow(window.get());
 }
 
+TEST_F(MenusOfApplication, ClosePopupWindowsWithThePressThatOpensThem) {
+  Add(file, "A");
+  ShowMenuBar();
+  auto* window = new Window("", {100, 100, 300, 400}, Window::kDocument);
+  auto* popup = new Window("", {400, 400, 500, 500}, Window::kPopup);
+  Pass();
+  const int x = 115, y = GetWindowBounds(window->Ref()).top - 5;
+  ASSERT_EQ(TheDisplay().FrameAt(x, y), GetWindowFrame(window->Ref())) << "where the menus are";
+  for (Input::Kind kind : {Input::kMove, Input::kDown, Input::kUp}) TheDisplay().Post({.kind = kind, .x = x, .y = y});
+  Pass();
+  EXPECT_FALSE(popup->IsWanted());
+  popup->Close();
+  window->Close();
+}
+
 TEST_F(MenusOfApplication, HandlersThatEnableItemsDontBeginAgain) {
   const Object window = Open(), menu = New(MenuItemClass(), "");
   Add(menu, "A");

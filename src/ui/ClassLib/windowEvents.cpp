@@ -107,6 +107,18 @@ void HandleMouseMoved(Point mouse) {
   if (!window->IsClosing()) ShowBalloonHelp(window->PaneWithHelp(at.h, at.v));
 }
 
+static std::vector<SubPane*> OpenPopups() {
+  std::vector<SubPane*> popups;
+  for (Window* each : Window::All())
+    if (each->GetType() == Window::kPopup && each->IsWanted()) popups.push_back(each);
+  return popups;
+}
+static void HidePopups(const std::vector<SubPane*>& popups) {
+  Hold hold(popups);
+  for (SubPane* each : popups)
+    if (auto* popup = static_cast<Window*>(each); !popup->IsClosing() && popup->IsWanted()) popup->HideWindow();
+}
+
 static void PressContent(Window& window, const EventRecord& event) {
   const Point at = window.ToLocal(event.where);
   if (event.modifiers & kMiddleButton) return void(window.HandleMiddleClick(at.h, at.v, event.modifiers));
@@ -127,13 +139,10 @@ void HandleMouseDown(const EventRecord& event) {
   if (isInPopup && !isInside) return window->HideWindow();
   // A press elsewhere closes them, but not before whoever has opened one hears of it: it would open it again. What
   // opens with this press stays.
-  std::vector<SubPane*> popups;
-  for (Window* each : Window::All())
-    if (!isInPopup && each->GetType() == Window::kPopup && each->IsWanted()) popups.push_back(each);
+  const std::vector<SubPane*> popups = isInPopup ? std::vector<SubPane*>() : OpenPopups();
   Hold holdPopups(popups);
   if (isInside && window->TakesInput()) PressContent(*window, event);
-  for (SubPane* each : popups)
-    if (auto* popup = static_cast<Window*>(each); !popup->IsClosing() && popup->IsWanted()) popup->HideWindow();
+  HidePopups(popups);
 }
 
 static void HandleMouseWheel(const SystemEvent& event) {
@@ -152,7 +161,13 @@ void HandleWindowEvent(const SystemEvent& event) {
   if (event.Is(kKeyPressed, kWindowDeactivated)) ShowBalloonHelp(nullptr);  // until the mouse moves again
   WindowRef ref = FollowEvent(event);
   if (event.Is(kMouseWheel)) return HandleMouseWheel(event);
-  if (Window* window = ref ? Window::Of(ref) : nullptr) window->HandleEvent(event);
+  Window* window = ref ? Window::Of(ref) : nullptr;
+  if (!window) return;
+  // Menus and tools above the content take a press there themselves.
+  if (event.Is(kMousePressed) && window->GetType() != Window::kPopup &&
+      !PtInRect(event.Get<Point>("mloc"_type).value_or(Point{}), GetWindowBounds(ref)))
+    return HidePopups(OpenPopups());
+  window->HandleEvent(event);
 }
 
 // ---- Zooming: between as large as the screen allows, and what it was before ----
