@@ -44,18 +44,36 @@ double OpenOurList(RuntimeObject* box) {
   RuntimeSetFocus(box);
   UntilDrawn();
   pressUntil(kDown, true);
-  return MeasurePrepared([&] { pressUntil(kEscape, false); }, [&] { pressUntil(kDown, true); });
+  const double taken = MeasurePrepared([&] { pressUntil(kEscape, false); }, [&] { pressUntil(kDown, true); });
+  pressUntil(kEscape, false);  // GTK wants the mouse for itself
+  return taken;
+}
+void FindButton(GtkWidget* widget, gpointer found) {
+  if (GTK_IS_BUTTON(widget))
+    *static_cast<GtkWidget**>(found) = widget;
+  else if (GTK_IS_CONTAINER(widget))
+    gtk_container_forall(GTK_CONTAINER(widget), FindButton, found);
+}
+GdkEvent* NewPress(GtkWidget* button) {
+  GdkEvent* press = gdk_event_new(GDK_BUTTON_PRESS);
+  press->button.window = GDK_WINDOW(g_object_ref(gtk_button_get_event_window(GTK_BUTTON(button))));
+  press->button.button = 1;
+  gdk_event_set_device(press, gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
+  return press;
 }
 double OpenPeersList(GtkWidget* peer) {
   static bool isDrawn;
-  GtkWidget* list = gtk_accessible_get_widget(GTK_ACCESSIBLE(gtk_combo_box_get_popup_accessible(GTK_COMBO_BOX(peer))));
   auto noteDrawn = +[](GtkWidget*, cairo_t*, gpointer) -> gboolean { return isDrawn = true, FALSE; };
+  GtkWidget* list = gtk_accessible_get_widget(GTK_ACCESSIBLE(gtk_combo_box_get_popup_accessible(GTK_COMBO_BOX(peer))));
   g_signal_connect_after(list, "draw", G_CALLBACK(noteDrawn), nullptr);
+  GtkWidget* button = nullptr;
+  FindButton(peer, &button);
+  GdkEvent* press = NewPress(button);
   const double taken = MeasureOnce([&] {
-    gtk_combo_box_popup_for_device(GTK_COMBO_BOX(peer),
-                                   gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
+    gtk_main_do_event(press);
     while (!isDrawn) gtk_main_iteration();
   });
+  gdk_event_free(press);
   gtk_combo_box_popdown(GTK_COMBO_BOX(peer));
   return taken;
 }
