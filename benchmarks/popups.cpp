@@ -30,9 +30,8 @@ double MeasureOnce(auto work) {  // GTK takes seconds
 
 void PressKey(uint32_t key) { TheDisplay().Post({.kind = Input::kKey, .key = key}); }
 bool IsListOpen() {
-  return std::ranges::any_of(Window::All(), [](Window* each) {
-    return each->GetType() == Window::kPopup && IsWindowVisible(each->Ref());
-  });
+  return std::ranges::any_of(
+      Window::All(), [](Window* each) { return each->GetType() == Window::kPopup && IsWindowVisible(each->Ref()); });
 }
 double OpenOurList(RuntimeObject* box) {
   constexpr uint32_t kEscape = 0xFF1B, kDown = 0xFF54;
@@ -100,7 +99,8 @@ void BenchPopupMenus() {
     WindowAddControl(window, string(name).storage(), made);
     return made;
   };
-  RuntimeObject *menu = add("Popup", "PopupMenu", {20, 20, 44, 220}), *comboBox = add("Box", "ComboBox", {60, 20, 82, 220});
+  RuntimeObject *menu = add("Popup", "PopupMenu", {20, 20, 44, 220}),
+                *comboBox = add("Box", "ComboBox", {60, 20, 82, 220});
 
   GtkWidget* peerWindow = gtk_window_new(GTK_WINDOW_TOPLEVEL);
   GtkWidget* peer = gtk_combo_box_text_new();

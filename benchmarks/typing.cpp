@@ -277,7 +277,8 @@ void CompleteLine() {
   const double peers = MeasurePrepared([] { gtk_entry_set_text(GTK_ENTRY(peer), ""), PassPeers(); },
                                        [&] {
                                          Press(XK_x);
-                                         while (gtk_entry_get_text(GTK_ENTRY(peer)) != rows.back()) gtk_main_iteration();
+                                         while (gtk_entry_get_text(GTK_ENTRY(peer)) != rows.back())
+                                           gtk_main_iteration();
                                          UntilPeerDrawn();
                                        });
   ClosePeer();

@@ -114,21 +114,20 @@ void SaveAbove() {
   MT_ApplicationQuit(result);
 }
 
-const std::vector<script::Step> kScript = {
-    {"mousemove 160 161 click 1 type --args 1 'be'", "Window: activate"},
-    {"key r", "Text: Be"},
-    {"key n", "Text: Ber"},
-    {"key Return", "Text: Bern"},
-    {"key Down key Down key Return", "To Bern"},
-    {"key ctrl+a type --args 1 'Ulm'", "To Copenhagen"},
-    {"key Return", "Text: Ulm"},
-    {"mousemove 310 161 click 1 mousemove 160 215 click 1", "To Ulm"},
-    {"key Down", "To "},
-    {"", "", SaveBelow},
-    {"key Return", "Below"},
-    {"", "To ", MoveDown},
-    {"key Down", "At the lower end"},
-    {"", "", SaveAbove}};
+const std::vector<script::Step> kScript = {{"mousemove 160 161 click 1 type --args 1 'be'", "Window: activate"},
+                                           {"key r", "Text: Be"},
+                                           {"key n", "Text: Ber"},
+                                           {"key Return", "Text: Bern"},
+                                           {"key Down key Down key Return", "To Bern"},
+                                           {"key ctrl+a type --args 1 'Ulm'", "To Copenhagen"},
+                                           {"key Return", "Text: Ulm"},
+                                           {"mousemove 310 161 click 1 mousemove 160 215 click 1", "To Ulm"},
+                                           {"key Down", "To "},
+                                           {"", "", SaveBelow},
+                                           {"key Return", "Below"},
+                                           {"", "To ", MoveDown},
+                                           {"key Down", "At the lower end"},
+                                           {"", "", SaveAbove}};
 
 void AppOpen(RuntimeObject* self) {
   AppAutoCloseSetter(self, 0, 1);

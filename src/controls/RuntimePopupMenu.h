@@ -29,5 +29,5 @@ struct PopupMenuControl {
 
 ObjectDefinition* PopupMenuClass();
 void ShowMenuIn(RuntimeObject* menu, ComboBox* widget);  // a new one, which gets the rows that wait for it
-ObjectDefinition* PopupRowTagClass();  // tells of the chosen row's tag
+ObjectDefinition* PopupRowTagClass();                    // tells of the chosen row's tag
 }  // namespace qz

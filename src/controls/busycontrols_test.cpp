@@ -9,12 +9,14 @@
 #include "controls/RuntimeProgressBar.h"
 #include "controls/RuntimeRadioButton.h"
 #include "controls/RuntimeScrollBar.h"
+#include "listbox/RuntimeComboBox.h"
 #include "qzruntime/application/yielding.h"
 #include "qzruntime/controls/RuntimeCheckBox.h"
 #include "qzruntime/controls/RuntimePopupMenu.h"
 #include "qzruntime/controls/RuntimeProgressBar.h"
 #include "qzruntime/controls/RuntimeRadioButton.h"
 #include "qzruntime/controls/RuntimeScrollBar.h"
+#include "qzruntime/listbox/RuntimeComboBox.h"
 #include "support/BusyWindow.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
@@ -54,6 +56,8 @@ void ChangeRows(RuntimeObject* menu) {
 }
 
 void SetAnything(RuntimeObject* control) {
+  if (ObjectIsa(control, ComboBoxClass()) && !Random(4))
+    return RuntimeComboBoxTextSetter(control, 0, string(std::to_string(Random(20)).c_str()).storage());
   if (ObjectIsa(control, PopupMenuClass())) return ChangeRows(control);
   const int32_t value = Random(3) ? Random(120) - 10 : static_cast<int32_t>(numbers());
   if (ObjectIsa(control, CheckBoxClass())) return checkBoxValueSetter(control, 0, value & 1);
@@ -73,6 +77,14 @@ void PostInput() {
   Input input = NextInput(10 + Random(200), 30 + Random(200));
   if (!Random(6)) input.kind = Input::kWheel, input.wheelY = Random(5) - 2, input.wheelX = Random(5) - 2;
   TheDisplay().Post(input);
+  constexpr uint32_t kKeys[] = {0xFF54, 0xFF0D, 0xFF09, 0xFF08};  // Down, Return, Tab, Backspace
+  if (!Random(4)) TheDisplay().Post({.kind = Input::kKey, .key = kKeys[Random(std::size(kKeys))]});
+  if (!Random(4)) TheDisplay().Post({.kind = Input::kKey, .key = '1', .text = "1"});
+}
+
+uint8_t MayTakeKey(RuntimeObject*, stringStorage*) {
+  DoAnything();
+  return Random(4) == 0;
 }
 
 void ReleaseTag(RuntimeObject*) { DoAnything(); }
@@ -90,12 +102,17 @@ void Fill() {
       Busy("BusyBar", ScrollBarClass(),
            {On(ScrollBarHooks.ValueChanged, Act), On(ScrollBarHooks.MouseDown, MayTakeClick)}),
       Busy("BusyProgress", ProgressBarClass(), {On(ProgressBarHooks.MouseDown, MayTakeClick)}),
-      Busy("BusyMenu", PopupMenuClass(), {On(PopupMenuHooks.Change, Act), On(PopupMenuHooks.MouseDown, MayTakeClick)})};
+      Busy("BusyMenu", PopupMenuClass(), {On(PopupMenuHooks.Change, Act), On(PopupMenuHooks.MouseDown, MayTakeClick)}),
+      Busy("BusyCombo", ComboBoxClass(),
+           {On(PopupMenuHooks.Change, Act), On(PopupMenuHooks.MouseDown, MayTakeClick),
+            On(PopupMenuHooks.GotFocus, Act), On(PopupMenuHooks.LostFocus, Act), On(ComboBoxHooks.TextChanged, Act),
+            On(ComboBoxHooks.KeyDown, MayTakeKey)})};
   while (HasWindow({30, 10, 230, 210}) && controls.size() < kControls) {
     auto made = Object::Adopt(WindowAllocateObject(window.get(), classes[Random(std::size(classes))]));
     auto* control = Instance<RuntimeControl>(made.get());
     control->bounds = RectAt(Random(150), Random(150), 10 + Random(90), 10 + Random(90));
     control->visible = control->enabled = 1;
+    if (ObjectIsa(made.get(), ComboBoxClass())) RuntimeComboBoxAutoCompleteSetter(made.get(), 0, 1);
     for (int i = 0; i < 5; ++i) SetAnything(made.get());
     Add(made);
   }

@@ -40,12 +40,13 @@ void ComboBoxListLostFocus(RuntimeObject* list) {
 }
 
 ObjectDefinition* ComboListClass() {
-  static ObjectDefinition* const definition = Define({.name = "sys$comboList",
-                                                      .super = ListboxClass(),
-                                                      .objectSize = sizeof(ComboList),
-                                                      .handlers = {Handler<ComboBoxSelChanged>(ListboxHooks.Change),
-                                                                   Handler<ComboBoxListKeyDown>(ListboxHooks.KeyDown),
-                                                                   Handler<ComboBoxListLostFocus>(ListboxHooks.LostFocus)}});
+  static ObjectDefinition* const definition =
+      Define({.name = "sys$comboList",
+              .super = ListboxClass(),
+              .objectSize = sizeof(ComboList),
+              .handlers = {Handler<ComboBoxSelChanged>(ListboxHooks.Change),
+                           Handler<ComboBoxListKeyDown>(ListboxHooks.KeyDown),
+                           Handler<ComboBoxListLostFocus>(ListboxHooks.LostFocus)}});
   return definition;
 }
 
@@ -114,6 +115,7 @@ void CustomComboBox::Close() {
   if (IsClosing()) return;
   BeginClosing();
   Hold hold(this);
+  if (RuntimeControl* control = GetRunControl()) control->pane = nullptr;  // what the rows hold may run anything
   Instance<ComboList>(listObject_.get())->widget = nullptr;
   listWindow_->Close();
   ComboBox::Close();
@@ -236,12 +238,16 @@ void CustomComboBox::PlaceParts() {
 }
 
 void CustomComboBox::MovePane(const Rect& bounds) {
+  Hold hold(this);
   CloseList();
+  if (hold.IsClosing()) return;
   ComboBox::MovePane(WithRoomForField(bounds));
   PlaceParts();
 }
 void CustomComboBox::ResizePane(const Rect& bounds) {
+  Hold hold(this);
   CloseList();
+  if (hold.IsClosing()) return;
   ComboBox::ResizePane(WithRoomForField(bounds));
   PlaceParts();
 }
@@ -252,8 +258,8 @@ void CustomComboBox::setFont(const FontStructure& font) {
   list_->InvalidateCell(-1, -1);
   field_->setFont(font);
   fieldHeight_ = FieldHeight(font);
-  ResizePane(Bounds());
   InvalidatePane();
+  ResizePane(Bounds());
 }
 
 void CustomComboBox::Redraw(Graphics&) {  // its parts come next
@@ -289,7 +295,8 @@ void CustomComboBox::OpenList() {
 }
 
 void CustomComboBox::CloseList() {
-  if (!IsOpen()) return;
+  if (IsClosing() || !IsOpen()) return;
+  Hold hold(this);
   {
     const Moving moving(*this);
     if (GetFocusPane() == list_) {
@@ -349,6 +356,7 @@ void CustomComboBox::TellFocus(bool hasIt) {
 
 void CustomComboBox::GainedFocus() {
   if (moving_) return;
+  Hold hold(this);
   {
     const Moving moving(*this);
     field_->SetFocus();
@@ -364,17 +372,20 @@ void CustomComboBox::ListLostFocus() {
   if (moving_) return;
   const Window* window = GetWindow();
   if (!IsOpen() && window && window->HasKeys()) return;  // it was hidden: the field gets the focus back
+  Hold hold(this);
   listWindow_->HideWindow();
   TellFocus(false);
 }
 
 void CustomComboBox::EnablePane(bool enable) {
+  Hold hold(this);
   if (!enable) CloseList();
-  ComboBox::EnablePane(enable);
+  if (!hold.IsClosing()) ComboBox::EnablePane(enable);
 }
 void CustomComboBox::VisibilityChanged(bool visible) {
+  Hold hold(this);
   if (!visible) CloseList();
-  ComboBox::VisibilityChanged(visible);
+  if (!hold.IsClosing()) ComboBox::VisibilityChanged(visible);
 }
 void CustomComboBox::Deactivate() {
   Hold hold(this);
@@ -387,8 +398,7 @@ void CustomComboBox::Deactivate() {
 bool CustomComboBox::EditControlHandleKeyPress(EditControl*, char32_t& character, int, int) {
   if (!Control()) return false;
   Hold hold(this);
-  if (ComboBoxHooks.KeyDown.Fire(Control(), UnicodeChar(character, kUTF8).storage()).result ||
-      hold.IsClosing())
+  if (ComboBoxHooks.KeyDown.Fire(Control(), UnicodeChar(character, kUTF8).storage()).result || hold.IsClosing())
     return true;
   if (character == keychar::kDown) return OpenList(), true;
   if (character == keychar::kTab) {  // the window looks for who comes after this pane, and doesn't know the field

@@ -102,8 +102,8 @@ class CustomComboBox final : public ComboBox, private RuntimeEditRouter, private
   EditControl* field_;
   BevelButton* arrow_;
   Window* listWindow_;
-  Object listObject_;     // the language's, which fires the events of the list
-  RuntimeListbox* list_;  // its pane
+  Object listObject_;      // the language's, which fires the events of the list
+  RuntimeListbox* list_;   // its pane
   uint64_t selected_ = 0;  // the id of the row, which the list leaves while it follows the mouse; 0: none
   int32_t fieldHeight_;
   int moving_ = 0;

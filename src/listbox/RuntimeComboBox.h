@@ -1,5 +1,5 @@
-// The language's combo box: a pop-up menu (controls/RuntimePopupMenu.h) into which its user can also type. The functions
-// of that work through the pane here, too.
+// The language's combo box: a pop-up menu (controls/RuntimePopupMenu.h) into which its user can also type. The
+// functions of that work through the pane here, too.
 #pragma once
 #include "controls/RuntimePopupMenu.h"
 

@@ -14,8 +14,8 @@ namespace qz {
 namespace {
 using namespace std::chrono_literals;
 
-constexpr uint32_t kBackSpace = 0xFF08, kTab = 0xFF09, kReturn = 0xFF0D, kEscape = 0xFF1B, kHome = 0xFF50,
-                   kUp = 0xFF52, kDown = 0xFF54, kDelete = 0xFFFF;
+constexpr uint32_t kBackSpace = 0xFF08, kTab = 0xFF09, kReturn = 0xFF0D, kEscape = 0xFF1B, kHome = 0xFF50, kUp = 0xFF52,
+                   kDown = 0xFF54, kDelete = 0xFFFF;
 
 std::string log;
 std::function<void()> whenTold;  // of the event that comes next
