@@ -117,6 +117,7 @@ void CustomComboBox::Close() {
   Hold hold(this);
   if (RuntimeControl* control = GetRunControl()) control->pane = nullptr;  // what the rows hold may run anything
   Instance<ComboList>(listObject_.get())->widget = nullptr;
+  list_->Close();  // it may be held, and then outlives its object
   listWindow_->Close();
   ComboBox::Close();
 }
