@@ -60,6 +60,21 @@ GdkEvent* NewPress(GtkWidget* button) {
   gdk_event_set_device(press, gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
   return press;
 }
+// Another one with the same rows, which it shows as a list: as a menu, 10,000 of them take GTK two minutes.
+GtkWidget* NewPeerWithList(GtkWidget* peer) {
+  GtkCssProvider* style = gtk_css_provider_new();
+  gtk_css_provider_load_from_data(style, "* { -GtkComboBox-appears-as-list: 1; }", -1, nullptr);
+  gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(style),
+                                            GTK_STYLE_PROVIDER_PRIORITY_USER);
+  g_object_unref(style);
+  GtkWidget* window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+  GtkWidget* made = gtk_combo_box_text_new();
+  gtk_combo_box_set_model(GTK_COMBO_BOX(made), gtk_combo_box_get_model(GTK_COMBO_BOX(peer)));
+  gtk_container_add(GTK_CONTAINER(window), made);
+  gtk_widget_show_all(window);
+  while (gtk_events_pending()) gtk_main_iteration();
+  return made;
+}
 double OpenPeersList(GtkWidget* peer) {
   static bool isDrawn;
   auto noteDrawn = +[](GtkWidget*, cairo_t*, gpointer) -> gboolean { return isDrawn = true, FALSE; };
@@ -138,7 +153,7 @@ void BenchPopupMenus() {
 
   for (const std::string& text : texts) RuntimeComboBoxAddRow(comboBox, string(text, kUTF8).storage());
   const double ourList = OpenOurList(comboBox);
-  Report("open a combo box's list of them", ourList, "GtkComboBoxText", OpenPeersList(peer));
+  Report("open a combo box's list of them", ourList, "GtkComboBoxText", OpenPeersList(NewPeerWithList(peer)));
   gtk_widget_destroy(peerWindow);
   RuntimeUnlockObject(comboBox);
   RuntimeUnlockObject(menu);
