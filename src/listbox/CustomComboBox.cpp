@@ -201,9 +201,10 @@ bool CustomComboBox::EditControlTextChanging(EditControl*, int32_t, int32_t, int
 bool CustomComboBox::EditControlTextChange(EditControl*) {
   if (isFilling_ || !Control()) return false;
   Hold hold(this);
-  const bool isNew = std::exchange(hasNewText_, false);
   const bool hasFailed = ComboBoxHooks.TextChanged.Fire(Control()).raised;
-  if (!hold.IsClosing() && isNew && !hasFailed && Instance<ComboBoxControl>(Control())->autoComplete) Complete();
+  if (hold.IsClosing()) return hasFailed;
+  const bool isNew = std::exchange(hasNewText_, false);  // unless the handler has chosen a row
+  if (isNew && !hasFailed && Instance<ComboBoxControl>(Control())->autoComplete) Complete();
   return hasFailed;
 }
 

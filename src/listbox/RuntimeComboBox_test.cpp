@@ -127,6 +127,8 @@ TEST_F(ComboBoxes, CompleteWhatIsTyped) {
   EXPECT_EQ(assign(""), "Text /  1");
   EXPECT_EQ(After([&] { RuntimeComboBoxSelectionSetter(box.get(), 0, 5); }), "Text Change5 / Be 5")
       << "what comes from a row is whole";
+  whenTold = [&] { RuntimeComboBoxSelectionSetter(box.get(), 0, 5); };
+  EXPECT_EQ(assign("x"), "Text Change5 / Be 5") << "also when a handler chooses it";
   RuntimeComboBoxAddRow(box.get(), string("Ulm", kUnknownEncoding).storage());
   EXPECT_EQ(assign("u"), "Text / U[lm] 6") << "as a literal of a program is";
   RuntimeComboBoxAutoCompleteSetter(box.get(), 0, 0);
@@ -269,6 +271,17 @@ TEST_F(ComboBoxes, OpenWhereThereIsRoom) {
   const Rect above = open(140);  // so that less than four rows fit below
   EXPECT_EQ(above.bottom, kTop + 140);
   EXPECT_LT(above.top, 30);
+}
+
+TEST_F(ComboBoxes, ShowWhetherTheyHaveTheKeys) {
+  Show({"Rome"});
+  auto edge = [&](uint8_t usesRing) {
+    Self().useFocusRing = usesRing;
+    Pane().InvalidatePane();
+    Yield();
+    return ColorAt(10, 20);
+  };
+  EXPECT_NE(edge(1), edge(0));
 }
 
 TEST_F(ComboBoxes, GrowWithTheirFont) {
