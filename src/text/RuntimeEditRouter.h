@@ -1,6 +1,6 @@
 // Makes events of an EditField of what its editor tells. Masks and the Edit menu are served here, too.
 //
-// Who else has an editor (a list for its cells, a combo box) derives from this, and gives it an EditField of its own,
+// Who else has an editor (a list for its cells, a combo box) derives from this, perhaps with an EditField of its own,
 // which nobody sees. Without one no event comes.
 #pragma once
 #include "text/editControl.h"
