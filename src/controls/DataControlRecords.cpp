@@ -1,12 +1,15 @@
 // What a DataControl does with its records: shows them in the bound controls, and writes back what has changed there.
 // In between run handlers of its own events and those of the controls, which may close any pane or move on.
 #include <algorithm>
+#include <cmath>
 
 #include "controls/RuntimeDataControl.h"
+#include "controls/datasource.h"
 #include "database/DatabaseRecord.h"
 #include "qzruntime/strings/encodings.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "strings/comparison.h"
+#include "strings/lettercase.h"
 #include "strings/numbervalues.h"
 
 namespace qz {
@@ -41,10 +44,21 @@ uint8_t TypeOf(const std::vector<TableColumn>& columns, const string& name, int3
 std::optional<string> ToStore(const string& text, uint8_t type) {
   const database::Value column{type, {}};
   const bool isNumber = IsNumber(column);
-  if (text.empty() && (isNumber || IsMoment(column) || type == kDBBoolean)) return std::nullopt;
+  if (!isNumber && !IsMoment(column) && type != kDBBoolean) return text;
+  if (TrimWhitespace(text, true, true).empty()) return std::nullopt;
+  if (type == kDBBoolean) return string(IsTrue(text) ? "true" : "false");
   if (!isNumber) return text;
   if (text.Bytes() == "true" || text.Bytes() == "false") return string(text.Bytes() == "true" ? "1" : "0");
   return IsAsStrWrites(text) ? text : NumberForPrograms(text);
+}
+
+// False, with an error: the column holds numbers, and databases take any other text for 0.
+bool CanStore(RuntimeObject* database, const std::optional<string>& value, uint8_t type) {
+  if (!value || !database::IsNumber({type, {}})) return true;
+  const double number = database::DoubleIn(*value);
+  if (std::isfinite(number) && (number != 0 || IsAsStrWrites(*value))) return true;
+  SetError(*Instance<database::Database>(database), kDBMismatch, "Invalid number format");
+  return false;
 }
 
 // ---- Controls ----
@@ -57,6 +71,11 @@ bool IsChanged(const BoundControl& bound) {
 std::vector<BoundControl> BoundTo(RuntimeObject* object) {
   return Of(object).bound ? *Of(object).bound : std::vector<BoundControl>();
 }
+// Of several that show a column the last one counts: what the user has typed, not what a label has.
+void PutTypedLast(std::vector<BoundControl>& controls) {
+  std::ranges::stable_partition(
+      controls, [](const BoundControl& each) { return Contents(each).CompareWithCase(each.given) == 0; });
+}
 // Of a row that can be written.
 std::vector<BoundControl> ChangedControls(RuntimeObject* object, const Records& records) {
   std::vector<BoundControl> changed = BoundTo(object);
@@ -65,13 +84,29 @@ std::vector<BoundControl> ChangedControls(RuntimeObject* object, const Records& 
     const int32_t column = FindColumn(*records.Set(), ColumnOf(each));
     return column < 0 || !CanWrite(*records.Set(), column);
   });
+  PutTypedLast(changed);
   return changed;
 }
 
-void NoteFilled(RuntimeObject* object, const BoundControl& filled) {
+// What the row has for it: nothing, without such a column.
+string ValueFor(RuntimeObject* object, const Records& records, const BoundControl& bound) {
+  const int32_t column = FindColumn(*records.Set(), ColumnOf(bound));
+  const string value = column < 0 ? string() : TextIn(*records.Set(), column);
+  const Object encoding(Of(object).encoding);
+  if (!encoding || value.Encoding() != kUnknownEncoding) return value;
+  return {value.Bytes(), GetEncodingFromTEObject(encoding.get())};
+}
+
+void NoteGiven(RuntimeObject* object, const BoundControl& filled) {
   if (!Of(object).bound) return;
   for (BoundControl& each : *Of(object).bound)
-    if (each.control.get() == filled.control.get()) each.filled = Contents(each);
+    if (each.control.get() == filled.control.get()) each.given = Contents(each);
+}
+void NoteFilled(RuntimeObject* object, const BoundControl& filled, const string& value) {
+  NoteGiven(object, filled);
+  if (!Of(object).bound) return;
+  for (BoundControl& each : *Of(object).bound)
+    if (each.control.get() == filled.control.get()) each.filled = each.given, each.value = value;
 }
 
 // Calls it for each that is still bound when its turn comes. False: the pane has closed, or a handler has had them
@@ -94,18 +129,28 @@ bool FillControls(RuntimeObject* object, Fill fill) {
 bool Show(RuntimeObject* object) {
   Records& records = PaneOf<DataControlPane>(object)->records;
   records.Return();
+  records.isUnsure = false;
   if (!records.IsOpen()) return false;
-  const Object encoding(Of(object).encoding);
   const bool isEmpty = !records.Count(), isFree = !Of(object).readOnly && (isEmpty || records.Edit());
   return FillControls(object, [&](const BoundControl& each) {
     if (!records.IsOpen()) return;
     const int32_t column = FindColumn(*records.Set(), ColumnOf(each));
-    string value = column < 0 ? string() : TextIn(*records.Set(), column);
-    if (encoding && value.Encoding() == kUnknownEncoding)
-      value = string(value.Bytes(), GetEncodingFromTEObject(encoding.get()));
+    const string value = ValueFor(object, records, each);
     each.how->setWritable(each.control.get(), isFree && (isEmpty || CanWrite(*records.Set(), std::max(column, 0))));
     each.how->show(each.control.get(), value);
-    NoteFilled(object, each);
+    NoteFilled(object, each, value);
+  });
+}
+
+// What was saved, in the others that show the same column.
+void ShowSaved(RuntimeObject* object) {
+  const Records& records = PaneOf<DataControlPane>(object)->records;
+  FillControls(object, [&](const BoundControl& each) {
+    if (!records.IsOpen() || IsChanged(each)) return;
+    const string value = ValueFor(object, records, each);
+    if (value.CompareWithCase(each.value) == 0) return;
+    each.how->show(each.control.get(), value);
+    NoteFilled(object, each, value);
   });
 }
 
@@ -119,32 +164,53 @@ void Announce(RuntimeObject* object) {
 
 // ---- Moves and changes. Each holds object and pane ----
 
+// False, with an error: a program has moved the RecordSet away, and now another row is at the place of the one on show.
+bool IsOnShownRow(RuntimeObject* object, Records& records) {
+  records.Return();
+  if (!records.IsOpen() || !records.isUnsure) return records.IsOpen();
+  const std::vector<BoundControl> bound = BoundTo(object);
+  records.isUnsure = std::ranges::any_of(bound, [&](const BoundControl& each) {
+    return ValueFor(object, records, each).CompareWithCase(each.value) != 0;
+  });
+  if (records.isUnsure) ReportUnwritten(*records.Set());
+  return !records.isUnsure;
+}
+
 // False: the row isn't written, and stays.
 bool Save(RuntimeObject* object, const Hold& hold) {
   Records& records = PaneOf<DataControlPane>(object)->records;
   if (!records.Count() || Of(object).readOnly) return true;
-  if (ChangedControls(object, records).empty()) return records.Update();  // the program may have set some fields itself
+  const bool isOnShownRow = IsOnShownRow(object, records);
+  if (!records.IsOpen()) return false;
+  if (ChangedControls(object, records).empty()) {
+    if (records.Set()->isRefused) records.Edit();  // what was refused has been taken back
+    return records.Update();                       // the program may have set some fields itself
+  }
+  if (!isOnShownRow) return false;
   const auto answer = Validate(object, RecordAction::kUpdate);
   if (answer.raised || hold.IsClosing()) return false;
   if (answer.result || !records.IsOpen()) return true;
 
   const std::vector<TableColumn>& columns = ColumnsOf(object);
-  if (!records.Edit()) return false;
+  if (!IsOnShownRow(object, records) || !records.Edit()) return false;
   const std::vector<BoundControl> changed = ChangedControls(object, records);
+  std::vector<std::pair<int32_t, std::optional<string>>> values;
   for (const BoundControl& each : changed) {
     const string name = ColumnOf(each);
     const int32_t column = FindColumn(*records.Set(), name);
     const uint8_t type = TypeOf(columns, name, RecordSetColumnType(records.RecordSetObject(), column));
-    const std::optional<string> value = ToStore(Contents(each), type);
-    Change(*records.Set(), column, database::InUTF8(value.value_or(string())), !value);
+    values.emplace_back(column, ToStore(Contents(each), type));
+    if (!CanStore(Of(object).database, values.back().second, type)) return false;
   }
+  for (const auto& [column, value] : values)
+    Change(*records.Set(), column, database::InUTF8(value.value_or(string())), !value);
   if (!records.Update()) return false;
   if (Of(object).commits) {
     const Object database(Of(object).database);
     databaseCommit(database.get());
     if (databaseErrorGetter(database.get(), 0)) return false;
   }
-  for (const BoundControl& each : changed) NoteFilled(object, each);
+  for (const BoundControl& each : changed) NoteFilled(object, each, ValueFor(object, records, each));
   DataControlHooks.Update.Fire(object);
   return !hold.IsClosing();
 }
@@ -183,7 +249,7 @@ void Clear(RuntimeObject* object) {
   FillControls(object, [&](const BoundControl& each) {
     if (isNew) each.how->setWritable(each.control.get(), true);
     each.how->show(each.control.get(), {});
-    if (isNew) NoteFilled(object, each);
+    isNew ? NoteFilled(object, each, {}) : NoteGiven(object, each);
   });
 }
 
@@ -193,10 +259,12 @@ void Insert(RuntimeObject* object, DataControlPane* pane, const Hold& hold) {
   if (!isConfirmed || hold.IsClosing() || !database || !record) return;
   const std::vector<TableColumn>& columns = ColumnsOf(object);
   std::vector<BoundControl> all = BoundTo(object);
-  std::ranges::stable_partition(all, [](const BoundControl& each) { return !IsChanged(each); });
-  for (const BoundControl& each : all) {  // of several that show a column, the changed one counts
+  PutTypedLast(all);
+  for (const BoundControl& each : all) {
     const string name = ColumnOf(each);
-    const std::optional<string> value = ToStore(Contents(each), TypeOf(columns, name, kDBNull));
+    const uint8_t type = TypeOf(columns, name, kDBNull);
+    const std::optional<string> value = ToStore(Contents(each), type);
+    if (!CanStore(database.get(), value, type)) return;
     if (value && !name.empty()) setDatabaseRecordColumn(record.get(), name.storage(), value->storage());
   }
   databaseInsertRecord(database.get(), Of(object).tableName, record.get());
@@ -209,7 +277,7 @@ void Insert(RuntimeObject* object, DataControlPane* pane, const Hold& hold) {
 
 void Delete(RuntimeObject* object, DataControlPane* pane, const Hold& hold) {
   if (!pane->records.Count() || !IsConfirmed(object, RecordAction::kDelete)) return;
-  if (hold.IsClosing() || !pane->records.Delete()) return;
+  if (hold.IsClosing() || !IsOnShownRow(object, pane->records) || !pane->records.Delete()) return;
   Announce(object);
   if (!hold.IsClosing()) DataControlHooks.Delete.Fire(object);
 }
@@ -278,7 +346,7 @@ void Perform(RuntimeObject* object, RecordAction action) {
     case RecordAction::kInsert:
       return Insert(object, pane, hold);
     case RecordAction::kUpdate:
-      if (pane->records.IsOpen() && Save(object, hold)) pane->records.Edit();
+      if (pane->records.IsOpen() && Save(object, hold) && pane->records.Edit()) ShowSaved(object);
       return;
     case RecordAction::kDelete:
       return Delete(object, pane, hold);

@@ -129,11 +129,7 @@ QZ_DATA_ACCESSORS(CheckBox, CheckBoxControl, CheckBox)
 
 const DataAwareControl CheckBoxControl::dataAware{
     .dataField = offsetof(CheckBoxControl, dataField),
-    .show =
-        [](RuntimeObject* box, const string& value) {
-          const bool isTrue = value.Compare("true") == 0 || value.Compare("t") == 0 || database::IntegerIn(value) != 0;
-          checkBoxValueSetter(box, 0, isTrue);
-        },
+    .show = [](RuntimeObject* box, const string& value) { checkBoxValueSetter(box, 0, IsTrue(value)); },
     .read = [](RuntimeObject* box) -> std::optional<string> { return checkBoxGetBoolean(box) ? "true" : "false"; },
     .setWritable = EnableBoundControl};
 

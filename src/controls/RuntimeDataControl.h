@@ -27,7 +27,9 @@ enum class RecordAction : int32_t { kInsert, kUpdate, kDelete, kNewRecord };
 struct BoundControl {
   Object control;
   const DataAwareControl* how;
-  string filled;  // what it had right after it was filled: anything else was changed
+  string value;   // of its column, when it was filled
+  string filled;  // what it had right after that: anything else was changed
+  string given;   // likewise, or after it was cleared: anything else is the user's
 };
 struct TableColumn {
   string name;

@@ -433,5 +433,80 @@ TEST_F(DataControls, HaveButtonsThatFit) {
         << c.width;
   }
 }
+
+// What an edit field passes on, and of several controls on one column the one where the user has typed.
+TEST_F(DataControls, WriteWhatIsMeant) {
+  Show();
+  const Object label = Bind(StaticTextClass(), "name", StaticTextDataSourceSetter, StaticTextDataFieldSetter);
+  const Object id = Field("id"), name = Field("name"), debt = Field("debt"), nice = Field("nice"), born = Field("born");
+  struct {
+    const Object& field;
+    const char *column, *typed, *stored;
+  } cases[] = {{debt, "debt", " ", "null"},   {debt, "debt", "12 EUR", "12"}, {debt, "debt", "0", "0"},
+               {debt, "debt", "twelve", "0"}, {debt, "debt", "$12.50", "0"},  {debt, "debt", "1e400", "0"},
+               {born, "born", " ", "null"},   {nice, "nice", "1", "true"},    {nice, "nice", "0", "false"},
+               {nice, "nice", "T", "true"}};
+  for (auto& c : cases) {
+    DataControlRunQuery(bar.get());
+    Type(c.field, c.typed);
+    DataControlUpdateRecord(bar.get());
+    const bool isRefused = Error() != 0;
+    EXPECT_EQ(isRefused, c.stored == std::string("0") && c.typed != std::string("0")) << c.typed;
+    EXPECT_EQ(Stored(c.column, 1), c.stored) << c.typed;
+    EXPECT_EQ(Text(c.field), c.typed);
+  }
+
+  DataControlRunQuery(bar.get());
+  DataControlClearBoundControls(bar.get());
+  Type(id, "1");
+  Type(name, "Zoe");
+  DataControlUpdateRecord(bar.get());
+  EXPECT_EQ(Stored("name", 1), "Zoe") << "the label was cleared too";
+  Type(name, "Eva");
+  DataControlUpdateRecord(bar.get());
+  EXPECT_EQ(string(Instance<RuntimeDataControl>(bar.get())->bound->back().how->read(label.get()).value()).Bytes(),
+            "Eva");
+  Type(id, "9");
+  DataControlAddNewRecord(bar.get());
+  EXPECT_EQ(Stored("name", 9), "Eva");
+}
+
+TEST_F(DataControls, GoOnWhenARefusedChangeIsTakenBack) {
+  Show();
+  const Object id = Field("id");
+  Type(id, "2");
+  DataControlMoveNext(bar.get());
+  EXPECT_EQ(Row(), 1);
+  Type(id, "1");
+  DataControlMoveNext(bar.get());
+  EXPECT_EQ(Row(), 2);
+}
+
+TEST_F(DataControls, ChangeTheirRowWhereverAProgramHasMoved) {
+  Show();
+  const Object name = Field("name");
+  DataControlMoveNext(bar.get());
+  const Object rows = Object::Adopt(DataControlGetCursor(bar.get()));
+  auto readAll = [&] {
+    while (!cursorEOFGetter(rows.get(), 0)) cursorMoveNext(rows.get());
+  };
+  Type(name, "Bobby");
+  readAll();
+  DataControlMoveNext(bar.get());
+  EXPECT_EQ(Stored("name", 2), "Bobby");
+  EXPECT_EQ(Text(name), "Cleo");
+
+  DataControlMovePrev(bar.get());
+  const Object again = Object::Adopt(DataControlGetCursor(bar.get()));
+  while (!cursorEOFGetter(again.get(), 0)) cursorMoveNext(again.get());
+  Do("delete from people where id = 1");
+  Type(name, "Rob");
+  for (auto* change : {DataControlUpdateRecord, DataControlDeleteRecord, DataControlUpdateRecord}) {
+    change(bar.get());
+    EXPECT_EQ(Error(), kDBMismatch) << "another row has this number now";
+    EXPECT_EQ(Text(name), "Rob");
+  }
+  EXPECT_EQ(Stored("name", 2) + Stored("name", 3), "BobbyCleo");
+}
 }  // namespace
 }  // namespace qz

@@ -6,6 +6,7 @@
 #pragma once
 #include "controls/DataControlBinding.h"
 #include "controls/RuntimeControl.h"
+#include "database/values.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/runtime/accessors.h"
 
@@ -35,6 +36,11 @@ int32_t FindShownRow(const string& text, int32_t count, TextOf textOf) {
   int32_t row = text.empty() ? count : 0;
   while (row < count && textOf(row).Compare(text) != 0) ++row;
   return row < count ? row : -1;
+}
+
+// Whether a check box is checked for it.
+inline bool IsTrue(const string& text) {
+  return text.Compare("true") == 0 || text.Compare("t") == 0 || database::IntegerIn(text) != 0;
 }
 
 inline std::optional<string> TextChosen(const string& text) {

@@ -59,6 +59,7 @@ fieldEdit* ChangeOf(const RecordSet& set, int32_t column) {
 
 void Move(RecordSet& set, void (*KOVAdbCursorDefinition::*move)(dbCursor*)) {
   ForgetChanges(set);
+  ++set.moves;
   if (auto function = Offered(set, move)) function(set.cursor);
 }
 
@@ -314,6 +315,7 @@ void ReportUnwritten(const RecordSet& set) {
 
 void MoveNext(RecordSet& set) {
   ForgetChanges(set);
+  ++set.moves;
   auto moveNext = Offered(set, &KOVAdbCursorDefinition::moveNext);
   set.isEOF = !moveNext || !moveNext(set.cursor);
 }

@@ -18,6 +18,7 @@ struct RecordSet {
   uint8_t isEOF, isBOF, isEditing;
   uint8_t isRefused;  // the last Update failed: its changes are still shown, but not sent again
   fieldEdit* changes;
+  uint32_t moves;            // how often anybody has moved it
   RecordSet** siblings;      // the list in which it stands while it is open
   RecordSet *newer, *older;  // in it
 };
@@ -47,8 +48,7 @@ string TextIn(RecordSet& set, int32_t column);  // with what was set and not yet
 bool CanWrite(RecordSet& set, int32_t column);
 // The rows of a statement, from 0, when it stands on the first one. -1: whoever wants to know walks over them.
 int32_t NumberRows(RecordSet& set);
-bool GoOnWith(RecordSet& set, int32_t row);           // MoveNext comes to that one. False: only to the next
-bool IsElsewhere(const RecordSet& set, int32_t row);  // somebody else has moved it
+bool GoOnWith(RecordSet& set, int32_t row);  // MoveNext comes to that one. False: only to the next
 
 void ReportUnwritten(const RecordSet& set);  // the error 208 of its Database
 

@@ -17,6 +17,11 @@ void Records::Close() {
 }
 
 void Records::Open() {
+  Select();
+  if (set_) moves_ = Set()->moves;
+}
+
+void Records::Select() {
   if (const Object before = std::move(set_)) cursorClose(before.get());
   auto select = [&] { set_ = Object::Adopt(databaseSQLSelect(database_.get(), query_.storage())); };
   count_ = row_ = 0;
@@ -34,7 +39,7 @@ void Records::Open() {
 void Records::StandOn(int32_t row) {
   RecordSet& set = *Set();
   const KOVAdbCursorDefinition& offered = *set.definition;
-  const bool isHere = !IsElsewhere(set, row_);
+  const bool isHere = set.moves == moves_;
   if (GoOnWith(set, row) || (isHere && row == row_ + 1)) {
     MoveNext(set);
   } else if (isHere && row == row_ - 1 && offered.movePrevious) {
@@ -45,12 +50,12 @@ void Records::StandOn(int32_t row) {
     CursorMoveLast(set_.get());
   } else {
     Open();
-    row = std::min(row, count_ - 1);
+    row = std::clamp(row, 0, std::max(count_ - 1, 0));
     if (row > 0 && GoOnWith(*Set(), row)) row_ = row - 1;
     for (; row_ < row; ++row_) MoveNext(*Set());
-    return;
   }
   row_ = row;
+  if (set_) moves_ = Set()->moves;
 }
 
 void Records::GoTo(int32_t row) {
@@ -62,7 +67,9 @@ void Records::GoTo(int32_t row) {
 }
 
 void Records::Return() {
-  if (IsOpen() && IsElsewhere(*Set(), row_)) GoTo(row_);
+  if (!IsOpen() || Set()->moves == moves_) return;
+  GoTo(row_);
+  isUnsure = true;
 }
 
 bool Records::Edit() {

@@ -29,6 +29,7 @@ class Records {
   int32_t Row() const { return row_; }
   void GoTo(int32_t row);  // or to the last one, where there are fewer
   void Return();           // where a program has moved the RecordSet away; Edit and Delete do so too
+  bool isUnsure = false;   // Return has counted to the row: it may be another one by now, until somebody has looked
 
   // Each looks at its own errors alone.
   bool Edit();    // from now on fields can be set. False: somebody else has locked the row
@@ -37,10 +38,12 @@ class Records {
 
  private:
   void Open();
+  void Select();
   void StandOn(int32_t row);
 
   Object set_, database_;
   string query_;
   int32_t count_ = 0, row_ = 0;
+  uint32_t moves_ = 0;  // of the RecordSet, when it came to the row
 };
 }  // namespace qz::database

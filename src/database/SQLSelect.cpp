@@ -343,11 +343,6 @@ bool GoOnWith(RecordSet& set, int32_t row) {
   select->row = row;
   return true;
 }
-bool IsElsewhere(const RecordSet& set, int32_t row) {
-  int64_t* current = nullptr;
-  if (set.isEOF || RowsShownBy(set, current)) return set.isEOF || *current != row;
-  return set.cursor && set.definition->moveNext == MoveToNext && SelectOf(set.cursor).row != row + 1;
-}
 
 QZ_EXPORT RuntimeObject* databaseSQLSelect(RuntimeObject* object, stringStorage* statement) {
   Object held(object);
