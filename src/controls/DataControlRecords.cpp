@@ -49,7 +49,8 @@ std::optional<string> ToStore(const string& text, uint8_t type) {
   if (type == kDBBoolean) return string(IsTrue(text) ? "true" : "false");
   if (!isNumber) return text;
   if (text.Bytes() == "true" || text.Bytes() == "false") return string(text.Bytes() == "true" ? "1" : "0");
-  return IsAsStrWrites(text) ? text : NumberForPrograms(text);
+  // Where there can't be a decimal point, "1.234" has been typed for a thousand and more.
+  return IsAsStrWrites(text) && !IsInteger(column) ? text : NumberForPrograms(text);
 }
 
 // False, with an error: the column holds numbers, and databases take any other text for 0.
@@ -88,13 +89,15 @@ std::vector<BoundControl> ChangedControls(RuntimeObject* object, const Records& 
   return changed;
 }
 
-// What the row has for it: nothing, without such a column.
-string ValueFor(RuntimeObject* object, const Records& records, const BoundControl& bound) {
-  const int32_t column = FindColumn(*records.Set(), ColumnOf(bound));
+// What the row has there. -1: nothing.
+string ValueIn(RuntimeObject* object, const Records& records, int32_t column) {
   const string value = column < 0 ? string() : TextIn(*records.Set(), column);
   const Object encoding(Of(object).encoding);
   if (!encoding || value.Encoding() != kUnknownEncoding) return value;
   return {value.Bytes(), GetEncodingFromTEObject(encoding.get())};
+}
+string ValueFor(RuntimeObject* object, const Records& records, const BoundControl& bound) {
+  return ValueIn(object, records, FindColumn(*records.Set(), ColumnOf(bound)));
 }
 
 void NoteGiven(RuntimeObject* object, const BoundControl& filled) {
@@ -135,7 +138,7 @@ bool Show(RuntimeObject* object) {
   return FillControls(object, [&](const BoundControl& each) {
     if (!records.IsOpen()) return;
     const int32_t column = FindColumn(*records.Set(), ColumnOf(each));
-    const string value = ValueFor(object, records, each);
+    const string value = ValueIn(object, records, column);
     each.how->setWritable(each.control.get(), isFree && (isEmpty || CanWrite(*records.Set(), std::max(column, 0))));
     each.how->show(each.control.get(), value);
     NoteFilled(object, each, value);

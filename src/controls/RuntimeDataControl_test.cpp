@@ -240,13 +240,16 @@ TEST_F(DataControls, WriteWhatHasChangedAndNothingElse) {
 TEST_F(DataControls, ReadNumbersAsTheirUserWritesThem) {
   const Environment german("LC_ALL", "de_DE.UTF-8");
   Show();
-  const Object debt = Field("debt");
+  const Object debt = Field("debt"), paid = Field("paid");
   EXPECT_EQ(Text(debt), "1234.5");
   for (auto [typed, stored] : {std::pair("1234,56", "1234.56"), {"1.234,5", "1234.5"}, {"1234.6", "1234.6"}}) {
     Type(debt, typed);
     DataControlUpdateRecord(bar.get());
     EXPECT_EQ(Stored("debt", 1), stored) << typed;
   }
+  Type(paid, "1.234");
+  DataControlUpdateRecord(bar.get());
+  EXPECT_EQ(Stored("paid", 1), "1234");
 }
 
 TEST_F(DataControls, ReadBytesInTheirEncoding) {
@@ -480,6 +483,17 @@ TEST_F(DataControls, GoOnWhenARefusedChangeIsTakenBack) {
   Type(id, "1");
   DataControlMoveNext(bar.get());
   EXPECT_EQ(Row(), 2);
+}
+
+TEST_F(DataControls, WriteAChangeOnce) {
+  Show();
+  const Object name = Field("name");
+  Type(name, "Anna");
+  DataControlUpdateRecord(bar.get());
+  Do("update people set name = 'Other' where id = 1");
+  DataControlMoveNext(bar.get());
+  EXPECT_EQ(Row(), 2) << Error();
+  EXPECT_EQ(Stored("name", 1), "Other");
 }
 
 TEST_F(DataControls, ChangeTheirRowWhereverAProgramHasMoved) {

@@ -44,17 +44,33 @@ Function Offered(const RecordSet& set, Function KOVAdbCursorDefinition::*functio
   return set.cursor ? set.definition->*function : nullptr;
 }
 
-void ForgetChanges(RecordSet& set) {
-  while (fieldEdit* change = set.changes) {
-    set.changes = change->next;
+void Forget(fieldEdit*& changes) {
+  while (fieldEdit* change = changes) {
+    changes = change->next;
     RemoveReference(change->value);
     delete change;
   }
 }
+void ForgetChanges(RecordSet& set) {
+  Forget(set.changes);
+  Forget(set.written);
+}
+fieldEdit* Find(fieldEdit* changes, int32_t column) {
+  while (changes && changes->column != column) changes = changes->next;
+  return changes;
+}
 fieldEdit* ChangeOf(const RecordSet& set, int32_t column) {
-  fieldEdit* change = set.changes;
-  while (change && change->column != column) change = change->next;
-  return change;
+  fieldEdit* change = Find(set.changes, column);
+  return change ? change : Find(set.written, column);
+}
+void NoteWritten(RecordSet& set) {
+  for (const fieldEdit* each = set.changes; each; each = each->next) {
+    fieldEdit* known = Find(set.written, each->column);
+    if (!known) known = set.written = new fieldEdit{set.written, each->column, nullptr, 0};
+    RemoveReference(std::exchange(known->value, string(each->value).ExtractStringStorage()));
+    known->isNull = each->isNull;
+  }
+  Forget(set.changes);
 }
 
 void Move(RecordSet& set, void (*KOVAdbCursorDefinition::*move)(dbCursor*)) {
@@ -334,7 +350,7 @@ int32_t FindColumn(RecordSet& set, const string& name) {
 
 void Change(RecordSet& set, int32_t column, const string& value, bool isNull) {
   if (!set.isEditing) return;
-  fieldEdit* change = ChangeOf(set, column);
+  fieldEdit* change = Find(set.changes, column);
   if (!change) change = set.changes = new fieldEdit{set.changes, column, nullptr, 0};
   RemoveReference(std::exchange(change->value, value.ExtractStringStorage()));
   change->isNull = isNull;
@@ -388,7 +404,7 @@ QZ_EXPORT RuntimeObject* cursorGetFieldByIndex(RuntimeObject* object, int32_t in
 QZ_EXPORT void cursorEdit(RuntimeObject* object) {
   RecordSet& set = SetOf(object);
   Begin(set);
-  if (std::exchange(set.isRefused, 0)) ForgetChanges(set);
+  if (std::exchange(set.isRefused, 0)) Forget(set.changes);
   set.isEditing = set.cursor != nullptr;
   if (auto edit = Offered(set, &KOVAdbCursorDefinition::edit)) edit(set.cursor);
 }
@@ -399,6 +415,7 @@ QZ_EXPORT void cursorUpdate(RuntimeObject* object) {
   Object owner(set.owner);
   SendChanges(set);
   set.isRefused = owner && databaseErrorGetter(owner.get(), 0);
+  if (!set.isRefused) NoteWritten(set);
 }
 QZ_EXPORT void cursorDeleteRecord(RuntimeObject* object) {
   RecordSet& set = SetOf(object);

@@ -16,8 +16,9 @@ struct RecordSet {
   KOVAdbCursorDefinition* definition;
   RuntimeObject* owner;  // the Database; Nil for what the library reads itself
   uint8_t isEOF, isBOF, isEditing;
-  uint8_t isRefused;  // the last Update failed: its changes are still shown, but not sent again
-  fieldEdit* changes;
+  uint8_t isRefused;         // the last Update failed: its changes are still shown, but not sent again
+  fieldEdit* changes;        // what the next Update sends
+  fieldEdit* written;        // what earlier ones have sent from this row: still shown
   uint32_t moves;            // how often anybody has moved it
   RecordSet** siblings;      // the list in which it stands while it is open
   RecordSet *newer, *older;  // in it
