@@ -88,9 +88,10 @@ static bool Start(Execute execute) {
   }
   close(ends[1]);
   char failed;
-  const bool hasBegun = starter > 0 && read(ends[0], &failed, 1) == 0;
+  // Its end is a signal, which may interrupt both.
+  const bool hasBegun = starter > 0 && TEMP_FAILURE_RETRY(read(ends[0], &failed, 1)) == 0;
   close(ends[0]);
-  if (starter > 0) waitpid(starter, nullptr, 0);
+  if (starter > 0) TEMP_FAILURE_RETRY(waitpid(starter, nullptr, 0));
   return hasBegun;
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/resource.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -71,6 +72,19 @@ TEST(Process, OpensAddressesAsItsCaller) {
   EXPECT_EQ(ended.status, 0) << ended.errors;
   const std::string all = "\t54321\t54321\t54321\t54321\n";
   EXPECT_NE(folder.Read("rights").find("Uid:" + all + "Gid:" + all), std::string::npos) << folder.Read("rights");
+}
+
+// The application's handler interrupts what waits for the start.
+TEST(Process, StartsProgramsOfAnApplicationThatHearsOfChildren) {
+  struct sigaction before, own{};
+  own.sa_handler = [](int) {};
+  sigaction(SIGCHLD, &own, &before);
+  for (int i = 0; i < 50; ++i) {
+    EXPECT_TRUE(StartProgram("/bin/true"));
+    EXPECT_FALSE(StartProgram("/etc/passwd"));
+    EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1) << "nobody is left behind";
+  }
+  sigaction(SIGCHLD, &before, nullptr);
 }
 
 TEST(FailedWrites, AreLeftToTheApplicationsHandler) {
