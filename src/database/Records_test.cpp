@@ -1,11 +1,13 @@
 #include "database/Records.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <random>
 
 #include "files/FolderItem.h"
 #include "qzruntime/database/KOVADatabase.h"
+#include "support/OtherUser.h"
 #include "support/TestFolder.h"
 
 namespace qz::database {
@@ -106,6 +108,23 @@ TEST_F(RecordsOfAFile, TellWhatCanBeWritten) {
     databaseRollback(database.get());
     SetUp();
   }
+}
+
+TEST_F(RecordsOfAFile, CannotBeWrittenWhereTheFileIsReadOnly) {
+  databaseCommit(database.get());
+  databaseClose(database.get());
+  chmod((folder / "base").c_str(), 0444);
+  chmod(folder.path().c_str(), 0755);
+  const uid_t user = geteuid();
+  ASSERT_EQ(seteuid(CanPlayUsers() ? kUser : user), 0);  // root may write everything
+  {
+    const Object opened = Object::Adopt(openKOVADatabase(Object::Adopt(NewFolderItem(folder / "base")).get()));
+    Records records;
+    records.Run(opened.get(), "select id from t");
+    EXPECT_EQ(records.Count(), 20);
+    EXPECT_FALSE(CanWrite(*records.Set(), 0));
+  }
+  ASSERT_EQ(seteuid(user), 0);
 }
 
 TEST_F(RecordsOfAFile, EndWithTheirDatabase) {

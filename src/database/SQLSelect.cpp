@@ -315,7 +315,7 @@ SelectCursor* ScrolledBy(const RecordSet& set) {
 }  // namespace
 
 bool CanWrite(RecordSet& set, int32_t column) {
-  if (!set.cursor || set.isEOF) return false;
+  if (!set.cursor || set.isEOF || (set.owner && IsReadOnly(*Instance<Database>(set.owner)))) return false;
   const bool isJoined = set.definition->moveNext == MoveToNext && SelectOf(set.cursor).query.CountTables() > 1;
   if (set.definition->update && !isJoined) return true;
   char *reference, *condition;

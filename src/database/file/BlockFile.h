@@ -99,6 +99,7 @@ class BlockFile {
   void Change(Block& block);  // before its bytes change, while it is in use; only after a Reserve()
   void Free(Block& block);    // the same; nothing may lead to it any more
 
+  bool CanWrite() const { return canWrite_; }  // false: the user may only read it
   uint32_t count() const { return count_; }
   uint32_t transaction() const { return transaction_; }
   uint32_t NewKey() { return nextKey_ == UINT32_MAX ? 0 : nextKey_++; }  // 0: there are no more

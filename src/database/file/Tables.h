@@ -75,6 +75,7 @@ class Tables {
 
   bool Commit();
   bool Rollback();
+  bool CanWrite() const { return file_->CanWrite(); }
   void RequireRollback() { file_->RequireRollback(); }  // a change was left half done: until then there are no others
 
  private:

@@ -327,6 +327,9 @@ void CloseFile(dbDatabase* connection, Database& closed) {
 }
 
 void ForgetError(dbDatabase* database) { Of(database).errorCode = 0; }
+bool IsReadOnly(const Database& database) {
+  return database.engine == &fileEngine && database.connection && !Of(database.connection).CanWrite();
+}
 void RequireRollback(const Database& database) {
   if (database.engine == &fileEngine && database.connection) Of(database.connection).RequireRollback();
 }

@@ -9,6 +9,7 @@ namespace qz::database {
 extern KOVAdbEngineDefinition fileEngine;
 void ForgetError(dbDatabase* connection);
 void CloseFile(dbDatabase* connection, Database& closed);  // which keeps the error where something couldn't be written
+bool IsReadOnly(const Database& database);                 // a file that the user may only read
 void RequireRollback(const Database& database);            // a change was left half done; other engines can't be told
 
 // For the inner tables of a join: a cursor as from the engine's tableCursor, but without a row until one of its columns
