@@ -63,7 +63,7 @@ int32_t RuntimeListbox::Painter::EndOfRows() const {
 
 uint8_t RuntimeListbox::Painter::LookOf(int32_t row) const {
   const bool isSelected = list_.Selected().Has(row);
-  const bool hasKeys = isSelected && list_.IsActive() && GetFocusPane() == &list_;
+  const bool hasKeys = isSelected && list_.IsActive() && list_.HasKeys();
   return static_cast<uint8_t>(isSelected * kSelected | hasKeys * kHasKeys | list_.IsEnabled() * kEnabled);
 }
 
@@ -146,7 +146,7 @@ void RuntimeListbox::Painter::DrawContent(Graphics& graphics, const Cell& cell) 
       graphics.StretchFromOffscreen(*parts.picture, *drawn.get(),
                                     {0, 0, ToCoordinate(picture.height), ToCoordinate(picture.width)}, true);
   }
-  if (entry) DrawText(graphics, cell, parts.text);
+  if (entry && !list_.IsEdited(cell.row, cell.column)) DrawText(graphics, cell, parts.text);
 }
 
 void RuntimeListbox::Painter::DrawText(Graphics& graphics, const Cell& cell, const CellArea& place) const {

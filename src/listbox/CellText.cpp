@@ -1,6 +1,7 @@
 // The text of a list's cells, also of many at once.
 #include <algorithm>
 
+#include "listbox/CellEditor.h"
 #include "listbox/events.h"
 #include "qzruntime/strings/lineendings.h"
 #include "strings/fields.h"
@@ -27,10 +28,14 @@ string RuntimeListbox::GetText(int32_t row, int32_t column) {
   if (row < -1 || row >= GetRowCount() || column < -1 || column >= kMostCells) return RaiseOutOfBounds();
   if (row >= 0 && column >= 0) {
     const CellEntry* cell = rows_[row]->Find(column);
-    return cell ? cell->text : string();
+    return cell ? TextOf(row, *cell) : string();
   }
   const int32_t end = row < 0 ? GetRowCount() : row + 1;
   return JoinTexts(end ? std::max(row, 0) : -1, column, [end](int32_t i) { return i + 1 < end ? i + 1 : -1; });
+}
+
+string RuntimeListbox::TextOf(int32_t row, const CellEntry& cell) const {
+  return IsEdited(row, cell.column) ? editor_->Text() : cell.text;
 }
 
 string RuntimeListbox::GetSelectedText() const {
@@ -40,6 +45,7 @@ string RuntimeListbox::GetSelectedText() const {
 template <class Next>
 string RuntimeListbox::JoinTexts(int32_t first, int32_t column, Next next) const {
   const string tab("\t", kUTF8), ending("\r", kUTF8);  // as most cells are
+  string typed;  // into the one that is edited
   std::vector<stringStorage*> pieces;
   bool hasText = false;
   for (int32_t i = first; i >= 0; i = next(i)) {
@@ -47,7 +53,9 @@ string RuntimeListbox::JoinTexts(int32_t first, int32_t column, Next next) const
     for (const CellEntry* cell = rows_[i]->cells; cell; cell = cell->next) {
       if (column >= 0 && cell->column != column) continue;
       if (column < 0 && cell->column > 0) pieces.push_back(tab.storage()), hasText = true;
-      if (!cell->text.empty()) pieces.push_back(cell->text.storage()), hasText = true;
+      if (IsEdited(i, cell->column)) typed = editor_->Text();
+      const string& text = IsEdited(i, cell->column) ? typed : cell->text;
+      if (!text.empty()) pieces.push_back(text.storage()), hasText = true;
     }
   }
   return join(pieces, {});

@@ -43,6 +43,9 @@ bool RuntimeListbox::CollapseItem(int32_t row) {
 
 void RuntimeListbox::DeleteChildren(int32_t row) {
   const uint64_t id = rows_[row]->id;
+  EndEditFor(row + 1, EndOfChildren(row) - row - 1);
+  row = FindRow(id, row);
+  if (row < 0) return;
   int32_t first = row + 1, end = EndOfChildren(row);
   while (first < end) {
     if (const int32_t selected = Selected().Next(first - 1); selected < 0 || selected >= end) {

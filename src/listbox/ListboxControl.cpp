@@ -239,15 +239,22 @@ QZ_EXPORT int32_t listCountGetter(RuntimeObject* list, intptr_t) {
 }
 QZ_EXPORT int32_t listLastIndexGetter(RuntimeObject* list, intptr_t) { return Control(list).lastIndex; }
 
+namespace {
+// To add rows to: an edit is over before they come. Null: there is no pane.
+RuntimeListbox* PaneToGrow(RuntimeObject* list) {
+  if (RuntimeListbox* pane = ListPane(list)) pane->EndEdit(true);
+  return ListPane(list);
+}
+}  // namespace
 QZ_EXPORT void RuntimeListAddRow(RuntimeObject* list, stringStorage* text) {
-  if (RuntimeListbox* pane = ListPane(list)) pane->AddItem(string(text), RowEntry::kNoFolder);
+  if (RuntimeListbox* pane = PaneToGrow(list)) pane->AddItem(string(text), RowEntry::kNoFolder);
 }
 QZ_EXPORT void RuntimeListAddParent(RuntimeObject* list, stringStorage* text) {
-  if (RuntimeListbox* pane = ListPane(list)) pane->AddItem(string(text), RowEntry::kCollapsed);
+  if (RuntimeListbox* pane = PaneToGrow(list)) pane->AddItem(string(text), RowEntry::kCollapsed);
 }
 namespace {
 void Insert(RuntimeObject* list, int32_t row, stringStorage* text, int32_t indent, RowEntry::State state) {
-  RuntimeListbox* pane = ListPane(list);
+  RuntimeListbox* pane = PaneToGrow(list);
   if (!pane) return;
   const auto level = static_cast<int16_t>(std::clamp<int32_t>(indent, 0, INT16_MAX));
   pane->InsertItem(std::clamp(row, 0, pane->GetRowCount()), string(text), level, state);
@@ -285,7 +292,9 @@ QZ_EXPORT void listHierarchicalSetter(RuntimeObject* list, intptr_t, uint8_t hie
 // ---- Selection ----
 
 QZ_EXPORT int32_t listSelectionGetter(RuntimeObject* list, intptr_t) {
-  return ListPane(list) ? ListPane(list)->Selected().First() : -1;
+  const RuntimeListbox* pane = ListPane(list);
+  const int32_t edited = pane ? pane->EditedRow() : -1;
+  return !pane ? -1 : edited >= 0 ? edited : pane->Selected().First();
 }
 QZ_EXPORT void listSelectionSetter(RuntimeObject* list, intptr_t, int32_t row) {
   if (RuntimeListbox* pane = ListPane(list)) pane->SetSelection(row, true);
@@ -331,7 +340,8 @@ QZ_EXPORT stringStorage* listGetCell(RuntimeObject* list, int32_t row, int32_t c
   return ListPane(list) ? ListPane(list)->GetText(row, column).Detach() : nullptr;
 }
 QZ_EXPORT void listSetCell(RuntimeObject* list, int32_t row, int32_t column, stringStorage* text) {
-  if (RuntimeListbox* pane = ListPane(list)) pane->SetText(row, column, string(text));
+  const bool isOneCell = row >= 0 && column >= 0;
+  if (RuntimeListbox* pane = isOneCell ? ListPane(list) : PaneToGrow(list)) pane->SetText(row, column, string(text));
 }
 
 QZ_EXPORT uint8_t listGetCellBold(RuntimeObject* list, int32_t row, int32_t column) {
@@ -360,7 +370,10 @@ QZ_EXPORT void listCellCheckSetter(RuntimeObject* list, int32_t row, int32_t col
   Set(list, row, column, &CellEntry::checked, checked);
 }
 QZ_EXPORT int32_t listCellTypeGetter(RuntimeObject* list, int32_t row, int32_t column) {
-  return Get(list, row, column, &CellEntry::type);
+  const uint8_t own = Get(list, row, column, &CellEntry::type);
+  const RuntimeListbox* pane = ListPane(list);
+  const bool isThere = pane && row >= 0 && row < pane->GetRowCount();
+  return isThere && pane->IsEdited(row, column) ? int32_t{CellEntry::kEditable} : own;
 }
 QZ_EXPORT void listCellTypeSetter(RuntimeObject* list, int32_t row, int32_t column, int32_t type) {
   Set(list, row, column, &CellEntry::type, static_cast<uint8_t>(type));
@@ -442,10 +455,14 @@ QZ_EXPORT void listInvalidateCell(RuntimeObject* list, int32_t row, int32_t colu
   if (pane) pane->InvalidateCell(row, column);
 }
 
-// ---- Editing: no cell is edited yet ----
+// ---- Editing ----
 
-QZ_EXPORT void listEditCell(RuntimeObject* list, int32_t row, int32_t column) { (void)HasPlace(list, row, column); }
-QZ_EXPORT RuntimeObject* listActiveCellGetter(RuntimeObject*, intptr_t) { return nullptr; }
+QZ_EXPORT void listEditCell(RuntimeObject* list, int32_t row, int32_t column) {
+  if (HasPlace(list, row, column)) ListPane(list)->EditCell(row, column);
+}
+QZ_EXPORT RuntimeObject* listActiveCellGetter(RuntimeObject* list, intptr_t) {
+  return ListPane(list) ? ListPane(list)->ActiveCell().Detach() : nullptr;
+}
 
 // ---- Columns ----
 

@@ -20,6 +20,7 @@ void NuListbox::ResizePane(const Rect& bounds) {
 
 bool NuListbox::FollowClick(int x, int y, int modifiers) {
   Hold hold(this);
+  if (PressEditor(x, y, modifiers)) return true;
   AdjustScrollers();
   const bool isDouble = doubleClick_.Clicked(x, y, modifiers) && !IsContextualClick();
   mouse_ = {ToCoordinate(y), ToCoordinate(x)};

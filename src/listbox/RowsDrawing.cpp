@@ -1,5 +1,6 @@
 // How a list is drawn, and what of it has to be drawn again.
 #include "controls/DisclosureTriangle.h"
+#include "listbox/CellEditor.h"
 #include "listbox/CellPainter.h"
 #include "platform/toolbox/Palette.h"
 #include "platform/toolbox/Theme.h"
@@ -38,6 +39,7 @@ void RuntimeListbox::InvalidateRowAndAllAfter(int32_t row) {
 void RuntimeListbox::Redraw(Graphics& graphics) {
   Hold hold(this);
   BeginRedraw();
+  if (editor_) editor_->Follow();
   if (!owner_ || !graphics.BeginDrawing()) return;
   const bool isOnWindow = graphics.OwnerPane() == this;
   if (!isOnWindow || !DrawThroughPicture(graphics)) {

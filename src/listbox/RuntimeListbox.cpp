@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "listbox/CellEditor.h"
 #include "listbox/ListboxControl.h"
 #include "listbox/events.h"
 #include "listbox/panes.h"
@@ -54,6 +55,7 @@ void RuntimeListbox::Close() {
   const auto rows = std::exchange(rows_, {});
   const auto listeners = std::exchange(listeners_, {});
   ++changes_;
+  if (CellEditor* editor = std::exchange(editor_, nullptr)) editor->ListCloses();
   NuListbox::Close();
 }
 
@@ -79,6 +81,7 @@ void RuntimeListbox::SetHierarchical(bool hierarchical) {
 
 uint8_t RuntimeListbox::GetCellType(int32_t row, int32_t column) const {
   if (column >= Columns::kMost) return 0;
+  if (IsEdited(row, column)) return CellEntry::kEditable;
   const CellEntry* cell = rows_[row]->Find(column);
   return cell && cell->type ? cell->type : owner_->columnTypes[column];
 }
@@ -144,6 +147,9 @@ void RuntimeListbox::RemoveItem(int32_t row) {
   Hold hold(this);
   const uint64_t id = rows_[row]->id;
   rows_[row]->isGoing = true;
+  EndEditFor(row, 1);
+  row = FindRow(id, row);
+  if (row < 0) return;
   if (Selected().Has(row)) ListboxSelChanging(this);
   row = FindRow(id, row);
   if (row < 0) return;
@@ -155,6 +161,7 @@ void RuntimeListbox::RemoveItem(int32_t row) {
 
 void RuntimeListbox::ResetContent() {
   Hold hold(this);
+  EndEdit(false);
   if (Selected().Count()) ListboxSelChanging(this);
   if (!owner_) return;
   const auto removed = TakeRows(0, GetRowCount());

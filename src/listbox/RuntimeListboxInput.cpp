@@ -1,7 +1,9 @@
 // What the user does with the cells of a list, as events of the language; and what he chooses from the menus.
 #include "controls/DisclosureTriangle.h"
+#include "listbox/CellEditor.h"
 #include "listbox/events.h"
 #include "qzruntime/ui/menubar.h"
+#include "runtime/backgroundTask.h"
 #include "strings/TextEncodingUtil.h"
 #include "strings/comparison.h"
 #include "ui/ClassLib/CommonRunView.h"
@@ -25,7 +27,8 @@ bool RuntimeListbox::HandleRowClick(int32_t row, int x, int y) {
   row = FindRow(id, row);
   if (row < 0) return true;
   const Point mouse{ToCoordinate(y), ToCoordinate(x)};
-  return !IsContextualClick() && (PressCheckBox(row, place->column, mouse) || PressTriangle(row, mouse));
+  return !IsContextualClick() && (PressCheckBox(row, place->column, mouse) || PressTriangle(row, mouse) ||
+                                  PressEditable(row, place->column));
 }
 
 bool RuntimeListbox::PressCheckBox(int32_t row, int32_t column, Point mouse) {
@@ -80,6 +83,18 @@ bool RuntimeListbox::PressTriangle(int32_t row, Point mouse) {
   return true;
 }
 
+// Over cells that are editable by themselves, not through their column.
+bool RuntimeListbox::ChangeCursor(int x, int y) {
+  if (NuListbox::ChangeCursor(x, y)) return true;
+  const bool isInContent = PtInRect({ToCoordinate(y), ToCoordinate(x)}, GetContentRect());
+  const auto place = isInContent ? GetRowColFromXY(x - Bounds().left, y - Bounds().top) : std::nullopt;
+  if (!place || place->column >= ColumnCount() || !IsEnabled() || !IsShown() || !IsActive()) return false;
+  const CellEntry* cell = GetItemRow(place->row).Find(place->column);
+  if (!cell || cell->type != CellEntry::kEditable) return false;
+  EstablishCursor(GetCursor(SystemCursor::kIBeam));
+  return true;
+}
+
 // ---- Keys ----
 
 bool RuntimeListbox::HandleKeyPress(char character, int key, int modifiers) {
@@ -96,7 +111,9 @@ bool RuntimeListbox::HandleUnicodeInput(char32_t character, int key, int modifie
 }
 
 bool RuntimeListbox::HandleCmdKeyPress(char character, int key, int modifiers) {
-  const int32_t row = hierarchical_ ? Selected().First() : -1;
+  const bool isEditing = editor_ && editor_->HasKeys();
+  if (isEditing && IsCommandStop(character, key, modifiers)) return EndEdit(false), true;
+  const int32_t row = hierarchical_ && !isEditing ? Selected().First() : -1;
   if (row >= 0 && character == keychar::kRight && ExpandItem(row)) return true;
   if (row >= 0 && character == keychar::kLeft && CollapseItem(row)) return true;
   return NuListbox::HandleCmdKeyPress(character, key, modifiers);

@@ -94,8 +94,9 @@ void RuntimeListbox::ListboxResort(int32_t column) {
   if (GetColumns()[column].direction == sortDirection::kNone) return InvalidateCell(-1, column);
   StoreSortedColumn(column);
   MarkHeading(column);
-  if (!GetRowCount()) return;
   Hold hold(this);
+  EndEdit(true);
+  if (!owner_ || !GetRowCount()) return;
   const int32_t selected = Selected().Count() == 1 ? Selected().First() : -1;
   const uint64_t selectedRow = selected < 0 ? 0 : rows_[selected]->id;
 

@@ -236,6 +236,7 @@ class NuListbox : public ScrollingListbox {
   virtual int32_t FindRow(uint64_t id, int32_t near) const = 0;                         // -1: it has gone
   virtual bool RequiresSelection() const = 0;                                           // the user can't clear it
   virtual bool HandleRowClick(int32_t /*row*/, int /*x*/, int /*y*/) { return false; }  // true: that was all
+  virtual bool PressEditor(int /*x*/, int /*y*/, int /*modifiers*/) { return false; }  // false: none is there
 
  private:
   bool CanPress(int /*x*/, int /*y*/) override { return true; }
@@ -361,6 +362,15 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   std::optional<Rect> TriangleRect(int32_t row) const { return PartsInSight(row, 0).triangle; }
   std::optional<Rect> CheckBoxRect(int32_t row, int32_t column) const { return PartsInSight(row, column).checkBox; }
 
+  // ---- Editing: CellEditor.cpp. One cell at a time, with its row selected ----
+
+  void EditCell(int32_t row, int32_t column);  // of a row that is there; behind the last column nothing happens
+  void EndEdit(bool keepsText);                // the application hears of it; without an edit nothing happens
+  int32_t EditedRow() const;                   // -1: none
+  bool IsEdited(int32_t row, int32_t column) const;
+  bool HasKeys() const;       // or its editor has
+  Object ActiveCell() const;  // the editor as an EditField; null: no cell is edited
+
   // While the mouse is followed. The check box there is drawn pressed; row -1: none is, any more.
   void ShowPressed(int32_t row, int32_t column);
   // Stands for the triangles of all folders: it is given one's place, and shows there how that is pressed and turns.
@@ -403,6 +413,7 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
 
   // ---- The mouse, the keys and the menus: RuntimeListboxInput.cpp ----
 
+  bool ChangeCursor(int x, int y) override;
   void HandleMouseDrag(int x, int y) override;
   void HandleMouseUp(int x, int y) override;
   bool HandleUnicodeInput(char32_t character, int key, int modifiers) override;
@@ -443,12 +454,16 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   };
   CellParts PartsInSight(int32_t row, int32_t column) const;
   class Painter;                              // CellPainter.h
+  class CellEditor;                           // CellEditor.h
+  void EndEditFor(int32_t first, int32_t count);  // those rows go: what was typed in one of them is lost
   bool DrawThroughPicture(Graphics& window);  // false: there is no room for it
 
   bool RequiresSelection() const override;
   bool HandleRowClick(int32_t row, int x, int y) override;
   bool PressCheckBox(int32_t row, int32_t column, Point mouse);
   bool PressTriangle(int32_t row, Point mouse);
+  bool PressEditable(int32_t row, int32_t column);
+  bool PressEditor(int x, int y, int modifiers) override;
   bool FollowBox(int x, int y);  // whether the mouse is on it
 
   void ListboxHeaderPress(int32_t column) override;
@@ -472,6 +487,7 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   // From the first row on; next(row) answers which one follows. -1 is none.
   template <class Next>
   string JoinTexts(int32_t first, int32_t column, Next next) const;
+  string TextOf(int32_t row, const CellEntry& cell) const;  // as its user sees it
   void SetRowText(int32_t row, const string& text);
   void SetColumnText(int32_t column, const string& text);
   void SetAllText(const string& text, bool initial);
@@ -482,6 +498,8 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   uint64_t changes_ = 0;  // of which rows there are, and where
   Removal removal_;       // that the application is hearing of
   std::vector<Object> listeners_;
+  CellEditor* editor_ = nullptr;  // null before the first edit
+  uint32_t editableClick_ = 0;    // when an editable cell was clicked last without being edited, in ticks
   Expansion* expansion_ = nullptr;  // the innermost
   bool hierarchical_ = false;
   bool isInChange_ = false;

@@ -232,6 +232,7 @@ std::vector<SubPane*> Window::FocusOrder(bool backwards) {
     if (!pane->IsClosing() && pane->AcceptFocus() && pane->IsShown() && pane->IsEnabled()) takers.push_back(pane);
   std::erase_if(takers, [&](SubPane* pane) { return pane != this && pane->IsClosing(); });
   const SubPane* focus = GetFocusPane();
+  while (focus && focus != this && !focus->isListed_) focus = focus->GetParent();  // the editor of a list, for instance
   const auto at = std::ranges::find(takers, focus);
   if (at != takers.end()) {  // those behind it come first
     std::rotate(takers.begin(), at, takers.end());

@@ -1,0 +1,249 @@
+// How cells are edited, with real keys and clicks, and what handlers may do meanwhile.
+#include "listbox/ListTest.h"
+#include "listbox/panes.h"
+#include "platform/clock.h"
+#include "qzruntime/text/runEditControl.h"
+#include "text/runEditControl.h"
+
+namespace qz {
+namespace {
+using namespace std::chrono_literals;
+
+// Two columns of 85 points, of which the second can be edited; rows of 20 points, five in sight.
+class CellEditing : public ListTest {
+ protected:
+  static inline std::map<std::string, std::function<void()>> when;  // once, in the event of that name
+  static inline std::string refusedKey;
+
+  static void Note(const std::string& event, int32_t row, int32_t column) {
+    log += event + std::to_string(row) + "," + std::to_string(column) + " ";
+    if (const auto found = when.find(event); found != when.end()) std::exchange(found->second, [] {})();
+  }
+  static RuntimeClass* EditedClass() {
+    return Subclass(
+        "Edited", ListboxClass(),
+        {On(ListboxHooks.Change, [](RuntimeObject*) { log += "Change "; }),
+         On(ListboxHooks.DoubleClick, [](RuntimeObject*) { log += "DoubleClick "; }),
+         On(ListboxHooks.CellAction, [](RuntimeObject*, int32_t r, int32_t c) { Note("Action", r, c); }),
+         On(ListboxHooks.CellGotFocus, [](RuntimeObject*, int32_t r, int32_t c) { Note("Got", r, c); }),
+         On(ListboxHooks.CellLostFocus, [](RuntimeObject*, int32_t r, int32_t c) { Note("Lost", r, c); }),
+         On(ListboxHooks.CellTextChange, [](RuntimeObject*, int32_t r, int32_t c) { Note("Text", r, c); }),
+         On(ListboxHooks.CellKeyDown, [](RuntimeObject*, int32_t r, int32_t c, stringStorage* key) -> uint8_t {
+           Note("Key", r, c);
+           return !refusedKey.empty() && string(key).Bytes() == refusedKey;
+         })});
+  }
+
+  void SetUp() override {
+    ControlWindow::SetUp();
+    static RuntimeClass* const itsClass = EditedClass();
+    list = Make(itsClass, {10, 10, 112, 182});
+    auto& fields = *Instance<ListboxControl>(list.get());
+    fields.selectionType = 1, fields.defaultRowHeight = 20, fields.headingIndex = -1, fields.columnCount = 2;
+    fields.columnTypes[1] = CellEntry::kEditable;
+    ControlWindow::Add(list, "Edited");
+    AddRows("a b c d e f g h");
+    for (int32_t row = 0; row < Count(); ++row) SetCell(row, 1, std::to_string(row).c_str());
+    Yield();
+    log.clear();
+  }
+  void TearDown() override {
+    when.clear();
+    refusedKey.clear();
+    ListTest::TearDown();
+  }
+
+  void Edit(int32_t row, int32_t column = 1) {
+    listEditCell(list.get(), row, column);
+    Yield();
+  }
+  // "\r", "\x1B" and "\t" are their keys.
+  std::string Type(const std::string& keys) {
+    log.clear();
+    for (char key : keys) {
+      const auto code = static_cast<uint32_t>(key);
+      TheDisplay().Post({.kind = Input::kKey,
+                         .key = key < ' ' ? 0xFF00 | code : code,
+                         .text = std::string(1, key)});
+      Yield();
+    }
+    return log;
+  }
+  std::string Click(int32_t row, int x = 120) {
+    log.clear();
+    PostClick(x, 21 + 20 * row);
+    Yield();
+    return log;
+  }
+  Object Active() { return Object::Adopt(listActiveCellGetter(list.get(), 0)); }
+  bool HasKeys() { return GetFocusPane() == PaneOf(list.get()); }
+
+  Clock::Test clock{1h};
+};
+
+TEST_F(CellEditing, KeepsOrForgetsWhatWasTyped) {
+  struct {
+    const char *keys, *events, *text;
+  } cases[] = {{"x\r", "Key2,1 Text2,1 Key2,1 Action2,1 Lost2,1 Change ", "x2"},
+               {"x\x1B", "Key2,1 Text2,1 Key2,1 Lost2,1 Change ", "2"},
+               {"\r", "Key2,1 Action2,1 Lost2,1 Change ", "2"}};
+  for (const auto& each : cases) {
+    SetCell(2, 1, "2");
+    EXPECT_EQ(After([&] { Edit(2); }), "Change Got2,1 ");
+    EXPECT_EQ(listCellTypeGetter(list.get(), 2, 1), 3);
+    EXPECT_TRUE(Active());
+    EXPECT_EQ(Type(each.keys), each.events);
+    EXPECT_EQ(Cell(2, 1), each.text);
+    EXPECT_EQ(listCellTypeGetter(list.get(), 2, 1), 0);
+    EXPECT_FALSE(Active());
+    EXPECT_TRUE(HasKeys());
+    EXPECT_EQ(SelectedRows(), "2");
+  }
+}
+
+TEST_F(CellEditing, ShowsWhatIsTypedInEveryText) {
+  Edit(1);
+  Type("x");
+  EXPECT_EQ(Cell(1, 1), "x1");
+  EXPECT_EQ(Cell(1, -1), "b\tx1");
+  editTextSetter(Active().get(), 0, Text("whole").storage());
+  EXPECT_EQ(Cell(1, 1), "whole");
+  listSelectionSetter(list.get(), 0, 4);
+  EXPECT_EQ(listSelectionGetter(list.get(), 0), 1);
+}
+
+TEST_F(CellEditing, BeginsWithALaterClick) {
+  EXPECT_EQ(Click(2), "Change ");
+  EXPECT_FALSE(Active()) << "the first one selects";
+  Clock::SkipTo(Clock::Now() + 100ms);
+  EXPECT_EQ(Click(2), "DoubleClick ");
+  EXPECT_FALSE(Active());
+  Clock::SkipTo(Clock::Now() + 2s);
+  EXPECT_EQ(Click(2), "Change Got2,1 ");
+  EXPECT_EQ(Type("new"), "Key2,1 Text2,1 Key2,1 Text2,1 Key2,1 Text2,1 ");
+  EXPECT_EQ(Cell(2, 1), "new") << "all of it was selected";
+  EXPECT_EQ(Click(2), "") << "into the editor";
+  EXPECT_TRUE(Active());
+  EXPECT_EQ(Click(4, 40), "Action2,1 Lost2,1 Change ");
+  EXPECT_EQ(SelectedRows(), "4");
+  EXPECT_EQ(Cell(2, 1), "new");
+}
+
+TEST_F(CellEditing, EndsWithWhatTheProgramDoes) {
+  struct {
+    const char* name;
+    std::function<void()> act;
+    const char *events, *second;  // and the second column
+  } cases[] = {
+      {"adds a row", [&] { AddRows("i"); }, "Action2,1 Lost2,1 ", "0 1 x2 3 4 5 6 7 "},
+      {"inserts one", [&] { RuntimeListInsertRow(list.get(), 0, Text("i").storage(), 0); }, "Action2,1 Lost2,1 ",
+       " 0 1 x2 3 4 5 6 7"},
+      {"removes another", [&] { RuntimeRemoveRow(list.get(), 0); }, "Action2,1 Lost2,1 ", "1 x2 3 4 5 6 7"},
+      {"removes it", [&] { RuntimeRemoveRow(list.get(), 2); }, "Lost2,1 Change ", "0 1 3 4 5 6 7"},
+      {"removes all", [&] { RuntimeListEmpty(list.get()); }, "Lost2,1 Change ", ""},
+      {"edits another", [&] { Edit(3); }, "Action2,1 Lost2,1 Change Got3,1 ", "0 1 x2 3 4 5 6 7"},
+      {"sorts",
+       [&] {
+         listColumnSortDirectionSetter(list.get(), 0, -1);
+         listHeadingIndexSetter(list.get(), 0, 0);
+       },
+       "Action2,1 Lost2,1 Change ", "7 6 5 4 3 x2 1 0"}};
+  for (const auto& each : cases) {
+    RuntimeListEmpty(list.get());
+    AddRows("a b c d e f g h");
+    for (int32_t row = 0; row < Count(); ++row) SetCell(row, 1, std::to_string(row).c_str());
+    Edit(2);
+    Type("x");
+    EXPECT_EQ(After(each.act), each.events) << each.name;
+    std::string second;
+    for (int32_t row = 0; row < Count(); ++row) second += (row ? " " : "") + Cell(row, 1);
+    EXPECT_EQ(second, each.second) << each.name;
+    EXPECT_TRUE(Active() || HasKeys()) << each.name;
+  }
+}
+
+TEST_F(CellEditing, LetsHandlersDoAnything) {
+  const std::pair<const char*, std::function<void()>> deeds[] = {
+      {"removes it", [&] { RuntimeRemoveRow(list.get(), 2); }},
+      {"removes the one before", [&] { RuntimeRemoveRow(list.get(), 0); }},
+      {"removes all", [&] { RuntimeListEmpty(list.get()); }},
+      {"inserts one", [&] { RuntimeListInsertRow(list.get(), 0, Text("new").storage(), 0); }},
+      {"edits another", [&] { listEditCell(list.get(), 4, 1); }},
+      {"edits it again", [&] { listEditCell(list.get(), 2, 1); }},
+      {"closes the editor", [&] { ControlClose(Active().get()); }},
+      {"leaves", [&] { InvalidateFocus(); }},
+      {"closes the list", [&] { ControlClose(list.get()); }}};
+  for (const char* event : {"Got", "Key", "Text", "Action", "Lost"}) {
+    for (const auto& [name, deed] : deeds) {
+      TearDown();
+      SetUp();
+      when[event] = deed;
+      Edit(2);
+      Type("x\r");
+      if (!PaneOf(list.get())) continue;
+      for (int32_t row = 0; row < Count(); ++row) {
+        const std::string first = Cell(row, 0), second = Cell(row, 1);
+        if (first == "new" || first == "c" || (first == "e" && name == std::string("edits another"))) continue;
+        EXPECT_EQ(second, std::to_string(first[0] - 'a')) << event << " " << name;
+      }
+    }
+  }
+}
+
+TEST_F(CellEditing, GoesOnToTheNextCell) {
+  when["Lost"] = [&] { listEditCell(list.get(), 3, 1); };
+  Edit(2);
+  EXPECT_EQ(Type("x\ry\r"),
+            "Key2,1 Text2,1 Key2,1 Action2,1 Lost2,1 Change Got3,1 Key3,1 Text3,1 Key3,1 Action3,1 Lost3,1 Change ");
+  EXPECT_EQ(Cell(2, 1) + Cell(3, 1), "x2y3");
+}
+
+TEST_F(CellEditing, AsksBeforeKeysCount) {
+  refusedKey = "\r";
+  Edit(2);
+  EXPECT_EQ(Type("x\r"), "Key2,1 Text2,1 Key2,1 ");
+  EXPECT_TRUE(Active());
+  refusedKey = "y";
+  Type("y\r");
+  EXPECT_EQ(Cell(2, 1), "x2");
+}
+
+TEST_F(CellEditing, TellsNobodyWhenTheWindowCloses) {
+  Edit(2);
+  Type("x");
+  const Object field = Active();
+  EXPECT_EQ(After([&] { RuntimeCloseWindow(window), Yield(); }), "");
+  EXPECT_FALSE(Active());
+  editTextSetter(field.get(), 0, Text("left over").storage());  // the application still has it
+  EXPECT_EQ(string::Adopt(editTextGetter(field.get(), 0)).Bytes(), "left over");
+}
+
+TEST_F(CellEditing, ChecksItsPlace) {
+  EXPECT_EQ(Caught([&] { listEditCell(list.get(), 8, 0); }), "OutOfBoundsException");
+  EXPECT_EQ(Caught([&] { listEditCell(list.get(), 0, 3); }), "OutOfBoundsException");
+  Edit(0, 2);
+  EXPECT_FALSE(Active()) << "behind the last column nobody would see it";
+}
+
+TEST_F(CellEditing, FollowsItsCell) {
+  Edit(7);
+  EXPECT_EQ(listScrollPositionGetter(list.get(), 0), 3);
+  const SubPane* editor = PaneOf(Active().get());
+  const int top = editor->Bounds().top;
+  listScrollPositionSetter(list.get(), 0, 0);
+  Yield();
+  EXPECT_EQ(editor->Bounds().top, top + 60);
+  EXPECT_EQ(ColorAt(120, 125), ColorAt(195, 125)) << "it stays within the list";
+  Type("x");
+  EXPECT_EQ(editor->Bounds().top, top) << "whoever types sees it";
+}
+
+TEST_F(CellEditing, AlignsAsTheCell) {
+  for (const auto& [alignment, edited] : {std::pair{2, 1}, {3, 3}, {4, 3}, {1, 1}}) {
+    listCellAlignmentSetter(list.get(), 0, 1, alignment);
+    Edit(0);
+    EXPECT_EQ(EditField(Active().get())->alignment, edited) << alignment;
+  }
+}
+}  // namespace
+}  // namespace qz
