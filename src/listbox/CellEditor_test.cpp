@@ -4,6 +4,7 @@
 #include "platform/clock.h"
 #include "qzruntime/text/runEditControl.h"
 #include "text/runEditControl.h"
+#include "ui/mouseCursor.h"
 
 namespace qz {
 namespace {
@@ -62,9 +63,7 @@ class CellEditing : public ListTest {
     log.clear();
     for (char key : keys) {
       const auto code = static_cast<uint32_t>(key);
-      TheDisplay().Post({.kind = Input::kKey,
-                         .key = key < ' ' ? 0xFF00 | code : code,
-                         .text = std::string(1, key)});
+      TheDisplay().Post({.kind = Input::kKey, .key = key < ' ' ? 0xFF00 | code : code, .text = std::string(1, key)});
       Yield();
     }
     return log;
@@ -134,20 +133,19 @@ TEST_F(CellEditing, EndsWithWhatTheProgramDoes) {
     const char* name;
     std::function<void()> act;
     const char *events, *second;  // and the second column
-  } cases[] = {
-      {"adds a row", [&] { AddRows("i"); }, "Action2,1 Lost2,1 ", "0 1 x2 3 4 5 6 7 "},
-      {"inserts one", [&] { RuntimeListInsertRow(list.get(), 0, Text("i").storage(), 0); }, "Action2,1 Lost2,1 ",
-       " 0 1 x2 3 4 5 6 7"},
-      {"removes another", [&] { RuntimeRemoveRow(list.get(), 0); }, "Action2,1 Lost2,1 ", "1 x2 3 4 5 6 7"},
-      {"removes it", [&] { RuntimeRemoveRow(list.get(), 2); }, "Lost2,1 Change ", "0 1 3 4 5 6 7"},
-      {"removes all", [&] { RuntimeListEmpty(list.get()); }, "Lost2,1 Change ", ""},
-      {"edits another", [&] { Edit(3); }, "Action2,1 Lost2,1 Change Got3,1 ", "0 1 x2 3 4 5 6 7"},
-      {"sorts",
-       [&] {
-         listColumnSortDirectionSetter(list.get(), 0, -1);
-         listHeadingIndexSetter(list.get(), 0, 0);
-       },
-       "Action2,1 Lost2,1 Change ", "7 6 5 4 3 x2 1 0"}};
+  } cases[] = {{"adds a row", [&] { AddRows("i"); }, "Action2,1 Lost2,1 ", "0 1 x2 3 4 5 6 7 "},
+               {"inserts one", [&] { RuntimeListInsertRow(list.get(), 0, Text("i").storage(), 0); },
+                "Action2,1 Lost2,1 ", " 0 1 x2 3 4 5 6 7"},
+               {"removes another", [&] { RuntimeRemoveRow(list.get(), 0); }, "Action2,1 Lost2,1 ", "1 x2 3 4 5 6 7"},
+               {"removes it", [&] { RuntimeRemoveRow(list.get(), 2); }, "Lost2,1 Change ", "0 1 3 4 5 6 7"},
+               {"removes all", [&] { RuntimeListEmpty(list.get()); }, "Lost2,1 Change ", ""},
+               {"edits another", [&] { Edit(3); }, "Action2,1 Lost2,1 Change Got3,1 ", "0 1 x2 3 4 5 6 7"},
+               {"sorts",
+                [&] {
+                  listColumnSortDirectionSetter(list.get(), 0, -1);
+                  listHeadingIndexSetter(list.get(), 0, 0);
+                },
+                "Action2,1 Lost2,1 Change ", "7 6 5 4 3 x2 1 0"}};
   for (const auto& each : cases) {
     RuntimeListEmpty(list.get());
     AddRows("a b c d e f g h");
@@ -236,6 +234,73 @@ TEST_F(CellEditing, FollowsItsCell) {
   EXPECT_EQ(ColorAt(120, 125), ColorAt(195, 125)) << "it stays within the list";
   Type("x");
   EXPECT_EQ(editor->Bounds().top, top) << "whoever types sees it";
+}
+
+TEST_F(CellEditing, LeavesToTheNextControl) {
+  Add(Make(LookupObjectDefinition(EditClass()), {125, 10, 145, 100}), "next");
+  Edit(2);
+  EXPECT_EQ(Type("x\t"), "Key2,1 Text2,1 Key2,1 Action2,1 Lost2,1 ");
+  SubPane* next = PaneOf(ControlNamed(window, "next").get());
+  EXPECT_EQ(GetFocusPane(), next);
+  Edit(3);
+  SetFocusPane(next);
+  EXPECT_FALSE(Active());
+  EXPECT_EQ(GetFocusPane(), next);
+}
+
+TEST_F(CellEditing, GivesItsKeysToTheListWhenTheWindowComesBack) {
+  Edit(2);
+  Type("x");
+  RuntimeObject* other = RuntimeNewObject(LookupObjectDefinition(WindowBaseClass()));
+  RuntimeShowWindow(other);
+  Yield();
+  EXPECT_FALSE(Active());
+  EXPECT_EQ(Cell(2, 1), "x2");
+  RuntimeCloseWindow(other);
+  RuntimeUnlockObject(other);
+  Yield();
+  EXPECT_TRUE(HasKeys());
+}
+
+TEST_F(CellEditing, LeavesFoldersAndSelectionToTheirClicks) {
+  listHierarchicalSetter(list.get(), 0, 1);
+  listColumnTypeSetter(list.get(), 0, CellEntry::kEditable);
+  RuntimeListInsertParent(list.get(), 0, Text("folder").storage(), 0);
+  listSelectionSetter(list.get(), 0, 0);
+  Yield();
+  Click(0, 20);
+  EXPECT_TRUE(listGetExpanded(list.get(), 0));
+  EXPECT_FALSE(Active());
+  listSetExpanded(list.get(), 0, 0);
+  Edit(0, 0);
+  TheDisplay().Post({.kind = Input::kKey, .held = Input::kControl, .key = 0xFF53});
+  Yield();
+  EXPECT_FALSE(listGetExpanded(list.get(), 0)) << "the caret goes on by a word";
+  TheDisplay().Post({.kind = Input::kKey, .held = Input::kControl, .key = '.', .text = "."});
+  Yield();
+  EXPECT_FALSE(Active());
+  EXPECT_TRUE(HasKeys());
+
+  Clock::SkipTo(Clock::Now() + 2s);
+  TheDisplay().Post({.kind = Input::kMove, .x = kLeft + 120, .y = kTop + 21});
+  for (auto kind : {Input::kDown, Input::kUp})
+    TheDisplay().Post({.kind = kind, .x = kLeft + 120, .y = kTop + 21, .held = Input::kControl});
+  Yield();
+  EXPECT_FALSE(Active());
+  EXPECT_EQ(SelectedRows(), "");
+}
+
+TEST_F(CellEditing, ShowsWhereTextCanBeClicked) {
+  listCellTypeSetter(list.get(), 1, 0, CellEntry::kEditable);
+  auto isBeam = [&](int x, int y) {
+    Post(Input::kMove, x, y);
+    Yield();
+    UpdateMouseCursor();
+    return TheDisplay().GetPointer() == GetCursor(SystemCursor::kIBeam);
+  };
+  EXPECT_TRUE(isBeam(30, 41));
+  EXPECT_FALSE(isBeam(30, 21));
+  EXPECT_FALSE(isBeam(120, 41)) << "that cell is editable through its column";
 }
 
 TEST_F(CellEditing, AlignsAsTheCell) {

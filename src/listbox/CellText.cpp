@@ -45,7 +45,7 @@ string RuntimeListbox::GetSelectedText() const {
 template <class Next>
 string RuntimeListbox::JoinTexts(int32_t first, int32_t column, Next next) const {
   const string tab("\t", kUTF8), ending("\r", kUTF8);  // as most cells are
-  string typed;  // into the one that is edited
+  string typed;                                        // into the one that is edited
   std::vector<stringStorage*> pieces;
   bool hasText = false;
   for (int32_t i = first; i >= 0; i = next(i)) {

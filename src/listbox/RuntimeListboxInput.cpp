@@ -27,8 +27,8 @@ bool RuntimeListbox::HandleRowClick(int32_t row, int x, int y) {
   row = FindRow(id, row);
   if (row < 0) return true;
   const Point mouse{ToCoordinate(y), ToCoordinate(x)};
-  return !IsContextualClick() && (PressCheckBox(row, place->column, mouse) || PressTriangle(row, mouse) ||
-                                  PressEditable(row, place->column));
+  return !IsContextualClick() &&
+         (PressCheckBox(row, place->column, mouse) || PressTriangle(row, mouse) || PressEditable(row, place->column));
 }
 
 bool RuntimeListbox::PressCheckBox(int32_t row, int32_t column, Point mouse) {

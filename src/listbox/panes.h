@@ -236,7 +236,7 @@ class NuListbox : public ScrollingListbox {
   virtual int32_t FindRow(uint64_t id, int32_t near) const = 0;                         // -1: it has gone
   virtual bool RequiresSelection() const = 0;                                           // the user can't clear it
   virtual bool HandleRowClick(int32_t /*row*/, int /*x*/, int /*y*/) { return false; }  // true: that was all
-  virtual bool PressEditor(int /*x*/, int /*y*/, int /*modifiers*/) { return false; }  // false: none is there
+  virtual bool PressEditor(int /*x*/, int /*y*/, int /*modifiers*/) { return false; }   // false: none is there
 
  private:
   bool CanPress(int /*x*/, int /*y*/) override { return true; }
@@ -453,10 +453,10 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
     bool operator==(const Pressed&) const = default;
   };
   CellParts PartsInSight(int32_t row, int32_t column) const;
-  class Painter;                              // CellPainter.h
-  class CellEditor;                           // CellEditor.h
+  class Painter;                                  // CellPainter.h
+  class CellEditor;                               // CellEditor.h
   void EndEditFor(int32_t first, int32_t count);  // those rows go: what was typed in one of them is lost
-  bool DrawThroughPicture(Graphics& window);  // false: there is no room for it
+  bool DrawThroughPicture(Graphics& window);      // false: there is no room for it
 
   bool RequiresSelection() const override;
   bool HandleRowClick(int32_t row, int x, int y) override;
@@ -498,8 +498,8 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   uint64_t changes_ = 0;  // of which rows there are, and where
   Removal removal_;       // that the application is hearing of
   std::vector<Object> listeners_;
-  CellEditor* editor_ = nullptr;  // null before the first edit
-  uint32_t editableClick_ = 0;    // when an editable cell was clicked last without being edited, in ticks
+  CellEditor* editor_ = nullptr;    // null before the first edit
+  uint32_t editableClick_ = 0;      // when an editable cell was clicked last without being edited, in ticks
   Expansion* expansion_ = nullptr;  // the innermost
   bool hierarchical_ = false;
   bool isInChange_ = false;
