@@ -1,4 +1,5 @@
-// A list of 100,000 rows in an open window, beside GtkListStore and its view: filled, sorted, and emptied from the top.
+// A list of 100,000 rows in an open window, beside GtkListStore and its view: filled, sorted, and emptied from the top;
+// and one of its cells is edited.
 #include <gtk/gtk.h>
 
 #include <array>
@@ -27,7 +28,7 @@ const auto& Texts() {
 }
 
 struct Times {
-  double fill = 1e300, sort = 1e300, empty = 1e300;
+  double fill = 1e300, sort = 1e300, empty = 1e300, edit = 0;
 };
 template <class Fill, class Sort, class Empty>
 Times MeasureList(Fill fill, Sort sort, Empty empty) {
@@ -46,7 +47,11 @@ Times MeasureList(Fill fill, Sort sort, Empty empty) {
   return best;
 }
 
-Times MeasureOurs() {
+// The edit is measured by the processor's time, as GTK waits for the next frame.
+using MeasureWork = double (*)(void (*work)(), int repetitions);
+constexpr int kEdits = 200, kEditedRow = 3;
+
+Times MeasureOurs(MeasureWork measureWork) {
   static RuntimeClass* const windows = Subclass("ListWindow", "Window", 0);
   static RuntimeClass* const lists = Subclass("Rows", "Listbox", 0);
   On(windows, "Layout", [](RuntimeObject* self) { WindowVisibleSetter(self, 0, 1); });
@@ -74,20 +79,59 @@ Times MeasureOurs() {
     while (listCountGetter(list, 0)) RuntimeRemoveRow(list, 0);
     UntilDrawn();
   };
-  const Times times = MeasureList(fill, sort, empty);
+  Times times = MeasureList(fill, sort, empty);
+
+  fill();
+  static RuntimeObject* edited;
+  edited = list;
+  times.edit = measureWork(
+      [] {
+        listEditCell(edited, kEditedRow, 1);
+        UntilDrawn();
+        WindowFocusSetter(nullptr, 0, edited);
+        UntilDrawn();
+      },
+      kEdits);
   RuntimeUnlockObject(list);
   Close(window);
   return times;
 }
 
-Times MeasurePeers() {
+GtkWidget* peer;
+GtkCellEditable* peerEditor;
+int drawn;
+gboolean CountDrawn(GtkWidget*, cairo_t*, gpointer) { return ++drawn, FALSE; }
+
+void UntilPeerIsDrawn() {
+  while (!drawn) gtk_main_iteration();
+  while (gtk_events_pending()) gtk_main_iteration();
+  gdk_display_sync(gdk_display_get_default());
+}
+void EditPeer() {
+  GtkTreePath* path = gtk_tree_path_new_from_indices(kEditedRow, -1);
+  drawn = 0;
+  gtk_tree_view_set_cursor(GTK_TREE_VIEW(peer), path, gtk_tree_view_get_column(GTK_TREE_VIEW(peer), 1), TRUE);
+  UntilPeerIsDrawn();
+  drawn = 0;
+  gtk_cell_editable_editing_done(peerEditor);
+  gtk_cell_editable_remove_widget(peerEditor);
+  UntilPeerIsDrawn();
+  gtk_tree_path_free(path);
+}
+
+Times MeasurePeers(MeasureWork measureWork) {
   GtkWidget* window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
   GtkWidget* frame = gtk_scrolled_window_new(nullptr, nullptr);
   GtkListStore* store =
       gtk_list_store_new(kColumns, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_STRING);
   GtkWidget* view = gtk_tree_view_new_with_model(GTK_TREE_MODEL(store));
   for (int column = 0; column < kColumns; ++column) {
-    auto* shown = gtk_tree_view_column_new_with_attributes("", gtk_cell_renderer_text_new(), "text", column, nullptr);
+    GtkCellRenderer* text = gtk_cell_renderer_text_new();
+    g_object_set(text, "editable", TRUE, nullptr);
+    g_signal_connect(text, "editing-started",
+                     G_CALLBACK(+[](GtkCellRenderer*, GtkCellEditable* editor, char*, void*) { peerEditor = editor; }),
+                     nullptr);
+    auto* shown = gtk_tree_view_column_new_with_attributes("", text, "text", column, nullptr);
     gtk_tree_view_column_set_sizing(shown, GTK_TREE_VIEW_COLUMN_FIXED);
     gtk_tree_view_column_set_fixed_width(shown, 60);
     gtk_tree_view_append_column(GTK_TREE_VIEW(view), shown);
@@ -117,7 +161,12 @@ Times MeasurePeers() {
     untilDone();
     gtk_tree_sortable_set_sort_column_id(sortable, GTK_TREE_SORTABLE_UNSORTED_SORT_COLUMN_ID, GTK_SORT_ASCENDING);
   };
-  const Times times = MeasureList(fill, sort, empty);
+  Times times = MeasureList(fill, sort, empty);
+
+  fill();
+  peer = view;
+  g_signal_connect_after(window, "draw", G_CALLBACK(CountDrawn), nullptr);
+  times.edit = measureWork(EditPeer, kEdits);
   gtk_widget_destroy(window);
   g_object_unref(store);
   untilDone();
@@ -125,9 +174,10 @@ Times MeasurePeers() {
 }
 }  // namespace
 
-void BenchLists() {
-  const Times ours = MeasureOurs(), peers = MeasurePeers();
+void BenchLists(MeasureWork measureWork) {
+  const Times ours = MeasureOurs(measureWork), peers = MeasurePeers(measureWork);
   Report("add a row of five cells to a list in a window", ours.fill, "GTK 3", peers.fill);
   Report("sort 100,000 rows by their text, each", ours.sort, "GTK 3", peers.sort);
+  Report("edit a cell of 100,000 rows and leave it", ours.edit, "GTK 3", peers.edit);
   Report("remove the first row of 100,000", ours.empty, "GTK 3", peers.empty);
 }

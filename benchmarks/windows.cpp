@@ -411,7 +411,7 @@ void BenchSliders();                                                          //
 void BenchDialogs();                                                          // dialogs.cpp
 void BenchScrolling(double (*measureWork)(void (*work)(), int repetitions));  // scrolling.cpp
 void BenchPages(double (*measureWork)(void (*work)(), int repetitions));      // pages.cpp
-void BenchLists();                                                            // lists.cpp
+void BenchLists(double (*measureWork)(void (*work)(), int repetitions));      // lists.cpp
 void BenchRows(double (*measureWork)(void (*work)(), int repetitions));       // rows.cpp
 void BenchTyping(double (*measureWork)(void (*work)(), int repetitions));     // typing.cpp
 
@@ -429,7 +429,7 @@ int main(int count, char** arguments) {
   BenchSliders();
   BenchScrolling([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
   BenchPages([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
-  BenchLists();
+  BenchLists([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
   BenchRows([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
   BenchTyping([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
 }
