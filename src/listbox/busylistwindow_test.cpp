@@ -22,6 +22,7 @@ constexpr int kLists = 4, kPasses = 3000;
 uint8_t MayAnswer(RuntimeObject*, int32_t) { return DoAnything(), Random(4) == 0; }
 uint8_t MayTakeCellClick(RuntimeObject*, int32_t, int32_t, int32_t, int32_t) { return DoAnything(), Random(4) == 0; }
 uint8_t MayTakeKey(RuntimeObject*, stringStorage*) { return DoAnything(), Random(4) == 0; }
+uint8_t MayTakeTyped(RuntimeObject*, int32_t, int32_t, stringStorage*) { return DoAnything(), Random(4) == 0; }
 uint8_t CompareRows(RuntimeObject*, int32_t, int32_t, int32_t, int32_t* result) {
   if (!Random(30)) DoAnything();
   *result = Random(3) - 1;
@@ -55,7 +56,7 @@ void ChangeList(RuntimeObject* list) {
   const int32_t row = Random(count + 1) - Random(2);  // perhaps none
   const int32_t column = Random(4) - 1;
   const string text(std::to_string(Random(20)).c_str()), table("a\tb\rc\td\re");
-  switch (count > 60 ? 0 : Random(24)) {
+  switch (count > 60 ? 0 : Random(27)) {
     case 0:
       return RuntimeListEmpty(list);
     case 1:
@@ -95,6 +96,10 @@ void ChangeList(RuntimeObject* list) {
       return listVScrollBarSetter(list, 0, static_cast<uint8_t>(Random(2)));
     case 22:
       return listHierarchicalSetter(list, 0, static_cast<uint8_t>(Random(4) != 0));
+    case 23:
+    case 24:
+    case 25:
+      return listEditCell(list, row, column);
     default:
       return RuntimeControlMove(list, Random(100), Random(100), Random(150), Random(150));
   }
@@ -106,6 +111,11 @@ void PostInput() {
   constexpr uint32_t kHome = 0xFF50;  // the arrows and the paging keys come next
   const uint32_t held = std::array{0u, 0u, 0u, +Input::kShift, +Input::kControl}[static_cast<size_t>(Random(5))];
   if (!Random(5)) return TheDisplay().Post({.kind = Input::kKey, .held = held, .key = kHome + Random(8)});
+  if (!Random(4)) {  // into a cell, perhaps
+    const char typed = "a\r\x1B\t"[Random(4)];
+    const uint32_t key = typed == 'a' ? 'a' : 0xFF00u | static_cast<uint32_t>(typed);
+    return TheDisplay().Post({.kind = Input::kKey, .held = held, .key = key, .text = std::string(1, typed)});
+  }
   Input input = NextInput(10 + Random(200), 30 + Random(200));
   input.held = held;
   TheDisplay().Post(input);
@@ -123,15 +133,27 @@ void Check(RuntimeObject* list) {
 
 void RunPasses(uint32_t seed) {
   auto withRow = [](RuntimeObject*, int32_t) { DoAnything(), DoAnything(); };
-  RuntimeClass* lists =
-      Subclass("BusyList", ListboxClass(),
-               {On(ListboxHooks.Change, Act), On(ListboxHooks.GotFocus, Act), On(ListboxHooks.LostFocus, Act),
-                On(ControlHooks.Close, Act), On(ListboxHooks.ExpandRow, withRow), On(ListboxHooks.CollapseRow, withRow),
-                On(ListboxHooks.SortColumn, MayAnswer), On(ListboxHooks.HeaderPressed, MayAnswer),
-                On(ListboxHooks.CompareRows, CompareRows), On(ListboxHooks.CellBackgroundPaint, PaintBackground),
-                On(ListboxHooks.CellTextPaint, PaintText), On(ListboxHooks.DoubleClick, Act),
-                On(ListboxHooks.CellAction, Act<int32_t, int32_t>), On(ListboxHooks.CellClick, MayTakeCellClick),
-                On(ListboxHooks.KeyDown, MayTakeKey), On(ListboxHooks.MouseDown, MayTakeClick)});
+  RuntimeClass* lists = Subclass("BusyList", ListboxClass(),
+                                 {On(ListboxHooks.Change, Act),
+                                  On(ListboxHooks.GotFocus, Act),
+                                  On(ListboxHooks.LostFocus, Act),
+                                  On(ControlHooks.Close, Act),
+                                  On(ListboxHooks.ExpandRow, withRow),
+                                  On(ListboxHooks.CollapseRow, withRow),
+                                  On(ListboxHooks.SortColumn, MayAnswer),
+                                  On(ListboxHooks.HeaderPressed, MayAnswer),
+                                  On(ListboxHooks.CompareRows, CompareRows),
+                                  On(ListboxHooks.CellBackgroundPaint, PaintBackground),
+                                  On(ListboxHooks.CellTextPaint, PaintText),
+                                  On(ListboxHooks.DoubleClick, Act),
+                                  On(ListboxHooks.CellAction, Act<int32_t, int32_t>),
+                                  On(ListboxHooks.CellClick, MayTakeCellClick),
+                                  On(ListboxHooks.CellGotFocus, Act<int32_t, int32_t>),
+                                  On(ListboxHooks.CellLostFocus, Act<int32_t, int32_t>),
+                                  On(ListboxHooks.CellTextChange, Act<int32_t, int32_t>),
+                                  On(ListboxHooks.CellKeyDown, MayTakeTyped),
+                                  On(ListboxHooks.KeyDown, MayTakeKey),
+                                  On(ListboxHooks.MouseDown, MayTakeClick)});
   Begin(seed);
   postInput = PostInput;
   change = Change;
@@ -144,7 +166,7 @@ void RunPasses(uint32_t seed) {
       list->scrollBarVertical = static_cast<uint8_t>(Random(2));
       list->hasHeading = list->columnsResizable = static_cast<uint8_t>(Random(2));
       list->columnCount = 2;
-      list->columnTypes[Random(2)] = 2;  // check boxes
+      list->columnTypes[Random(2)] = static_cast<uint8_t>(2 + Random(2));  // check boxes, or texts to edit
       Add(made);
     }
     PostInput();
