@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "database/DataControl.h"
 #include "graphics/Graphics.h"
 #include "listbox/events.h"
 #include "platform/toolbox/Palette.h"
