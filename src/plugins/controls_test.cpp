@@ -16,6 +16,7 @@
 #include "support/ControlWindow.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
+#include "ui/ContextualMenu.h"
 
 namespace qz {
 namespace {
@@ -103,8 +104,8 @@ class Host : public ControlWindow {
     Add(made, name);
     return made;
   }
-  using ControlWindow::Add, ControlWindow::ColorAt, ControlWindow::Make, ControlWindow::Post, ControlWindow::PostKey,
-      ControlWindow::TearDown, ControlWindow::Yield, ControlWindow::window;
+  using ControlWindow::Add, ControlWindow::ColorAt, ControlWindow::Make, ControlWindow::Post, ControlWindow::PostClick,
+      ControlWindow::PostKey, ControlWindow::TearDown, ControlWindow::Yield, ControlWindow::window;
   std::string Does() {  // what the posted input brings about
     calls.clear();
     Yield();
@@ -186,6 +187,30 @@ TEST(PluginControls, HearOfInputInPlacesOfTheWindow) {
   });
 }
 
+// A control without a rectangle has fewer events than others: its own ones lie where theirs do.
+TEST(PluginControls, HearOfNoEventThatTheirSuperclassLacks) {
+  InWindow([](Host& host) {
+    static KOVAevent events[12];
+    std::list<std::string> declarations;
+    for (KOVAevent& each : events)
+      each.declaration = declarations.emplace_back("Own" + std::to_string(declarations.size()) + "()").c_str();
+    static KOVAcontrol bare{};
+    bare.version = 9, bare.name = "Bare", bare.flags = kControlIsControl, bare.behaviour = &behaviour;
+    bare.events = events, bare.eventCount = 12;
+    Register({&bare});
+    RuntimeClass* const made = Subclass("MyBare", FindPluginClass("Bare"));
+    for (const KOVAevent& each : events)
+      made->events[static_cast<const ObjectHook*>(each.event)->index].code =
+          reinterpret_cast<RuntimeFunction>(+[](RuntimeObject*) { Log("own-event"); });
+    const Object control = host.Place(made, {20, 30, 40, 80}, "One");
+    host.PostClick(35, 25);
+    TheDisplay().Post({.kind = Input::kWheel, .x = 85, .y = 105, .wheelY = 1});
+    EXPECT_TRUE(host.Does().starts_with("enter move 35 25 click 35 25 ")) << calls;
+    DisplayObjectContextualMenu(control.get(), 35, 25);
+    EXPECT_EQ(calls.find("own-event"), std::string::npos) << calls;
+  });
+}
+
 // Each callback may close the window and drop the control.
 TEST(PluginControls, OutliveWhateverTheirCallbacksDo) {
   for (const char* callback : {"redraw", "click", "drag", "up", "gained", "lost", "key", "open", "close", "enter",
@@ -199,9 +224,15 @@ TEST(PluginControls, OutliveWhateverTheirCallbacksDo) {
       auto post = [&](Input::Kind kind, int x, int y) { host.Post(kind, x, y), host.Yield(); };
       post(Input::kMove, 35, 25), post(Input::kDown, 35, 25), post(Input::kMove, 37, 26), post(Input::kUp, 37, 26);
       TheDisplay().Post({.kind = Input::kWheel, .x = 85, .y = 105, .wheelY = 1});
-      for (int i = 0; i < 3; ++i) host.PostKey('a'), host.PostKey('\t'), host.Yield();
+      for (const char* each : {"One", "Two"}) {
+        KOVASetControlFocus(ControlNamed(host.window, each).get(), 1);
+        TheDisplay().Post({.kind = Input::kKey, .key = 0, .text = "a"});
+        host.Yield();
+      }
+      if (const Object one = ControlNamed(host.window, "One")) controlEnabledSetter(one.get(), 0, 0);
       post(Input::kMove, 150, 140);
-      if (std::exchange(end, nullptr)) RuntimeCloseWindow(host.window);
+      if (std::string_view(callback) == "close") RuntimeCloseWindow(host.window);
+      EXPECT_FALSE(end) << "it was never called";
       host.Yield();
     });
   }

@@ -9,9 +9,12 @@
 
 #include "graphics/pictutil.h"
 #include "graphics/runPicture.h"
+#include "platform/sound/SampledSound.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
 #include "qzruntime/graphics/runPicture.h"
+#include "qzruntime/system/sound.h"
 #include "strings/KOVAstring.h"
+#include "support/Heard.h"
 
 namespace qz {
 namespace {
@@ -134,6 +137,26 @@ TEST(PluginPictures, HaveMasksAndGraphicsWithStyles) {
   EXPECT_EQ(h * 10 + v, 26);
   KOVAGetGraphicsOrigin(picture.get(), &h, &v);  // which is no Graphics
   EXPECT_EQ(h * 10 + v, 0);
+}
+
+// Copied, the sound stays the plug-in's own; given, it goes with the record.
+TEST(PluginPictures, ComeWithSounds) {
+  Samples tone{.values = std::vector<int16_t>(1000, 0x4000)};
+  const std::string resource = ToSoundResource(tone);
+  for (const bool give : {false, true}) {
+    const auto heard = WithoutSilence(Hear([&] {
+      auto* handle = static_cast<DataHandle*>(malloc(sizeof(DataHandle)));
+      *handle = {malloc(resource.size()), static_cast<int32_t>(resource.size())};
+      memcpy(handle->bytes, resource.data(), resource.size());
+      const Object sound = Object::Adopt(KOVABuildSoundFromHandle(handle, give));
+      if (!give) memset(handle->bytes, 0, resource.size()), free(handle->bytes), free(handle);
+      soundPlay(sound.get());
+      WaitUntilTrue([&] { return !soundIsPlaying(sound.get()); });
+    }));
+    ASSERT_EQ(heard.size(), tone.values.size());
+    EXPECT_EQ(heard[500].left, 0x4000);
+  }
+  EXPECT_FALSE(KOVABuildSoundFromHandle(nullptr, 1));
 }
 }  // namespace
 }  // namespace qz

@@ -119,12 +119,14 @@ RuntimeObject* Around(RuntimeObject* object) {
   return parent ? &parent->object : control->window.get();
 }
 
-// Asks the object, then what is around it, until ask(object) answers true. False: none did.
+// Asks the object, then what is around it, until ask(object) answers true. False: none did. Controls without a
+// rectangle have no such events.
 template <class AskControl, class AskWindow>
 bool AskOutwards(RuntimeObject* object, AskControl askControl, AskWindow askWindow) {
   for (Object asked(object); asked; asked = Object(Around(asked.get()))) {
     RuntimeControl* control = AsControl(asked.get());
-    if (control ? askControl(*control) : askWindow(asked.get())) return true;
+    if (control ? ObjectIsa(asked.get(), RectControlClass()) && askControl(*control) : askWindow(asked.get()))
+      return true;
   }
   return false;
 }

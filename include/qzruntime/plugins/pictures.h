@@ -54,7 +54,8 @@ typedef struct KOVAgworld {
 } KOVAgworld;
 
 /* With `give` 1 the record and what it points to belong to the library, which calls free() for both, also where the
- * answer is null. With 0 they are copied. A PICT has the form of toolbox files, without their first 512 bytes. */
+ * answer is null. With 0 they are copied. A PICT has the form of toolbox files, without their first 512 bytes; a sound
+ * that of 'snd ' resources. */
 QZ_EXPORT RuntimeObject* KOVABuildPictureFromGWorld(KOVAgworld* image, uint8_t give);
 QZ_EXPORT RuntimeObject* KOVABuildPictureFromPicHandle(DataHandle* picture, uint8_t give);
 QZ_EXPORT RuntimeObject* KOVABuildSoundFromHandle(DataHandle* sound, uint8_t give);
