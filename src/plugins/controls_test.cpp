@@ -13,6 +13,7 @@
 #include "qzruntime/graphics/RuntimeGraphics.h"
 #include "qzruntime/graphics/runPicture.h"
 #include "qzruntime/plugins/entrypoints.h"
+#include "qzruntime/system/AppleEventObject.h"
 #include "support/ControlWindow.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
@@ -196,7 +197,7 @@ TEST(PluginControls, HearOfNoEventThatTheirSuperclassLacks) {
       each.declaration = declarations.emplace_back("Own" + std::to_string(declarations.size()) + "()").c_str();
     static KOVAcontrol bare{};
     bare.version = 9, bare.name = "Bare", bare.flags = kControlIsControl, bare.behaviour = &behaviour;
-    bare.events = events, bare.eventCount = 12;
+    bare.dataSize = sizeof(Gauge), bare.events = events, bare.eventCount = 12;
     Register({&bare});
     RuntimeClass* const made = Subclass("MyBare", FindPluginClass("Bare"));
     for (const KOVAevent& each : events)
@@ -390,6 +391,8 @@ TEST_F(AnyControl, TellsPluginsAboutItself) {
   int32_t drawn = 0;
   for (int32_t x = 0; x < 200; ++x) drawn += graphicsPixelGetter(onPicture.get(), x, 50) != 0xFFFFFF;
   EXPECT_GT(drawn, 1);
+  KOVASetGraphicsOrigin(onPicture.get(), INT32_MIN, INT32_MAX);
+  DrawOffscreenMacControl(onPicture.get(), KOVAGetControlHandle(inner.get()));  // out of sight
 
   RuntimeComboBoxAddRow(inner.get(), string("Row").storage());
   EXPECT_TRUE(KOVAGetPopupMenuHandle(inner.get()));

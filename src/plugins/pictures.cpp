@@ -37,7 +37,9 @@ QZ_EXPORT void KOVAGetGraphicsOrigin(RuntimeObject* graphics, int32_t* horizonta
   if (vertical) *vertical = origin.v;
 }
 QZ_EXPORT void KOVASetGraphicsOrigin(RuntimeObject* graphics, int32_t horizontal, int32_t vertical) {
-  if (Graphics* drawing = DrawingOf(graphics)) drawing->SetOrigin(horizontal, vertical);
+  constexpr int32_t kFarthest = 1 << 29;  // others add places to it
+  if (Graphics* drawing = DrawingOf(graphics))
+    drawing->SetOrigin(std::clamp(horizontal, -kFarthest, kFarthest), std::clamp(vertical, -kFarthest, kFarthest));
 }
 
 QZ_EXPORT void KOVAGetGraphicsFontStyle(RuntimeObject* graphics, KOVAgraphicsStyle* style) {
