@@ -39,6 +39,9 @@ class ComboBox : public OSControl {
 
   // ---- Where the user can also type. The others answer neutral values ----
 
+  virtual bool TakesText() const { return false; }
+  // A value from outside, and the row that has it. Without one, the text stands alone, and the others choose none.
+  virtual void ShowValue(int row, const string& /*text*/) { SetSelection(row, true); }
   virtual void SetText(const string& /*text*/) {}
   virtual int32_t GetSelStart() const { return 0; }
   virtual int32_t GetSelLength() const { return 0; }

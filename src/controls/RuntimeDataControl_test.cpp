@@ -6,14 +6,17 @@
 #include "files/FolderItem.h"
 #include "graphics/Graphics.h"
 #include "listbox/ListboxControl.h"
+#include "listbox/RuntimeComboBox.h"
 #include "platform/toolbox/Palette.h"
 #include "qzruntime/controls/RuntimeCheckBox.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimeDataControl.h"
+#include "qzruntime/controls/RuntimePopupMenu.h"
 #include "qzruntime/controls/RuntimePushButton.h"
 #include "qzruntime/controls/StaticText.h"
 #include "qzruntime/database/KOVADatabase.h"
 #include "qzruntime/listbox/ListboxControl.h"
+#include "qzruntime/listbox/RuntimeComboBox.h"
 #include "qzruntime/strings/encodings.h"
 #include "qzruntime/text/runEditControl.h"
 #include "runtime/notifiers.h"
@@ -120,6 +123,30 @@ class DataControls : public ControlWindow {
   Object bar;
   std::vector<Object> bound;
 };
+
+TEST_F(DataControls, ShowAndStoreWhatIsTypedInAComboBox) {
+  Show();
+  const Object town = Bind(ComboBoxClass(), "town", PopupDataSourceSetter, PopupDataFieldSetter);
+  Instance<ComboBoxControl>(town.get())->autoComplete = 1;
+  for (const char* each : {"Oslo", "Roma"}) RuntimeComboBoxAddRow(town.get(), string(each).storage());
+  auto text = [&] { return std::string(string::Adopt(RuntimeComboBoxTextGetter(town.get(), 0)).Bytes()); };
+  auto assign = [&](const char* typed) { RuntimeComboBoxTextSetter(town.get(), 0, string(typed).storage()); };
+  EXPECT_EQ(text(), "rom") << "no row has it, and it isn't completed";
+  EXPECT_EQ(RuntimeComboBoxSelectionGetter(town.get(), 0), -1);
+  DataControlMoveNext(bar.get());
+  EXPECT_EQ(Stored("town", 1), "rom");
+  EXPECT_EQ(text(), "Oslo");
+  EXPECT_EQ(RuntimeComboBoxSelectionGetter(town.get(), 0), 0);
+  assign("");
+  DataControlMoveNext(bar.get());
+  EXPECT_EQ(Stored("town", 2), "");
+  EXPECT_EQ(text(), "");
+  assign("Ulm");
+  DataControlMoveFirst(bar.get());
+  EXPECT_EQ(Stored("town", 3), "Ulm");
+  DataControlMoveLast(bar.get());
+  EXPECT_EQ(text(), "Ulm");
+}
 
 TEST_F(DataControls, MoveByTheirButtons) {
   const Object name = Field("name");  // it waits for the bar

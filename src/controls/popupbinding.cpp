@@ -27,10 +27,17 @@ const DataAwareControl PopupMenuControl::dataAware{
     .dataField = offsetof(PopupMenuControl, dataField),
     .show =
         [](RuntimeObject* menu, const string& value) {
-          auto textOf = [&](int32_t row) { return PaneOf<ComboBox>(menu)->GetPopupItem(row); };
-          RuntimeComboBoxSelectionSetter(menu, 0, FindShownRow(value, RuntimeComboBoxCountGetter(menu, 0), textOf));
+          ComboBox* widget = PaneOf<ComboBox>(menu);
+          if (!widget) return;  // a handler has closed it
+          auto textOf = [&](int32_t row) { return widget->GetPopupItem(row); };
+          widget->ShowValue(FindShownRow(value, widget->GetCount(), textOf), value);
         },
-    .read = [](RuntimeObject* menu) { return TextChosen(string::Adopt(RuntimeComboBoxTextGetter(menu, 0))); },
+    .read =
+        [](RuntimeObject* menu) {
+          const ComboBox* widget = PaneOf<ComboBox>(menu);
+          if (!widget) return std::optional<string>();
+          return widget->TakesText() ? widget->GetText() : TextChosen(widget->GetText());  // who can type can clear it
+        },
     .setWritable = EnableBoundControl};
 
 // ---- To any object ----

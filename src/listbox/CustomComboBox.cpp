@@ -193,6 +193,15 @@ void CustomComboBox::SetText(const string& text) {
   field_->SetText(text);
 }
 
+void CustomComboBox::ShowValue(int row, const string& text) {
+  Hold hold(this);
+  SelectQuietly(row);
+  hasNewText_ = false;
+  field_->SetText(row < 0 ? text : SelectedText());  // what was typed for another value can't be brought back
+  if (!hold.IsClosing()) CloseList();
+  if (!hold.IsClosing()) Change();
+}
+
 bool CustomComboBox::EditControlTextChanging(EditControl*, int32_t, int32_t, int32_t, const string& text, bool) {
   hasNewText_ = !text.empty();
   return false;

@@ -34,6 +34,8 @@ class CustomComboBox final : public ComboBox, private RuntimeEditRouter, private
 
   // ---- The field. Places count UTF-16 units ----
 
+  bool TakesText() const override { return true; }
+  void ShowValue(int row, const string& text) override;
   string GetText() const override { return field_->GetText(kUTF8); }
   void SetText(const string& text) override;
   int32_t GetSelStart() const override { return field_->GetSelStart(); }

@@ -326,5 +326,60 @@ TEST_F(ComboBoxes, MayEndInTheirHandlers) {
   Yield();
   EXPECT_FALSE(List()) << "goes with its window";
 }
+
+// Whatever a handler does to its combo box, the next choice is whole.
+TEST_F(ComboBoxes, StayWholeWhateverTheirHandlersDo) {
+  const std::pair<const char*, std::function<void()>> deeds[] = {
+      {"empties", [&] { RuntimeComboBoxEmpty(box.get()); }},
+      {"refills", [&] { RuntimeComboBoxEmpty(box.get()), AddRows({"Riga"}); }},
+      {"raises", [&] { RuntimeComboBoxRemoveRow(box.get(), 99); }},
+      {"yields", [&] { Yield(); }},
+      {"disables", [&] { controlEnabledSetter(box.get(), 0, 0); }},
+      {"hides", [&] { ControlVisibleSetter(box.get(), 0, 0); }},
+      {"moves", [&] { RuntimeControlMove(box.get(), 10, 20, 120, 22); }},
+      {"assigns", [&] { RuntimeComboBoxTextSetter(box.get(), 0, string("o").storage()); }},
+      {"chooses", [&] { RuntimeComboBoxSelectionSetter(box.get(), 0, 1); }},
+      {"removes", [&] { ControlClose(box.get()); }},
+      {"opens", [&] { Press(kDown); }}};
+  const std::function<void()> acts[] = {[&] { Type(U"r"); },
+                                        [&] { Press(kTab); },
+                                        [&] { Press(kDown), Press(kDown), Press(kReturn); },
+                                        [&] { Click(122, 20), Click(50, 40); },
+                                        [&] { Click(122, 20), Click(50, 20); },
+                                        [&] { Click(122, 20), Click(190, 140); },
+                                        [&] { RuntimeComboBoxSelectionSetter(box.get(), 0, 0); }};
+  for (auto& [name, deed] : deeds) {
+    for (size_t act = 0; act < std::size(acts); ++act) {
+      for (int skipped = 0; skipped < 3; ++skipped) {
+        SCOPED_TRACE(std::string(name) + " in " + std::to_string(act) + " after " + std::to_string(skipped));
+        Show({"Rome", "Oslo"});
+        int left = skipped;
+        std::function<void()> next = [&] {
+          if (left-- > 0)
+            whenTold = next;
+          else
+            deed();
+        };
+        whenTold = next;
+        Caught(acts[act]);
+        Yield();
+        whenTold = nullptr;
+        if (PaneOf(box.get())) {
+          controlEnabledSetter(box.get(), 0, 1), ControlVisibleSetter(box.get(), 0, 1);
+          Press(kEscape);
+          EXPECT_FALSE(List());
+          RuntimeComboBoxEmpty(box.get()), AddRows({"Bonn", "Bern"});
+          RuntimeComboBoxTextSetter(box.get(), 0, nullptr);
+          Pane().SetFocus();
+          Yield();
+          EXPECT_EQ(After([&] { Type(U"be"); }), "Text Text / Be[rn] 1");
+          EXPECT_EQ(After([&] { Press(kDown), Press(kUp), Press(kReturn); }), "Text Change0 / [Bonn] 0");
+        }
+        TearDown();
+        SetUp();
+      }
+    }
+  }
+}
 }  // namespace
 }  // namespace qz
