@@ -412,10 +412,6 @@ bool CustomComboBox::EditControlHandleKeyPress(EditControl*, char32_t& character
   if (ComboBoxHooks.KeyDown.Fire(Control(), UnicodeChar(character, kUTF8).storage()).result || hold.IsClosing())
     return true;
   if (character == keychar::kDown) return OpenList(), true;
-  if (character == keychar::kTab) {  // the window looks for who comes after this pane, and doesn't know the field
-    const Moving moving(*this);
-    SetFocus();
-  }
   return false;
 }
 

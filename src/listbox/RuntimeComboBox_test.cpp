@@ -213,6 +213,7 @@ TEST_F(ComboBoxes, OfferTheirKeysFirst) {
   EXPECT_EQ(After([&] { Press(kTab); }), "Lost /  -1");
   EXPECT_EQ(Object::Adopt(WindowFocusGetter(window, 0)).get(), next.get());
   EXPECT_EQ(After([&] { Press(kTab, Input::kShift); }), "Got /  -1");
+  EXPECT_EQ(After([&] { Press(kTab, Input::kAlt), Type(U"r"); }), "Text / R[ome] 0") << "a Tab that nobody takes";
 }
 
 TEST_F(ComboBoxes, OpenTheirListByMouse) {

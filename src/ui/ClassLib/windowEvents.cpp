@@ -232,8 +232,9 @@ std::vector<SubPane*> Window::FocusOrder(bool backwards) {
     if (!pane->IsClosing() && pane->AcceptFocus() && pane->IsShown() && pane->IsEnabled()) takers.push_back(pane);
   std::erase_if(takers, [&](SubPane* pane) { return pane != this && pane->IsClosing(); });
   const SubPane* focus = GetFocusPane();
-  while (focus && focus != this && !focus->isListed_) focus = focus->GetParent();  // the editor of a list, for instance
-  const auto at = std::ranges::find(takers, focus);
+  auto at = std::ranges::find(takers, focus);
+  for (const SubPane* pane = focus; at == takers.end() && pane && pane != this; pane = pane->GetParent())
+    at = std::ranges::find(takers, pane);  // it may be a part of one
   if (at != takers.end()) {  // those behind it come first
     std::rotate(takers.begin(), at, takers.end());
     takers.erase(takers.begin());
