@@ -50,7 +50,8 @@ class CustomComboBox final : public ComboBox, private RuntimeEditRouter, private
   void EnablePane(bool enable) override;
   void Deactivate() override;
 
-  bool AcceptFocus() const override { return IsEnabled() && IsShown(); }
+  // Its field is shown and enabled a moment later than itself, and until then couldn't take the keys.
+  bool AcceptFocus() const override { return IsEnabled() && IsShown() && field_->AcceptFocus(); }
   void GainedFocus() override;
   void LostFocus() override;
   void TabbedInto() override { field_->TabbedInto(); }

@@ -1,6 +1,8 @@
 // A combo box as its user and the application see it.
 #include "listbox/RuntimeComboBox.h"
 
+#include <random>
+
 #include "listbox/CustomComboBox.h"
 #include "platform/clock.h"
 #include "qzruntime/controls/RuntimeControl.h"
@@ -380,6 +382,56 @@ TEST_F(ComboBoxes, StayWholeWhateverTheirHandlersDo) {
         SetUp();
       }
     }
+  }
+}
+
+// At random, each in the handlers of the others. Afterwards it takes what is typed.
+TEST_F(ComboBoxes, TakeKeysWhateverHasHappened) {
+  std::mt19937 numbers(3);
+  auto random = [&](int count) { return static_cast<int>(numbers() % static_cast<unsigned>(count)); };
+  constexpr const char* kNames[] = {"Rome", "Oslo", "Bern", "Be", "𝄞 Music", "", "-"};
+  auto name = [&] { return kNames[random(std::size(kNames))]; };
+  const std::function<void()> deeds[] = {
+      [&] { RuntimeComboBoxEmpty(box.get()); },
+      [&] { AddRows({name()}); },
+      [&] { Caught([&] { RuntimeComboBoxRemoveRow(box.get(), random(4)); }); },
+      [&] { Yield(); },
+      [&] { controlEnabledSetter(box.get(), 0, random(3) > 0); },
+      [&] { ControlVisibleSetter(box.get(), 0, random(3) > 0); },
+      [&] { RuntimeControlMove(box.get(), 10, random(140), 120, 22); },
+      [&] { RuntimeComboBoxTextSetter(box.get(), 0, string(name(), kUTF8).storage()); },
+      [&] { RuntimeComboBoxSelectionSetter(box.get(), 0, random(6) - 1); },
+      [&] { RuntimeComboBoxTextSizeSetter(box.get(), 0, 8 + random(30)); },
+      [&] { Pane().SetFocus(); },
+      [&] {
+        Press(std::array{kDown, kDown, kUp, kReturn, kEscape, kTab}[static_cast<size_t>(random(6))]);
+      },
+      [&] { Press('z', Input::kControl); },
+      [&] { Type(random(2) ? U"b" : U"𝄞"); },
+      [&] { Click(122, 20); },
+      [&] { Click(random(190), random(140)); }};
+  int depth = 0;
+  std::function<void()> act = [&] {
+    if (depth > 4) return;
+    ++depth;
+    if (random(2)) whenTold = act;
+    deeds[random(std::size(deeds))]();
+    --depth;
+  };
+  for (int round = 0; round < 100; ++round) {
+    Show({"Rome", "Oslo"});
+    for (int i = 0; i < 60; ++i) act();
+    whenTold = nullptr;
+    controlEnabledSetter(box.get(), 0, 1), ControlVisibleSetter(box.get(), 0, 1);
+    if (List()) Press(kEscape);
+    EXPECT_FALSE(List()) << round;
+    RuntimeComboBoxEmpty(box.get()), AddRows({"Bonn", "Bern"});
+    RuntimeComboBoxTextSetter(box.get(), 0, nullptr);
+    Pane().SetFocus();
+    Yield();
+    EXPECT_EQ(After([&] { Type(U"be"); }), "Text Text / Be[rn] 1") << round;
+    TearDown();
+    SetUp();
   }
 }
 }  // namespace

@@ -235,7 +235,7 @@ std::vector<SubPane*> Window::FocusOrder(bool backwards) {
   auto at = std::ranges::find(takers, focus);
   for (const SubPane* pane = focus; at == takers.end() && pane && pane != this; pane = pane->GetParent())
     at = std::ranges::find(takers, pane);  // it may be a part of one
-  if (at != takers.end()) {  // those behind it come first
+  if (at != takers.end()) {                // those behind it come first
     std::rotate(takers.begin(), at, takers.end());
     takers.erase(takers.begin());
   }
