@@ -57,7 +57,8 @@ void TriggerBackgroundTasks() {
   MindBusyCursor();
   ForEachNewestFirst(Tasks(), [](BackgroundTask* task) {
     uint32_t now = Clock::Ticks();
-    if (static_cast<int32_t>(now - task->lastRun_) < task->period_) return;
+    // Unsigned: it is also due when its last run lies ahead, as after a test with another clock.
+    if (now - task->lastRun_ < static_cast<uint32_t>(std::max(task->period_, 0))) return;
     task->lastRun_ = now;
     task->PerformTask();
   });
