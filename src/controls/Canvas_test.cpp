@@ -175,6 +175,19 @@ TEST_F(Canvases, MayReleaseThePictureThatTheyAreDrawnInto) {
   }
 }
 
+TEST_F(Canvases, MayCloseTheWindowThatIsDrawnAsActive) {
+  const auto other = Object::Adopt(RuntimeNewObject(LookupObjectDefinition(WindowBaseClass())));
+  RuntimeShowWindow(other.get());
+  Yield();
+  const auto picture = Object::Adopt(newPicture(150, 100, 32)),
+             graphics = Object::Adopt(pictureGraphicsGetter(picture.get(), 0));
+  fatal = "Paint";
+  end = [&] { RuntimeCloseWindow(window); };
+  formDrawInto(window, graphics.get(), 0, 0, 1);
+  EXPECT_FALSE(end || View(window)->window);
+  RuntimeCloseWindow(other.get());
+}
+
 TEST_F(Canvases, StayInTheWindowWhileTheyAreDrawnElsewhere) {
   const auto picture = Object::Adopt(newPicture(150, 100, 32)),
              graphics = Object::Adopt(pictureGraphicsGetter(picture.get(), 0));

@@ -128,7 +128,7 @@ void Connect(Database& database, dbDatabase* connection, KOVAdbEngineDefinition*
 bool IsUsable(RuntimeObject* object) {
   if (!object) return false;
   Database& database = DatabaseOf(object);
-  if (database.connection && database.isConnected) return true;
+  if (database.connection && database.engine && database.isConnected) return true;
   if (!database.connectionDataLength) return false;
   auto made = Object::Adopt(
       connectDatabase(string(database.engineName), database.connectionData, database.connectionDataLength));

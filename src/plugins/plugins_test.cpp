@@ -657,6 +657,9 @@ TEST(Plugins, ConnectADatabaseThatIsThere) {
     EXPECT_TRUE(database::IsUsable(made.get()));
     KOVASetDBIsConnected(made.get(), 0);
     EXPECT_FALSE(database::IsUsable(made.get()));
+    KOVAConstructDBDatabase(made.get(), connection("three "), nullptr);
+    databaseSQLExecute(made.get(), string("delete from t").storage());
+    EXPECT_NE(databaseErrorCodeGetter(made.get(), 0), 0) << "nobody could carry that out";
     KOVAConstructDBDatabase(other.get(), nullptr, nullptr);
     EXPECT_FALSE(KOVAGetCursorFromKOVAdbCursor(made.get()));
   });

@@ -4,6 +4,7 @@
 
 #include <cstdio>
 #include <fstream>
+#include <set>
 #include <utility>
 
 #include "files/FolderItem.h"
@@ -148,6 +149,9 @@ QZ_EXPORT void KOVASetMovieMovie(RuntimeObject* object, void* movie) {
   if (!fields) return;
   MovieRef* next = movie ? new MovieRef(static_cast<Movie*>(movie)->shared_from_this()) : nullptr;
   const std::unique_ptr<MovieRef> before(std::exchange(fields->movie, next));
+  static auto& replaced = *new std::set<MovieRef>;  // the plug-in may still have the pointer, and set it again
+  if (before) replaced.insert(*before);
+  if (next) replaced.erase(*next);
   ReloadPlayersOf(object);
 }
 QZ_EXPORT RuntimeObject* buildMovie(void* movie, int32_t movieFile, uint8_t isNew) {

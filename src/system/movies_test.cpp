@@ -72,6 +72,12 @@ TEST(Movie, IsPassedOnByPlugins) {
     KOVASetMovieMovie(made.get(), getMovieMovie(large.get()));
     EXPECT_EQ(movieWidthGetter(made.get(), 0), 96);
     EXPECT_EQ(movieWidthGetter(small.get(), 0), 64);
+    void *const first = getMovieMovie(small.get()), *const second = getMovieMovie(large.get());
+    KOVASetMovieMovie(made.get(), nullptr);
+    KOVASetMovieMovie(small.get(), second);
+    KOVASetMovieMovie(large.get(), first);  // which no object has at this moment
+    EXPECT_EQ(movieWidthGetter(small.get(), 0), 96);
+    EXPECT_EQ(movieWidthGetter(large.get(), 0), 64);
     EXPECT_FALSE(getMovieMovie(nullptr) || buildMovie(nullptr, 0, 0));
     markMovieDirty(nullptr);
   });

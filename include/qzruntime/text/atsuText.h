@@ -108,7 +108,7 @@ QZ_EXPORT int32_t atsuGetQDStyleBits(atsuStyle* style, uint8_t* face);
 /* ---- Ports: the number that RuntimeGraphicsHandleGetter(graphics, 2) answers ---- */
 
 /* Makes it the current one, with the text settings of the Graphics object, and puts the pen there. Call it before each
- * drawing. */
+ * drawing. Places count from the corner of the window's content, also for the Graphics of a control. */
 QZ_EXPORT int32_t atsuSetPort(int32_t port, int16_t h, int16_t v);
 QZ_EXPORT void atsuGetPen(int16_t* h, int16_t* v);
 
@@ -161,7 +161,7 @@ QZ_EXPORT int32_t atsuCloneTextLayout(atsuTextLayout* layout, int32_t offset, in
 
 /* ---- A text at a place of a port ---- */
 
-/* The context is always null. Start -1: from the beginning; length -1: to the end. */
+/* Always horizontal. The context is always null. Start -1: from the beginning; length -1: to the end. */
 QZ_EXPORT int32_t RenderUniChars(const uint16_t* text, uint32_t length, int32_t port, void* context, atsuStyle* style,
                                  int32_t x, int32_t y); /* x, y: where its baseline begins */
 QZ_EXPORT int32_t RenderLayout(atsuTextLayout* layout, uint32_t start, uint32_t length, int32_t port, void* context,
@@ -176,7 +176,7 @@ QZ_EXPORT int32_t SetLayoutTextAndStyle(atsuTextLayout** layout, const uint16_t*
 QZ_EXPORT int32_t SetATSUIStyleFromPort(int32_t port, atsuStyle* style);
 
 /* Encoding -1: that of the current port's font. Control characters of the old system's encodings become the signs that
- * its fonts have for them, and a character that is cut off at the end is left out. */
+ * its fonts have for them, but for tabs and line ends, and a character that is cut off at the end is left out. */
 enum { kNoMemoryForText = -108, kTextNotConverted = -8739 };
 /* Answers how many units there are, or one of these. The buffer (null at first; free() it in the end) grows where it
  * must; its length counts units. */

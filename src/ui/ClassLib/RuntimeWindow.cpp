@@ -574,10 +574,11 @@ QZ_EXPORT void formDrawInto(RuntimeObject* window, RuntimeObject* graphics, int3
   if (!shown || !context) return;
   const Place before = context->State().origin, corner = OffsetOf(graphics);
   context->SetOrigin(-ToCoordinate(int64_t{corner.h} + x - before.h), -ToCoordinate(int64_t{corner.v} + y - before.v));
+  const Hold hold(shown);
   const bool activates = asActive && !shown->IsActive();
   if (activates) shown->ActivatePanes(true);
-  shown->DrawIntoOffscreen(*context);
-  if (activates && !shown->IsActive()) shown->ActivatePanes(false);
+  if (!hold.IsClosing()) shown->DrawIntoOffscreen(*context);
+  if (activates && !hold.IsClosing() && !shown->IsActive()) shown->ActivatePanes(false);
   context->SetOrigin(before.h, before.v);
 }
 QZ_EXPORT void HandleUpdateMacWindow(void* windowRef) {
