@@ -104,6 +104,9 @@ class XServer {
   static void End(pid_t process) {
     if (process <= 0) return;
     kill(process, SIGTERM);
+    for (int i = 0; i < 5000; ++i, usleep(1000))
+      if (waitpid(process, nullptr, WNOHANG) != 0) return;
+    kill(process, SIGKILL);  // window managers now and then miss the other one
     waitpid(process, nullptr, 0);
   }
 
