@@ -273,10 +273,10 @@ void DoAnything(RuntimeObject* own) {
 }
 
 void PostAnything() {
-  constexpr Input::Kind kKinds[] = {Input::kDown,      Input::kDown,    Input::kUp,       Input::kUp,
-                                    Input::kMove,      Input::kWheel,   Input::kKey,      Input::kText,
-                                    Input::kCloseBox,  Input::kZoomBox, Input::kDragOver, Input::kDragOver,
-                                    Input::kDragLeave, Input::kDrop,    Input::kDrop};
+  constexpr Input::Kind kKinds[] = {
+      Input::kDown,      Input::kDown, Input::kUp,       Input::kUp,      Input::kMove,     Input::kWheel,
+      Input::kKey,       Input::kText, Input::kCloseBox, Input::kZoomBox, Input::kDragOver, Input::kDragOver,
+      Input::kDragLeave, Input::kDrop, Input::kDrop,     Input::kDrop,    Input::kDrop};
   struct {
     uint32_t key;
     const char* text;
@@ -284,7 +284,11 @@ void PostAnything() {
   static Point place;  // where the last one was, half of the time
   if (Random(2)) place = {ToCoordinate(Random(300)), ToCoordinate(Random(400))};
   const auto& [key, text] = kKeys[Random(std::size(kKeys))];
-  OpenedDisplay()->Post({.kind = kKinds[Random(std::size(kKinds))],
+  const Input::Kind kind = kKinds[Random(std::size(kKinds))];
+  if (kind == Input::kDrop)  // nothing is dropped while a button is down
+    for (int button = 1; button <= 3; ++button)
+      OpenedDisplay()->Post({.kind = Input::kUp, .x = place.h, .y = place.v, .button = button});
+  OpenedDisplay()->Post({.kind = kind,
                          .x = place.h,
                          .y = place.v,
                          .button = 1 + Random(3),
