@@ -724,7 +724,7 @@ TEST_F(Sockets, WaitForNoPeerThatStoppedReading) {
     Clock::Span start = Clock::Now();
     TCPSocketFlush(socket.get());
     EXPECT_GE(Clock::Now(), start + 10s);
-    EXPECT_LT(Clock::Now(), start + 11s);
+    EXPECT_LT(Clock::Now(), start + 31s);  // the system may still have taken some, which begins the wait anew
   }
   EXPECT_GT(TCPSocketBytesLeftToSend(socket.get(), 0), left / 2) << "they stay queued";
   peer.Close();
@@ -888,7 +888,7 @@ TEST_F(Sockets, ServeOnAfterAClientThatIsGoneBeforeItsTurn) {
     if (resets) setsockopt(client.descriptor, SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
   }
   PassFor(20ms);
-  EXPECT_EQ(CountConnections(server), 0);
+  EXPECT_TRUE(Until([&] { return CountConnections(server) == 0; }));
   Peer next(ConnectTo(port));
   EXPECT_TRUE(Until([&] { return CountConnections(server) == 1; }));
   EXPECT_EQ(logs[server.get()], "");
