@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "listbox/panes.h"
 #include "ui/eventLayer.h"
@@ -99,9 +100,32 @@ void CommonListbox::SetSortColumnDirection(int column, sortDirection direction) 
   ChangeColumns();
 }
 
+// ---- The mouse ----
+
+void CommonListbox::Close() {
+  press_ = nullptr;
+  ClickablePane::Close();
+}
+
+void CommonListbox::FollowPress(std::shared_ptr<ListPress> press) {
+  press_ = std::move(press);
+  CaptureMouse(this);
+}
+
+void CommonListbox::HandleMouseDrag(int x, int y) {
+  const Hold hold(this);
+  const auto press = press_;
+  press ? press->Drag(x, y) : ClickablePane::HandleMouseDrag(x, y);
+}
+void CommonListbox::HandleMouseUp(int x, int y) {
+  const Hold hold(this);
+  const auto press = std::exchange(press_, nullptr);
+  press ? press->Release(x, y) : ClickablePane::HandleMouseUp(x, y);
+}
+
 // Nobody else holds the mouse while it is asked.
 bool CommonListbox::ChangeCursor(int x, int y) {
-  const bool isSelecting = GetCaptureMouse() == this && !headings_.IsDragging();
-  return (!isSelecting && headings_.ChangeCursor(x, y)) || ClickablePane::ChangeCursor(x, y);
+  const bool isHeadings = GetCaptureMouse() == this ? press_ && press_->ChangeCursor() : headings_.ChangeCursor(x, y);
+  return isHeadings || ClickablePane::ChangeCursor(x, y);
 }
 }  // namespace qz

@@ -69,14 +69,39 @@ int Headings::ResizedAt(int x) const {
   return -1;
 }
 
+// A press alone resizes nothing. A list that is scrolled to its right end moves along as the column gets narrower, so
+// that what counts is where the column began.
+class Headings::Resizing final : public ListPress {
+ public:
+  Resizing(CommonListbox& list, int column, int32_t rightEdge, int x)
+      : list_(list), column_(column), left_(int64_t{rightEdge} - list.GetColumns().Width(column)), pressedAt_(x) {}
+
+  void Drag(int x, int) override {
+    hasMoved_ |= x != pressedAt_;
+    if (!hasMoved_ || column_ >= list_.ColumnCount()) return;
+    const Columns& columns = list_.GetColumns();
+    auto width = static_cast<int32_t>(std::min<int64_t>(x - left_, INT32_MAX));
+    columns.Limit(column_, width, x - list_.GetContentRect().left, list_.ContentWidth());
+    if (width != columns.Width(column_)) list_.SetColWidthActual(column_, width);
+  }
+  void Release(int, int) override {}
+  bool ChangeCursor() const override {
+    EstablishCursor(GetCursor(SystemCursor::kSplitLeftRight));
+    return true;
+  }
+
+ private:
+  CommonListbox& list_;
+  const int column_;
+  const int64_t left_;  // of the column when it was pressed
+  const int pressedAt_;
+  bool hasMoved_ = false;
+};
+
 bool Headings::HandleClick(int x, int y, int modifiers) {
   if (!IsInRow(x, y)) return false;
-  dragged_ = ResizedAt(x);
-  if (IsDragging()) {
-    pressedAt_ = x;
-    left_ = int64_t{RightEdge(dragged_)} - list_.GetColumns().Width(dragged_);
-    hasMoved_ = false;
-    CaptureMouse(&list_);
+  if (const int resized = ResizedAt(x); resized >= 0) {
+    list_.FollowPress(std::make_shared<Resizing>(list_, resized, RightEdge(resized), x));
     return true;
   }
   const int columns = std::min(list_.ColumnCount(), static_cast<int>(buttons_.size()));
@@ -85,20 +110,9 @@ bool Headings::HandleClick(int x, int y, int modifiers) {
   return false;
 }
 
-// It is called again and again while the button is down. A press alone resizes nothing. A list that is scrolled to its
-// right end moves along as the column gets narrower, so that what counts is where the column began.
-void Headings::HandleMouseDrag(int x) {
-  hasMoved_ |= x != pressedAt_;
-  if (!hasMoved_ || dragged_ >= list_.ColumnCount()) return;
-  const Columns& columns = list_.GetColumns();
-  auto width = static_cast<int32_t>(std::min<int64_t>(x - left_, INT32_MAX));
-  columns.Limit(dragged_, width, x - list_.GetContentRect().left, list_.ContentWidth());
-  if (width != columns.Width(dragged_)) list_.SetColWidthActual(dragged_, width);
-}
-
 bool Headings::ChangeCursor(int x, int y) {
-  if (!IsDragging() && !IsInRow(x, y)) return false;
-  const bool isOnEdge = IsDragging() || (list_.IsEnabled() && ResizedAt(x) >= 0);
+  if (!IsInRow(x, y)) return false;
+  const bool isOnEdge = list_.IsEnabled() && ResizedAt(x) >= 0;
   EstablishCursor(GetCursor(isOnEdge ? SystemCursor::kSplitLeftRight : SystemCursor::kArrow));
   return true;
 }

@@ -21,12 +21,10 @@ class Headings final : BevelButtonDelegate {
 
   // Places are those of the window's content.
   bool HandleClick(int x, int y, int modifiers);  // false: there is none
-  bool IsDragging() const { return dragged_ >= 0; }
-  void HandleMouseDrag(int x);
-  void HandleMouseUp() { dragged_ = -1; }
-  bool ChangeCursor(int x, int y);  // false: it isn't there
+  bool ChangeCursor(int x, int y);                // false: it isn't there
 
  private:
+  class Resizing;  // the press that drags an edge
   void BevelButtonClicked(BevelButton* button) override;
   int32_t RightEdge(int column) const;
   int ResizedAt(int x) const;  // the column whose edge is there; -1: none that can be moved
@@ -36,9 +34,5 @@ class Headings final : BevelButtonDelegate {
   std::vector<BevelButton*> buttons_;  // of the columns, and one that fills the rest of the row
   FontStructure font_{};               // its name is owned
   bool isDue_ = true;
-  int dragged_ = -1;  // the column that is resized
-  int pressedAt_ = 0;
-  int64_t left_ = 0;  // of that column when it was pressed
-  bool hasMoved_ = false;
 };
 }  // namespace qz

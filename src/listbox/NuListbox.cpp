@@ -12,7 +12,7 @@ void NuListbox::ChangeSelection(Change change) {
   if (!quiet_) delegate_.ListboxSelChanging(this);
   if (hold.IsClosing()) return;
   change();  // whoever heard of it may have removed rows
-  if (!quiet_) delegate_.ListboxSelChange(this);
+  TellSelected();
 }
 
 void NuListbox::SetSelection(int32_t row, bool reveal) {
@@ -66,7 +66,7 @@ void NuListbox::RemoveRows(int32_t at, int32_t count) {
   rowCount_ -= count;
   MarkScrollers();
   InvalidateRowAndAllAfter(at);
-  if (wereSelected && !quiet_) delegate_.ListboxSelChange(this);
+  if (wereSelected) TellSelected();
 }
 
 int32_t NuListbox::GetLastVirtualRowInView() const { return topRow_ + VisibleRows(false) - 1; }

@@ -7,8 +7,75 @@
 
 namespace qz {
 namespace {
-constexpr Clock::Span kScrollPeriod = std::chrono::milliseconds(40);  // of a drag beyond the edge, for each row
+constexpr Clock::Span kScrollPeriod = std::chrono::milliseconds(40);  // of a drag at an edge, for each row
 }
+
+// ---- Selecting. All that a press changes is told once, when the button is released ----
+
+class NuListbox::Selecting final : public ListPress {
+ public:
+  Selecting(NuListbox& list, Point mouse) : list_(list), quiet_(list), mouse_(mouse) {}
+
+  void Press(int32_t row, int modifiers) {
+    const SelectedRows& selected = list_.selected_;
+    const bool extends = list_.allowsSeveral_ && selected.Count();
+    if (extends && modifiers & kShiftKey) {
+      const int32_t first = selected.First();
+      row < first ? list_.SelectRows(row, selected.Last() + 1) : list_.SelectRows(first, row + 1);
+    } else if (extends && modifiers & kCommandKey) {
+      clears_ = selected.Has(row) && (!list_.RequiresSelection() || selected.Count() > 1);
+      list_.setSelected(row, !clears_);
+    } else {
+      list_.SetSelection(row, false);
+    }
+  }
+
+  // Beyond an edge the rows scroll on each time.
+  void Drag(int x, int y) override {
+    const Point mouse{ToCoordinate(y), ToCoordinate(x)};
+    const Rect content = list_.GetContentRect();
+    const bool isAbove = y < content.top, isBeyond = isAbove || y >= content.bottom;
+    if (!isBeyond && mouse == mouse_) return;
+    mouse_ = mouse;
+    if (isBeyond) {
+      const auto scrolled = list_.ScrollOn(isAbove ? -1 : 1);
+      if (!scrolled) return;
+      const int32_t inView = std::max(list_.GetNumberOfVisibleRows(), 1);
+      if (*scrolled) return SelectUpTo(list_.topRow_ + (isAbove ? 0 : inView - 1));
+    } else if (const auto hit = list_.RowFromPoint(std::clamp<int>(x, content.left, content.right - 1), y)) {
+      return SelectUpTo(hit->row);
+    }
+    if (!list_.allowsSeveral_) SelectUpTo(!list_.RequiresSelection() ? -1 : isAbove ? 0 : list_.rowCount_ - 1);
+  }
+
+  void Release(int, int) override {
+    quiet_.reset();
+    list_.TellSelected();
+  }
+
+ private:
+  void SelectUpTo(int32_t row) {
+    if (row >= list_.rowCount_) return;
+    const SelectedRows& selected = list_.selected_;
+    const uint64_t reached = row < 0 ? 0 : list_.RowId(row), before = std::exchange(list_.clickedRow_, reached);
+    list_.hasDragged_ |= reached != before;
+    if (!list_.allowsSeveral_) {
+      if (row < 0 ? selected.Count() : !selected.Has(row)) list_.SetSelection(row, false);
+      return;
+    }
+    int32_t each = before ? list_.FindRow(before, row) : -1;
+    if (each < 0) each = row;
+    for (const int32_t step = each <= row ? 1 : -1; each != row + step; each += step) {
+      if (clears_ && list_.RequiresSelection() && selected.Count() == 1) break;
+      list_.setSelected(each, !clears_);
+    }
+  }
+
+  NuListbox& list_;
+  std::optional<Quiet> quiet_;
+  Point mouse_;          // where it was last
+  bool clears_ = false;  // what it selects otherwise
+};
 
 // ---- Clicks ----
 
@@ -23,8 +90,8 @@ bool NuListbox::FollowClick(int x, int y, int modifiers) {
   if (PressEditor(x, y, modifiers)) return true;
   AdjustScrollers();
   const bool isDouble = doubleClick_.Clicked(x, y, modifiers) && !IsContextualClick();
-  mouse_ = {ToCoordinate(y), ToCoordinate(x)};
-  if (!PtInRect(mouse_, GetContentRect())) return PressFrame(x, y, modifiers), true;
+  const Point mouse{ToCoordinate(y), ToCoordinate(x)};
+  if (!PtInRect(mouse, GetContentRect())) return PressFrame(x, y, modifiers), true;
   SetFocus();
   if (hold.IsClosing()) return true;
   const auto hit = RowFromPoint(x, y);
@@ -34,14 +101,16 @@ bool NuListbox::FollowClick(int x, int y, int modifiers) {
     if (HandleRowClick(hit->row, x, y) || hold.IsClosing()) return false;
     if (isDouble && isSameRow) return delegate_.ListboxDoubleClick(this), true;
   }
-  if (!BeginSelecting()) return true;
+  if (!quiet_) delegate_.ListboxSelChanging(this);
+  if (hold.IsClosing()) return true;
+  const auto press = std::make_shared<Selecting>(*this, mouse);
   if (const int32_t now = hit ? FindRow(row, hit->row) : -1; now >= 0)
-    PressRow(now, modifiers);
+    press->Press(now, modifiers);
   else if (!RequiresSelection())
     SetSelection(-1, false);
   clickedRow_ = row;
   hasDragged_ = false;
-  IsContextualClick() ? EndSelecting() : CaptureMouse(this);
+  IsContextualClick() ? press->Release(x, y) : FollowPress(press);
   return true;
 }
 
@@ -60,82 +129,15 @@ void NuListbox::PressFrame(int x, int y, int modifiers) {
   GetHeadings().HandleClick(x, y, modifiers);
 }
 
-void NuListbox::PressRow(int32_t row, int modifiers) {
-  const bool extends = allowsSeveral_ && selected_.Count();
-  dragClears_ = false;
-  if (extends && modifiers & kShiftKey) {
-    const int32_t first = selected_.First();
-    row < first ? SelectRows(row, selected_.Last() + 1) : SelectRows(first, row + 1);
-  } else if (extends && modifiers & kCommandKey) {
-    dragClears_ = selected_.Has(row) && (!RequiresSelection() || selected_.Count() > 1);
-    setSelected(row, !dragClears_);
-  } else {
-    SetSelection(row, false);
-  }
-}
-
-// ---- Drags. All that a press and its drag change is told once, when the button is released ----
-
-bool NuListbox::BeginSelecting() {
-  Hold hold(this);
-  selecting_.reset();
-  if (!quiet_) delegate_.ListboxSelChanging(this);
-  if (!hold.IsClosing()) selecting_.emplace(*this);
-  return !hold.IsClosing();
-}
-void NuListbox::EndSelecting() {
-  selecting_.reset();
-  if (!quiet_) delegate_.ListboxSelChange(this);
-}
-
-void NuListbox::HandleMouseDrag(int x, int y) {
-  if (selecting_) return SelectByDrag(x, y);
-  if (!GetHeadings().IsDragging()) return ScrollingListbox::HandleMouseDrag(x, y);
-  GetHeadings().HandleMouseDrag(x);
-  AdjustScrollers();
-}
-void NuListbox::HandleMouseUp(int x, int y) {
-  if (selecting_) return EndSelecting();
-  if (!GetHeadings().IsDragging()) return ScrollingListbox::HandleMouseUp(x, y);
-  GetHeadings().HandleMouseUp();
-}
-
-// It is called again and again while the button is down. Beyond an edge the rows scroll on with each time.
-void NuListbox::SelectByDrag(int x, int y) {
-  const Point mouse{ToCoordinate(y), ToCoordinate(x)};
-  const Rect content = GetContentRect();
-  const bool isAbove = y < content.top, isBeyond = isAbove || y >= content.bottom;
-  if (isBeyond ? Clock::Now() - scrolledAt_ < kScrollPeriod : mouse == mouse_) return;
-  mouse_ = mouse;
-  if (isBeyond) {
-    scrolledAt_ = Clock::Now();
-    const int32_t before = topRow_;
-    SetScrollRow(std::clamp(before + (isAbove ? -1 : 1), 0, LastTopRow()));
-    if (topRow_ != before) return SelectUpTo(isAbove ? topRow_ : topRow_ + std::max(GetNumberOfVisibleRows() - 1, 0));
-  } else if (const auto hit = RowFromPoint(std::clamp<int>(x, content.left, content.right - 1), y)) {
-    return SelectUpTo(hit->row);
-  }
-  if (!allowsSeveral_) SelectUpTo(!RequiresSelection() ? -1 : isAbove ? 0 : rowCount_ - 1);
-}
-
-void NuListbox::SelectUpTo(int32_t row) {
-  if (row >= rowCount_) return;
-  const uint64_t reached = row < 0 ? 0 : RowId(row);
-  hasDragged_ |= reached != clickedRow_;
-  if (!allowsSeveral_) {
-    if (row < 0 ? selected_.Count() : !selected_.Has(row)) SetSelection(row, false);
-  } else {
-    int32_t each = clickedRow_ ? FindRow(clickedRow_, row) : -1;
-    if (each < 0) each = row;
-    for (const int32_t step = each <= row ? 1 : -1; each != row + step; each += step) {
-      if (dragClears_ && RequiresSelection() && selected_.Count() == 1) break;
-      setSelected(each, !dragClears_);
-    }
-  }
-  clickedRow_ = reached;
-}
-
 // ---- Scrolling ----
+
+std::optional<bool> NuListbox::ScrollOn(int32_t rows) {
+  if (Clock::Now() - scrolledAt_ < kScrollPeriod) return std::nullopt;
+  scrolledAt_ = Clock::Now();
+  const int32_t before = topRow_;
+  SetScrollRow(std::clamp(before + rows, 0, LastTopRow()));
+  return topRow_ != before;
+}
 
 int32_t NuListbox::LastTopRow() {
   AdjustScrollers();

@@ -31,40 +31,44 @@ bool RuntimeListbox::HandleRowClick(int32_t row, int x, int y) {
          (PressCheckBox(row, place->column, mouse) || PressTriangle(row, mouse) || PressEditable(row, place->column));
 }
 
+// A check box changes when the button comes up over it.
+class RuntimeListbox::BoxPress final : public ListPress {
+ public:
+  BoxPress(RuntimeListbox& list, int32_t row, int32_t column)
+      : list_(list), id_(list.RowId(row)), row_(row), column_(column) {}
+
+  bool Follow(int x, int y) {  // whether the mouse is on it
+    row_ = list_.FindRow(id_, row_);
+    const auto place = row_ < 0 ? std::nullopt : list_.CheckBoxRect(row_, column_);
+    const bool isOn = place && PtInRect({ToCoordinate(y), ToCoordinate(x)}, *place);
+    list_.ShowPressed(isOn ? row_ : -1, column_);
+    return isOn;
+  }
+  void Drag(int x, int y) override { Follow(x, y); }
+  void Release(int x, int y) override {
+    const bool isOn = Follow(x, y);
+    list_.ShowPressed(-1, -1);
+    if (row_ < 0) return;
+    if (isOn) {
+      CellEntry& cell = list_.GetItemRow(row_).Make(column_);
+      cell.checked = !cell.checked;
+      list_.InvalidateCell(row_, column_);
+    }
+    list_.Fire(&CommonListboxEvents::CellAction, row_, column_);
+  }
+
+ private:
+  RuntimeListbox& list_;
+  const uint64_t id_;
+  int32_t row_;  // where it was last
+  const int32_t column_;
+};
+
 bool RuntimeListbox::PressCheckBox(int32_t row, int32_t column, Point mouse) {
-  box_ = {RowId(row), row, column};
-  if (!FollowBox(mouse.h, mouse.v)) {
-    box_ = {};
-    return false;
-  }
-  CaptureMouse(this);
+  auto press = std::make_shared<BoxPress>(*this, row, column);
+  if (!press->Follow(mouse.h, mouse.v)) return false;
+  FollowPress(std::move(press));
   return true;
-}
-
-bool RuntimeListbox::FollowBox(int x, int y) {
-  box_.row = FindRow(box_.id, box_.row);
-  const auto place = box_.row < 0 ? std::nullopt : CheckBoxRect(box_.row, box_.column);
-  const bool isOn = place && PtInRect({ToCoordinate(y), ToCoordinate(x)}, *place);
-  ShowPressed(isOn ? box_.row : -1, box_.column);
-  return isOn;
-}
-
-void RuntimeListbox::HandleMouseDrag(int x, int y) {
-  box_.id ? void(FollowBox(x, y)) : NuListbox::HandleMouseDrag(x, y);
-}
-
-void RuntimeListbox::HandleMouseUp(int x, int y) {
-  if (!box_.id) return NuListbox::HandleMouseUp(x, y);
-  const bool isOn = FollowBox(x, y);
-  const auto [id, row, column] = std::exchange(box_, {});
-  ShowPressed(-1, -1);
-  if (row < 0) return;
-  if (isOn) {
-    CellEntry& cell = GetItemRow(row).Make(column);
-    cell.checked = !cell.checked;
-    InvalidateCell(row, column);
-  }
-  Fire(&CommonListboxEvents::CellAction, row, column);
 }
 
 bool RuntimeListbox::PressTriangle(int32_t row, Point mouse) {

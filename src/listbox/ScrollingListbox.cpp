@@ -42,6 +42,12 @@ void ScrollingListbox::MovePane(const Rect& bounds) {
   AdjustScrollers();
 }
 
+void ScrollingListbox::HandleMouseDrag(int x, int y) {
+  const Hold hold(this);
+  CommonListbox::HandleMouseDrag(x, y);
+  AdjustScrollers();  // the headings follow at once
+}
+
 // ---- Rows ----
 
 int32_t ScrollingListbox::GetRowHeight() const {

@@ -19,6 +19,7 @@
 #include "controls/Scroller.h"
 #include "listbox/Columns.h"
 #include "listbox/Headings.h"
+#include "listbox/ListPress.h"
 #include "listbox/SelectedRows.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "text/SummedList.h"
@@ -66,7 +67,12 @@ class CommonListbox : public ClickablePane {
   void PressHeading(int column);                          // by the user: the second time it turns the order round
   void setHeadingFont(const FontStructure& font) { headings_.SetFont(font); }
   void SetColWidthActual(int column, int32_t width);
+
+  void FollowPress(std::shared_ptr<ListPress> press);  // until the button is up
+  void HandleMouseDrag(int x, int y) override;
+  void HandleMouseUp(int x, int y) override;
   bool ChangeCursor(int x, int y) override;
+  void Close() override;
 
   int32_t ScrollX() const { return scrollX_; }  // how far the content has moved to the left, in pixels
 
@@ -82,6 +88,7 @@ class CommonListbox : public ClickablePane {
 
   Columns columns_;
   Headings headings_{*this};
+  std::shared_ptr<ListPress> press_;  // null: there is none, or it is the application's
   bool hasHeading_ = false;
   int32_t sortedColumn_ = -1, markedColumn_ = -1;
   int32_t scrollX_ = 0;
@@ -95,6 +102,7 @@ class ScrollingListbox : public CommonListbox, protected ScrollerDelegate {
 
   Rect GetContentRect() const override;
   Rect GetHeaderRect() const override;
+  void HandleMouseDrag(int x, int y) override;
   void MovePane(const Rect& bounds) override;
   bool HandleAction(int32_t action) override;
   void SetTextSize(int16_t size) override;
@@ -205,8 +213,6 @@ class NuListbox : public ScrollingListbox {
 
   bool MouseDownFallsThrough() const override { return false; }
   void ResizePane(const Rect& bounds) override;
-  void HandleMouseDrag(int x, int y) override;
-  void HandleMouseUp(int x, int y) override;
   bool HandleMouseWheel(int x, int y, int dx, int dy) override;
   bool HandleKeyPress(char character, int key, int modifiers) override;
 
@@ -225,6 +231,11 @@ class NuListbox : public ScrollingListbox {
  protected:
   void InvalidateInContent(const Rect& rect);  // to be shown, whatever has to be drawn for that
   void BeginRedraw();
+  void TellSelected() {  // the selection has changed
+    if (!quiet_) delegate_.ListboxSelChange(this);
+  }
+  // While something is dragged at an edge, by so many rows. Nothing: it isn't time yet. False: there are no more.
+  std::optional<bool> ScrollOn(int32_t rows);
   void InsertRows(int32_t at, int32_t count);
   // The delegate is told afterwards when some were selected; whoever removes them tells it before, while they are
   // there.
@@ -244,11 +255,7 @@ class NuListbox : public ScrollingListbox {
   void AskForMenu(int x, int y, int modifiers) override;
   bool FollowClick(int x, int y, int modifiers);  // false: the application has taken it
   void PressFrame(int x, int y, int modifiers);
-  void PressRow(int32_t row, int modifiers);
-  bool BeginSelecting();  // false: that has closed the list
-  void EndSelecting();
-  void SelectByDrag(int x, int y);
-  void SelectUpTo(int32_t row);
+  class Selecting;  // the press that selects rows
   int32_t LastTopRow();
 
   template <class Change>
@@ -265,12 +272,9 @@ class NuListbox : public ScrollingListbox {
   bool isInvalid_ = false;  // the content is marked already
 
   DoubleClickTester doubleClick_{4, 4};
-  uint64_t clickedRow_ = 0;         // or the one that the mouse has reached since; 0: none
-  bool hasDragged_ = false;         // to another one
-  bool dragClears_ = false;         // what it selects otherwise
-  std::optional<Quiet> selecting_;  // while the button is down
-  Point mouse_{};                   // where it was last
-  Clock::Span scrolledAt_{};        // by a drag beyond the edge
+  uint64_t clickedRow_ = 0;   // or the one that the mouse has reached since; 0: none
+  bool hasDragged_ = false;   // to another one
+  Clock::Span scrolledAt_{};  // by a drag at an edge
 };
 
 // ---- What rows hold ----
@@ -414,8 +418,6 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   // ---- The mouse, the keys and the menus: RuntimeListboxInput.cpp ----
 
   bool ChangeCursor(int x, int y) override;
-  void HandleMouseDrag(int x, int y) override;
-  void HandleMouseUp(int x, int y) override;
   bool HandleUnicodeInput(char32_t character, int key, int modifiers) override;
   bool HandleKeyPress(char character, int key, int modifiers) override;
   bool HandleCmdKeyPress(char character, int key, int modifiers) override;
@@ -460,11 +462,11 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
 
   bool RequiresSelection() const override;
   bool HandleRowClick(int32_t row, int x, int y) override;
+  class BoxPress;
   bool PressCheckBox(int32_t row, int32_t column, Point mouse);
   bool PressTriangle(int32_t row, Point mouse);
   bool PressEditable(int32_t row, int32_t column);
   bool PressEditor(int x, int y, int modifiers) override;
-  bool FollowBox(int x, int y);  // whether the mouse is on it
 
   void ListboxHeaderPress(int32_t column) override;
   void ListboxDoubleClick(NuListbox*) override;
@@ -503,10 +505,6 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   Expansion* expansion_ = nullptr;  // the innermost
   bool hierarchical_ = false;
   bool isInChange_ = false;
-  struct {
-    uint64_t id = 0;  // of the row; 0: there is none
-    int32_t row, column;
-  } box_;                                   // the check box that the mouse went down on
   Pressed pressed_;                         // the check box that is
   DisclosureTriangle* triangle_ = nullptr;  // a child
   std::shared_ptr<RowsPicture> picture_;    // null: to be made
