@@ -37,6 +37,10 @@ std::optional<Rect> RuntimeListbox::CellRect(int32_t row, int32_t column) const 
   return EmptyRect(seen) ? std::nullopt : std::optional(seen);
 }
 
+int32_t RuntimeListbox::LeftOfLevel(int32_t level) const {
+  return GetContentRect().left - ScrollX() + (hierarchical_ ? kBehindTriangle + level * kTriangle : kMargin);
+}
+
 CellParts RuntimeListbox::GetParts(int32_t row, int32_t column, const CellArea& cell) const {
   const RowEntry& entry = *rows_[row].entry;
   const CellEntry* held = entry.Find(column);

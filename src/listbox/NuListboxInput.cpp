@@ -99,7 +99,13 @@ bool NuListbox::FollowClick(int x, int y, int modifiers) {
   const bool isSameRow = row && row == clickedRow_ && !hasDragged_;
   if (hit) {
     if (HandleRowClick(hit->row, x, y) || hold.IsClosing()) return false;
-    if (isDouble && isSameRow) return delegate_.ListboxDoubleClick(this), true;
+    const bool isSecond = isDouble && isSameRow;
+    if (PressToDrag(FindRow(row, hit->row), mouse, modifiers, isSecond)) {
+      clickedRow_ = row;
+      hasDragged_ = false;
+      return true;
+    }
+    if (isSecond) return delegate_.ListboxDoubleClick(this), true;
   }
   if (!quiet_) delegate_.ListboxSelChanging(this);
   if (hold.IsClosing()) return true;

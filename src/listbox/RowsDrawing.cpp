@@ -49,6 +49,7 @@ void RuntimeListbox::Redraw(Graphics& graphics) {
       if (!painter.DrawRow(graphics, row, painter.Edges().InSight())) return;
   }
   if (hold.IsClosing()) return;
+  if (isOnWindow) DrawDropMarker(graphics);
   const DrawingState before = graphics.State();
   graphics.RGBForeColor(ToRGBColor(theme::kLine));
   graphics.FrameRect(Bounds());

@@ -231,7 +231,8 @@ class NuListbox : public ScrollingListbox {
  protected:
   void InvalidateInContent(const Rect& rect);  // to be shown, whatever has to be drawn for that
   void BeginRedraw();
-  void TellSelected() {  // the selection has changed
+  void SelectRows(int32_t first, int32_t end);  // those alone
+  void TellSelected() {                         // the selection has changed
     if (!quiet_) delegate_.ListboxSelChange(this);
   }
   // While something is dragged at an edge, by so many rows. Nothing: it isn't time yet. False: there are no more.
@@ -247,7 +248,10 @@ class NuListbox : public ScrollingListbox {
   virtual int32_t FindRow(uint64_t id, int32_t near) const = 0;                         // -1: it has gone
   virtual bool RequiresSelection() const = 0;                                           // the user can't clear it
   virtual bool HandleRowClick(int32_t /*row*/, int /*x*/, int /*y*/) { return false; }  // true: that was all
-  virtual bool PressEditor(int /*x*/, int /*y*/, int /*modifiers*/) { return false; }   // false: none is there
+  // The user has pressed a row, perhaps to drag it. False: it can't be.
+  virtual bool PressToDrag(int32_t /*row*/, Point, int /*modifiers*/, bool /*isSecondClick*/) { return false; }
+  void ForgetClick() { clickedRow_ = 0; }  // the next one isn't the second of two
+  virtual bool PressEditor(int /*x*/, int /*y*/, int /*modifiers*/) { return false; }  // false: none is there
 
  private:
   bool CanPress(int /*x*/, int /*y*/) override { return true; }
@@ -260,7 +264,6 @@ class NuListbox : public ScrollingListbox {
 
   template <class Change>
   void ChangeSelection(Change change);
-  void SelectRows(int32_t first, int32_t end);  // those alone
   void ScrollContentVertically(int32_t row);
   void ScrollContentHorizontally(int32_t x);
 
@@ -315,8 +318,9 @@ struct RowEntry {
   CellEntry* Find(int column) const;  // null: it holds nothing there
   CellEntry& Make(int column);        // the same, or a new one
 
-  const uint64_t id;     // no other row ever has it
-  bool isGoing = false;  // its removal is being announced
+  const uint64_t id;       // no other row ever has it
+  bool isGoing = false;    // its removal is being announced
+  bool isDragged = false;  // by the user
   State state;
   int16_t indent;  // 0 at the top level
   CellEntry* const cells;
@@ -361,6 +365,7 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
 
   CellArea GetCellArea(int32_t row, int32_t column) const;          // also where there is none
   std::optional<Rect> CellRect(int32_t row, int32_t column) const;  // as much of it as shows; none: nothing does
+  int32_t LeftOfLevel(int32_t level) const;                         // of what a row shows that lies so deep
   CellParts GetParts(int32_t row, int32_t column, const CellArea& cell) const;  // of a cell that is there
   // Also none where the cell doesn't show, or isn't there.
   std::optional<Rect> TriangleRect(int32_t row) const { return PartsInSight(row, 0).triangle; }
@@ -415,6 +420,15 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   void InvalidateCell(int32_t row, int32_t column) override;
   void InvalidateRowAndAllAfter(int32_t row) override;
 
+  // ---- Dragging rows, and what is dragged over them: RowDrags.cpp ----
+
+  SubPane* FindDropRecipient(int x, int y, const Drag& drag) override;
+  Rect DropHighlight(const Drag& drag) const override;
+  void HandleDragOver(int x, int y, const Drag& drag) override;
+  void HandleDragLeave() override;
+  bool HandleDrop(int x, int y, const Drag& drag) override;
+  void HandleDragEnd(const Drag& drag) override;
+
   // ---- The mouse, the keys and the menus: RuntimeListboxInput.cpp ----
 
   bool ChangeCursor(int x, int y) override;
@@ -468,6 +482,27 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   bool PressEditable(int32_t row, int32_t column);
   bool PressEditor(int x, int y, int modifiers) override;
 
+  class RowPress;
+  struct RowDrag;
+  struct DropPlace {
+    int32_t row = -1;     // that the dragged ones would go in front of; -1: the mouse isn't over the list
+    int32_t level = 0;    // how deep they would lie
+    int32_t parent = -1;  // the folder that they would lie in; -1: none
+    bool isAllowed = true;
+    uint64_t changes = 0;  // of the list when that was so
+  };
+  bool PressToDrag(int32_t row, Point mouse, int modifiers, bool isSecondClick) override;
+  bool HasOwnRows() const { return rows_.size() == static_cast<size_t>(GetRowCount()); }  // false: a provider's
+  void BeginRowDrag(Drag& drag, bool reorders);                                           // of the selected ones
+  bool IsReordering(const Drag& drag) const;
+  int32_t ParentOf(int32_t row, int32_t level) const;  // of one that would stand there, that deep; -1: none
+  DropPlace FindDropPlace(int x, int y) const;
+  void ShowDropPlace(const DropPlace& place);
+  std::optional<Rect> MarkerRect() const;
+  void DrawDropMarker(Graphics& graphics);
+  bool DropRows(const DropPlace& place);  // false: they can't go there
+  void MoveDraggedRows(int32_t row);
+
   void ListboxHeaderPress(int32_t column) override;
   void ListboxDoubleClick(NuListbox*) override;
   void ListboxSelChanging(NuListbox*) override;
@@ -505,6 +540,7 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   Expansion* expansion_ = nullptr;  // the innermost
   bool hierarchical_ = false;
   bool isInChange_ = false;
+  std::shared_ptr<RowDrag> rowDrag_;        // null: none of its rows are dragged
   Pressed pressed_;                         // the check box that is
   DisclosureTriangle* triangle_ = nullptr;  // a child
   std::shared_ptr<RowsPicture> picture_;    // null: to be made

@@ -4,12 +4,12 @@
 #include "qzruntime/text/AtsuEditControl.h"
 #include "text/AtsuEditControl.h"
 #include "ui/ClassLib/CommonRunView.h"
+#include "ui/Drag.h"
 #include "ui/eventLayer.h"
 
 namespace qz {
 namespace {
 constexpr int kTabKey = 48, kDeleteKey = 117;
-constexpr int kDragDistance = 4;  // what is pressed has moved so far before it comes along
 constexpr Clock::Span kScrollPeriod = std::chrono::milliseconds(40);  // beyond the edge
 
 // The letter of the command that a key gives, as in Control and c; 0: it gives none. The keys of older systems count.
@@ -239,7 +239,7 @@ bool AtsuEditControl::HandleClick(int x, int y, int modifiers) {
 void AtsuEditControl::HandleMouseDrag(int x, int y) {
   const Point mouse{ToCoordinate(y), ToCoordinate(x)};
   if (press_ == Press::kOnSelection) {
-    if (std::abs(x - pressedAt_.h) < kDragDistance && std::abs(y - pressedAt_.v) < kDragDistance) return;
+    if (!HasMovedAway(pressedAt_, x, y)) return;
     press_ = Press::kNone;
     return BeginTextDrag();
   }

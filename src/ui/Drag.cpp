@@ -17,17 +17,26 @@ Drag* StartDrag(SubPane* source, std::vector<Drag::Item> items, const string& la
   const WeakPointer<SubPane> from = source;
   CancelDrag();
   if (!from) return nullptr;  // a handler of that one has closed it
-  Drag* const drag = new Drag(source, std::move(items), cursor);
+  const WeakPointer<Drag> drag = new Drag(source, std::move(items), cursor);
   current = drag;
   CaptureMouse(drag);
   if (!label.empty()) ShowHelpTag(GetGlobalMouse(), label.GetUTF8String().Bytes());
-  return current;
+  return drag == current ? drag : nullptr;
 }
 
-void StartDrag(SubPane* source, Scrap data, const string& label) {
+string LabelFor(const string& text) {
+  constexpr int kShown = 60;  // characters
+  const string read = text.GetUTF16String();
+  int end = kShown * 2;
+  if (static_cast<int64_t>(read.Length()) <= end) return read;
+  if ((read.Bytes()[static_cast<size_t>(end)] & 0xFC) == 0xDC) end += 2;  // the second half of a character
+  return left(read, end).GetUTF8String() + string("\u2026", kUTF8);
+}
+
+Drag* StartDrag(SubPane* source, Scrap data, const string& label) {
   std::vector<Drag::Item> items;
   items.push_back({std::move(data)});
-  StartDrag(source, std::move(items), label, nullptr);
+  return StartDrag(source, std::move(items), label, nullptr);
 }
 
 bool CancelDrag() {
@@ -48,6 +57,7 @@ void Drag::Close() {
   End();
   if (std::exchange(isAbroad_, false)) EndDragToOthers(false);
   GoTo(nullptr);
+  if (source_) source_->HandleDragEnd(*this);
   SubPane::Close();
 }
 

@@ -8,6 +8,8 @@
 // the button comes up, unless the last answer was a refusal. Escape ends it, and so does the end of the pane that it
 // comes from.
 //
+// The pane that it comes from hears of its end (SubPane::HandleDragEnd), after the drop.
+//
 // Another program that takes a drag gets a copy of the whole; nobody learns where it went. A drag that comes from there
 // holds no mouse: its program tells where that is. It always hears that a copy was taken, so that it deletes nothing.
 #pragma once
@@ -86,11 +88,18 @@ class Drag final : public SubPane {
   bool hasDropped_ = false, isTaken_ = false;  // the target has it, and has kept it
 };
 
+// Before that a press may still be a click.
+inline bool HasMovedAway(Point pressed, int x, int y) {
+  constexpr int kDistance = 4;
+  return std::abs(x - pressed.h) >= kDistance || std::abs(y - pressed.v) >= kDistance;
+}
+
 // The label is seen beside the pointer. The answer is valid while control stays here. Null: it has ended already.
 Drag* StartDrag(SubPane* source, std::vector<Drag::Item> items, const string& label, const MouseCursor& cursor);
-void StartDrag(SubPane* source, Scrap data, const string& label);
-bool CancelDrag();           // false: there is none
-void InstallDragHandlers();  // of those that come from other programs
+Drag* StartDrag(SubPane* source, Scrap data, const string& label);
+string LabelFor(const string& text);  // its beginning
+bool CancelDrag();                    // false: there is none
+void InstallDragHandlers();           // of those that come from other programs
 
 // The application hears of what was dropped. control: null for the window.
 void FireDropObject(RuntimeObject* window, RuntimeObject* control, RuntimeObject* item);

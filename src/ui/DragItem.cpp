@@ -160,33 +160,28 @@ QZ_EXPORT void DragItemSetPrivateMacData(RuntimeObject* item, stringStorage* typ
 
 // The beginning of the first text, or else the name of the first file.
 static string LabelOf(const std::vector<Drag::Item>& items) {
-  constexpr int kShown = 60;  // characters
-  for (const Drag::Item& item : items) {
-    const string text = TextOf(item.data).GetUTF16String();
-    int end = kShown * 2;
-    if (static_cast<int64_t>(text.Length()) <= end) {
-      if (!text.empty()) return text;
-      continue;
-    }
-    if ((text.Bytes()[static_cast<size_t>(end)] & 0xFC) == 0xDC) end += 2;  // the second half of a character
-    return left(text, end).GetUTF8String() + string("\u2026", kUTF8);
-  }
+  for (const Drag::Item& item : items)
+    if (const string text = TextOf(item.data); !text.empty()) return LabelFor(text);
   for (const Drag::Item& item : items)
     if (const auto file = FileInRecord(item.data.Get(kFileRecord)))
       if (const FolderItemRef imp = FolderItemImp::NewFromSystemPath(file->path)) return imp->GetDisplayName();
   return {};
 }
 
-QZ_EXPORT void DragItemDrag(RuntimeObject* object) {
-  Contents& contents = Its(object);
-  if (contents.direction != Contents::kOutgoing || !contents.source || !Button()) return;
-  const Object held(object);
+Drag* StartDrag(RuntimeObject* object, const string& label) {
+  const Contents& contents = Its(object);
   std::vector<Drag::Item> items;
   for (const Item& each : contents.items)
     items.push_back({each.data, ToRect(each.left, each.top, each.width, each.height)});
-  const string label = LabelOf(items);
-  const WeakPointer<Drag> drag =
-      StartDrag(contents.source, std::move(items), label, CursorOf(Instance<DragItemObject>(object)->mouseCursor));
+  const string shown = label.empty() ? LabelOf(items) : label;
+  return StartDrag(contents.source, std::move(items), shown, CursorOf(Instance<DragItemObject>(object)->mouseCursor));
+}
+
+QZ_EXPORT void DragItemDrag(RuntimeObject* object) {
+  const Contents& contents = Its(object);
+  if (contents.direction != Contents::kOutgoing || !contents.source || !Button()) return;
+  const Object held(object);
+  const WeakPointer<Drag> drag = StartDrag(object, {});
   while (drag && ModalEvents(IsUserThere()))
     if (drag && !MayInputCome()) StillDown();  // nobody is there who could release the button: that comes up by itself
   if (drag) drag->Close();

@@ -14,6 +14,9 @@ ObjectDefinition* DragItemClass();
 // pane is in none.
 RuntimeObject* NewDragItem(SubPane* pane, Point origin, int32_t x, int32_t y, int32_t width, int32_t height);
 
+// Drags what the application has put into it, from that pane. Null: it has ended already.
+Drag* StartDrag(RuntimeObject* item, const string& label);
+
 // What of that drag the pane accepts (SubPane::AcceptDrop and AcceptFileDrop), for its handler; a reference for the
 // caller. What another program has is fetched: at the latest now where the drag ends here.
 RuntimeObject* BuildDragReceived(SubPane* pane, const Drag& drag);

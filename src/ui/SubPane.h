@@ -159,6 +159,7 @@ class SubPane : public Pane {
   virtual void HandleDragOver(int /*x*/, int /*y*/, const Drag& /*drag*/) {}  // a drop would be taken here
   virtual void HandleDragLeave() {}                                           // and no longer
   virtual bool HandleDrop(int x, int y, const Drag& drag);                    // false: it didn't take it
+  virtual void HandleDragEnd(const Drag& /*drag*/) {}  // of one that began here, however and wherever it did
   virtual Rect DropHighlight(const Drag&) const { return Bounds(); }  // seen meanwhile around it; empty: nothing
 
   virtual void ResetRadio() {}  // a radio button turns itself off
