@@ -3,6 +3,7 @@
 #include <string.h>
 #ifdef __cplusplus
 #include <string>
+#include <type_traits>
 #endif
 
 #include "qzruntime/application/RuntimeMain.h"
@@ -61,14 +62,44 @@ auto WithLiteral(const std::string& text, Use use) {
   } made{Literal(text.c_str())};
   return use(made.text);
 }
+inline std::string Take(stringStorage* text) {  // which a function has answered
+  std::string copy = CString(text);
+  RuntimeUnlockString(text);
+  return copy;
+}
 
-// object.name = value. The type must be the property's: double, int32_t, uint8_t, stringStorage*, RuntimeObject*.
-template <class Value>
-void Assign(RuntimeObject* object, const char* name, Value value) {
-  const RuntimePropertyEntry* property = RuntimeClassOf(object)->properties;
-  while (strncmp(CString(property->key), name, strlen(name)) != 0 || CString(property->key)[strlen(name)] != '%')
-    ++property;
-  reinterpret_cast<void (*)(RuntimeObject*, intptr_t, Value)>(property->setter)(object, property->parameter, value);
+struct Value {  // of a property
+  template <class Number, class = std::enable_if_t<std::is_arithmetic_v<Number>>>
+  Value(Number value) : number(static_cast<double>(value)) {}
+  Value(const std::string& value) : text(value) {}
+  Value(const char* value) : text(value) {}
+  Value(RuntimeObject* value) : object(value) {}
+
+  double number = 0;
+  std::string text;
+  RuntimeObject* object = nullptr;
+};
+
+// object.name = value
+inline void Set(RuntimeObject* object, const std::string& name, const Value& value) {
+  const RuntimePropertyEntry* property = RuntimeClassOf(object)->properties;  // their keys are as "Visible%b"
+  while (strncmp(CString(property->key), (name + '%').c_str(), name.size() + 1) != 0) ++property;
+  auto call = [&](auto its) {
+    reinterpret_cast<void (*)(RuntimeObject*, intptr_t, decltype(its))>(property->setter)(object, property->parameter,
+                                                                                          its);
+  };
+  switch (CString(property->key)[name.size() + 1]) {
+    case 'b':
+      return call(static_cast<uint8_t>(value.number != 0));
+    case 'f':
+      return call(value.number);
+    case 's':
+      return WithLiteral(value.text, call);
+    case 'o':
+      return call(value.object);
+    default:
+      call(static_cast<int32_t>(static_cast<int64_t>(value.number)));
+  }
 }
 
 template <class Handler>
