@@ -19,7 +19,7 @@ RuntimeClass* CounterClass() {
   };
   methods[0] = {reinterpret_cast<RuntimeFunction>(perform), Literal("Counter.PerformAction%%o<Counter>")};
   auto* interfaces = reinterpret_cast<RuntimeInterfaceEntry*>(made + 1);  // they lie right behind the class
-  interfaces[0] = {WithLiteral("actionNotificationReceiver", RuntimeLookupClass), 1, methods};
+  interfaces[0] = {ClassNamed("actionNotificationReceiver"), 1, methods};
   return made;
 }
 

@@ -44,9 +44,8 @@ void PaintChart(RuntimeObject*, RuntimeObject* g) {
     graphicsForeColorSetter(g, 0, month % 12 ? 0x3584E4 : 0x1B6ACB);
     RuntimeGraphicsFillRect(g, left, kFloor - height, kBar, height);
     graphicsForeColorSetter(g, 0, 0x2E3436);
-    WithLiteral(month % 12 ? kMonths[month % 12] : std::to_string(kFirstYear + month / 12), [&](stringStorage* name) {
-      RuntimeGraphicsDrawString(g, name, left + (kBar - RuntimeGraphicsStringWidth(g, name)) / 2, kFloor + 16, 0);
-    });
+    const Text name(month % 12 ? kMonths[month % 12] : std::to_string(kFirstYear + month / 12));
+    RuntimeGraphicsDrawString(g, name, left + (kBar - RuntimeGraphicsStringWidth(g, name)) / 2, kFloor + 16, 0);
   }
 }
 

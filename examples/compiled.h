@@ -10,10 +10,13 @@
 #include "qzruntime/runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include "qzruntime/strings/KOVAstring.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
 
 static inline stringStorage* Literal(const char* text) {
-  return RuntimeGetStructureContents(text, (int32_t)strlen(text));
+  stringStorage* made = RuntimeGetStructureContents(text, (int32_t)strlen(text));
+  if (made) made->encoding = kEncodingUTF8; /* nobody shares it yet */
+  return made;
 }
 static inline const char* CString(stringStorage* text) { return text ? (const char*)text->text + 1 : ""; }
 
@@ -46,27 +49,21 @@ static inline void Leave(RuntimeHandler* record) {
 }
 
 #ifdef __cplusplus
-inline RuntimeObject* New(const char* className) {
-  stringStorage* name = Literal(className);
-  RuntimeObject* made = RuntimeNewObject(RuntimeLookupClass(name));
-  RuntimeUnlockString(name);
-  return made;
-}
-
-// Calls it with the text as the language has it, and answers what it does.
-template <class Use>
-auto WithLiteral(const std::string& text, Use use) {
-  struct Owner {
-    stringStorage* text;
-    ~Owner() { RuntimeUnlockString(text); }
-  } made{Literal(text.c_str())};
-  return use(made.text);
-}
+struct Text {  // a literal, for the time of the call that it is an argument of
+  explicit Text(const std::string& text) : storage(Literal(text.c_str())) {}
+  Text(const Text&) = delete;
+  ~Text() { RuntimeUnlockString(storage); }
+  operator stringStorage*() const { return storage; }
+  stringStorage* const storage;
+};
 inline std::string Take(stringStorage* text) {  // which a function has answered
   std::string copy = CString(text);
   RuntimeUnlockString(text);
   return copy;
 }
+
+inline RuntimeClass* ClassNamed(const char* name) { return RuntimeLookupClass(Text(name)); }
+inline RuntimeObject* New(const char* className) { return RuntimeNewObject(ClassNamed(className)); }
 
 struct Value {  // of a property
   template <class Number, class = std::enable_if_t<std::is_arithmetic_v<Number>>>
@@ -82,8 +79,10 @@ struct Value {  // of a property
 
 // object.name = value
 inline void Set(RuntimeObject* object, const std::string& name, const Value& value) {
-  const RuntimePropertyEntry* property = RuntimeClassOf(object)->properties;  // their keys are as "Visible%b"
-  while (strncmp(CString(property->key), (name + '%').c_str(), name.size() + 1) != 0) ++property;
+  const RuntimeClass* itsClass = RuntimeClassOf(object);
+  const RuntimePropertyEntry* property = itsClass->properties + itsClass->propertyCount;
+  do --property;  // their keys are as "Visible%b%"; of two with that name the later one holds
+  while (strncmp(CString(property->key), (name + '%').c_str(), name.size() + 1) != 0);
   auto call = [&](auto its) {
     reinterpret_cast<void (*)(RuntimeObject*, intptr_t, decltype(its))>(property->setter)(object, property->parameter,
                                                                                           its);
@@ -94,7 +93,7 @@ inline void Set(RuntimeObject* object, const std::string& name, const Value& val
     case 'f':
       return call(value.number);
     case 's':
-      return WithLiteral(value.text, call);
+      return call(Text(value.text).storage);
     case 'o':
       return call(value.object);
     default:

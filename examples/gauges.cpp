@@ -11,7 +11,7 @@ RuntimeObject* told;
 // Dusk(width, height), a function of the plug-in
 RuntimeObject* Dusk(int32_t width, int32_t height) {
   auto* function = reinterpret_cast<RuntimeObject* (*)(int32_t, int32_t)>(
-      WithLiteral("Dusk(width As Integer, height As Integer) As Picture", RuntimeLookupPluginEntrypoint));
+      RuntimeLookupPluginEntrypoint(Text("Dusk(width As Integer, height As Integer) As Picture")));
   return function(width, height);
 }
 

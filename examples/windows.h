@@ -39,13 +39,13 @@ inline RuntimeObject* Add(RuntimeObject* window, RuntimeClass* itsClass, const s
   RuntimeControlMove(control, place.left, place.top, place.width, place.height);
   for (const char* each : {"Visible", "Enabled", "AutoDeactivate"}) Set(control, each, true);
   for (const auto& [property, value] : properties) Set(control, property, value);
-  WithLiteral(name, [&](stringStorage* text) { WindowAddControl(window, text, control); });
+  WindowAddControl(window, Text(name), control);
   RuntimeUnlockObject(control);
   return control;
 }
 inline RuntimeObject* Add(RuntimeObject* window, const char* className, const std::string& name, const Place& place,
                           std::initializer_list<std::pair<const char*, Value>> properties = {}) {
-  return Add(window, WithLiteral(className, RuntimeLookupClass), name, place, properties);
+  return Add(window, ClassNamed(className), name, place, properties);
 }
 
 // The program: an application whose Open event that is, until its last window is closed.

@@ -10,6 +10,9 @@
 //   -- compose                      an input method makes 日本 of some keys (see examples/composing)
 //   -- copy some words              another program does
 //   -- picture                      what is seen of the front window goes into a file of the folder PICTURES
+//   -- picture 122 443 195 305      or of that part of the screen: left, top, width and height
+//   -- place 100 700                the front window moves there
+//   -- later key Return             a second after the step above, which prints nothing
 //   -- quit
 //
 // TRANSCRIPT names the file, PRINTED the one that all the commands write to. What prints anything else ends at once.
@@ -17,6 +20,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -27,6 +31,8 @@
 
 #include "platform/display/Display.h"
 #include "platform/wait.h"
+#include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
+#include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/application.h"
 #include "screenshot.h"
 #include "ui/ClassLib/window.h"
@@ -132,7 +138,7 @@ class Player {
       : path_(printed), transcript_(ReadFile(transcript)), printed_(open(printed, O_WRONLY | O_APPEND | O_CLOEXEC)) {
     std::thread([this] {  // another process may have printed something
       for (off_t size = 0;; std::this_thread::sleep_for(10ms))
-        if (std::exchange(size, SizeOf(path_)) != SizeOf(path_)) Wake();
+        if (std::exchange(size, SizeOf(path_)) != SizeOf(path_) || isLater_) Wake();
     }).detach();
   }
 
@@ -163,21 +169,26 @@ class Player {
     seen_ = place;
     const std::string line = transcript_.substr(place, transcript_.find('\n', place) - place);
     next_ = line.starts_with("-- ") ? line.substr(3) : "";
+    isLater_ = next_.starts_with("later ");
+    since_ = Clock::Now();
   }
 
   bool IsDue() {
     const Window* front = Window::FrontNonFloating();
     if (!hasBegun_) hasBegun_ = front && front->IsActive();
+    if (isLater_ && Clock::Now() < since_ + 1s) return false;
     if (!hasBegun_ || !next_.starts_with("dialog ")) return hasBegun_;
     const bool isDialog = front && (front->GetType() == Window::kSheet || front->IsModal());
     return isDialog && front != answered_ && (IsDisplayInMemory() || front->IsActive());
   }
 
   void Do(const std::string& step) {
+    if (step.starts_with("later ")) return Do(step.substr(6));
     if (step.starts_with("dialog ")) return Answer(step.substr(7));
     if (step.starts_with("copy ")) return CopyElsewhere(step.substr(5));
     if (step == "compose") return Compose();
-    if (step == "picture") return SavePicture();
+    if (step.starts_with("picture")) return SavePicture(step.substr(7));
+    if (step.starts_with("place ")) return MoveWindow(step.substr(6));
     if (step == "quit") return TheDisplay().Post({.kind = Input::kCall, .call = [] { MT_ApplicationQuit(0); }});
     Use(step);
   }
@@ -197,13 +208,22 @@ class Player {
     Use(input);
   }
 
-  void SavePicture() {
+  void SavePicture(const std::string& part) {
     RefreshWindows();
-    const Rect seen = Window::FrontNonFloating()->Place();
+    const Rect content = Window::FrontNonFloating()->Place();
+    Box seen = TheDisplay().FrameAt(content.left, content.top)->Bounds();  // with its menus and tools
+    std::istringstream(part) >> seen.x >> seen.y >> seen.width >> seen.height;
     const std::string file = getenv("PICTURES") + ("/" + std::to_string(seen_) + ".png");
-    if (!SaveScreenshot(TheDisplay(), {seen.left, seen.top, seen.right - seen.left, seen.bottom - seen.top},
-                        file.c_str()))
-      _Exit(1);
+    if (!SaveScreenshot(TheDisplay(), seen, file.c_str())) _Exit(1);
+  }
+
+  void MoveWindow(const std::string& place) {
+    int32_t left, top;
+    std::istringstream(place) >> left >> top;
+    RuntimeObject* window = getWindow(0);
+    windowPosSetter(window, 0, left);
+    windowPosSetter(window, 1, top);
+    RuntimeUnlockObject(window);
   }
 
   const char* const path_;
@@ -212,6 +232,8 @@ class Player {
   size_t seen_ = 0;                   // of what is printed
   std::string next_;                  // the step; empty: none yet
   const Window* answered_ = nullptr;  // the dialog that the last step was for, until something is printed
+  std::atomic<bool> isLater_ = false;
+  Clock::Span since_{};    // the last step, or what was printed behind it
   bool hasBegun_ = false;  // the program has a window that takes the user's input
   bool isBusy_ = false;
 };
