@@ -31,6 +31,7 @@
 #include "graphics/RuntimeGraphics.h"
 #include "graphics/Shapes2D.h"
 #include "graphics/runPicture.h"
+#include "listbox/ListColumn.h"
 #include "listbox/ListboxControl.h"
 #include "listbox/RuntimeComboBox.h"
 #include "network/RunIPCSocket.h"
@@ -146,6 +147,7 @@ constexpr ClassFunction kClasses[] = {
     KeyboardClass,
     LineClass,
     ListBinderClass,
+    ListColumnClass,
     ListDataNotificationReceiverClass,
     ListDataNotifierClass,
     ListDataProviderClass,

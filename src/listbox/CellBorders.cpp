@@ -30,7 +30,8 @@ struct RuntimeListbox::Painter::Borders {
     for (int i = 0; i < 3; ++i) {
       const int32_t number = row - 1 + i;
       if (number < 0 || number >= list.GetRowCount()) continue;
-      for (const CellEntry* cell = list.rows_[number]->cells; cell; cell = cell->next) {
+      const RowEntry* entry = list.FindEntry(number);
+      for (const CellEntry* cell = entry ? entry->cells : nullptr; cell; cell = cell->next) {
         if (cell->column >= Columns::kMost) continue;
         cells[i][cell->column + 1] = cell;
         hasAny |= std::ranges::any_of(cell->borders, [](int32_t style) { return style >= kThinDotted; });

@@ -233,7 +233,7 @@ void RuntimeListbox::CellEditor::Follow() {
 // ---- As the list has it ----
 
 void RuntimeListbox::EditCell(int32_t row, int32_t column) {
-  if (!owner_ || column >= ColumnCount()) return;
+  if (!owner_ || IsBound() || column >= ColumnCount()) return;
   if (!editor_) editor_ = CellEditor::Make(*this);
   editor_->Begin(row, column);
 }
@@ -251,7 +251,7 @@ int32_t RuntimeListbox::EditedRow() const {
   return row ? FindRow(row, Selected().First()) : -1;
 }
 bool RuntimeListbox::IsEdited(int32_t row, int32_t column) const {
-  return editor_ && editor_->Row() == rows_[row]->id && editor_->Column() == column;
+  return editor_ && editor_->Row() == RowId(row) && editor_->Column() == column;
 }
 bool RuntimeListbox::HasKeys() const { return GetFocusPane() == this || (editor_ && editor_->HasKeys()); }
 Object RuntimeListbox::ActiveCell() const { return editor_ ? editor_->Field() : Object(); }

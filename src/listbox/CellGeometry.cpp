@@ -42,16 +42,16 @@ int32_t RuntimeListbox::LeftOfLevel(int32_t level) const {
 }
 
 CellParts RuntimeListbox::GetParts(int32_t row, int32_t column, const CellArea& cell) const {
-  const RowEntry& entry = *rows_[row].entry;
-  const CellEntry* held = entry.Find(column);
+  const RowEntry* entry = FindEntry(row);
+  const CellEntry* held = entry ? entry->Find(column) : nullptr;
   const int32_t height = cell.bottom - cell.top;
   auto square = [&](int32_t left, int32_t side) { return RectAt(left, cell.top + (height - side) / 2, side, side); };
   CellParts parts{.text = cell};
   int32_t& left = parts.text.left;
   left += kMargin;
   if (hierarchical_ && column == 0) {
-    const int32_t indent = entry.indent * kTriangle;
-    if (entry.state != RowEntry::kNoFolder) parts.triangle = square(left + indent, kTriangle);
+    const int32_t indent = entry ? entry->indent * kTriangle : 0;
+    if (entry && entry->state != RowEntry::kNoFolder) parts.triangle = square(left + indent, kTriangle);
     left += kBehindTriangle - kMargin + indent;
   }
   if (GetCellType(row, column) == CellEntry::kCheckBox) {
@@ -75,7 +75,7 @@ CellParts RuntimeListbox::PartsInSight(int32_t row, int32_t column) const {
 
 void RuntimeListbox::ShowPressed(int32_t row, int32_t column) {
   const Pressed before = pressed_;
-  pressed_ = row >= 0 && row < GetRowCount() ? Pressed{rows_[row]->id, column} : Pressed{};
+  pressed_ = row >= 0 && row < GetRowCount() ? Pressed{RowId(row), column} : Pressed{};
   if (pressed_ == before) return;
   if (const int32_t last = before.row ? FindRow(before.row, row) : -1; last >= 0) InvalidateCell(last, before.column);
   if (pressed_.row) InvalidateCell(row, column);

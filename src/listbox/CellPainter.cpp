@@ -6,6 +6,7 @@
 #include "graphics/RuntimeGraphics.h"
 #include "graphics/fonts.h"
 #include "graphics/runPicture.h"
+#include "listbox/BoundRows.h"
 #include "platform/toolbox/Palette.h"
 #include "platform/toolbox/Theme.h"
 #include "strings/TextEncodingUtil.h"
@@ -72,6 +73,9 @@ void RuntimeListbox::Painter::Clip(Graphics& graphics, const Rect& rect) const {
 }
 
 bool RuntimeListbox::Painter::DrawRow(Graphics& graphics, int32_t row, const ColumnEdges::Parts& parts) {
+  const auto rows = row < list_.GetRowCount() ? list_.bound_ : nullptr;
+  const std::optional<BoundRow> bound = rows ? std::optional<BoundRow>(std::in_place, *rows, row) : std::nullopt;
+  if (list_.IsClosing()) return false;
   const DrawingState before = graphics.State();
   graphics.TextFont(list_.owner_->font.getFont());
   const DrawingState usual = graphics.State();  // for the application, which may leave another one
@@ -88,6 +92,8 @@ bool RuntimeListbox::Painter::DrawRow(Graphics& graphics, int32_t row, const Col
     Cell cell{row, part, {top, content_.left + left, top + height_, content_.left + right}, {}, look};
     cell.seen = SectRect(ToRect(cell.area), limits_);
     if (EmptyRect(cell.seen)) continue;
+    if (bound && part != ColumnEdges::kRest) cell.bound = bound->Field(part);
+    if (list_.IsClosing()) return false;
     Clip(graphics, cell.seen);
     if (paintsBackgrounds_ || paintsTexts_) graphics.SetState(usual);
     DrawBackground(graphics, cell);
@@ -127,13 +133,13 @@ void RuntimeListbox::Painter::DrawBackground(Graphics& graphics, const Cell& cel
 
 void RuntimeListbox::Painter::DrawContent(Graphics& graphics, const Cell& cell) const {
   const CellParts parts = list_.GetParts(cell.row, cell.column, cell.area);
-  const RowEntry& row = list_.GetItemRow(cell.row);
-  const CellEntry* entry = row.Find(cell.column);
+  const CellEntry* entry = list_.FindCell(cell.row, cell.column);
   const bool isOnAccent = cell.look & kHasKeys;
-  if (parts.triangle) list_.Triangle().drawTriangle(graphics, *parts.triangle, row.state, isOnAccent);
+  if (parts.triangle)
+    list_.Triangle().drawTriangle(graphics, *parts.triangle, list_.FindEntry(cell.row)->state, isOnAccent);
   if (parts.checkBox && graphics.BeginDrawing()) {
     const auto origin = graphics.State().origin;
-    const bool isPressed = list_.pressed_ == Pressed{row.id, cell.column};
+    const bool isPressed = list_.pressed_ == Pressed{list_.RowId(cell.row), cell.column};
     DrawThemeCheckBox(OffsetRect(*parts.checkBox, -origin.h, -origin.v), {}, entry && entry->checked,
                       {.pressed = isPressed, .enabled = (cell.look & kEnabled) != 0, .onAccent = isOnAccent});
   }
@@ -146,15 +152,15 @@ void RuntimeListbox::Painter::DrawContent(Graphics& graphics, const Cell& cell) 
       graphics.StretchFromOffscreen(*parts.picture, *drawn.get(),
                                     {0, 0, ToCoordinate(picture.height), ToCoordinate(picture.width)}, true);
   }
-  if (entry && !list_.IsEdited(cell.row, cell.column)) DrawText(graphics, cell, parts.text);
+  if ((entry || cell.bound) && !list_.IsEdited(cell.row, cell.column)) DrawText(graphics, cell, parts.text);
 }
 
 void RuntimeListbox::Painter::DrawText(Graphics& graphics, const Cell& cell, const CellArea& place) const {
-  const CellEntry& entry = *list_.GetItemRow(cell.row).Find(cell.column);
-  const string text = FirstLine(entry.text, int64_t{place.right} - place.left);
+  const CellEntry* entry = list_.FindCell(cell.row, cell.column);
+  const string text = FirstLine(entry ? entry->text : cell.bound.value_or(string()), int64_t{place.right} - place.left);
   if (text.empty() && !paintsTexts_) return;
   graphics.TextSize(list_.GetCellFontSize(cell.row, cell.column));
-  graphics.TextFace(static_cast<uint8_t>(entry.style | getMacStyle(list_.owner_->font.getFont())));
+  graphics.TextFace(static_cast<uint8_t>((entry ? entry->style : 0) | getMacStyle(list_.owner_->font.getFont())));
   graphics.RGBForeColor(ToRGBColor((cell.look & kHasKeys)   ? theme::kAccentText
                                    : (cell.look & kEnabled) ? theme::kText
                                                             : theme::kDimText));

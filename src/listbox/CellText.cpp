@@ -1,6 +1,7 @@
 // The text of a list's cells, also of many at once.
 #include <algorithm>
 
+#include "listbox/BoundRows.h"
 #include "listbox/CellEditor.h"
 #include "listbox/events.h"
 #include "qzruntime/strings/lineendings.h"
@@ -26,7 +27,7 @@ std::optional<std::string_view> ReadLine(std::string_view text, Take take) {
 
 string RuntimeListbox::GetText(int32_t row, int32_t column) {
   if (row < -1 || row >= GetRowCount() || column < -1 || column >= kMostCells) return RaiseOutOfBounds();
-  if (row >= 0 && column >= 0) {
+  if (row >= 0 && column >= 0 && !IsBound()) {
     const CellEntry* cell = rows_[row]->Find(column);
     return cell ? TextOf(row, *cell) : string();
   }
@@ -38,30 +39,43 @@ string RuntimeListbox::TextOf(int32_t row, const CellEntry& cell) const {
   return IsEdited(row, cell.column) ? editor_->Text() : cell.text;
 }
 
-string RuntimeListbox::GetSelectedText() const {
+string RuntimeListbox::GetSelectedText() {
   return JoinTexts(Selected().First(), -1, [this](int32_t i) { return Selected().Next(i); });
 }
 
+// A provider that is asked may change or unbind its rows: those count that are there when their turn comes.
 template <class Next>
-string RuntimeListbox::JoinTexts(int32_t first, int32_t column, Next next) const {
+string RuntimeListbox::JoinTexts(int32_t first, int32_t column, Next next) {
+  const Hold hold(this);
+  const auto bound = bound_;
+  const int32_t end = GetRowCount();
   const string tab("\t", kUTF8), ending("\r", kUTF8);  // as most cells are
-  string typed;                                        // into the one that is edited
+  std::vector<string> held;                            // those that no cell holds
   std::vector<stringStorage*> pieces;
   bool hasText = false;
-  for (int32_t i = first; i >= 0; i = next(i)) {
+  auto add = [&](int32_t at, const string& text) {
+    if (column < 0 && at > 0) pieces.push_back(tab.storage()), hasText = true;
+    if (!text.empty()) pieces.push_back(text.storage()), hasText = true;
+  };
+  for (int32_t i = first; i >= 0 && i < std::min(end, GetRowCount()) && bound_ == bound; i = next(i)) {
     if (hasText) pieces.push_back(ending.storage());
+    if (bound) {
+      const BoundRow row(*bound, i);
+      if (row && column >= row.FieldCount()) return RaiseOutOfBounds();
+      const int32_t endOfFields = column < 0 ? row.FieldCount() : column + 1;
+      for (int32_t at = std::max(column, 0); at < endOfFields; ++at) add(at, held.emplace_back(row.Field(at)));
+      continue;
+    }
     for (const CellEntry* cell = rows_[i]->cells; cell; cell = cell->next) {
       if (column >= 0 && cell->column != column) continue;
-      if (column < 0 && cell->column > 0) pieces.push_back(tab.storage()), hasText = true;
-      if (IsEdited(i, cell->column)) typed = editor_->Text();
-      const string& text = IsEdited(i, cell->column) ? typed : cell->text;
-      if (!text.empty()) pieces.push_back(text.storage()), hasText = true;
+      add(cell->column, IsEdited(i, cell->column) ? held.emplace_back(editor_->Text()) : cell->text);
     }
   }
   return join(pieces, {});
 }
 
 void RuntimeListbox::SetText(int32_t row, int32_t column, const string& given) {
+  if (IsBound()) return;
   const bool isRowThere = row >= -1 && (row < GetRowCount() || column == -1);
   if (!isRowThere || column < -1 || column >= kMostCells) return void(RaiseOutOfBounds());
   const string text = given.GetUTF8String();
@@ -109,7 +123,7 @@ void RuntimeListbox::SetColumnText(int32_t column, const string& text) {
 void RuntimeListbox::SetAllText(const string& text, bool initial) {
   Hold hold(this);
   ResetContent();
-  if (text.empty() || !owner_) return;
+  if (text.empty() || !owner_ || IsBound()) return;
   std::optional<std::string_view> rest = text.Bytes();
   if (initial && HasHeading()) {
     SetHeadingNames(-1, text);

@@ -12,6 +12,7 @@ int32_t RuntimeListbox::EndOfChildren(int32_t row) const {
 }
 
 bool RuntimeListbox::ExpandItem(int32_t row) {
+  if (IsBound()) return false;
   RowEntry& folder = GetItemRow(row);
   if (folder.state != RowEntry::kCollapsed) return false;
   folder.state = RowEntry::kExpanded;
@@ -29,7 +30,7 @@ bool RuntimeListbox::ExpandItem(int32_t row) {
 }
 
 bool RuntimeListbox::CollapseItem(int32_t row) {
-  if (rows_[row]->state != RowEntry::kExpanded) return false;
+  if (IsBound() || rows_[row]->state != RowEntry::kExpanded) return false;
   Hold hold(this);
   const uint64_t id = rows_[row]->id;
   Fire(&CommonListboxEvents::CollapseRow, row);

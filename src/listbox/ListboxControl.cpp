@@ -8,6 +8,8 @@
 #include "controls/datasource.h"
 #include "listbox/panes.h"
 #include "platform/toolbox/QuickDrawText.h"
+#include "qzruntime/listbox/ListColumn.h"
+#include "qzruntime/listbox/ListParts.h"
 #include "qzruntime/listbox/ListboxControl.h"
 #include "runtime/alert.h"
 #include "runtime/notifiers.h"
@@ -35,15 +37,21 @@ bool IsSame(const Object& a, const Object& b) { return a.get() == b.get(); }
 template <class Value>
 Value Get(RuntimeObject* list, int32_t row, int32_t column, Value CellEntry::*field) {
   RuntimeListbox* pane = PaneWithCell(list, row, column);
-  const CellEntry* cell = pane ? pane->GetItemRow(row).Find(column) : nullptr;
+  const CellEntry* cell = pane ? pane->FindCell(row, column) : nullptr;
   return cell ? cell->*field : Value();
 }
+// The same, of a list whose rows are its own: others stay as they are.
+RuntimeListbox* PaneToChange(RuntimeObject* list, int32_t row, int32_t column) {
+  RuntimeListbox* pane = PaneWithCell(list, row, column);
+  return pane && !pane->IsBound() ? pane : nullptr;
+}
+
 // What stays as it is isn't drawn again: the handlers that paint cells may set them each time.
 template <class Value>
 void Set(RuntimeObject* list, int32_t row, int32_t column, Value CellEntry::*field, std::type_identity_t<Value> value) {
-  RuntimeListbox* pane = PaneWithCell(list, row, column);
+  RuntimeListbox* pane = PaneToChange(list, row, column);
   if (!pane) return;
-  const CellEntry* held = pane->GetItemRow(row).Find(column);
+  const CellEntry* held = pane->FindCell(row, column);
   if (held && IsSame(held->*field, value)) return;
   pane->InvalidateCell(row, column);
   std::swap(pane->GetItemRow(row).Make(column).*field, value);  // the old one goes last: that may run anything
@@ -53,9 +61,9 @@ uint8_t HasStyle(RuntimeObject* list, int32_t row, int32_t column, uint8_t style
   return (Get(list, row, column, &CellEntry::style) & style) != 0;
 }
 void SetStyle(RuntimeObject* list, int32_t row, int32_t column, uint8_t style, bool on) {
-  RuntimeListbox* pane = PaneWithCell(list, row, column);
+  RuntimeListbox* pane = PaneToChange(list, row, column);
   if (!pane) return;
-  const CellEntry* held = pane->GetItemRow(row).Find(column);
+  const CellEntry* held = pane->FindCell(row, column);
   const uint8_t styles = held ? held->style : 0;
   Set(list, row, column, &CellEntry::style, static_cast<uint8_t>(on ? styles | style : styles & ~style));
 }
@@ -201,6 +209,7 @@ QZ_EXPORT void listboxDestructor(RuntimeObject* list) {
   for (stringStorage** text :
        {&stored.dataSource, &stored.dataField, &stored.initialValue, &stored.columnWidths, &stored.font.TextFont})
     RemoveReference(std::exchange(*text, nullptr));
+  ReleaseReceivers(list);
 }
 
 QZ_EXPORT void ListboxCreatePane(RuntimeObject* list) {
@@ -240,10 +249,11 @@ QZ_EXPORT int32_t listCountGetter(RuntimeObject* list, intptr_t) {
 QZ_EXPORT int32_t listLastIndexGetter(RuntimeObject* list, intptr_t) { return Control(list).lastIndex; }
 
 namespace {
-// To add rows to: an edit is over before they come. Null: there is no pane.
+// To add rows to: an edit is over before they come. Null: there is no pane, or its rows are a provider's.
 RuntimeListbox* PaneToGrow(RuntimeObject* list) {
   if (RuntimeListbox* pane = ListPane(list)) pane->EndEdit(true);
-  return ListPane(list);
+  RuntimeListbox* pane = ListPane(list);
+  return pane && !pane->IsBound() ? pane : nullptr;
 }
 }  // namespace
 QZ_EXPORT void RuntimeListAddRow(RuntimeObject* list, stringStorage* text) {
@@ -267,7 +277,7 @@ QZ_EXPORT void RuntimeListInsertParent(RuntimeObject* list, int32_t row, stringS
   Insert(list, row, text, indent, RowEntry::kCollapsed);
 }
 QZ_EXPORT void RuntimeRemoveRow(RuntimeObject* list, int32_t row) {
-  if (RuntimeListbox* pane = PaneWithRow(list, row)) pane->RemoveItem(row);
+  if (RuntimeListbox* pane = PaneWithRow(list, row); pane && !pane->IsBound()) pane->RemoveItem(row);
 }
 QZ_EXPORT void RuntimeListEmpty(RuntimeObject* list) {
   if (RuntimeListbox* pane = ListPane(list)) pane->ResetContent();
@@ -279,7 +289,8 @@ QZ_EXPORT void RuntimeListInitialValueSetter(RuntimeObject* list, intptr_t, stri
 
 QZ_EXPORT uint8_t listGetExpanded(RuntimeObject* list, int32_t row) {
   RuntimeListbox* pane = PaneWithRow(list, row);
-  return pane && pane->GetItemRow(row).state == RowEntry::kExpanded;
+  const RowEntry* entry = pane ? pane->FindEntry(row) : nullptr;
+  return entry && entry->state == RowEntry::kExpanded;
 }
 QZ_EXPORT void listSetExpanded(RuntimeObject* list, int32_t row, uint8_t expanded) {
   if (RuntimeListbox* pane = PaneWithRow(list, row)) expanded ? pane->ExpandItem(row) : pane->CollapseItem(row);
@@ -412,11 +423,11 @@ bool HasPlace(RuntimeObject* list, int32_t row, int32_t column) {
 int32_t GetBorder(RuntimeObject* list, int32_t row, int32_t column, CellEntry::Border side) {
   if (!ListPane(list)) return -1;
   const bool isThere = HasPlace(list, row, column) && column < Columns::kMost;
-  const CellEntry* cell = isThere ? ListPane(list)->GetItemRow(row).Find(column) : nullptr;
+  const CellEntry* cell = isThere ? ListPane(list)->FindCell(row, column) : nullptr;
   return cell ? cell->borders[side] : 0;
 }
 void SetBorder(RuntimeObject* list, int32_t row, int32_t column, CellEntry::Border side, int32_t style) {
-  if (!HasPlace(list, row, column)) return;
+  if (!HasPlace(list, row, column) || ListPane(list)->IsBound()) return;
   if (std::exchange(ListPane(list)->GetItemRow(row).Make(column).borders[side], style) == style) return;
   // Its neighbours share the edges, and the ends of thick ones reach into the others.
   for (int32_t nearRow = std::max(row - 1, 0); nearRow <= row + 1; ++nearRow)
@@ -458,7 +469,8 @@ QZ_EXPORT void listInvalidateCell(RuntimeObject* list, int32_t row, int32_t colu
 // ---- Editing ----
 
 QZ_EXPORT void listEditCell(RuntimeObject* list, int32_t row, int32_t column) {
-  if (HasPlace(list, row, column)) ListPane(list)->EditCell(row, column);
+  const bool isBound = ListPane(list) && ListPane(list)->IsBound();
+  if (!isBound && HasPlace(list, row, column)) ListPane(list)->EditCell(row, column);
 }
 QZ_EXPORT RuntimeObject* listActiveCellGetter(RuntimeObject* list, intptr_t) {
   return ListPane(list) ? ListPane(list)->ActiveCell().Detach() : nullptr;
@@ -535,14 +547,11 @@ QZ_EXPORT void listColumnAlignmentOffsetSetter(RuntimeObject* list, int32_t colu
   Control(list).columnAlignmentOffsets[column] = static_cast<int16_t>(offset);
 }
 
-QZ_EXPORT RuntimeObject* listColumnGetter(RuntimeObject*, int32_t) { return nullptr; }  // there are no such objects yet
-QZ_EXPORT void listColumnSetter(RuntimeObject*, int32_t, RuntimeObject*) {}
-
 namespace {
 // The pane, where it has the column, also for the one behind the last one and for -1. Null: as PaneWithRow.
 RuntimeListbox* PaneWithHeading(RuntimeObject* list, int32_t column) {
   RuntimeListbox* pane = ListPane(list);
-  if (pane && (column < -1 || column > pane->ColumnCount() || column == Columns::kMost)) return RaiseOutOfBounds();
+  if (pane && column != -1 && !pane->HasColumn(column)) return RaiseOutOfBounds();
   return pane;
 }
 }  // namespace
@@ -657,18 +666,27 @@ const DataAwareControl ListboxControl::dataAware{
     .dataField = offsetof(ListboxControl, dataField),
     .show =
         [](RuntimeObject* list, const string& value) {
-          auto textOf = [&](int32_t row) { return ListPane(list)->GetText(row, 0); };
+          // A provider that is asked may remove the others, or close the list.
+          auto textOf = [&](int32_t row) {
+            return row < listCountGetter(list, 0) ? ListPane(list)->GetText(row, 0) : string();
+          };
           listSelectionSetter(list, 0, FindShownRow(value, listCountGetter(list, 0), textOf));
         },
     .read = [](RuntimeObject* list) { return TextChosen(string::Adopt(listTextGetter(list, 0))); },
     .setWritable = EnableBoundControl};
 
-// No list shows the rows of a provider yet, or has parts to bind to.
-QZ_EXPORT void listBind(RuntimeObject*, RuntimeObject*) {}
-QZ_EXPORT void listListDataInsertedRow(RuntimeObject*, int32_t) {}
-QZ_EXPORT void listListDataRemovedRow(RuntimeObject*, int32_t) {}
-QZ_EXPORT void listListDataReload(RuntimeObject*) {}
-QZ_EXPORT RuntimeObject* listGetBoundPart(RuntimeObject*, stringStorage*) { return nullptr; }
+QZ_EXPORT void listBind(RuntimeObject* list, RuntimeObject* provider) {
+  if (RuntimeListbox* pane = ListPane(list)) pane->Bind(provider);
+}
+QZ_EXPORT void listListDataInsertedRow(RuntimeObject* list, int32_t row) {
+  if (RuntimeListbox* pane = ListPane(list)) pane->BoundRowInserted(row);
+}
+QZ_EXPORT void listListDataRemovedRow(RuntimeObject* list, int32_t row) {
+  if (RuntimeListbox* pane = ListPane(list)) pane->BoundRowRemoved(row);
+}
+QZ_EXPORT void listListDataReload(RuntimeObject* list) {
+  if (RuntimeListbox* pane = ListPane(list)) pane->ReloadBoundRows();
+}
 
 // ---- Look ----
 

@@ -3,6 +3,7 @@
 #include "controls/DataControl.h"
 #include "controls/RuntimeControl.h"
 #include "listbox/Columns.h"
+#include "runtime/notifiers.h"
 
 namespace qz {
 struct CommonListboxEvents {
@@ -62,7 +63,12 @@ struct ListboxControl {
   uint8_t columnTypes[Columns::kMost], columnAlignments[Columns::kMost];
   int16_t columnAlignmentOffsets[Columns::kMost];
   int32_t lastIndex;  // of the row that was added last; -1: none yet
+  ActionNotifierHandler gotFocus, lostFocus;
 };
+inline void ReleaseReceivers(RuntimeObject* list) {
+  Instance<ListboxControl>(list)->gotFocus.Clear();
+  Instance<ListboxControl>(list)->lostFocus.Clear();
+}
 
 ObjectDefinition* ListboxClass();
 ObjectDefinition* OldListboxClass();

@@ -425,7 +425,7 @@ TEST_F(Listboxes, KnowHowCellsLook) {
   listCellAlignmentOffsetSetter(self, 2, 0, 7);
   listCellTypeSetter(self, 1, 64, 3);
   listCellAlignmentSetter(self, 1, 64, 3);
-  const auto& pane = *PaneOf<RuntimeListbox>(self);
+  auto& pane = *PaneOf<RuntimeListbox>(self);
   struct {
     int32_t row, column, type, alignment, offset, size;
   } cells[] = {{0, 0, 2, 3, -4, 14}, {1, 0, 3, 1, 0, 14}, {2, 0, 2, 3, 7, 14}, {1, 64, 0, 0, 0, 0}};

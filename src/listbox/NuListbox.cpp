@@ -69,6 +69,18 @@ void NuListbox::RemoveRows(int32_t at, int32_t count) {
   if (wereSelected) TellSelected();
 }
 
+void NuListbox::ReplaceRows(int32_t count) {
+  const bool wereSelected = selected_.Count() > 0;
+  selected_.Clear();
+  rowCount_ = count;
+  MarkScrollers();
+  InvalidateRowAndAllAfter(0);
+  if (wereSelected) TellSelection();
+}
+void NuListbox::TellSelection() {
+  ChangeSelection([] {});
+}
+
 int32_t NuListbox::GetLastVirtualRowInView() const { return topRow_ + VisibleRows(false) - 1; }
 
 std::optional<NuListbox::Span> NuListbox::GetVisibleSpanBounds(int32_t first, int32_t count) const {

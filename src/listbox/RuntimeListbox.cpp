@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "listbox/BoundRows.h"
 #include "listbox/CellEditor.h"
 #include "listbox/ListboxControl.h"
 #include "listbox/events.h"
@@ -10,8 +11,6 @@ namespace qz {
 // ---- Rows and cells ----
 
 namespace {
-uint64_t lastRow = 0;
-
 CellEntry* FirstCell(const string& text) {
   auto* cell = new CellEntry(0);
   cell->text = text;
@@ -19,8 +18,13 @@ CellEntry* FirstCell(const string& text) {
 }
 }  // namespace
 
+uint64_t NewRowIds(int32_t count) {
+  static uint64_t next = 1;
+  return std::exchange(next, next + static_cast<uint64_t>(count));
+}
+
 RowEntry::RowEntry(const string& text, int16_t indent, State state)
-    : id(++lastRow), state(state), indent(indent), cells(FirstCell(text)) {}
+    : id(NewRowIds(1)), state(state), indent(indent), cells(FirstCell(text)) {}
 
 RowEntry::~RowEntry() {
   for (CellEntry* cell = cells; cell;) delete std::exchange(cell, cell->next);
@@ -50,13 +54,16 @@ RuntimeListbox::RuntimeListbox(ListboxControl& owner)
 void RuntimeListbox::Close() {
   if (!owner_) return;
   if (owner_->control.pane == this) owner_->control.pane = nullptr;
-  owner_ = nullptr;
   // These go last: what they hold may run the application's code.
+  const Object list(&std::exchange(owner_, nullptr)->control.object);
   const auto rows = std::exchange(rows_, {});
+  const auto bound = std::exchange(bound_, nullptr);
   const auto listeners = std::exchange(listeners_, {});
   ++changes_;
   if (CellEditor* editor = std::exchange(editor_, nullptr)) editor->ListCloses();
   NuListbox::Close();
+  if (bound) bound->RemoveReceiver(list.get());
+  ReleaseReceivers(list.get());
 }
 
 void RuntimeListbox::setFont(const FontStructure& font) {
@@ -79,26 +86,31 @@ void RuntimeListbox::SetHierarchical(bool hierarchical) {
 
 // ---- How cells look ----
 
+const CellEntry* RuntimeListbox::FindCell(int32_t row, int32_t column) const {
+  const RowEntry* entry = FindEntry(row);
+  return entry ? entry->Find(column) : nullptr;
+}
+
 uint8_t RuntimeListbox::GetCellType(int32_t row, int32_t column) const {
   if (column >= Columns::kMost) return 0;
   if (IsEdited(row, column)) return CellEntry::kEditable;
-  const CellEntry* cell = rows_[row]->Find(column);
+  const CellEntry* cell = FindCell(row, column);
   return cell && cell->type ? cell->type : owner_->columnTypes[column];
 }
 alignmentOptions RuntimeListbox::GetCellAlignment(int32_t row, int32_t column) const {
   if (column >= Columns::kMost) return alignmentOptions::kDefault;
-  const CellEntry* cell = rows_[row]->Find(column);
+  const CellEntry* cell = FindCell(row, column);
   return cell && cell->alignment ? alignmentOptions{cell->alignment} : GetColumns()[column].alignment;
 }
 int32_t RuntimeListbox::GetCellAlignmentOffset(int32_t row, int32_t column) const {
   if (column >= Columns::kMost) return 0;
-  const CellEntry* cell = rows_[row]->Find(column);
+  const CellEntry* cell = FindCell(row, column);
   const bool hasOwn = cell && (cell->alignment || cell->alignmentOffset);
   return hasOwn ? cell->alignmentOffset : GetColumns()[column].alignmentOffset;
 }
 int16_t RuntimeListbox::GetCellFontSize(int32_t row, int32_t column) const {
   if (column >= Columns::kMost) return 0;
-  const CellEntry* cell = rows_[row]->Find(column);
+  const CellEntry* cell = FindCell(row, column);
   return cell && cell->textSize ? cell->textSize : owner_->font.TextSize;
 }
 
@@ -160,15 +172,19 @@ void RuntimeListbox::RemoveItem(int32_t row) {
 }
 
 void RuntimeListbox::ResetContent() {
+  if (IsBound()) return;
   Hold hold(this);
   EndEdit(false);
   if (Selected().Count()) ListboxSelChanging(this);
-  if (!owner_) return;
+  if (!owner_ || IsBound()) return;
   const auto removed = TakeRows(0, GetRowCount());
   RemoveRows(0, GetRowCount());
 }
 
+uint64_t RuntimeListbox::RowId(int32_t row) const { return bound_ ? bound_->IdOf(row) : rows_[row]->id; }
+
 int32_t RuntimeListbox::FindRow(uint64_t id, int32_t near) const {
+  if (bound_) return bound_->Find(id, near);
   const int32_t count = static_cast<int32_t>(rows_.size());
   if (near >= 0 && near < count && rows_[near]->id == id) return near;
   for (int32_t row = 0; row < count; ++row)
@@ -216,11 +232,20 @@ void RuntimeListbox::removeLSNR(RuntimeObject* receiver) {
 
 void RuntimeListbox::GainedFocus() {
   InvalidatePane();
+  Hold hold(this);
   Fire(&CommonListboxEvents::GotFocus);
+  PerformAction(&ListboxControl::gotFocus);
 }
 void RuntimeListbox::LostFocus() {
   InvalidatePane();
+  Hold hold(this);
   Fire(&CommonListboxEvents::LostFocus);
+  PerformAction(&ListboxControl::lostFocus);
+}
+void RuntimeListbox::PerformAction(ActionNotifierHandler ListboxControl::*receivers) {
+  if (!owner_) return;
+  const Object held(&owner_->control.object);
+  (owner_->*receivers).PerformAction();
 }
 
 void RuntimeListbox::ListboxHeaderPress(int32_t column) {

@@ -27,7 +27,7 @@ bool RuntimeListbox::HandleRowClick(int32_t row, int x, int y) {
   row = FindRow(id, row);
   if (row < 0) return true;
   const Point mouse{ToCoordinate(y), ToCoordinate(x)};
-  return !IsContextualClick() &&
+  return !IsContextualClick() && !IsBound() &&
          (PressCheckBox(row, place->column, mouse) || PressTriangle(row, mouse) || PressEditable(row, place->column));
 }
 
@@ -93,7 +93,7 @@ bool RuntimeListbox::ChangeCursor(int x, int y) {
   const bool isInContent = PtInRect({ToCoordinate(y), ToCoordinate(x)}, GetContentRect());
   const auto place = isInContent ? GetRowColFromXY(x - Bounds().left, y - Bounds().top) : std::nullopt;
   if (!place || place->column >= ColumnCount() || !IsEnabled() || !IsShown() || !IsActive()) return false;
-  const CellEntry* cell = GetItemRow(place->row).Find(place->column);
+  const CellEntry* cell = FindCell(place->row, place->column);
   if (!cell || cell->type != CellEntry::kEditable) return false;
   EstablishCursor(GetCursor(SystemCursor::kIBeam));
   return true;

@@ -98,14 +98,14 @@ void RuntimeListbox::ListboxResort(int32_t column) {
   EndEdit(true);
   if (!owner_ || !GetRowCount()) return;
   const int32_t selected = Selected().Count() == 1 ? Selected().First() : -1;
-  const uint64_t selectedRow = selected < 0 ? 0 : rows_[selected]->id;
+  const uint64_t selectedRow = selected < 0 ? 0 : RowId(selected);
 
   const auto own = Fire(&CommonListboxEvents::SortColumn, column);
   if (own.raised || !owner_) return;
   InvalidateCell(-1, -1);
   const sortDirection direction = GetColumns()[column].direction;  // the handler may have chosen another one
   if (direction == sortDirection::kNone) return;
-  if (!own.result) {
+  if (!own.result && !IsBound()) {
     const std::vector<int32_t> order = SortedRows(column, direction);
     if (!owner_) return;
     if (!order.empty()) {

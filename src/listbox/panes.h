@@ -26,9 +26,11 @@
 #include "ui/DoubleClickTester.h"
 
 namespace qz {
+class BoundRows;
 class DisclosureTriangle;
 class NuListbox;
 class RowsPicture;
+struct ActionNotifierHandler;
 struct ListboxControl;
 
 // ---- Columns ----
@@ -47,12 +49,24 @@ class CommonListbox : public ClickablePane {
   virtual void InvalidateContent() = 0;
 
   int ColumnCount() const { return columns_.Count(); }
+  // Whether a program can name it: also the one behind the last, but for 64 columns.
+  bool HasColumn(int32_t column) const { return column >= 0 && column <= ColumnCount() && column < Columns::kMost; }
   void SetColumnCount(int count);  // 1 to 64
   const Columns& GetColumns() const { return columns_; }
   void ReCalculateColumnWidths();
   bool SetColWidthExpression(int column, const string& expression);  // false: raised
   void SetColumnAlignment(int column, alignmentOptions alignment, int32_t offset);
   void SetUserResizable(bool resizable);  // by dragging the edges of headings
+  void SetColUserResizable(int column, bool resizable) { columns_[column].userResizable = resizable; }
+  // How far the user can drag them; as in Columns.
+  bool SetMinColWidthExpression(int column, const string& expression) {
+    return columns_.SetMinimumExpression(column, expression, ContentWidth());
+  }
+  bool SetMaxColWidthExpression(int column, const string& expression) {
+    return columns_.SetMaximumExpression(column, expression, ContentWidth());
+  }
+  void SetMinColWidthActual(int column, int32_t width) { columns_.SetMinimum(column, width, ContentWidth()); }
+  void SetMaxColWidthActual(int column, int32_t width) { columns_.SetMaximum(column, width, ContentWidth()); }
 
   bool HasHeading() const { return hasHeading_; }
   void SetHasHeading(bool has);
@@ -241,6 +255,9 @@ class NuListbox : public ScrollingListbox {
   // The delegate is told afterwards when some were selected; whoever removes them tells it before, while they are
   // there.
   void RemoveRows(int32_t at, int32_t count);
+  // For rows that have changed by themselves, so that nobody could be told before.
+  void ReplaceRows(int32_t count);  // all of them, by so many others. The delegate is told if some were selected
+  void TellSelection();             // that it changes and has changed
   void ScrollerValueChanged(Scroller* scroller, int32_t before, int32_t now) override;
 
   // Rows by numbers that never change.
@@ -306,6 +323,8 @@ inline bool IsSame(const string& a, const string& b) {  // also in their encodin
   return a.Encoding() == b.Encoding() && a.Bytes() == b.Bytes();
 }
 
+uint64_t NewRowIds(int32_t count);  // that no row has had, one after another: answers the first
+
 // A row, with at most one cell for each column, in the order in which they were made. The first is that of column 0.
 struct RowEntry {
   enum State : int16_t { kNoFolder = -1, kCollapsed, kExpanded };
@@ -344,6 +363,9 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   void Close() override;
 
   RowEntry& GetItemRow(int32_t row) { return *rows_[static_cast<size_t>(row)].entry; }  // one that is there
+  // What the row holds there, and the row. Null: nothing. A bound list holds nothing in its rows.
+  const CellEntry* FindCell(int32_t row, int32_t column) const;
+  const RowEntry* FindEntry(int32_t row) const { return IsBound() ? nullptr : rows_[row].entry.get(); }
 
   // At the end, or as the last child of a folder that opens. Answers its number. The text stays in its encoding.
   int32_t AddItem(const string& text, RowEntry::State state);
@@ -391,6 +413,16 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   bool ExpandItem(int32_t row);
   bool CollapseItem(int32_t row);  // removes them
 
+  // ---- Binding: ListBinding.cpp. A bound list shows the rows of a provider, and has none of its own. Whoever adds,
+  // changes, edits or sorts those asks first ----
+
+  bool IsBound() const { return bound_ != nullptr; }
+  void Bind(RuntimeObject* provider);  // instead of what it showed; null: none
+  // The provider tells. Without one, and for rows that can't be there, nothing happens.
+  void BoundRowInserted(int32_t row);
+  void BoundRowRemoved(int32_t row);
+  void ReloadBoundRows();
+
   // ---- Sorting: Sorting.cpp ----
 
   // By the column's direction. The application may do it itself, or compare the rows.
@@ -399,7 +431,7 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   // ---- Text: CellText.cpp. Tabs between cells, "\r" between rows; -1 stands for every row or column ----
 
   string GetText(int32_t row, int32_t column);  // OutOfBoundsException for what isn't there
-  string GetSelectedText() const;               // of the selected rows
+  string GetSelectedText();                     // of the selected rows
   void SetText(int32_t row, int32_t column, const string& text);
   void ResetInitialContent(const string& text);  // with any line endings; the first line may be the headings
 
@@ -509,11 +541,12 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   void ListboxSelChange(NuListbox*) override;
   bool ListboxDragReorderRows(NuListbox*, int32_t newPosition, int32_t parentRow) override;
   void TellListeners(const char* method);
+  void PerformAction(ActionNotifierHandler ListboxControl::*receivers);
   template <class Event, class... Arguments>
   auto Fire(Event event, Arguments... arguments);
   std::vector<Row> TakeRows(int32_t first, int32_t count);
 
-  uint64_t RowId(int32_t row) const override { return rows_[row]->id; }
+  uint64_t RowId(int32_t row) const override;
   int32_t FindRow(uint64_t id, int32_t near) const override;
   int32_t EndOfChildren(int32_t row) const;  // where the next row goes that isn't deeper
   void DeleteChildren(int32_t row);
@@ -523,17 +556,19 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
 
   // From the first row on; next(row) answers which one follows. -1 is none.
   template <class Next>
-  string JoinTexts(int32_t first, int32_t column, Next next) const;
+  string JoinTexts(int32_t first, int32_t column, Next next);
   string TextOf(int32_t row, const CellEntry& cell) const;  // as its user sees it
   void SetRowText(int32_t row, const string& text);
   void SetColumnText(int32_t column, const string& text);
   void SetAllText(const string& text, bool initial);
   void GrowColumns(int32_t count);
 
-  ListboxControl* owner_;  // null once the pane is closing
-  SummedList<Row> rows_;
-  uint64_t changes_ = 0;  // of which rows there are, and where
-  Removal removal_;       // that the application is hearing of
+  ListboxControl* owner_;             // null once the pane is closing
+  SummedList<Row> rows_;              // none in a bound list
+  std::shared_ptr<BoundRows> bound_;  // null: it isn't
+  uint32_t bindings_ = 0;             // how often it has been bound
+  uint64_t changes_ = 0;              // of which rows there are, and where
+  Removal removal_;                   // that the application is hearing of
   std::vector<Object> listeners_;
   CellEditor* editor_ = nullptr;    // null before the first edit
   uint32_t editableClick_ = 0;      // when an editable cell was clicked last without being edited, in ticks

@@ -3,7 +3,7 @@
  * Rows and columns count from 0. Properties can be set before the window opens; rows are there from then on until it
  * closes. Without them, what asks for one answers 0, Nil or the empty text, and what changes one does nothing. A row or
  * column that isn't there raises OutOfBoundsException, unless something else is said. Up to 64 columns are seen, but
- * each row can have 256 cells. */
+ * each row can have 256 cells. Columns as objects are in ListColumn.h, what a list has to bind to in ListParts.h. */
 #pragma once
 #include "qzruntime/abi.h"
 
@@ -82,9 +82,8 @@ QZ_EXPORT void listSetCellBorderBottom(RuntimeObject* list, int32_t row, int32_t
 QZ_EXPORT int32_t listGetCellBorderRight(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT void listSetCellBorderRight(RuntimeObject* list, int32_t row, int32_t column, int32_t style);
 QZ_EXPORT void listInvalidateCell(RuntimeObject* list, int32_t row, int32_t column); /* -1: all of them */
-/* Users can't edit cells yet: this only refuses what isn't there, and no cell is active. */
 QZ_EXPORT void listEditCell(RuntimeObject* list, int32_t row, int32_t column);
-QZ_EXPORT RuntimeObject* listActiveCellGetter(RuntimeObject* list, intptr_t parameter);
+QZ_EXPORT RuntimeObject* listActiveCellGetter(RuntimeObject* list, intptr_t parameter); /* Nil: none is edited */
 
 /* ---- Columns ---- */
 
@@ -100,9 +99,6 @@ QZ_EXPORT int32_t listColumnAlignmentGetter(RuntimeObject* list, int32_t column)
 QZ_EXPORT void listColumnAlignmentSetter(RuntimeObject* list, int32_t column, int32_t alignment);
 QZ_EXPORT int32_t listColumnAlignmentOffsetGetter(RuntimeObject* list, int32_t column);
 QZ_EXPORT void listColumnAlignmentOffsetSetter(RuntimeObject* list, int32_t column, int32_t offset);
-/* A column as an object. There are none yet: Nil, and assigning one does nothing. */
-QZ_EXPORT RuntimeObject* listColumnGetter(RuntimeObject* list, int32_t column);
-QZ_EXPORT void listColumnSetter(RuntimeObject* list, int32_t column, RuntimeObject* given);
 QZ_EXPORT void listHasHeadingSetter(RuntimeObject* list, intptr_t parameter, uint8_t hasHeading);
 /* Also for the column behind the last one; -1: all headings, with tabs between them. */
 QZ_EXPORT stringStorage* listGetHeading(RuntimeObject* list, int32_t column);
@@ -140,12 +136,15 @@ QZ_EXPORT int32_t listColFromXY(RuntimeObject* list, int32_t x, int32_t y);
 QZ_EXPORT stringStorage* ListboxDataSourceGetter(RuntimeObject* list, intptr_t parameter);
 QZ_EXPORT void ListboxDataSourceSetter(RuntimeObject* list, intptr_t parameter, stringStorage* name);
 QZ_EXPORT void ListboxDataFieldSetter(RuntimeObject* list, intptr_t parameter, stringStorage* column);
-/* Lists don't show a provider's rows yet, and have no parts to bind to: these do nothing, or answer Nil. */
-QZ_EXPORT void listBind(RuntimeObject* list, RuntimeObject* provider); /* BindList */
+/* BindList: the list shows the rows of an object with the interface listDataProvider, in place of its own. It keeps no
+ * copy and asks for those in sight, so a million rows take no longer than a hundred. What would change rows or cells does
+ * nothing then, and columns say how cells look. Nil: the list is empty and has its own rows again. */
+QZ_EXPORT void listBind(RuntimeObject* list, RuntimeObject* provider);
+/* By which the provider tells of changes, if it has the interface listDataNotifier. Rows count from 0, as in the list;
+ * one that can't be there is ignored. */
 QZ_EXPORT void listListDataInsertedRow(RuntimeObject* list, int32_t row);
 QZ_EXPORT void listListDataRemovedRow(RuntimeObject* list, int32_t row);
 QZ_EXPORT void listListDataReload(RuntimeObject* list);
-QZ_EXPORT RuntimeObject* listGetBoundPart(RuntimeObject* list, stringStorage* name);
 
 /* ---- Look ---- */
 
