@@ -81,7 +81,9 @@ RuntimeClass* ButtonClass() {
   RuntimeClass* made = Subclass("Button", "PushButton", 0);
   On(made, "Action", [](RuntimeObject* self) {
     const std::string caption = Take(pushButtonTitleGetter(self, 0));
-    ScrollTo(caption == "First" ? 0 : caption == "Last" ? kEnd : scrolled + (caption == "Earlier" ? -12 : 12) * kColumn);
+    ScrollTo(caption == "First"  ? 0
+             : caption == "Last" ? kEnd
+                                 : scrolled + (caption == "Earlier" ? -12 : 12) * kColumn);
   });
   return made;
 }

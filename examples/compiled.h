@@ -66,7 +66,7 @@ inline RuntimeClass* ClassNamed(const char* name) { return RuntimeLookupClass(Te
 inline RuntimeObject* New(const char* className) { return RuntimeNewObject(ClassNamed(className)); }
 
 struct Value {  // of a property
-  template <class Number, class = std::enable_if_t<std::is_arithmetic_v<Number>>>
+  template <class Number, class = std::enable_if_t<std::is_arithmetic_v<Number> || std::is_enum_v<Number>>>
   Value(Number value) : number(static_cast<double>(value)) {}
   Value(const std::string& value) : text(value) {}
   Value(const char* value) : text(value) {}

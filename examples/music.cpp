@@ -1,29 +1,14 @@
 // A list with all that its cells can show: folders, pictures, check boxes, alignments, borders and grid lines. Another
 // list beside it tells what its user does there.
-//
-//   music                 for the user to try
-//   music seen.png        does by itself what the script below says, and leaves a picture
 #include <string>
+#include <vector>
 
-#include "compiled.h"
-#include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
 #include "qzruntime/graphics/runPicture.h"
 #include "qzruntime/listbox/ListboxControl.h"
-#include "qzruntime/system/Clipboard.h"
-#include "qzruntime/ui/ClassLib/RuntimeWindow.h"
-#include "qzruntime/ui/application.h"
-#include "qzruntime/ui/menubar.h"
-#include "screenshot.h"
-#include "script.h"
-#include "strings/KOVAstring.h"
+#include "windows.h"
 
 namespace {
-using namespace qz;
-using script::Take;
-
-string Text(const std::string& text) { return {text, kUTF8}; }
-
 // ---- The music ----
 
 struct Song {
@@ -57,8 +42,8 @@ constexpr int32_t kCheckBox = 2;
 RuntimeObject *songs, *told;
 
 void Tell(const std::string& event) {
-  script::Print(event);
-  RuntimeListAddRow(told, Text(event).storage());
+  Print(event);
+  RuntimeListAddRow(told, Text(event));
   listScrollPositionSetter(told, 0, listCountGetter(told, 0));
 }
 std::string TitleOf(int32_t row) { return Take(listGetCell(songs, row, kTitle)); }
@@ -77,12 +62,12 @@ void ShowCover(int32_t row, uint32_t color) {
 
 void ShowSongs(const Album& album) {
   for (const Song& song : album.songs) {
-    RuntimeListAddRow(songs, Text(song.title).storage());
+    RuntimeListAddRow(songs, Text(song.title));
     const int32_t row = listLastIndexGetter(songs, 0);
     listCellTypeSetter(songs, row, kPlay, kCheckBox);
-    listSetCell(songs, row, kPlayer, Text(song.player).storage());
-    listSetCell(songs, row, kTime, Text(song.length).storage());
-    listSetCell(songs, row, kPrice, Text(song.price).storage());
+    listSetCell(songs, row, kPlayer, Text(song.player));
+    listSetCell(songs, row, kTime, Text(song.length));
+    listSetCell(songs, row, kPrice, Text(song.price));
   }
 }
 
@@ -111,30 +96,13 @@ RuntimeClass* SongsClass() {
   return made;
 }
 
-RuntimeObject* Add(RuntimeObject* window, RuntimeClass* itsClass, int32_t left, int32_t width) {
-  RuntimeObject* list = WindowAllocateObject(window, itsClass);
-  RuntimeControlMove(list, left, 20, width, 242);
-  ControlVisibleSetter(list, 0, 1);
-  controlEnabledSetter(list, 0, 1);
-  listHasHeadingSetter(list, 0, 1);
-  listHeadingIndexSetter(list, 0, -1);
-  listVScrollBarSetter(list, 0, 1);
-  listDefaultRowHeightSetter(list, 0, 20);
-  Assign<uint8_t>(list, "UseFocusRing", 1);
-  Assign<uint8_t>(list, "AutoHideScrollbars", 1);
-  Assign<uint8_t>(list, "ColumnsResizable", 1);
-  WindowAddControl(window, itsClass->name, list);
-  RuntimeUnlockObject(list);  // the window holds it
-  return list;
-}
-
 void FillSongs() {
-  listSetHeading(songs, -1, Text("Title\tPlay\tPlayer\tTime\tPrice").storage());
+  listSetHeading(songs, -1, Text("Title\tPlay\tPlayer\tTime\tPrice"));
   listColumnAlignmentSetter(songs, kTime, kRight);
   listColumnAlignmentSetter(songs, kPrice, kDecimal);
   listColumnAlignmentOffsetSetter(songs, kPrice, -18);
   for (const Album& album : kAlbums) {
-    RuntimeListAddParent(songs, Text(album.title).storage());
+    RuntimeListAddParent(songs, Text(album.title));
     const int32_t row = listLastIndexGetter(songs, 0);
     listSetCellBold(songs, row, kTitle, 1);
     ShowCover(row, album.color);
@@ -149,78 +117,46 @@ void FillSongs() {
 
 // ---- The window ----
 
-const char* picture;
-
-void TellWhatIsCopied() {  // the first row of it
-  RuntimeObject* clipboard = New("Clipboard");
-  const string text = string::Adopt(clipboardTextGetter(clipboard, 0)).GetUTF8String();
-  Tell("Copied " + std::string(text.Bytes().substr(0, text.Bytes().find('\r'))));
-  RuntimeUnlockObject(clipboard);
-}
-void LeavePicture() { MT_ApplicationQuit(SaveScreenshot(TheDisplay(), {100, 100, 760, 282}, picture) ? 0 : 1); }
-
-const std::vector<script::Step> kScript = {
-    {"mousemove 200 130 click 1", "Window: activate"},
-    {"mousemove 291 130 mousedown 1 mousemove 330 130 mouseup 1 mousemove 520 130 click 1", "Sort by Title"},
-    {"sleep 0.6 mousemove 520 130 click 1", "Sort by Time"},
-    {"mousemove 200 170 mousedown 1 mousemove 200 210 mouseup 1", "Sort by Time, downwards"},
-    {"mousemove 341 190 click 1", "Selected: 3 rows"},
-    {"mousemove 131 230 click 1", "Play Gulls"},
-    {"key ctrl+c key Home", "Open Studies"},
-    {"", "Key", TellWhatIsCopied},
-    {"", "Copied", LeavePicture}};
-
-RuntimeClass* WindowClass() {
-  RuntimeClass* made = Subclass("Music", "Window", 0);
-  On(made, "Layout", [](RuntimeObject* self) { WindowVisibleSetter(self, 0, 1); });
-  On(made, "CreateControls", [](RuntimeObject* self) {
-    songs = Add(self, SongsClass(), 20, 502);
-    listColumnCountSetter(songs, 0, 5);
-    listColumnWidthsSetter(songs, 0, Text("170, 40, 120, 60, 70").storage());
-    listHierarchicalSetter(songs, 0, 1);
-    listSelectionTypeSetter(songs, 0, 1);
-    listHGridLinesSetter(songs, 0, kThinDotted);
-    listVGridLinesSetter(songs, 0, kThinSolid);
-    told = Add(self, Subclass("Told", "Listbox", 0), 540, 200);
-  });
-  On(made, "Open", [](RuntimeObject*) {
-    listSetHeading(told, 0, Text("What happened").storage());
-    FillSongs();
-  });
-  On(made, "Activate", [](RuntimeObject*) { script::Print("Window: activate"); });
-  return made;
+void CreateControls(RuntimeObject* window) {
+  auto add = [&](RuntimeClass* itsClass, const char* name, int32_t left, int32_t width) {
+    return Add(window, itsClass, name, {left, 20, width, 242},
+               {{"HasHeading", true},
+                {"HeadingIndex", -1},
+                {"ScrollBarVertical", true},
+                {"AutoHideScrollbars", true},
+                {"DefaultRowHeight", 20},
+                {"ColumnsResizable", true},
+                {"UseFocusRing", true}});
+  };
+  songs = add(SongsClass(), "Songs", 20, 502);
+  Set(songs, {{"ColumnCount", 5},
+              {"ColumnWidths", "170, 40, 120, 60, 70"},
+              {"Hierarchical", true},
+              {"SelectionType", 1},
+              {"GridLinesHorizontal", kThinDotted},
+              {"GridLinesVertical", kThinSolid}});
+  told = add(ClassNamed("Listbox"), "Told", 540, 200);
 }
 
-RuntimeObject* NewItem(RuntimeObject* menu, const char* text, const char* name, const char* key) {
-  RuntimeObject* item = New("MenuItem");
-  RuntimeMenuItemTextSetter(item, 0, Text(text).storage());
-  RuntimeMenuItemNameSetter(item, 0, Text(name).storage());
-  RuntimeMenuItemCommandKeySetter(item, 0, Text(key).storage());
-  RuntimeMenuItemAppend(menu, item);
-  RuntimeUnlockObject(item);  // the menu has it
-  return item;
-}
-
-void AppOpen(RuntimeObject* self) {
-  AppAutoCloseSetter(self, 0, 1);
+void CreateMenus(RuntimeObject* application) {
   RuntimeObject* bar = New("MenuBar");
-  RuntimeObject* edit = NewItem(bar, "Edit", "", "");
-  NewItem(edit, "Copy", "EditCopy", "C");  // the list enables and serves it
-  NewItem(edit, "Select All", "EditSelectAll", "A");
-  AppMenuBarSetter(self, 0, bar);
+  RuntimeObject* edit = AddItem(bar, "Edit");
+  AddItem(edit, "Copy", "EditCopy", "C");  // the list enables and serves it
+  AddItem(edit, "Select All", "EditSelectAll", "A");
+  AppMenuBarSetter(application, 0, bar);
   RuntimeUnlockObject(bar);
-
-  RuntimeObject* window = RuntimeNewObject(WindowClass());
-  WindowMove(window, 100, 100, 760, 282);
-  WindowDefaultConstructor(window);
-  WindowMove(window, 100, 100, 760, 282);  // now that it has been placed by itself
-  RuntimeUnlockObject(window);
-  if (picture) script::Play(kScript);
 }
 }  // namespace
 
-int main(int count, char** arguments) {
-  if (count > 1) picture = arguments[1];
-  script::Run(AppOpen);
-  return RuntimeExit();
+int main() {
+  return RunApplication([](RuntimeObject* application) {
+    CreateMenus(application);
+    RuntimeClass* windowClass = Subclass("Music", "Window", 0);
+    On(windowClass, "CreateControls", CreateControls);
+    On(windowClass, "Open", [](RuntimeObject*) {
+      listSetHeading(told, 0, Text("What happened"));
+      FillSongs();
+    });
+    OpenWindow(windowClass, "Music", {100, 100, 760, 282});
+  });
 }

@@ -43,9 +43,8 @@ RuntimeClass* SalesClass() {
 
 void AddPages(RuntimeObject* window) {
   RuntimeClass* tabsClass = Subclass("Pages", "TabPanel", 0);
-  On(tabsClass, "Change", [](RuntimeObject* self) {
-    Print("Page: " + Take(tabPanelCaptionGetter(self, tabPanelValueGetter(self, 0))));
-  });
+  On(tabsClass, "Change",
+     [](RuntimeObject* self) { Print("Page: " + Take(tabPanelCaptionGetter(self, tabPanelValueGetter(self, 0)))); });
   tabs = Add(window, tabsClass, "Tabs", {20, 20, 380, 190},
              {{"TabDefinition", "Drinks\nFruit\nBread"},
               {"LockLeft", true},
@@ -121,11 +120,10 @@ void AddToolbar(RuntimeObject* window) {
 int main() {
   return RunApplication([](RuntimeObject*) {
     RuntimeClass* windowClass = Subclass("Shop", "Window", 0);
-    On(windowClass, "Layout", [](RuntimeObject* self) { Set(self, "GrowIcon", true); });
     On(windowClass, "CreateControls", [](RuntimeObject* self) {
       AddPages(self);
       AddToolbar(self);
     });
-    OpenWindow(windowClass, "Corner shop", {100, 200, 420, 230});
+    OpenWindow(windowClass, "Corner shop", {100, 200, 420, 230}, {{"GrowIcon", true}});
   });
 }

@@ -19,7 +19,8 @@ void PrintState(const std::string& caption, bool isOn) { Print(caption + (isOn ?
 
 RuntimeClass* SizeClass() {
   RuntimeClass* made = Subclass("Size", "RadioButton", 0);
-  On(made, "Action", [](RuntimeObject* self) { PrintState(Take(radioTitleGetter(self, 0)), radioValueGetter(self, 0)); });
+  On(made, "Action",
+     [](RuntimeObject* self) { PrintState(Take(radioTitleGetter(self, 0)), radioValueGetter(self, 0)); });
   return made;
 }
 RuntimeClass* SoundClass() {

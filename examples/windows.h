@@ -10,6 +10,7 @@
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/application.h"
+#include "qzruntime/ui/menubar.h"
 
 inline void Print(const std::string& line) {
   puts(line.c_str());
@@ -20,32 +21,58 @@ struct Place {
   int32_t left, top, width, height;
 };
 
-// A window of that class, with its controls from the class's event CreateControls. It lives until it is closed.
-inline RuntimeObject* OpenWindow(RuntimeClass* itsClass, const char* title, const Place& place) {
+using Properties = std::initializer_list<std::pair<const char*, Value>>;
+inline void Set(RuntimeObject* object, Properties properties) {
+  for (const auto& [name, value] : properties) Set(object, name, value);
+}
+
+// A window of that class as it was designed; its controls come from the class's event CreateControls. It lives until it
+// is closed.
+inline RuntimeObject* OpenWindow(RuntimeClass* itsClass, const char* title, const Place& place,
+                                 Properties properties = {}) {
+  static struct {
+    const char* title;
+    Place place;
+    Properties properties;
+  } design;
+  design = {title, place, properties};
+  On(itsClass, "Layout", [](RuntimeObject* self) {
+    Set(self, "Title", design.title);
+    WindowMove(self, design.place.left, design.place.top, design.place.width, design.place.height);
+    Set(self, design.properties);
+    Set(self, "Visible", true);
+  });
   RuntimeObject* window = RuntimeNewObject(itsClass);
-  Set(window, "Title", title);
-  WindowMove(window, place.left, place.top, place.width, place.height);
   WindowDefaultConstructor(window);
   WindowMove(window, place.left, place.top, place.width, place.height);  // now that it has been placed by itself
-  RuntimeShowWindow(window);
-  RuntimeUnlockObject(window);  // it holds itself while it is open
+  RuntimeUnlockObject(window);                                           // it holds itself while it is open
   return window;
 }
 
 // A control in the window, which keeps it. The class is one of the application's, or of the library's.
 inline RuntimeObject* Add(RuntimeObject* window, RuntimeClass* itsClass, const std::string& name, const Place& place,
-                          std::initializer_list<std::pair<const char*, Value>> properties = {}) {
+                          Properties properties = {}) {
   RuntimeObject* control = WindowAllocateObject(window, itsClass);
   RuntimeControlMove(control, place.left, place.top, place.width, place.height);
   for (const char* each : {"Visible", "Enabled", "AutoDeactivate"}) Set(control, each, true);
-  for (const auto& [property, value] : properties) Set(control, property, value);
+  Set(control, properties);
   WindowAddControl(window, Text(name), control);
   RuntimeUnlockObject(control);
   return control;
 }
 inline RuntimeObject* Add(RuntimeObject* window, const char* className, const std::string& name, const Place& place,
-                          std::initializer_list<std::pair<const char*, Value>> properties = {}) {
+                          Properties properties = {}) {
   return Add(window, ClassNamed(className), name, place, properties);
+}
+
+// An item in the menu, which keeps it. The name is what handlers know it by.
+inline RuntimeObject* AddItem(RuntimeObject* menu, const char* text, const char* name = "", const char* key = "",
+                              RuntimeClass* itsClass = ClassNamed("MenuItem")) {
+  RuntimeObject* item = RuntimeNewObject(itsClass);
+  Set(item, {{"Text", text}, {"Name", name}, {"CommandKey", key}});
+  RuntimeMenuItemAppend(menu, item);
+  RuntimeUnlockObject(item);
+  return item;
 }
 
 // The program: an application whose Open event that is, until its last window is closed.

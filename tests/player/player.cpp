@@ -1,5 +1,5 @@
-// Uses a program as its transcript tells, so that a test can watch. This stands in a library that takes the place of the
-// one which the program was linked with, and is the same otherwise: the program knows nothing of it.
+// Uses a program as its transcript tells, so that a test can watch. This stands in a library that takes the place of
+// the one which the program was linked with, and is the same otherwise: the program knows nothing of it.
 //
 // A transcript is what a shell would show: commands, and what they print. Lines that begin with "-- " are what the user
 // does once everything above them has been printed:
@@ -9,6 +9,7 @@
 //   -- dialog key Return
 //   -- compose                      an input method makes 日本 of some keys (see examples/composing)
 //   -- copy some words              another program does
+//   -- paste                        and prints the first line of what is in the clipboard
 //   -- picture                      what is seen of the front window goes into a file of the folder PICTURES
 //   -- picture 122 443 195 305      or of that part of the screen: left, top, width and height
 //   -- place 100 700                the front window moves there
@@ -130,6 +131,14 @@ void CopyElsewhere(const std::string& text) {
   RunShell("printf %s '" + text + "' | xclip -selection clipboard 2>/dev/null");
 }
 
+void PasteElsewhere() {
+  const std::string print = "tr '\\r' '\\n' | head -1 >>\"$PRINTED\"";
+  if (!IsDisplayInMemory()) return RunShell("xclip -o -selection clipboard -target UTF8_STRING | " + print + " &");
+  FILE* shell = popen(print.c_str(), "w");
+  fputs(TheDisplay().Clipboard("text/plain").value_or("").c_str(), shell);
+  pclose(shell);
+}
+
 // ---- The steps ----
 
 class Player {
@@ -139,7 +148,8 @@ class Player {
     std::thread([this] {  // another process may have printed something
       for (off_t size = 0;; std::this_thread::sleep_for(10ms))
         if (std::exchange(size, SizeOf(path_)) != SizeOf(path_) || isLater_) Wake();
-    }).detach();
+    })
+        .detach();
   }
 
   void DoWhatIsDue() {
@@ -186,6 +196,7 @@ class Player {
     if (step.starts_with("later ")) return Do(step.substr(6));
     if (step.starts_with("dialog ")) return Answer(step.substr(7));
     if (step.starts_with("copy ")) return CopyElsewhere(step.substr(5));
+    if (step == "paste") return PasteElsewhere();
     if (step == "compose") return Compose();
     if (step.starts_with("picture")) return SavePicture(step.substr(7));
     if (step.starts_with("place ")) return MoveWindow(step.substr(6));
