@@ -2,78 +2,41 @@
 // number and a date under masks, and a styled text of several pages. Whoever presses a wrong key is told so. The letter
 // is saved, opened again, and printed into pictures of its pages.
 //
-//   letter           for the user to write; Save puts it into the present folder
-//   letter FOLDER    does by itself what the script below says, and leaves the letter and its pictures there
+//   letter [FOLDER]    where the letter is saved, and the pictures of its pages
 #include <stdlib.h>
 
 #include <string>
 #include <utility>
 
-#include "compiled.h"
 #include "picturefile.h"
-#include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimePushButton.h"
-#include "qzruntime/controls/StaticText.h"
 #include "qzruntime/files/FileIO/TextStreams.h"
-#include "qzruntime/files/FileIO/runFolderItem.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
 #include "qzruntime/graphics/runPicture.h"
-#include "qzruntime/strings/KOVAstring.h"
 #include "qzruntime/strings/basicstr.h"
 #include "qzruntime/text/MTStyledText.h"
 #include "qzruntime/text/StyledTextPrinter.h"
 #include "qzruntime/text/runEditControl.h"
-#include "qzruntime/ui/ClassLib/RuntimeWindow.h"
-#include "qzruntime/ui/application.h"
-#include "screenshot.h"
-#include "script.h"
+#include "windows.h"
 
 namespace {
-using script::Print;
-using script::Take;
-
 std::string folder;
-bool isAlone;  // nobody is there to use it
-RuntimeObject *window, *complaint;
+RuntimeObject* complaint;
 RuntimeObject *name, *amount, *password, *phone, *date, *letter;
 std::string typedAmount;  // the field shows it rounded, and in the user's own way
 
-template <class Use>
-auto WithText(const std::string& text, Use use) {
-  struct Owner {
-    stringStorage* text;
-    ~Owner() { RuntimeUnlockString(text); }
-  } made{Literal(text.c_str())};
-  if (made.text) made.text->encoding = kEncodingUTF8;  // nobody shares it yet
-  return use(made.text);
-}
-
-template <class Value>
-void Set(RuntimeObject* object, const std::string& property, Value value) {
-  const RuntimeClass* itsClass = object->runtimeClass;
-  for (int32_t i = 0; i < itsClass->propertyCount; ++i)
-    if (const RuntimePropertyEntry& entry = itsClass->properties[i];
-        std::string(CString(entry.key)).starts_with(property + "%"))
-      reinterpret_cast<void (*)(RuntimeObject*, intptr_t, Value)>(entry.setter)(object, entry.parameter, value);
-}
-void Set(RuntimeObject* object, const std::string& property, const char* text) {
-  WithText(text, [&](stringStorage* value) { Set(object, property, value); });
-}
-
 std::string TextOf(RuntimeObject* field) { return Take(editTextGetter(field, 0)); }
-void Complain(const std::string& text) { Set(complaint, "Text", text.c_str()); }
+void Complain(const std::string& text) { Set(complaint, "Text", text); }
 
 // ---- The letter on the disk: the fields in one file, the text with its styles in another ----
 
-RuntimeObject* File(const char* itsName) {
-  return WithText(folder + "/" + itsName, [](stringStorage* path) { return RuntimeGetFolderItem(path, 1); });
-}
+RuntimeObject* File(const char* itsName) { return RuntimeGetFolderItem(Text(folder + "/" + itsName), 1); }
 
 void Save() {
   RuntimeObject *fields = File("letter.fields"), *text = File("letter.text");
   if (RuntimeObject* stream = FolderItemCreateTextFile(fields)) {
     for (const std::string& line : {TextOf(name), typedAmount, TextOf(phone), TextOf(date)})
-      WithText(line, [&](stringStorage* value) { TextOutputStreamWriteLine(stream, value); });
+      TextOutputStreamWriteLine(stream, Text(line));
     TextOutputStreamClose(stream);
     RuntimeUnlockObject(stream);
   }
@@ -118,7 +81,7 @@ void PrintPages() {
     graphicsForeColorSetter(graphics, 0, 0xFFFFFF);
     RuntimeGraphicsFillRect(graphics, 0, 0, kWidth, kHeight);
     styledPrinterDrawBlock(printer, kMargin, kMargin, kHeight - 2 * kMargin);
-    SavePicture(page, (folder + "/page" + std::to_string(++pages) + ".png").c_str());
+    SavePicture(page, (folder + "/page" + std::to_string(++pages) + ".jpg").c_str());
   }
   for (RuntimeObject* each : {printer, graphics, page}) RuntimeUnlockObject(each);
   Print("Printed: " + std::to_string(pages) + " pages");
@@ -133,11 +96,8 @@ void AddTerms() {
       {"Repairs", "For five years we mend without a bill whatever breaks while it is used as it should be. "}};
   RuntimeObject* text = StyledTextObjectGetter(letter, 0);
   auto append = [&](const std::string& words, bool isHeading) {
-    RuntimeObject* run =
-        WithText("StyleRun", [](stringStorage* its) { return RuntimeNewObject(RuntimeLookupClass(its)); });
-    Set(run, "Text", words.c_str());
-    Set(run, "Size", int32_t{isHeading ? 15 : 12});
-    Set(run, "Bold", uint8_t{isHeading});
+    RuntimeObject* run = New("StyleRun");
+    Set(run, {{"Text", words}, {"Size", isHeading ? 15 : 12}, {"Bold", isHeading}});
     AppendStyledTextRun(text, run);
     RuntimeUnlockObject(run);
   };
@@ -187,88 +147,42 @@ RuntimeClass* ButtonClass() {
 
 // ---- The window ----
 
-struct Place {
-  int32_t left, top, width, height;
-};
-RuntimeObject* Add(RuntimeClass* itsClass, const char* itsName, const Place& place) {
-  RuntimeObject* control = WindowAllocateObject(window, itsClass);
-  RuntimeControlMove(control, place.left, place.top, place.width, place.height);
-  for (const char* flag : {"Visible", "Enabled", "AutoDeactivate"}) Set(control, flag, uint8_t{1});
-  WithText(itsName, [&](stringStorage* text) { WindowAddControl(window, text, control); });
-  RuntimeUnlockObject(control);  // the window has it
-  return control;
-}
-
-RuntimeObject* AddEntry(const char* caption, const Place& place) {
-  static RuntimeClass *const labels = Subclass("Caption", "StaticText", 0), *const entries = EntryClass();
-  Set(Add(labels, (caption + std::string("Caption")).c_str(), {place.left - 80, place.top, 76, 22}), "Text", caption);
-  RuntimeObject* field = Add(entries, caption, place);
-  for (const char* flag : {"Border", "UseFocusRing"}) Set(field, flag, uint8_t{1});
-  Set(field, "BackColor", uint32_t{0xFFFFFF});
+RuntimeObject* AddEntry(RuntimeObject* window, const char* caption, const Place& place, Properties properties = {}) {
+  static RuntimeClass* const entries = EntryClass();
+  Add(window, "StaticText", caption + std::string("Caption"), {place.left - 80, place.top, 76, 22},
+      {{"Text", caption}});
+  RuntimeObject* field =
+      Add(window, entries, caption, place, {{"Border", true}, {"UseFocusRing", true}, {"BackColor", 0xFFFFFF}});
+  Set(field, properties);
   return field;
 }
 
-void CreateControls(RuntimeObject* view) {
-  window = view;
-  name = AddEntry("Name", {100, 20, 160, 22});
-  amount = AddEntry("Amount", {370, 20, 160, 22});
-  Set(amount, "Format", "-#,##0.00");
-  Set(amount, "Alignment", int32_t{3});
-  password = AddEntry("Password", {100, 52, 160, 22});
-  Set(password, "Password", uint8_t{1});
-  phone = AddEntry("Telephone", {370, 52, 160, 22});
-  Set(phone, "Mask", "###-###-####");
-  date = AddEntry("Date", {100, 84, 160, 22});
-  Set(date, "Mask", "##/##/####");
-  complaint = Add(Subclass("Complaint", "StaticText", 0), "Complaint", {286, 84, 244, 22});
-  Set(complaint, "TextColor", uint32_t{0xC01C28});
-  letter = AddEntry("Letter", {100, 118, 430, 250});
-  for (const char* flag : {"MultiLine", "Styled", "ScrollBar"}) Set(letter, flag, uint8_t{1});
+void CreateControls(RuntimeObject* window) {
+  name = AddEntry(window, "Name", {100, 20, 160, 22});
+  amount = AddEntry(window, "Amount", {370, 20, 160, 22}, {{"Format", "-#,##0.00"}, {"Alignment", 3}});
+  password = AddEntry(window, "Password", {100, 52, 160, 22}, {{"Password", true}});
+  phone = AddEntry(window, "Telephone", {370, 52, 160, 22}, {{"Mask", "###-###-####"}});
+  date = AddEntry(window, "Date", {100, 84, 160, 22}, {{"Mask", "##/##/####"}});
+  complaint = Add(window, "StaticText", "Complaint", {286, 84, 244, 22}, {{"TextColor", 0xC01C28}});
+  letter =
+      AddEntry(window, "Letter", {100, 118, 430, 250}, {{"MultiLine", true}, {"Styled", true}, {"ScrollBar", true}});
 
   RuntimeClass* buttons = ButtonClass();
   int32_t left = 20;
   for (const char* caption : {"Bold", "Terms", "Save", "Clear", "Open", "Print"}) {
-    Set(Add(buttons, caption, {left, 384, 78, 22}), "Caption", caption);
+    Add(window, buttons, caption, {left, 384, 78, 22}, {{"Caption", caption}});
     left += 86;
   }
-}
-
-void LeavePicture() {
-  MT_ApplicationQuit(SaveScreenshot(qz::TheDisplay(), {100, 100, 550, 424}, (folder + "/form.png").c_str()) ? 0 : 1);
-}
-
-const std::vector<script::Step> kScript = {
-    {"mousemove 300 131 click 1 type --args 1 'Ada Byron' key Tab", "Window: activate"},
-    {"type --args 1 '1234.5' key Tab", "Typed: Ada"},
-    {"type --args 1 'secret' key Tab", "Typed: 1234.5"},
-    {"type --args 1 '555123x4567' key Tab", "Typed: 6"},
-    {"type --args 1 '10121815' key Tab", "Typed: 555"},
-    {"type --args 1 'Dear Ada' key shift+Home mousemove 159 495 click 1 mousemove 245 495 click 1", "Typed: 10"},
-    {"mousemove 331 495 click 1", "Terms"},  // Save
-    {"mousemove 417 495 click 1", "Saved"},
-    {"mousemove 503 495 click 1", "Cleared"},
-    {"mousemove 589 495 click 1", "Opened"},
-    {"", "Printed", LeavePicture}};
-
-void AppOpen(RuntimeObject* self) {
-  AppAutoCloseSetter(self, 0, 1);
-  RuntimeClass* windowClass = Subclass("Form", "Window", 0);
-  On(windowClass, "Layout", [](RuntimeObject* view) { WindowVisibleSetter(view, 0, 1); });
-  On(windowClass, "CreateControls", CreateControls);
-  On(windowClass, "Activate", [](RuntimeObject*) { Print("Window: activate"); });
-  RuntimeUnlockObject(RuntimeNewObject(windowClass));  // it holds itself while it is open
-  WindowDefaultConstructor(window);
-  Set(window, "Title", "Letter");
-  WindowMove(window, 100, 100, 550, 424);
-  if (isAlone) script::Play(kScript);
 }
 }  // namespace
 
 int main(int count, char** arguments) {
-  isAlone = count > 1;
   char path[4096];
-  if (!realpath(isAlone ? arguments[1] : ".", path)) return 1;
+  if (!realpath(count > 1 ? arguments[1] : ".", path)) return 1;
   folder = path;
-  script::Run(AppOpen);
-  return RuntimeExit();
+  return RunApplication([](RuntimeObject*) {
+    RuntimeClass* windowClass = Subclass("Form", "Window", 0);
+    On(windowClass, "CreateControls", CreateControls);
+    OpenWindow(windowClass, "Letter", {100, 100, 550, 424});
+  });
 }

@@ -36,6 +36,7 @@
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/application.h"
 #include "screenshot.h"
+#include "text/AtsuEdit.h"
 #include "ui/ClassLib/window.h"
 
 namespace qz {
@@ -272,5 +273,12 @@ bool __real__ZN2qz7Display10HasWaitingERKSt8functionIFbRKNS_5InputEEE(qz::Displa
 bool __wrap__ZN2qz7Display10HasWaitingERKSt8functionIFbRKNS_5InputEEE(qz::Display* display, const IsLike& isLike) {
   if (qz::player) qz::player->DoWhatIsDue();
   return __real__ZN2qz7Display10HasWaitingERKSt8functionIFbRKNS_5InputEEE(display, isLike);
+}
+
+// Nobody sees a caret, which blinks: pictures are the same at every moment.
+void __real__ZN2qz8AtsuEdit4IdleEv(qz::AtsuEdit*);
+void __wrap__ZN2qz8AtsuEdit4IdleEv(qz::AtsuEdit* edit) {
+  __real__ZN2qz8AtsuEdit4IdleEv(edit);
+  edit->HideCaret();
 }
 }
