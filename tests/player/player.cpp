@@ -8,11 +8,12 @@
 //   -- dialog at -60 -30            once a dialog has come up: a click, from its left and top, or right and bottom
 //   -- dialog key Return
 //   -- compose                      an input method makes 日本 of some keys (see examples/composing)
-//   -- copy some words              another program does
+//   -- copy 'some words'            another program does
 //   -- paste                        and prints the first line of what is in the clipboard
 //   -- picture                      what is seen of the front window goes into a file of the folder PICTURES
 //   -- picture 122 443 195 305      or of that part of the screen: left, top, width and height
 //   -- place 100 700                the front window moves there
+//   -- size 420 300                 it gets that width and height
 //   -- later key Return             a second after the step above, which prints nothing
 //   -- quit
 //
@@ -196,11 +197,12 @@ class Player {
   void Do(const std::string& step) {
     if (step.starts_with("later ")) return Do(step.substr(6));
     if (step.starts_with("dialog ")) return Answer(step.substr(7));
-    if (step.starts_with("copy ")) return CopyElsewhere(step.substr(5));
+    if (step.starts_with("copy ")) return CopyElsewhere(step.substr(6, step.size() - 7));
     if (step == "paste") return PasteElsewhere();
     if (step == "compose") return Compose();
     if (step.starts_with("picture")) return SavePicture(step.substr(7));
-    if (step.starts_with("place ")) return MoveWindow(step.substr(6));
+    if (step.starts_with("place ")) return ChangeWindow(step.substr(6), 0);
+    if (step.starts_with("size ")) return ChangeWindow(step.substr(5), 2);
     if (step == "quit") return TheDisplay().Post({.kind = Input::kCall, .call = [] { MT_ApplicationQuit(0); }});
     Use(step);
   }
@@ -229,12 +231,10 @@ class Player {
     if (!SaveScreenshot(TheDisplay(), seen, file.c_str())) _Exit(1);
   }
 
-  void MoveWindow(const std::string& place) {
-    int32_t left, top;
-    std::istringstream(place) >> left >> top;
+  void ChangeWindow(const std::string& numbers, intptr_t first) {  // 0: its left and top, 2: its width and height
     RuntimeObject* window = getWindow(0);
-    windowPosSetter(window, 0, left);
-    windowPosSetter(window, 1, top);
+    std::istringstream words(numbers);
+    for (int32_t number; words >> number;) windowPosSetter(window, first++, number);
     RuntimeUnlockObject(window);
   }
 
