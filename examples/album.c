@@ -2,7 +2,7 @@
  * unpacked. Another one lies under it all as a pattern.
  *
  *   album            says what is on the page
- *   album seen.png   and leaves it
+ *   album seen.jpg   and leaves it
  */
 #include <stdio.h>
 

@@ -2,8 +2,10 @@
 #pragma once
 #include <string.h>
 #ifdef __cplusplus
+#include <initializer_list>
 #include <string>
 #include <type_traits>
+#include <utility>
 #endif
 
 #include "qzruntime/application/RuntimeMain.h"
@@ -99,6 +101,11 @@ inline void Set(RuntimeObject* object, const std::string& name, const Value& val
     default:
       call(static_cast<int32_t>(static_cast<int64_t>(value.number)));
   }
+}
+
+using Properties = std::initializer_list<std::pair<const char*, Value>>;
+inline void Set(RuntimeObject* object, Properties properties) {
+  for (const auto& [name, value] : properties) Set(object, name, value);
 }
 
 template <class Handler>

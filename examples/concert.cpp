@@ -48,11 +48,9 @@ void PlayChord(int strength) {
   for (int pitch : {60, 64, 67}) notePlayerPlayNote(ocarina, pitch, strength);
 }
 void SayGoodbye() {
-  stringStorage* text = Literal("That was all. Thank you for listening.");
-  RuntimeObject* phrase = StringToVariant(text);
+  RuntimeObject* phrase = StringToVariant(Text("That was all. Thank you for listening."));
   RuntimeSpeak(phrase, 0);
   RuntimeUnlockObject(phrase);
-  RuntimeUnlockString(text);
 }
 
 // Each half second the next line of the programme.
@@ -80,7 +78,7 @@ void Open(RuntimeObject*) {
   tone = OpenTone(440, 1);
   loop = OpenTone(294, 0.25);
   ocarina = New("NotePlayer");
-  Assign(ocarina, "Instrument", int32_t{80});
+  Set(ocarina, "Instrument", 80);
   RuntimeObject* timer = RuntimeNewObject([] {
     RuntimeClass* made = Subclass("Programme", "Timer", 0);
     On(made, "Action", NextLine);

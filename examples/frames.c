@@ -1,13 +1,11 @@
-/* One window of each kind. They are moved, renamed, coloured, hidden and closed; one of them refuses at first. Without
- * a window the program ends by itself. */
+/* One window of each kind. With each key that is pressed, something happens to them: one is moved, renamed and
+ * coloured, then hidden, then all are closed; but one of them refuses at first. Without a window the program ends by
+ * itself. */
 #include <stdio.h>
 
 #include "compiled.h"
-#include "qzruntime/runtime/RunTimer.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/application.h"
-
-_Bool SaveScreen(const char* file); /* screenshot.cpp */
 
 static const char* const names[] = {"Document", "Movable modal",   "Modal", "Floating", "Plain",  "Shadowed",
                                     "Rounded",  "Global floating", "Sheet", "Metal",    "Drawer", "Modeless dialog"};
@@ -15,12 +13,9 @@ enum { kCount = sizeof names / sizeof *names };
 
 static int32_t frame; /* of the next window */
 
-static char news[100]; /* the last event */
-
 static void Print(RuntimeObject* window, const char* event) {
   stringStorage* title = windowTitleGetter(window, 0);
-  snprintf(news, sizeof news, "%s: %s", CString(title), event);
-  puts(news);
+  printf("%s: %s\n", CString(title), event);
   fflush(stdout);
   RuntimeUnlockString(title);
 }
@@ -47,25 +42,17 @@ static uint8_t CancelClose(RuntimeObject* self, uint8_t appQuitting) {
   return windowFrameGetter(self, 0) == 9 && asked++ == 0;
 }
 
-/* The program's steps, one each time that the timer fires. Before each of them this has happened: a screen takes its
- * time. */
-static const char* const expected[] = {"Modeless dialog: Activate", "Letter: Resized", "Letter: Resized",
-                                       "Metal: Activate"};
 static RuntimeObject* windows[kCount];
-static const char* picture; /* where to leave one; null: nowhere */
 
-static void Step(RuntimeObject* self) {
-  (void)self;
-  static size_t step;
-  if (step < sizeof expected / sizeof *expected && strcmp(news, expected[step]) != 0) return;
-  RuntimeHandler record;
+static uint8_t KeyDown(RuntimeObject* self, stringStorage* key) {
+  (void)self, (void)key;
+  static int pressed;
+  RuntimeHandler record; /* closing the last window raises an EndException */
   RuntimeOpenHandler(&record);
   RuntimeObject* document = windows[0];
   stringStorage* title = Literal("Letter");
-  switch (step++) {
+  switch (pressed++) {
     case 0:
-      if (picture) SaveScreen(picture);
-      puts("-- moved, sized, renamed and coloured");
       windowPosSetter(document, 0, windowPosGetter(document, 0) + 50);
       windowPosSetter(document, 1, windowPosGetter(document, 1) + 10);
       windowPosSetter(document, 2, 260);
@@ -74,19 +61,18 @@ static void Step(RuntimeObject* self) {
       windowHasBackColorSetter(document, 0, 1);
       break;
     case 1:
-      puts("-- hidden");
       RuntimeHideWindow(document);
+      puts("Letter: hidden");
       break;
     case 2:
-      puts("-- closed");
       for (int32_t i = 0; i < kCount; ++i) RuntimeCloseWindow(windows[i]);
       break;
     case 3:
-      puts("-- closed again");
       RuntimeCloseWindow(windows[9]);
   }
   RuntimeUnlockString(title);
   Leave(&record);
+  return 1;
 }
 
 static void AppOpen(RuntimeObject* self) {
@@ -100,21 +86,16 @@ static void AppOpen(RuntimeObject* self) {
   Answer(windowClass, "Deactivate", (RuntimeFunction)Deactivate);
   Answer(windowClass, "Close", (RuntimeFunction)Close);
   Answer(windowClass, "CancelClose", (RuntimeFunction)CancelClose);
+  Answer(windowClass, "KeyDown", (RuntimeFunction)KeyDown);
   for (frame = 0; frame < kCount; ++frame) {
     windows[frame] = RuntimeNewObject(windowClass);
     WindowDefaultConstructor(windows[frame]);
     windowPosSetter(windows[frame], 0, 60 + frame % 4 * 300);
     windowPosSetter(windows[frame], 1, 60 + frame / 4 * 220);
   }
-  RuntimeClass* timerClass = Subclass("Steps", "Timer", 0);
-  Answer(timerClass, "Action", (RuntimeFunction)Step);
-  RuntimeObject* timer = RuntimeNewObject(timerClass);
-  timerPeriodSetter(timer, 0, 200);
-  timerModeSetter(timer, 0, 2);
 }
 
-int main(int count, char** arguments) {
-  if (count > 1) picture = arguments[1];
+int main(void) {
   RuntimeInit();
   RuntimeInitExternalClasses();
   RuntimeClass* appClass = Subclass("App", "Application", 0);

@@ -80,7 +80,7 @@ static int SaveFrames(RuntimeObject* system, const char* folder) {
   int isDone = 1;
   for (int32_t frame = 0; frame < 11; ++frame) {
     char file[1000];
-    snprintf(file, sizeof file, "%s/%s.png", folder, names[frame]);
+    snprintf(file, sizeof file, "%s/%s.jpg", folder, names[frame]);
     stringStorage* title = Literal(names[frame]);
     RuntimeObject* picture = SystemDrawWindow(system, title, 300, 150, frame, 1, 1, 1, 1, NULL, 0, 0x5B7793);
     isDone &= SavePicture(picture, file);

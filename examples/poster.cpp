@@ -1,24 +1,25 @@
 // A poster, drawn as an application draws: by the Graphics class. It comes out twice, side by side: with smooth edges,
-// and in the old renderer's whole pixels and patterns.
+// and in the old renderer's whole pixels.
 //
 //   poster            says what stands on it
-//   poster seen.png   and leaves the picture
+//   poster seen.jpg   and leaves the picture
 #include <cmath>
 #include <cstdio>
+#include <vector>
 
-#include "graphics/RuntimeGraphics.h"
 #include "picturefile.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
-#include "values/RuntimeArrayFoundation.h"
+#include "qzruntime/graphics/runPicture.h"
+#include "qzruntime/values/RuntimeArrayFoundation.h"
 
 namespace {
-using namespace qz;
-
 constexpr int32_t kWidth = 400, kHeight = 600, kGap = 20;
 constexpr uint32_t kSky = 0x101838, kMoon = 0xFFF0C0, kHill = 0x183830, kPaper = 0xF8F0E0, kInk = 0x302820;
 
-Object NewPicture(int32_t width) { return Object::Adopt(newPicture(width, kHeight, 32)); }
-Object GraphicsOf(const Object& picture) { return Object::Adopt(pictureGraphicsGetter(picture.get(), 0)); }
+struct Place {
+  int32_t x, y;
+};
+enum Face { kPlain, kBold, kItalic, kUnderline };
 
 void SetColor(RuntimeObject* graphics, uint32_t color) { graphicsForeColorSetter(graphics, 0, color); }
 
@@ -27,31 +28,32 @@ void SetPen(RuntimeObject* graphics, int32_t size) {
   graphicsPenHeightSetter(graphics, 0, size);
 }
 
-void SetFont(RuntimeObject* graphics, const char* name, int32_t size, uint8_t face = 0) {
-  graphicsTextFontSetter(graphics, 0, string(name).storage());
+void SetFont(RuntimeObject* graphics, const char* name, int32_t size, Face face = kPlain) {
+  graphicsTextFontSetter(graphics, 0, Text(name));
   graphicsTextSizeSetter(graphics, 0, size);
-  graphicsBoldSetter(graphics, 0, (face & kBold) != 0);
-  graphicsItalicSetter(graphics, 0, (face & kItalic) != 0);
-  graphicsUnderlineSetter(graphics, 0, (face & kUnderline) != 0);
+  graphicsBoldSetter(graphics, 0, face == kBold);
+  graphicsItalicSetter(graphics, 0, face == kItalic);
+  graphicsUnderlineSetter(graphics, 0, face == kUnderline);
 }
 
 void Write(RuntimeObject* graphics, const char* text, int32_t x, int32_t y, int32_t width = 0, bool condense = false) {
-  RuntimeGraphicsDrawStringCondensed(graphics, string(text).storage(), x, y, width, condense);
+  RuntimeGraphicsDrawStringCondensed(graphics, Text(text), x, y, width, condense);
 }
 
 void WriteCentered(RuntimeObject* graphics, const char* text, int32_t y) {
-  const int32_t width = RuntimeGraphicsStringWidth(graphics, string(text).storage());
+  const int32_t width = RuntimeGraphicsStringWidth(graphics, Text(text));
   Write(graphics, text, (kWidth - width) / 2, y);
 }
 
 void FillPolygon(RuntimeObject* graphics, const std::vector<Place>& corners) {
-  const ArrayReference points = NewArray(kElementInt32);
-  RuntimeIntArrayAppend(points.get(), 0);
+  RuntimeArray* points = CreateArray(1, kElementInt32, -1);
+  RuntimeIntArrayAppend(points, 0);  // the first element isn't used
   for (const Place& corner : corners) {
-    RuntimeIntArrayAppend(points.get(), corner.h);
-    RuntimeIntArrayAppend(points.get(), corner.v);
+    RuntimeIntArrayAppend(points, corner.x);
+    RuntimeIntArrayAppend(points, corner.y);
   }
-  graphicsFillPolygon(graphics, points.get());
+  graphicsFillPolygon(graphics, points);
+  RuntimeUnlockArray(points);
 }
 
 void DrawStar(RuntimeObject* graphics, int32_t x, int32_t y, double size) {
@@ -126,9 +128,6 @@ void DrawPoster(RuntimeObject* graphics) {
   SetFont(graphics, "DejaVu Serif", 18, kItalic);
   WriteCentered(graphics, "Saturday from nine, on Mill Hill", 110);
 
-  // The language has no name for patterns: those are for the library's own code.
-  ContextOf(graphics)->RGBBackColor({0x6000, 0x5000, 0x7000});
-  ContextOf(graphics)->PenPat(Pattern{0x0F, 0x1E, 0x3C, 0x78, 0xF0, 0xE1, 0xC3, 0x87});
   SetPen(graphics, 10);
   RuntimeGraphicsDrawRect(graphics, 0, 0, kWidth, kHeight);
 }
@@ -152,14 +151,20 @@ void Describe(RuntimeObject* graphics) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  const Object sheet = NewPicture(2 * kWidth + kGap), both = GraphicsOf(sheet);
+  RuntimeInit();
+  RuntimeInitExternalClasses();
+  RuntimeObject *sheet = newPicture(2 * kWidth + kGap, kHeight, 32), *both = pictureGraphicsGetter(sheet, 0);
   for (bool old : {false, true}) {
-    const Object half = NewPicture(kWidth), graphics = GraphicsOf(half);
-    graphicsUseOldRendererSetter(graphics.get(), 0, old);
-    DrawPoster(graphics.get());
-    Describe(graphics.get());
-    RuntimeGraphicsDrawPicture(both.get(), half.get(), old ? kWidth + kGap : 0, 0, kWidth, kHeight, 0, 0, kWidth,
-                               kHeight);
+    RuntimeObject *half = newPicture(kWidth, kHeight, 32), *graphics = pictureGraphicsGetter(half, 0);
+    graphicsUseOldRendererSetter(graphics, 0, old);
+    DrawPoster(graphics);
+    Describe(graphics);
+    RuntimeGraphicsDrawPicture(both, half, old ? kWidth + kGap : 0, 0, kWidth, kHeight, 0, 0, kWidth, kHeight);
+    RuntimeUnlockObject(graphics);
+    RuntimeUnlockObject(half);
   }
-  return count < 2 || SavePicture(sheet.get(), arguments[1]) ? 0 : 1;
+  const bool isDone = count < 2 || SavePicture(sheet, arguments[1]);
+  RuntimeUnlockObject(both);
+  RuntimeUnlockObject(sheet);
+  return isDone ? RuntimeExit() : 1;
 }

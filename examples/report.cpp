@@ -1,26 +1,16 @@
 // Prints a report of three pages: a text with a table, a chart of shapes beside a picture, and a letter in its styles.
-//
-//   report                 asks for a printer, or a name for the PDF
-//   report FILE            gives the answers itself
-#include <cmath>
-#include <cstdio>
+// It asks for a printer, or a name for the PDF.
 #include <string>
 
-#include "compiled.h"
-#include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
 #include "qzruntime/graphics/Shapes2D.h"
 #include "qzruntime/graphics/runPicture.h"
 #include "qzruntime/text/StyledTextPrinter.h"
 #include "qzruntime/text/runEditControl.h"
-#include "qzruntime/ui/ClassLib/RuntimeWindow.h"
-#include "qzruntime/ui/application.h"
 #include "qzruntime/ui/printing.h"
-#include "script.h"
+#include "windows.h"
 
 namespace {
-std::string file;
-
 constexpr struct {
   const char* month;
   int32_t visitors, color;
@@ -28,10 +18,8 @@ constexpr struct {
     {"June", 410, 0x4E8A5A}, {"July", 655, 0xE0A030}, {"August", 720, 0xB0413E}, {"September", 380, 0x35507A}};
 
 void Write(RuntimeObject* page, const std::string& words, int32_t x, int32_t y, int32_t size = 12, int32_t width = 0) {
-  stringStorage* text = Literal(words.c_str());
   graphicsTextSizeSetter(page, 0, size);
-  RuntimeGraphicsDrawString(page, text, x, y, width);
-  RuntimeUnlockString(text);
+  RuntimeGraphicsDrawString(page, Text(words), x, y, width);
 }
 
 void DrawTable(RuntimeObject* page) {
@@ -54,8 +42,7 @@ void DrawTable(RuntimeObject* page) {
 void DrawChart(RuntimeObject* page) {
   RuntimeObject* chart = New("Group2D");
   auto add = [&](RuntimeObject* shape, double x, double y) {
-    Assign(shape, "X", x);
-    Assign(shape, "Y", y);
+    Set(shape, {{"X", x}, {"Y", y}});
     Group2DAppend(chart, shape);
     RuntimeUnlockObject(shape);
   };
@@ -63,15 +50,8 @@ void DrawChart(RuntimeObject* page) {
   for (const auto& each : kMonths) {
     RuntimeObject *bar = New("RoundRectShape"), *label = New("StringShape");
     const double height = each.visitors / 3.0;
-    Assign(bar, "Width", 50.0);
-    Assign(bar, "Height", height);
-    Assign(bar, "CornerWidth", 10.0);
-    Assign(bar, "CornerHeight", 10.0);
-    Assign(bar, "FillColor", each.color);
-    stringStorage* month = Literal(each.month);
-    Assign(label, "Text", month);
-    RuntimeUnlockString(month);
-    Assign(label, "Rotation", -0.5);
+    Set(bar, {{"Width", 50}, {"Height", height}, {"CornerWidth", 10}, {"CornerHeight", 10}, {"FillColor", each.color}});
+    Set(label, {{"Text", each.month}, {"Rotation", -0.5}});
     add(bar, x, 300 - height / 2);
     add(label, x - 10, 335);
     x += 80;
@@ -92,30 +72,22 @@ void DrawChart(RuntimeObject* page) {
 // The letter lies in an edit field, which prints it as it stands there.
 void DrawLetter(RuntimeObject* page) {
   RuntimeObject* window = New("Window");
-  stringStorage *type = Literal("EditField"), *name = Literal("Letter");
-  RuntimeObject* field = WindowAllocateObject(window, RuntimeLookupClass(type));
-  RuntimeControlMove(field, 10, 10, 400, 200);
-  for (const char* flag : {"MultiLine", "Styled", "Visible", "Enabled"}) Assign<uint8_t>(field, flag, 1);
-  WindowAddControl(window, name, field);
-  stringStorage* text = Literal("Thank you!\rDear friends of the garden, without your help there would be no roses.");
-  editTextSetter(field, 0, text);
-  editSelStartSetter(field, 0, 0);
-  editSelLengthSetter(field, 0, 10);
-  editSelBoldSetter(field, 0, 1);
-  editSelTextSizeSetter(field, 0, 24);
+  RuntimeObject* field =
+      Add(window, "EditField", "Letter", {10, 10, 400, 200}, {{"MultiLine", true}, {"Styled", true}});
+  Set(field, {{"Text", "Thank you!\rDear friends of the garden, without your help there would be no roses."},
+              {"SelStart", 0},
+              {"SelLength", 10},
+              {"SelBold", true},
+              {"SelTextSize", 24}});
   RuntimeObject* printer = editStyleTextPrinter(field, page, 300);
   styledPrinterDrawBlock(printer, 40, 40, 600);
-  for (stringStorage* each : {type, name, text}) RuntimeUnlockString(each);
+  RuntimeUnlockObject(printer);
   RuntimeCloseWindow(window);
-  for (RuntimeObject* object : {printer, field, window}) RuntimeUnlockObject(object);
+  RuntimeUnlockObject(window);
 }
 
-void Open(RuntimeObject*) {
-  if (!file.empty()) {  // the dialog offers what is usual, and the next one asks for the name
-    script::Post("key Return");
-    script::Post("type --args 1 '" + file + "'");
-    script::Post("key Return");
-  }
+void Open(RuntimeObject* application) {
+  AppAutoCloseSetter(application, 0, 0);  // it goes on behind the window that it closes
   RuntimeObject* page = RuntimeOpenPrinterDialog(nullptr, nullptr);
   if (page) {
     DrawTable(page);
@@ -125,13 +97,9 @@ void Open(RuntimeObject*) {
     DrawLetter(page);
     RuntimeUnlockObject(page);
   }
-  puts(page ? "printed" : "cancelled");
+  Print(page ? "printed" : "cancelled");
   MT_ApplicationQuit(0);
 }
 }  // namespace
 
-int main(int count, char** words) {
-  if (count > 1) file = words[1];
-  script::Run(Open);
-  return RuntimeExit();
-}
+int main() { return RunApplication(Open); }

@@ -1,8 +1,9 @@
 // A page of a scrapbook: pictures out of files of four formats, each with a word written on it, saved and opened again.
 // One comes from a database, one from a resource, and a drawing falls apart into its shapes, which go on moving.
 //
-//   scrapbook FOLDER            says what it found, and leaves the files there
-//   scrapbook FOLDER seen.png   and a picture of the page
+//   scrapbook FOLDER            says what it found, and leaves the files there; painting.png and pages.tif
+//                               are there before
+//   scrapbook FOLDER seen.jpg   and a picture of the page
 #include <cmath>
 #include <cstdio>
 #include <string>
@@ -25,16 +26,9 @@ constexpr int32_t kWidth = 180, kHeight = 120;
 
 std::string folder;
 
-struct Text {  // for the time of a call
-  explicit Text(const char* words) : storage(Literal(words)) {}
-  ~Text() { RuntimeUnlockString(storage); }
-  operator stringStorage*() const { return storage; }
-  stringStorage* const storage;
-};
-
 RuntimeObject* File(const char* name) {
   constexpr int32_t kShellPath = 1;
-  return RuntimeGetFolderItem(Text((folder + "/" + name).c_str()), kShellPath);
+  return RuntimeGetFolderItem(Text(folder + "/" + name), kShellPath);
 }
 
 // A hill and a house, of shapes alone.
@@ -42,11 +36,7 @@ RuntimeObject* MakeDrawing() {
   RuntimeObject *drawing = newPicture(kWidth, kHeight, 0), *group = pictureGroup2DGetter(drawing, 0);
   auto add = [&](const char* className, double x, double y, double width, double height, int32_t color) {
     RuntimeObject* shape = New(className);
-    Assign(shape, "X", x);
-    Assign(shape, "Y", y);
-    Assign(shape, "Width", width);
-    Assign(shape, "Height", height);
-    Assign(shape, "FillColor", color);
+    Set(shape, {{"X", x}, {"Y", y}, {"Width", width}, {"Height", height}, {"FillColor", color}});
     Group2DAppend(group, shape);
     RuntimeUnlockObject(shape);
   };
@@ -58,7 +48,7 @@ RuntimeObject* MakeDrawing() {
   FigureShapeAddLine(roof, 60, 52, 90, 26);
   FigureShapeAddLine(roof, 90, 26, 120, 52);
   FigureShapeAddLine(roof, 120, 52, 60, 52);
-  Assign(roof, "FillColor", 0xB04030);
+  Set(roof, "FillColor", 0xB04030);
   Group2DAppend(group, roof);
   RuntimeUnlockObject(roof);
   RuntimeUnlockObject(group);
@@ -71,12 +61,7 @@ RuntimeObject* Inscribe(RuntimeObject* picture, const char* word) {
   RuntimeGraphicsDrawPicture(graphics, picture, 0, 0, kWidth, kHeight, 0, 0, pictureWidthGetter(picture, 0),
                              pictureHeightGetter(picture, 0));
   RuntimeObject* label = New("StringShape");
-  Assign<stringStorage*>(label, "Text", Text(word));
-  Assign(label, "TextSize", 16.0);
-  Assign(label, "X", 40.0);
-  Assign(label, "Y", 30.0);
-  Assign(label, "Rotation", -0.2);
-  Assign(label, "FillColor", 0x202020);
+  Set(label, {{"Text", word}, {"TextSize", 16}, {"X", 40}, {"Y", 30}, {"Rotation", -0.2}, {"FillColor", 0x202020}});
   RuntimeGraphicsDrawObject(graphics, label);
   for (RuntimeObject* object : {label, graphics, picture}) RuntimeUnlockObject(object);
   return inscribed;
@@ -140,7 +125,7 @@ void TakeApart(const char* name) {
   printf("%s consists of %d shapes\n", name, count);
   for (int32_t i = 2; i < count; ++i) {  // all but the sky and the hill
     RuntimeObject* shape = Group2DGetItem(group, i);
-    Assign(shape, "Rotation", 0.15 * (i - 3));
+    Set(shape, "Rotation", 0.15 * (i - 3));
     RuntimeUnlockObject(shape);
   }
   RuntimeUnlockObject(group);
@@ -160,11 +145,10 @@ int main(int count, char** words) {
   RuntimeObject *pict = File("drawing"), *jpeg = File("photograph");
   FolderItemSaveAsPicture(pict, drawing, 0);
   FolderItemSaveAsJPEG(jpeg, photograph);
-  SavePicture(photograph, (folder + "/painting").c_str());
 
   Keep("drawing", "PICT", 1);
   Keep("photograph", "JPEG", 1);
-  Keep("painting", "PNG", 1);
+  Keep("painting.png", "PNG", 1);
   Keep("pages.tif", "TIFF", 3);
   KeepInDatabase(photograph);
   KeepInResource(drawing);

@@ -3,7 +3,7 @@
 // by way of a picture that holds the objects themselves.
 //
 //   shares            says which slice lies where
-//   shares seen.png   and leaves the picture
+//   shares seen.jpg   and leaves the picture
 #include <cmath>
 #include <cstdio>
 #include <initializer_list>
@@ -27,10 +27,6 @@ constexpr struct {
                      {"Music", 3, 0x4E8A5A},
                      {"Friends", 4, 0x8A5A9A}};
 
-void Set(RuntimeObject* object, std::initializer_list<std::pair<const char*, double>> values) {
-  for (auto [name, value] : values) Assign(object, name, value);
-}
-
 // Appends the shape to the group, which keeps it.
 RuntimeObject* Add(RuntimeObject* group, RuntimeObject* shape) {
   Group2DAppend(group, shape);
@@ -40,12 +36,8 @@ RuntimeObject* Add(RuntimeObject* group, RuntimeObject* shape) {
 
 void AddLabel(RuntimeObject* group, const char* words, double x, double y, double turn, int32_t color, double size) {
   RuntimeObject* label = Add(group, New("StringShape"));
-  stringStorage* text = Literal(words);
-  Assign(label, "Text", text);
-  RuntimeUnlockString(text);
-  Set(label, {{"X", x}, {"Y", y}, {"Rotation", turn}, {"TextSize", size}});
-  Assign(label, "FillColor", color);
-  Assign<uint8_t>(label, "Bold", 1);
+  Set(label, {{"Text", words}, {"Bold", true}, {"TextSize", size}, {"FillColor", color}});
+  Set(label, {{"X", x}, {"Y", y}, {"Rotation", turn}});
 }
 
 RuntimeObject* slices[kCount];
@@ -57,8 +49,7 @@ void AddPie(RuntimeObject* group, double x, double y) {
     RuntimeObject* slice = slices[i] = Add(group, New("ArcShape"));
     Set(slice, {{"Width", 260}, {"Height", 260}, {"StartAngle", start}, {"ArcAngle", angle}});
     Set(slice, {{"X", x + 5 * std::cos(middle)}, {"Y", y + 5 * std::sin(middle)}, {"Border", 100}, {"BorderWidth", 4}});
-    Assign(slice, "FillColor", kSlices[i].color);
-    Assign(slice, "BorderColor", 0x302820);
+    Set(slice, {{"FillColor", kSlices[i].color}, {"BorderColor", 0x302820}});
     // Along the slice, and never on its head.
     const bool isLeft = std::cos(middle) < 0;
     AddLabel(group, kSlices[i].name, x + 85 * std::cos(middle) - 5 * std::sin(middle) * (isLeft ? -1 : 1),
@@ -85,7 +76,7 @@ void AddPhotograph(RuntimeObject* group, double x, double y) {
   PixmapShapeImageCtor(print, photograph);
   RuntimeUnlockObject(photograph);
   Set(print, {{"X", x}, {"Y", y}, {"Rotation", -0.2}, {"Border", 100}, {"BorderWidth", 6}});
-  Assign(print, "BorderColor", 0xFFFFFF);
+  Set(print, "BorderColor", 0xFFFFFF);
 }
 
 void AddLeaf(RuntimeObject* group, double x, double y) {
@@ -93,13 +84,12 @@ void AddLeaf(RuntimeObject* group, double x, double y) {
   FigureShapeAddCubic(leaf, 0, 0, 90, -30, 20, -50, 70, -60);
   FigureShapeAddQuad(leaf, 90, -30, 0, 0, 60, 25);
   Set(leaf, {{"X", x}, {"Y", y}, {"Border", 100}, {"BorderWidth", 2}, {"Rotation", 0.25}, {"Scale", 1.2}});
-  Assign(leaf, "FillColor", 0x7AA850);
-  Assign(leaf, "BorderColor", 0x3A5A28);
+  Set(leaf, {{"FillColor", 0x7AA850}, {"BorderColor", 0x3A5A28}});
 
   RuntimeObject* stalk = Add(group, New("CurveShape"));
   Set(stalk, {{"X2", -30}, {"Y2", 12}, {"BorderWidth", 4}});
   Set(stalk, {{"X", x}, {"Y", y}});
-  Assign(stalk, "BorderColor", 0x3A5A28);
+  Set(stalk, "BorderColor", 0x3A5A28);
 }
 
 RuntimeObject* MakePage() {
@@ -107,8 +97,7 @@ RuntimeObject* MakePage() {
   RuntimeObject* frame = Add(page, New("RoundRectShape"));
   Set(frame, {{"X", kWidth / 2.0}, {"Y", kHeight / 2.0}, {"Width", kWidth - 20.0}, {"Height", kHeight - 20.0}});
   Set(frame, {{"CornerWidth", 50}, {"CornerHeight", 50}, {"Border", 100}, {"BorderWidth", 5}});
-  Assign(frame, "FillColor", 0xF4ECDC);
-  Assign(frame, "BorderColor", 0x604830);
+  Set(frame, {{"FillColor", 0xF4ECDC}, {"BorderColor", 0x604830}});
   AddLabel(page, "My day", kWidth / 2.0, 60, 0, 0x604830, 28);
   AddPie(page, 210, 225);
   AddPhotograph(page, 115, 430);

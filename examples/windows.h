@@ -2,9 +2,7 @@
 #pragma once
 #include <stdio.h>
 
-#include <initializer_list>
 #include <string>
-#include <utility>
 
 #include "compiled.h"
 #include "qzruntime/controls/RuntimeControl.h"
@@ -20,11 +18,6 @@ inline void Print(const std::string& line) {
 struct Place {
   int32_t left, top, width, height;
 };
-
-using Properties = std::initializer_list<std::pair<const char*, Value>>;
-inline void Set(RuntimeObject* object, Properties properties) {
-  for (const auto& [name, value] : properties) Set(object, name, value);
-}
 
 // A window of that class as it was designed; its controls come from the class's event CreateControls. It lives until it
 // is closed.

@@ -6,7 +6,7 @@
 //
 //   -- mousemove 170 131 click 1    in xdotool's words: on an X server it does that, in memory the same is posted
 //   -- dialog at -60 -30            once a dialog has come up: a click, from its left and top, or right and bottom
-//   -- dialog key Return
+//   -- dialog type --args 1 '$PWD/letter' key Return
 //   -- compose                      an input method makes 日本 of some keys (see examples/composing)
 //   -- copy 'some words'            another program does
 //   -- paste                        and prints the first line of what is in the clipboard
@@ -26,6 +26,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <string>
@@ -117,7 +118,9 @@ void Post(const std::string& input) {
   }
 }
 
-void Use(const std::string& input) {
+void Use(std::string input) {
+  if (const size_t folder = input.find("$PWD"); folder != input.npos)
+    input.replace(folder, 4, std::filesystem::current_path());
   if (IsDisplayInMemory()) return Post(input);
   RunShell("xdotool " + input + " 2>/dev/null &");  // the program goes on meanwhile
 }

@@ -12,7 +12,7 @@
 #include "platform/toolbox/TextLayout.h"
 #include "platform/toolbox/Theme.h"
 #include "platform/wait.h"
-#include "screenshot.h"
+#include "player/screenshot.h"
 
 namespace {
 using namespace qz;

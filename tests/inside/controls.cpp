@@ -10,7 +10,7 @@
 #include "platform/toolbox/Palette.h"
 #include "platform/toolbox/Theme.h"
 #include "platform/toolbox/ThemeToolbar.h"
-#include "screenshot.h"
+#include "player/screenshot.h"
 
 namespace {
 using namespace qz;
