@@ -15,6 +15,15 @@
 #include "qzruntime/runtime/RunTimer.h"
 #include "qzruntime/ui/application.h"
 
+template <class Given>
+void Assign(RuntimeObject* object, const char* name, Given value) {
+  Set(object, name, value);
+}
+template <class Use>
+auto WithLiteral(const std::string& text, Use use) {
+  return use(Text(text).storage);
+}
+
 namespace script {
 struct Step {
   std::string input;             // in xdotool's words
