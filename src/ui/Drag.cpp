@@ -131,12 +131,12 @@ void Drag::GoTo(WeakPointer<SubPane> target) {
   target_ = target;
   const Hold hold(target_);
   PaneDelegate* const delegate = target_->Delegate();
-  isRefused_ = delegate && delegate->PaneDragEnter(*target_, *this);
+  if (delegate && delegate->PaneDragEnter(*target_, *this)) answer_ = Answer::kNever;
 }
 
 void Drag::Leave(SubPane& target) {
   const Hold hold(&target);
-  if (std::exchange(isAccepted_, false)) target.HandleDragLeave();
+  if (std::exchange(answer_, Answer::kNo) == Answer::kYes) target.HandleDragLeave();
   ShowTaker();
   if (target.Delegate() && !hold.IsClosing()) target.Delegate()->PaneDragExit(target, *this);
 }
@@ -145,17 +145,18 @@ void Drag::AskTarget(Point at) {
   SubPane* const target = target_;
   if (!target || IsClosing()) return;
   const Hold hold(target);
-  const bool wasAccepted = std::exchange(isAccepted_, false);  // until it has answered
   const Rect& bounds = target->Bounds();
   PaneDelegate* const delegate = target->Delegate();
   const bool isRefusedHere = delegate && delegate->PaneDragOver(*target, at.h - bounds.left, at.v - bounds.top, *this);
-  if (IsClosing() || target != target_) return;
-  isAccepted_ = !isRefused_ && !isRefusedHere;
-  if (isAccepted_)
+  if (IsClosing() || target != target_ || answer_ == Answer::kNever) return;
+  const Answer before = std::exchange(answer_, isRefusedHere ? Answer::kNo : Answer::kYes);
+  if (!isRefusedHere)
     target->HandleDragOver(at.h, at.v, *this);
-  else if (wasAccepted)
+  else if (before == Answer::kYes)
     target->HandleDragLeave();
 }
+
+SubPane* Drag::Taker() const { return answer_ == Answer::kYes && !isAsking_ ? target_ : nullptr; }
 
 void Drag::ShowTaker() {
   constexpr int kWidth = 3;
@@ -176,8 +177,8 @@ void Drag::Follow() {
   const Point at = window_ ? window_->ToLocal(mouse_) : Point{};
   GoTo(window_ ? window_->FindDropRecipient(at.h, at.v, *this) : nullptr);
   AskTarget(at);
-  ShowTaker();
   isAsking_ = false;
+  ShowTaker();
 }
 
 void Drag::HandleMouseDrag(int x, int y) {

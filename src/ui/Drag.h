@@ -49,6 +49,8 @@ class Drag final : public SubPane {
   void Close() override;
 
  private:
+  enum class Answer : uint8_t { kNo, kYes, kNever };  // kNever: the target has refused it when it came there
+
   friend Drag* StartDrag(SubPane* source, std::vector<Item> items, const string& label, const MouseCursor& cursor);
   friend void InstallDragHandlers();
   Drag(SubPane* source, std::vector<Item> items, const MouseCursor& cursor)
@@ -60,7 +62,7 @@ class Drag final : public SubPane {
   void Leave(SubPane& target);
   void AskTarget(Point at);
   void DropOn(SubPane& target);
-  SubPane* Taker() const { return isAccepted_ ? target_ : nullptr; }  // where it would drop now; null: nowhere
+  SubPane* Taker() const;  // where it would drop now; null: nowhere
   void ShowTaker();
   void FollowAbroad();
   void OfferAbroad() const;
@@ -72,9 +74,8 @@ class Drag final : public SubPane {
   const MouseCursor cursor_;     // in place of those that tell what a drop would do; null: none
   const Point begun_;            // where the mouse was
   WeakPointer<SubPane> target_;  // under the mouse, which takes such things; null: none does
-  bool isRefused_ = false;       // by the target, when it came there
-  bool isAccepted_ = false;      // by all that the target has answered
-  bool isAsking_ = false;        // it still answers, and lets events through
+  Answer answer_ = Answer::kNo;  // of the target, to the last move
+  bool isAsking_ = false;        // it still answers the next one, and lets events through
   bool hasLeft_ = false;         // the window that it comes from; before that nothing is marked
   WeakPointer<Window> marked_;   // that shows where it would drop
   mutable WeakPointer<SubPane> itemsPane_;

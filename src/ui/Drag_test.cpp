@@ -153,6 +153,24 @@ TEST_F(Drags, EndWithTheButtonOrEscape) {
   EXPECT_EQ(dragged, before) << "nobody holds the mouse";
 }
 
+TEST_F(Drags, LeaveNothingBehindWhenTheyAreCancelled) {
+  struct : PaneDelegate {
+    bool PaneDragOver(SubPane&, int, int, const Drag&) override { return ++asked == 2 && CancelDrag(); }
+    int asked = 0;
+  } delegate;
+  struct Marked : Receiver {
+    using Receiver::Receiver;
+    void HandleDragOver(int, int, const Drag&) override { marks += "+"; }
+    void HandleDragLeave() override { marks += "-"; }
+    std::string marks;
+  };
+  auto* const marked = new Marked(Owner(), 0, {0, 100, 90, 200});
+  marked->addDelegate(&delegate);
+  DragTo(150, 30, [](RuntimeObject* item) { SetText(item, "words"); });
+  EXPECT_EQ(marked->marks, "+-");
+  marked->Close();
+}
+
 TEST_F(Drags, ComeFromOtherPrograms) {
   const TestFolder folder;
   const std::string files =
