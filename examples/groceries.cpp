@@ -1,9 +1,10 @@
 // A shopping list whose amounts are edited where they stand: click one twice, Return keeps what you type, Escape
-// forgets it.
+// forgets it. Its lines are dragged to the place where you will need them.
 //
-//   groceries                          for the user to try
-//   groceries edited.png done.png      does by itself what the script below says, and leaves pictures
+//   groceries                                     for the user to try
+//   groceries edited.png dragged.png done.png     does by itself what the script below says, and leaves pictures
 #include <string>
+#include <utility>
 
 #include "compiled.h"
 #include "qzruntime/controls/RuntimeControl.h"
@@ -38,13 +39,27 @@ RuntimeClass* ListClass() {
   });
   On(made, "CellTextChange", [](RuntimeObject*, int32_t row, int32_t) { Print("So far: " + Line(row)); });
   On(made, "CellAction", [](RuntimeObject*, int32_t row, int32_t) { Print("Buy " + Line(row)); });
+  On(made, "DragRow", [](RuntimeObject*, RuntimeObject*, int32_t row) -> uint8_t {
+    Print("Take " + Line(row));
+    return 0;  // nowhere else: it has nothing for others
+  });
+  On(made, "DragOver", [](RuntimeObject* self, int32_t x, int32_t y, RuntimeObject*, int32_t) -> uint8_t {
+    static int32_t last = -1;  // it is asked again and again
+    const int32_t row = listRowFromXY(self, x, y);
+    if (row != std::exchange(last, row)) Print(row < 0 ? "To the end" : "To " + CellAt(row, kName));
+    return 0;
+  });
+  On(made, "DragReorderRows", [](RuntimeObject*, int32_t row, int32_t) -> uint8_t {
+    Print("Put down as number " + std::to_string(row + 1));
+    return 0;  // the list moves them
+  });
   On(made, "CellLostFocus", [](RuntimeObject*, int32_t row, int32_t) { Print("Left " + Line(row)); });
   return made;
 }
 
 // ---- The window ----
 
-const char *edited, *done;
+const char *edited, *dragged, *done;
 
 void LeavePicture(const char* file) {
   if (!SaveScreenshot(TheDisplay(), {100, 100, 260, 180}, file)) MT_ApplicationQuit(1);
@@ -62,7 +77,18 @@ const std::vector<script::Step> kScript = {
     {"key Return", "A picture"},
     {"sleep 0.7 mousemove 290 190 click 1 sleep 0.7 click 1", "Selected: 12 Bread"},
     {"key 9 key Escape", "Edit Cheese"},
-    {"", "Selected: 1 Cheese", [] { LeavePicture(done), MT_ApplicationQuit(0); }}};
+    {"mousemove 150 210 mousedown 1 mousemove 150 200 mousemove 150 163", "Selected: 1 Cheese"},
+    {"", "To Bread",
+     [] {
+       LeavePicture(dragged);
+       Print("A picture");
+     }},
+    {"mousemove 150 164 mouseup 1", "A picture"},
+    {"", "Selected: 3 Tea", [] {
+       for (int32_t row = 0; row < listCountGetter(list, 0); ++row) Print("- " + Line(row));
+       LeavePicture(done);
+       MT_ApplicationQuit(0);
+     }}};
 
 RuntimeClass* WindowClass() {
   RuntimeClass* made = Subclass("Shopping", "Window", 0);
@@ -77,6 +103,7 @@ RuntimeClass* WindowClass() {
     listHeadingIndexSetter(list, 0, -1);
     listDefaultRowHeightSetter(list, 0, 20);
     listColumnCountSetter(list, 0, 2);
+    ListEnableDragReorderSetter(list, 0, 1);
     Assign<uint8_t>(list, "UseFocusRing", 1);
     WindowAddControl(self, itsClass->name, list);
     RuntimeUnlockObject(list);  // the window holds it
@@ -103,7 +130,7 @@ void AppOpen(RuntimeObject* self) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  if (count > 2) edited = arguments[1], done = arguments[2];
+  if (count > 3) edited = arguments[1], dragged = arguments[2], done = arguments[3];
   script::Run(AppOpen);
   return RuntimeExit();
 }

@@ -8,6 +8,7 @@
 #include "listbox/ListboxControl.h"
 #include "qzruntime/application/yielding.h"
 #include "qzruntime/listbox/ListboxControl.h"
+#include "qzruntime/ui/DragItem.h"
 #include "runtime/notifiers.h"
 #include "support/BusyWindow.h"
 #include "support/InChild.h"
@@ -21,6 +22,17 @@ constexpr int kLists = 4, kPasses = 3000;
 
 uint8_t MayAnswer(RuntimeObject*, int32_t) { return DoAnything(), Random(4) == 0; }
 uint8_t MayTakeCellClick(RuntimeObject*, int32_t, int32_t, int32_t, int32_t) { return DoAnything(), Random(4) == 0; }
+uint8_t MayFillDrag(RuntimeObject*, RuntimeObject* item, int32_t) {
+  DoAnything();
+  if (Random(2)) dragItemTextSetter(item, 0, string("dragged").storage());
+  return Random(2) == 0;
+}
+uint8_t MayMoveRows(RuntimeObject*, int32_t, int32_t) { return DoAnything(), Random(4) == 0; }
+uint8_t MayRefuseDrag(RuntimeObject*, int32_t, int32_t, RuntimeObject*, int32_t) {
+  if (!Random(10)) DoAnything();
+  return Random(10) == 0;
+}
+void MayChangeRows(RuntimeObject*, RuntimeObject*, int32_t) { DoAnything(); }
 uint8_t MayTakeKey(RuntimeObject*, stringStorage*) { return DoAnything(), Random(4) == 0; }
 uint8_t MayTakeTyped(RuntimeObject*, int32_t, int32_t, stringStorage*) { return DoAnything(), Random(4) == 0; }
 uint8_t CompareRows(RuntimeObject*, int32_t, int32_t, int32_t, int32_t* result) {
@@ -107,7 +119,16 @@ void ChangeList(RuntimeObject* list) {
 void Change(RuntimeObject* list) {
   CatchException([&] { ChangeList(list); });
 }
+void PostDrag() {
+  auto post = [x = 10 + Random(200), y = 30 + Random(200)](Input::Kind kind, int dx, int dy) {
+    TheDisplay().Post({.kind = kind, .x = x + dx, .y = y + dy});
+  };
+  const int dx = Random(60) - 30, dy = Random(60) - 30;
+  post(Input::kMove, 0, 0), post(Input::kDown, 0, 0), post(Input::kMove, 4, 4), post(Input::kMove, dx, dy);
+  if (Random(4)) post(Input::kUp, dx, dy);
+}
 void PostInput() {
+  if (!Random(4)) return PostDrag();
   constexpr uint32_t kHome = 0xFF50;  // the arrows and the paging keys come next
   const uint32_t held = std::array{0u, 0u, 0u, +Input::kShift, +Input::kControl}[static_cast<size_t>(Random(5))];
   if (!Random(5)) return TheDisplay().Post({.kind = Input::kKey, .held = held, .key = kHome + Random(8)});
@@ -152,6 +173,10 @@ void RunPasses(uint32_t seed) {
                                   On(ListboxHooks.CellLostFocus, Act<int32_t, int32_t>),
                                   On(ListboxHooks.CellTextChange, Act<int32_t, int32_t>),
                                   On(ListboxHooks.CellKeyDown, MayTakeTyped),
+                                  On(ListboxHooks.DragRow, MayFillDrag),
+                                  On(ListboxHooks.DragReorderRows, MayMoveRows),
+                                  On(ComponentHooks.DragOver, MayRefuseDrag),
+                                  On(ComponentHooks.DropObject, MayChangeRows),
                                   On(ListboxHooks.KeyDown, MayTakeKey),
                                   On(ListboxHooks.MouseDown, MayTakeClick)});
   Begin(seed);
@@ -162,12 +187,16 @@ void RunPasses(uint32_t seed) {
       auto made = Object::Adopt(WindowAllocateObject(window.get(), lists));
       auto* list = Instance<ListboxControl>(made.get());
       list->control.bounds = RectAt(Random(100), Random(100), 50 + Random(90), 50 + Random(90));
-      list->control.visible = list->control.enabled = list->hierarchical = list->selectionType = 1;
+      list->control.visible = list->control.enabled = list->selectionType = 1;
       list->scrollBarVertical = static_cast<uint8_t>(Random(2));
       list->hasHeading = list->columnsResizable = static_cast<uint8_t>(Random(2));
       list->columnCount = 2;
+      list->enableDrag = static_cast<uint8_t>(Random(2));
+      list->hierarchical = static_cast<uint8_t>(Random(2));
+      list->enableDragReorder = static_cast<uint8_t>(Random(4) != 0);
       list->columnTypes[Random(2)] = static_cast<uint8_t>(2 + Random(2));  // check boxes, or texts to edit
       Add(made);
+      if (Random(2)) controlAcceptTextDrop(made.get());
     }
     PostInput();
     for (int i = 0; i < 5 && !controls.empty(); ++i) Change(Object(controls[Random(int(controls.size()))]).get());
