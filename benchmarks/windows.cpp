@@ -406,6 +406,7 @@ void BenchLiveResize() {
 }  // namespace
 
 void BenchButtons(double (*measureWork)(void (*work)(), int repetitions));    // buttons.cpp
+void BenchBoundLists();                                                       // boundlists.cpp
 void BenchForms(double (*measureWork)(void (*work)(), int repetitions));      // forms.cpp
 void BenchSliders();                                                          // sliders.cpp
 void BenchDialogs();                                                          // dialogs.cpp
@@ -430,6 +431,7 @@ int main(int count, char** arguments) {
   BenchScrolling([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
   BenchPages([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
   BenchLists([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
+  BenchBoundLists();
   BenchRows([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
   BenchTyping([](void (*work)(), int repetitions) { return MeasureWork(work, repetitions); });
 }

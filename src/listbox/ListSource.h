@@ -1,6 +1,7 @@
 // A source of rows for tests, which notes what it is asked for: row 2 has the fields "2a", "2b" and "2c". One for each
 // process.
 #pragma once
+#include <algorithm>
 #include <functional>
 #include <string>
 #include <vector>

@@ -1,6 +1,7 @@
 // Handlers that change or close the list which is calling them.
 #include <random>
 
+#include "listbox/ListSource.h"
 #include "listbox/ListTest.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "runtime/notifiers.h"
@@ -156,6 +157,7 @@ TEST_F(BusyLists, DoAnythingInAnyHandler) {
   std::mt19937 random(30);
   auto below = [&](int32_t count) { return static_cast<int32_t>(random() % static_cast<uint32_t>(count)); };
   auto row = [&] { return below(Count() + 1) - below(2); };  // perhaps none
+  const Object source = source::Make(5);
   const std::function<void()> acts[] = {
       [&] { AddRows("b a c"); },
       [&] { RuntimeListAddParent(self(), Text("folder").storage()); },
@@ -171,6 +173,10 @@ TEST_F(BusyLists, DoAnythingInAnyHandler) {
       [&] { SetCell(row(), below(3) - 1, "x\ty"); },
       [&] { below(9) ? AddRows("d") : RuntimeListEmpty(self()); },
       [&] { below(9) ? AddRows("e") : SetCell(-1, -1, "1\r2\t3\r4"); },
+      [&] { listBind(self(), below(3) ? nullptr : source.get()); },
+      [&] { listListDataInsertedRow(self(), row()); },
+      [&] { listListDataRemovedRow(self(), row()); },
+      [&] { source::count = below(8) - 1, listListDataReload(self()); },
   };
   int depth = 0;
   std::function<void()> act = [&] {
@@ -188,14 +194,20 @@ TEST_F(BusyLists, DoAnythingInAnyHandler) {
     *result = below(3) - 1;
     return below(2) == 0;
   };
-  for (int round = 0; round < 5000; ++round) {
+  source::whenAsked = [&](const std::string&) {
+    if (!below(5)) act();
+    source::fields = below(4) - 1;
+  };
+  for (int round = 0; round < 10000; ++round) {
     act();
     int32_t selected = 0;
-    for (int32_t i = 0; i < Count(); ++i) selected += listGetSelected(self(), i), Cell(i, 0);
+    for (int32_t i = 0; i < Count(); ++i) selected += listGetSelected(self(), i);
     ASSERT_EQ(selected, listSelCountGetter(self(), 0)) << round;
     ASSERT_LT(listSelectionGetter(self(), 0), std::max(Count(), 1)) << round;
+    for (int32_t i = 0; i < Count(); ++i) Caught([&] { Cell(i, 0); });
     if (Count() > 100) RuntimeListEmpty(self());
   }
+  source::whenAsked = nullptr;
 }
 
 TEST_F(BusyLists, CloseInAnyHandler) {

@@ -5,6 +5,7 @@
 #include <array>
 #include <string>
 
+#include "listbox/ListSource.h"
 #include "listbox/ListboxControl.h"
 #include "qzruntime/application/yielding.h"
 #include "qzruntime/listbox/ListboxControl.h"
@@ -63,12 +64,14 @@ uint8_t PaintText(RuntimeObject*, RuntimeObject*, int32_t, int32_t, int32_t, int
   return Random(2) == 0;
 }
 
+Object rowSource;  // whose rows any of the lists may show
+
 void ChangeList(RuntimeObject* list) {
   const int32_t count = listCountGetter(list, 0);
   const int32_t row = Random(count + 1) - Random(2);  // perhaps none
   const int32_t column = Random(4) - 1;
   const string text(std::to_string(Random(20)).c_str()), table("a\tb\rc\td\re");
-  switch (count > 60 ? 0 : Random(27)) {
+  switch (count > 60 ? 0 : Random(32)) {
     case 0:
       return RuntimeListEmpty(list);
     case 1:
@@ -112,6 +115,16 @@ void ChangeList(RuntimeObject* list) {
     case 24:
     case 25:
       return listEditCell(list, row, column);
+    case 26:
+    case 27:
+      return listBind(list, Random(3) ? rowSource.get() : nullptr);
+    case 28:
+      return listListDataInsertedRow(list, row);
+    case 29:
+      return listListDataRemovedRow(list, row);
+    case 30:
+      source::count = Random(30) - 1;
+      return listListDataReload(list);
     default:
       return RuntimeControlMove(list, Random(100), Random(100), Random(150), Random(150));
   }
@@ -145,11 +158,10 @@ void PostInput() {
 void Check(RuntimeObject* list) {
   const int32_t count = listCountGetter(list, 0);
   int32_t selected = 0;
-  for (int32_t row = 0; row < count; ++row) {
-    selected += listGetSelected(list, row);
-    RemoveReference(listGetCell(list, row, -1));
-  }
+  for (int32_t row = 0; row < count; ++row) selected += listGetSelected(list, row);
   ASSERT_EQ(selected, listSelCountGetter(list, 0));
+  // A provider may remove its rows meanwhile.
+  for (int32_t row = 0; row < listCountGetter(list, 0); ++row) RemoveReference(listGetCell(list, row, -1));
 }
 
 void RunPasses(uint32_t seed) {
@@ -180,6 +192,11 @@ void RunPasses(uint32_t seed) {
                                   On(ListboxHooks.KeyDown, MayTakeKey),
                                   On(ListboxHooks.MouseDown, MayTakeClick)});
   Begin(seed);
+  rowSource = source::Make(10);
+  source::whenAsked = [](const std::string&) {
+    if (!Random(50)) DoAnything();
+    source::fields = Random(5) - 1;
+  };
   postInput = PostInput;
   change = Change;
   for (int pass = 0; pass < kPasses; ++pass) {
@@ -204,6 +221,8 @@ void RunPasses(uint32_t seed) {
     RuntimeDoEvents(nullptr, -1);
   }
   End();
+  source::whenAsked = nullptr;
+  rowSource = {};
   EXPECT_GT(calls, kPasses);
 }
 
