@@ -92,7 +92,7 @@ bool RuntimeListbox::Painter::DrawRow(Graphics& graphics, int32_t row, const Col
     Cell cell{row, part, {top, content_.left + left, top + height_, content_.left + right}, {}, look};
     cell.seen = SectRect(ToRect(cell.area), limits_);
     if (EmptyRect(cell.seen)) continue;
-    if (bound && part != ColumnEdges::kRest) cell.bound = bound->Field(part);
+    if (bound && *bound && part != ColumnEdges::kRest) cell.bound = bound->Field(part);
     if (list_.IsClosing()) return false;
     Clip(graphics, cell.seen);
     if (paintsBackgrounds_ || paintsTexts_) graphics.SetState(usual);

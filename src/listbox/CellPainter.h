@@ -33,7 +33,7 @@ class RuntimeListbox::Painter {
     CellArea area;
     Rect seen;  // what of it can be
     uint8_t look;
-    std::optional<string> bound{};  // the text that a provider has there; none: the list has its own rows
+    std::optional<string> bound{};  // the text that a provider has there; none: none, or the list has its own rows
   };
   void Clip(Graphics& graphics, const Rect& rect) const;
   void DrawBackground(Graphics& graphics, const Cell& cell) const;

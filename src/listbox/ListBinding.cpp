@@ -13,6 +13,7 @@ void RuntimeListbox::Bind(RuntimeObject* provider) {
   if (const auto before = bound_) before->RemoveReceiver(list.get());
   EndEdit(false);
   if (hold.IsClosing() || binding != bindings_) return;
+  SetScrollRow(0);
 
   const auto rows = TakeRows(0, static_cast<int32_t>(rows_.size()));  // go last, as does the provider before
   const auto bound = provider ? std::make_shared<BoundRows>(provider) : nullptr;

@@ -1,10 +1,13 @@
 // Lists that show the rows of another object, and what other objects can bind to in a list.
 #include <random>
 
+#include "../examples/memorytables.h"
+#include "database/DatabaseQuery.h"
 #include "listbox/BoundRows.h"
 #include "listbox/ListSource.h"
 #include "listbox/ListTest.h"
 #include "listbox/panes.h"
+#include "qzruntime/database/Database.h"
 #include "qzruntime/listbox/ListParts.h"
 #include "qzruntime/values/VariantBoxes.h"
 
@@ -161,6 +164,28 @@ TEST_F(BoundLists, FollowWhatTheProviderTells) {
   AddRows("a b");
   listListDataInsertedRow(self(), 0), listListDataRemovedRow(self(), 0), listListDataReload(self());
   EXPECT_EQ(Rows(), "a b") << "nobody has told of these";
+}
+
+TEST_F(BoundLists, ShowADatabaseQuery) {
+  const Object database = Object::Adopt(NewMemoryDatabase()),
+               query = Object::Adopt(CreateInstance(database::DatabaseQueryClass()));
+  auto run = [&](const char* statement) { databaseSQLExecute(database.get(), string(statement).storage()); };
+  run("create table towns (name varchar, people integer)");
+  run("insert into towns (name, people) values ('Oslo', 700000)");
+  run("insert into towns (name, people) values ('Rom', 2800000)");
+  auto set = [&](std::string_view property, auto value) {
+    for (const InstanceVariable& each : database::DatabaseQueryClass()->properties)
+      if (each.name == property)
+        reinterpret_cast<void (*)(RuntimeObject*, intptr_t, decltype(value))>(each.setter.code)(query.get(),
+                                                                                                each.parameter, value);
+  };
+  set("Database", database.get());
+  set("SQLQuery", string("select name, people from towns").storage());
+  listBind(self(), query.get());
+  EXPECT_EQ(Cell(-1, -1), "Oslo\t700000\rRom\t2800000");
+  run("delete from towns where name = 'Oslo'");
+  databaseQueryRunQuery(query.get());
+  EXPECT_EQ(Cell(-1, -1), "Rom\t2800000");
 }
 
 TEST_F(BoundLists, GoOnWhateverTheProviderDoes) {

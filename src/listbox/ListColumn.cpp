@@ -14,10 +14,10 @@ enum Whose : intptr_t { kOwn, kSmallest, kLargest };
 constexpr int32_t kAll = -1;
 
 struct ColumnWidth {
-  enum Set : uint8_t { kNever, kExpression, kPixels };  // last
+  enum Set : uint8_t { kNever, kExpression, kPixels };
   stringStorage* expression;
   int32_t pixels;
-  Set set;
+  Set set;  // last
 };
 struct ListColumn {
   RuntimeObject object;
