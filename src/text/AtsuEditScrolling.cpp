@@ -99,6 +99,13 @@ bool AtsuEdit::MakeCharPosVisible(uint32_t offset) {
       const int32_t beyond = places_.WidthOf(places_.Find(Wanted::kOffset, offset).paragraph) - width;
       scrollX_ = beyond > 0 ? std::min(scrollX_, beyond + margin) : 0;
     }
+    if (alignment == Alignment::kRight && paragraphs_.Count() == 1) {  // nor is room left before its beginning
+      const int32_t left = std::min(GetPointAtCharPos(0).point.h, GetPointAtCharPos(GetTextLength()).point.h);
+      const int32_t start =
+          std::min(scrollX_ + left - bounds_.left - paragraphs_.GetLook().leftMargin, wrapWidth_ - width);
+      const int32_t before = h + oldX - bounds_.left - start;  // of the line, before the caret
+      scrollX_ = std::max(start, std::min(scrollX_, start + std::max(before - margin, 0)));
+    }
   }
   int32_t top = caret.line.top;
   const int32_t bottom = caret.line.bottom;

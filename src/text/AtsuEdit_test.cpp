@@ -323,6 +323,27 @@ TEST_F(Edits, AlignsParagraphs) {
   EXPECT_EQ(e.ScrollX(), 32767 - 100) << "shows the right end of the line";
 }
 
+TEST_F(Edits, ShowWhatIsTypedAtEitherEnd) {
+  using enum AtsuEdit::Alignment;
+  for (const auto alignment : {kLeft, kRight}) {
+    SetText(u"a line that is far too long for its field");
+    e.SetWrapWidth(AtsuEdit::kNoWrap);
+    e.SetAlignment(alignment, 0, -1);
+    e.MakeCharPosVisible(e.GetTextLength());
+    e.MakeCharPosVisible(0);
+    EXPECT_NEAR(e.GetPointAtCharPos(0).point.h, e.Bounds().left, 3) << "no room is left before the line";
+    for (uint32_t place = 1; place <= 3; ++place) {
+      e.SetSelection(place - 1, place - 1);
+      e.InsertUnicodeText(u"m");
+      e.MakeCharPosVisible(place);
+      EXPECT_GE(e.GetPointAtCharPos(0).point.h, e.Bounds().left) << place;
+    }
+    SetText(u"short");
+    e.MakeCharPosVisible(0);
+    EXPECT_EQ(e.ScrollX(), alignment == kLeft ? 0 : AtsuEdit::kNoWrap - 100);
+  }
+}
+
 TEST_F(Edits, HaveRunsAsObjects) {
   SetText(u"one\rtwo");
   e.SetBoolAttribute(AtsuEdit::kBold, AtsuEdit::kOn, 0, 2);
