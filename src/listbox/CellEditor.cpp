@@ -241,6 +241,9 @@ void RuntimeListbox::EditCell(int32_t row, int32_t column) {
 void RuntimeListbox::EndEdit(bool keepsText) {
   if (editor_) editor_->End(keepsText);
 }
+void RuntimeListbox::EndEditBehind(int32_t columns) {
+  if (editor_ && editor_->Column() >= columns) EndEdit(true);
+}
 void RuntimeListbox::EndEditFor(int32_t first, int32_t count) {
   const int32_t row = EditedRow();
   EndEdit(row < first || row >= first + count);
@@ -253,7 +256,8 @@ int32_t RuntimeListbox::EditedRow() const {
 bool RuntimeListbox::IsEdited(int32_t row, int32_t column) const {
   return editor_ && editor_->Row() == RowId(row) && editor_->Column() == column;
 }
-bool RuntimeListbox::HasKeys() const { return GetFocusPane() == this || (editor_ && editor_->HasKeys()); }
+bool RuntimeListbox::HasKeys() const { return GetFocusPane() == this || IsTyping(); }
+bool RuntimeListbox::IsTyping() const { return editor_ && editor_->HasKeys(); }
 Object RuntimeListbox::ActiveCell() const { return editor_ ? editor_->Field() : Object(); }
 
 bool RuntimeListbox::PressEditor(int x, int y, int modifiers) {

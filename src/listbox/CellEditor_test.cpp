@@ -4,6 +4,9 @@
 #include "platform/clock.h"
 #include "qzruntime/text/runEditControl.h"
 #include "text/runEditControl.h"
+#include "ui/Menu.h"
+#include "ui/clipboard.h"
+#include "ui/menubar.h"
 #include "ui/mouseCursor.h"
 
 namespace qz {
@@ -133,21 +136,24 @@ TEST_F(CellEditing, EndsWithWhatTheProgramDoes) {
     const char* name;
     std::function<void()> act;
     const char *events, *second;  // and the second column
-  } cases[] = {{"adds a row", [&] { AddRows("i"); }, "Action2,1 Lost2,1 ", "0 1 x2 3 4 5 6 7 "},
-               {"inserts one", [&] { RuntimeListInsertRow(list.get(), 0, Text("i").storage(), 0); },
-                "Action2,1 Lost2,1 ", " 0 1 x2 3 4 5 6 7"},
-               {"removes another", [&] { RuntimeRemoveRow(list.get(), 0); }, "Action2,1 Lost2,1 ", "1 x2 3 4 5 6 7"},
-               {"removes it", [&] { RuntimeRemoveRow(list.get(), 2); }, "Lost2,1 Change ", "0 1 3 4 5 6 7"},
-               {"removes all", [&] { RuntimeListEmpty(list.get()); }, "Lost2,1 Change ", ""},
-               {"edits another", [&] { Edit(3); }, "Action2,1 Lost2,1 Change Got3,1 ", "0 1 x2 3 4 5 6 7"},
-               {"sorts",
-                [&] {
-                  listColumnSortDirectionSetter(list.get(), 0, -1);
-                  listHeadingIndexSetter(list.get(), 0, 0);
-                },
-                "Action2,1 Lost2,1 Change ", "7 6 5 4 3 x2 1 0"}};
+  } cases[] = {
+      {"adds a row", [&] { AddRows("i"); }, "Action2,1 Lost2,1 ", "0 1 x2 3 4 5 6 7 "},
+      {"inserts one", [&] { RuntimeListInsertRow(list.get(), 0, Text("i").storage(), 0); }, "Action2,1 Lost2,1 ",
+       " 0 1 x2 3 4 5 6 7"},
+      {"removes another", [&] { RuntimeRemoveRow(list.get(), 0); }, "Action2,1 Lost2,1 ", "1 x2 3 4 5 6 7"},
+      {"removes it", [&] { RuntimeRemoveRow(list.get(), 2); }, "Lost2,1 Change ", "0 1 3 4 5 6 7"},
+      {"removes all", [&] { RuntimeListEmpty(list.get()); }, "Lost2,1 Change ", ""},
+      {"hides its column", [&] { listColumnCountSetter(list.get(), 0, 1); }, "Action2,1 Lost2,1 ", "0 1 x2 3 4 5 6 7"},
+      {"edits another", [&] { Edit(3); }, "Action2,1 Lost2,1 Change Got3,1 ", "0 1 x2 3 4 5 6 7"},
+      {"sorts",
+       [&] {
+         listColumnSortDirectionSetter(list.get(), 0, -1);
+         listHeadingIndexSetter(list.get(), 0, 0);
+       },
+       "Action2,1 Lost2,1 Change ", "7 6 5 4 3 x2 1 0"}};
   for (const auto& each : cases) {
     RuntimeListEmpty(list.get());
+    listColumnCountSetter(list.get(), 0, 2);
     AddRows("a b c d e f g h");
     for (int32_t row = 0; row < Count(); ++row) SetCell(row, 1, std::to_string(row).c_str());
     Edit(2);
@@ -204,6 +210,25 @@ TEST_F(CellEditing, AsksBeforeKeysCount) {
   refusedKey = "y";
   Type("y\r");
   EXPECT_EQ(Cell(2, 1), "x2");
+}
+
+TEST_F(CellEditing, LeavesTheEditMenuToTheText) {
+  auto choose = [&](const char* name) {
+    const auto item = Object::Adopt(CreateInstance(MenuItemClass()));
+    MenuOf(item.get()).name = name;
+    return GetFocusPane()->HandleRuntimeMenuCommand(item.get());
+  };
+  string other("copied elsewhere");
+  PutStringOnClipboard(other, false);
+  Edit(2);
+  EXPECT_FALSE(choose("EditCopy")) << "no text is selected";
+  EXPECT_EQ(GetStringFromClipboard().Bytes(), "copied elsewhere") << "the row isn't meant";
+  EXPECT_TRUE(choose("EditSelectAll"));
+  EXPECT_TRUE(choose("EditCopy"));
+  EXPECT_EQ(GetStringFromClipboard().Bytes(), "2");
+  Type("\x1B");
+  EXPECT_TRUE(choose("EditCopy"));
+  EXPECT_EQ(GetStringFromClipboard().Bytes(), "c\t2");
 }
 
 TEST_F(CellEditing, TellsNobodyWhenTheWindowCloses) {

@@ -482,6 +482,7 @@ QZ_EXPORT int32_t listColumnCountGetter(RuntimeObject* list, intptr_t) { return 
 QZ_EXPORT void listColumnCountSetter(RuntimeObject* list, intptr_t, int32_t count) {
   if (count == 0) count = 1;
   if (count < 0 || count > Columns::kMost) count = Columns::kMost;
+  if (RuntimeListbox* pane = ListPane(list)) pane->EndEditBehind(count);
   if (RuntimeListbox* pane = ListPane(list)) return pane->SetColumnCount(count);
   Control(list).columnCount = count;
 }

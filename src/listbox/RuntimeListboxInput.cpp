@@ -115,7 +115,7 @@ bool RuntimeListbox::HandleUnicodeInput(char32_t character, int key, int modifie
 }
 
 bool RuntimeListbox::HandleCmdKeyPress(char character, int key, int modifiers) {
-  const bool isEditing = editor_ && editor_->HasKeys();
+  const bool isEditing = IsTyping();
   if (isEditing && IsCommandStop(character, key, modifiers)) return EndEdit(false), true;
   const int32_t row = hierarchical_ && !isEditing ? Selected().First() : -1;
   if (row >= 0 && character == keychar::kRight && ExpandItem(row)) return true;
@@ -130,13 +130,15 @@ void RuntimeListbox::EnableMenuOptions() {
   auto enable = [](const char* name) {
     if (const auto item = Object::Adopt(RuntimeMenuReference(string(name).storage()))) RuntimeEnableMenu(item.get());
   };
-  if (AllowsSeveral()) enable("EditSelectAll");
-  if (Selected().Count()) enable("EditCopy");
+  const bool isEditing = IsTyping();  // then both are for the text alone, also where that has nothing for them
+  if (!isEditing && AllowsSeveral()) enable("EditSelectAll");
+  if (!isEditing && Selected().Count()) enable("EditCopy");
   Fire(&CommonListboxEvents::EnableMenuItems);
   if (!hold.IsClosing()) NuListbox::EnableMenuOptions();
 }
 
 bool RuntimeListbox::HandleRuntimeMenuCommand(RuntimeObject* item) {
+  if (IsTyping()) return NuListbox::HandleRuntimeMenuCommand(item);
   const string& name = MenuOf(item).name;
   if (AllowsSeveral() && CompareNames(name, "EditSelectAll") == 0) return SelectAll(), true;
   if (!Selected().Count() || CompareNames(name, "EditCopy") != 0) return NuListbox::HandleRuntimeMenuCommand(item);

@@ -397,9 +397,11 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
 
   void EditCell(int32_t row, int32_t column);  // of a row that is there; behind the last column nothing happens
   void EndEdit(bool keepsText);                // the application hears of it; without an edit nothing happens
+  void EndEditBehind(int32_t columns);         // which are all that there will be; keeps the text
   int32_t EditedRow() const;                   // -1: none
   bool IsEdited(int32_t row, int32_t column) const;
   bool HasKeys() const;       // or its editor has
+  bool IsTyping() const;      // its editor has them
   Object ActiveCell() const;  // the editor as an EditField; null: no cell is edited
 
   // While the mouse is followed. The check box there is drawn pressed; row -1: none is, any more.
