@@ -135,6 +135,8 @@ bool IsUsable(RuntimeObject* object) {
   if (!made) return false;
   Database& other = DatabaseOf(made.get());
   Unlist(other);
+  if (!other.connection || !other.engine) return false;
+  if (database.connection) databaseClose(object);  // one that was lost
   Connect(database, std::exchange(other.connection, nullptr), std::exchange(other.engine, nullptr));
   return true;
 }

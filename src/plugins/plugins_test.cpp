@@ -622,6 +622,36 @@ TEST(Plugins, ConnectDatabases) {
   });
 }
 
+// The data that a Database keeps for that connect it again once its plug-in has found the connection lost.
+TEST(Plugins, ConnectDatabasesAgain) {
+  InApplication([] {
+    static KOVAdbEngineDefinition engine{};
+    engine.close = [](dbDatabase* connection) { calls += reinterpret_cast<const char*>(connection); };
+    Load(9, [] {
+      RegisterDataSource("Stores", [](const void* data, int32_t) {
+        auto* name = static_cast<char*>(const_cast<void*>(data));
+        return *name ? KOVAdbDatabaseFromDBDatabase(reinterpret_cast<dbDatabase*>(name), &engine)
+                     : PluginNewInstance("Database");
+      });
+    });
+    Object made = Object::Adopt(PluginNewInstance("Database"));
+    auto& database = *Instance<database::Database>(made.get());
+    database.engineName = string("stores").Detach();
+    database.connectionData = "";
+    database.connectionDataLength = 1;
+    EXPECT_FALSE(databaseSQLSelect(made.get(), string("select * from t").storage()));
+    EXPECT_EQ(databaseErrorCodeGetter(made.get(), 0), -1) << "the plug-in couldn't connect";
+    database.connectionData = "one ";
+    EXPECT_TRUE(database::IsUsable(made.get()));
+    KOVASetDBIsConnected(made.get(), 0);
+    database.connectionData = "two ";
+    EXPECT_TRUE(database::IsUsable(made.get()));
+    EXPECT_EQ(calls, "one ");
+    made = {};
+    EXPECT_EQ(calls, "one two ");
+  });
+}
+
 // So that an engine can free its connection there.
 TEST(Plugins, HearNothingOfADatabaseBehindItsClose) {
   InApplication([] {

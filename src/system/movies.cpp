@@ -118,7 +118,7 @@ QZ_EXPORT void RuntimeMovieDestructor(RuntimeObject* object) {
   const auto file = static_cast<int16_t>(std::exchange(fields.movieFile, 0));
   const std::unique_ptr<MovieRef> movie(std::exchange(fields.movie, nullptr));
   if (movie && fields.isNew && file) WriteMovie(**movie, DescriptorOf(file));
-  if (movie && file) CloseFork(file);
+  if (file) CloseFork(file);
   delete std::exchange(fields.file, nullptr);
   RemoveReference(std::exchange(fields.url, nullptr));
 }
@@ -139,9 +139,11 @@ MovieObject* IfMovie(RuntimeObject* object) { return ObjectIsa(object, MovieClas
 }  // namespace
 
 QZ_EXPORT void* getMovieMovie(RuntimeObject* object) {
-  const MovieObject* fields = IfMovie(object);
+  MovieObject* fields = IfMovie(object);
   if (!fields) return nullptr;
   if (!fields->movie) LoadMovieObject(object);
+  if (!fields->movie)
+    if (const FoundMovie found = GetMovieObjectMovie(object); found.movie) fields->movie = new MovieRef(found.movie);
   return fields->movie ? fields->movie->get() : nullptr;
 }
 QZ_EXPORT void KOVASetMovieMovie(RuntimeObject* object, void* movie) {

@@ -1,6 +1,7 @@
 #include "system/movies.h"
 
 #include "files/FolderItem.h"
+#include "platform/files.h"
 #include "platform/sound/SampledSound.h"
 #include "platform/toolbox/Resources.h"
 #include "platform/wait.h"
@@ -79,6 +80,14 @@ TEST(Movie, IsPassedOnByPlugins) {
     EXPECT_EQ(movieWidthGetter(small.get(), 0), 96);
     EXPECT_EQ(movieWidthGetter(large.get(), 0), 64);
     EXPECT_FALSE(getMovieMovie(nullptr) || buildMovie(nullptr, 0, 0));
+
+    int32_t error = 0;
+    const int16_t file = OpenFork(folder.Write("open", ""), Access::kReadWrite, Sharing::kShared, error);
+    ASSERT_GE(DescriptorOf(file), 0);
+    Object last = Object::Adopt(buildMovie(second, file, 0));
+    KOVASetMovieMovie(last.get(), nullptr);
+    last = {};
+    EXPECT_LT(DescriptorOf(file), 0) << "its file closes with it, also without a movie";
     markMovieDirty(nullptr);
   });
 }
@@ -96,6 +105,8 @@ TEST(Movie, ComesFromResources) {
     EXPECT_EQ(movieWidthGetter(movie.get(), 0), 64);
     EXPECT_EQ(movieHandleGetter(movie.get(), 0), 0);  // measuring it leaves it unloaded
     EXPECT_TRUE(Instance<MovieObject>(movie.get())->file->SystemPath()->ends_with(".avi"));
+    const Object copy = Object::Adopt(buildMovie(getMovieMovie(movie.get()), 0, 0));
+    EXPECT_EQ(movieWidthGetter(copy.get(), 0), 64);
     for (auto [id, width] : {std::pair(129, 64), {130, 0}, {131, 0}}) {
       const Object named = Object::Adopt(CreateInstance(MovieClass()));
       Instance<MovieObject>(named.get())->source = id;
