@@ -40,7 +40,22 @@ struct stringStorage {
 /* ---- Objects and classes ---- */
 
 /* An entry of a method, event or member-function table. Methods and member functions are named by their link name,
- * events by the event's name; the code of an event is the application's handler or null. */
+ * events by the event's name; the code of an event is the application's handler or null.
+ *
+ * A link name is "Name%result%o<Class>parameters", and where the method assigns, "=Name%%o<Class>parameters" with the
+ * assigned value last. In a Dictionary:
+ *
+ *   HasKey(key As Variant) As Boolean        HasKey%b%o<Dictionary>o<Variant>
+ *   Value(key As Variant) As Variant         Value%o<Variant>%o<Dictionary>o<Variant>
+ *   Value(key As Variant) = a Variant        =Value%%o<Dictionary>o<Variant>o<Variant>
+ *
+ *   b  Boolean        i1 i2 i4 i8  Int8 to Int64, Integer is i4      s  String      o<Name>  a class or interface
+ *   c  Color          u1 u2 u4 u8  UInt8 to UInt64                   p  Ptr         a1s      an array of String
+ *   e  Currency       f4 f8        Single, Double                    &  ByRef, before the parameter's type
+ *
+ * By these names the library finds what a class of the application can do as a Variant: "Operator_Convert%f8%o<Money>"
+ * makes a Double of it, and "Operator_Hash%i4%o<Money>" its key in a Dictionary. The first entry of a name counts, so an
+ * overriding method takes the place of its superclass's. */
 typedef struct RuntimeEntry {
   RuntimeFunction code;
   stringStorage* name;
@@ -54,6 +69,9 @@ typedef struct RuntimePropertyEntry {
   RuntimeFunction setter;
 } RuntimePropertyEntry;
 
+/* The methods are in the interface's order, which docs/reference.md tells of the library's own; the table of an
+ * interface's class is empty. What a class inherits is its superclass's own table: one that overrides a method of it
+ * gets a copy first (RuntimeNewVtable). */
 typedef struct RuntimeInterfaceEntry {
   RuntimeClass* interfaceClass;
   int32_t methodCount;
@@ -110,7 +128,8 @@ typedef struct RuntimeHandler {
 
 /* ---- Arrays ---- */
 
-/* Element types, as CreateArray takes them. */
+/* Element types, as CreateArray takes them. An array of Boolean has kElementUInt8, of Color kElementInt32, of Currency
+ * kElementInt64, and one of Variant or any class kElementObject. */
 enum {
   kElementInt32 = 0,
   kElementSingle = 1,

@@ -11,5 +11,6 @@ QZ_EXPORT void RuntimeLockUnlockStrings(stringStorage* added, stringStorage* rel
  * as they are, and the result is unlabelled too. */
 QZ_EXPORT stringStorage* RuntimeAddString(stringStorage* first, stringStorage* second);
 
-/* The bytes at an address, labelled kEncodingUnknown. */
+/* The bytes at an address, labelled kEncodingUnknown. For a text literal the compiler sets the encoding of its source,
+ * text->encoding = kEncodingUTF8: without it the text has no Encoding, and can't be joined with UTF-16. */
 QZ_EXPORT stringStorage* RuntimeGetStructureContents(const void* address, int32_t length);
