@@ -104,7 +104,7 @@ RuntimeClass* WindowClass() {
     listDefaultRowHeightSetter(list, 0, 20);
     listColumnCountSetter(list, 0, 2);
     ListEnableDragReorderSetter(list, 0, 1);
-    Assign<uint8_t>(list, "UseFocusRing", 1);
+    Set(list, "UseFocusRing", uint8_t{1});
     WindowAddControl(self, itsClass->name, list);
     RuntimeUnlockObject(list);  // the window holds it
   });
