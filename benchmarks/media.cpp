@@ -166,10 +166,10 @@ void BenchFilm() {
   On(playerClass, "Stop", [](RuntimeObject*) { hasStopped = true; });
   RuntimeObject* player = WindowAllocateObject(window, playerClass);
   RuntimeControlMove(player, 0, 0, 1280, 720);
-  Assign(player, "Visible", uint8_t{1});
-  Assign(player, "Enabled", uint8_t{1});
+  Set(player, "Visible", true);
+  Set(player, "Enabled", true);
   const auto film = qz::Object::Adopt(FolderItemOpenMovie(qz::Object::Adopt(NewFolderItem(path)).get()));
-  Assign(player, "Movie", film.get());
+  Set(player, "Movie", film.get());
   WindowAddControl(window, string("Player").storage(), player);
   RuntimeShowWindow(window);
   UntilDrawn();

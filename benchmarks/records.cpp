@@ -36,19 +36,14 @@ std::string Creation() {
   return "create table people (id integer not null" + columns + ", primary key (id))";
 }
 
-void Set(RuntimeObject* object, const char* property, const std::string& text) {
-  WithLiteral(text, [&](stringStorage* value) { Assign(object, property, value); });
-}
-
 RuntimeObject* database;
 RuntimeObject* people;
 
 RuntimeObject* Add(RuntimeObject* window, const char* className, const std::string& name, int32_t top) {
-  RuntimeClass* itsClass = WithLiteral(className, RuntimeLookupClass);
-  RuntimeObject* control = WindowAllocateObject(window, itsClass);
+  RuntimeObject* control = WindowAllocateObject(window, ClassNamed(className));
   RuntimeControlMove(control, 10, top, 300, 22);
-  for (const char* flag : {"Visible", "Enabled"}) Assign(control, flag, uint8_t{1});
-  WithLiteral(name, [&](stringStorage* text) { WindowAddControl(window, text, control); });
+  for (const char* flag : {"Visible", "Enabled"}) Set(control, flag, true);
+  WindowAddControl(window, Text(name), control);
   RuntimeUnlockObject(control);
   return control;
 }
@@ -66,12 +61,11 @@ double MeasureSteps(Move move) {
 
 double MeasureOurs() {
   const std::string path = std::filesystem::temp_directory_path() / ("people-" + std::to_string(getpid()));
-  RuntimeObject* file = WithLiteral(path, [](stringStorage* text) { return RuntimeGetFolderItem(text, 1); });
+  RuntimeObject* file = RuntimeGetFolderItem(Text(path), 1);
   database = newKOVADatabase(file);
   RuntimeUnlockObject(file);
-  auto execute = [](stringStorage* text) { databaseSQLExecute(database, text); };
-  WithLiteral(Creation(), execute);
-  for (int row = 0; row < kRows; ++row) WithLiteral(Insertion(row), execute);
+  databaseSQLExecute(database, Text(Creation()));
+  for (int row = 0; row < kRows; ++row) databaseSQLExecute(database, Text(Insertion(row)));
 
   RuntimeClass* form = Subclass("Form", "Window", 0);
   On(form, "Layout", [](RuntimeObject* window) { WindowVisibleSetter(window, 0, 1); });
@@ -82,8 +76,8 @@ double MeasureOurs() {
     DataControlDBSetter(people, 0, database);
     for (int field = 0; field < kFields; ++field) {
       RuntimeObject* edit = Add(window, "EditField", "Field" + std::to_string(field), 40 + 26 * field);
-      Assign(edit, "Border", uint8_t{1});
-      Assign(edit, "BackColor", uint32_t{0xFFFFFF});
+      Set(edit, "Border", true);
+      Set(edit, "BackColor", 0xFFFFFF);
       Set(edit, "DataSource", "People");
       Set(edit, "DataField", "c" + std::to_string(field));
     }

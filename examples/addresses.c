@@ -158,9 +158,7 @@ int main(void) {
   RuntimeInitExternalClasses();
   RuntimeClass* appClass = Subclass("App", "Application", 0);
   Answer(appClass, "Open", (RuntimeFunction)AppOpen);
-  RuntimeObject* app = RuntimeNewObject(appClass);
-  RuntimeRegisterAppObject(app);
-  RuntimeUnlockObject(app);
+  RegisterApplication(appClass);
   RuntimeRun();
   RuntimeUnlockObject(list);
   return RuntimeExit();

@@ -131,9 +131,7 @@ static void SetPath(RuntimeObject* socket, const char* path) {
 int main(int count, char** words) {
   RuntimeInit();
   RuntimeInitExternalClasses();
-  RuntimeObject* app = RuntimeNewObject(Subclass("App", "Application", 0));
-  RuntimeRegisterAppObject(app);
-  RuntimeUnlockObject(app);
+  RegisterApplication(Subclass("App", "Application", 0));
 
   const char* what = count > 1 ? words[1] : "";
   RuntimeObject* socket = NULL;

@@ -1,5 +1,7 @@
 /* What the compiler emits into every application: text literals, and classes with the events that they answer. */
 #pragma once
+#include <stdio.h>
+#include <stdlib.h>
 #include <string.h>
 #ifdef __cplusplus
 #include <initializer_list>
@@ -42,6 +44,13 @@ static inline void Answer(RuntimeClass* itsClass, const char* event, RuntimeFunc
   if (i >= 0) itsClass->events[i].code = handler;
 }
 
+/* The program's one application object is of that class. */
+static inline void RegisterApplication(RuntimeClass* itsClass) {
+  RuntimeObject* application = RuntimeNewObject(itsClass);
+  RuntimeRegisterAppObject(application);
+  RuntimeUnlockObject(application);
+}
+
 /* How a function that has no Try ends. First of all it passes the exception on, if there is one. */
 static inline void Leave(RuntimeHandler* record) {
   RuntimeCloseHandler(record);
@@ -79,17 +88,23 @@ struct Value {  // of a property
   RuntimeObject* object = nullptr;
 };
 
+// Of two with that name the one that was declared last.
+inline const RuntimePropertyEntry& PropertyNamed(const RuntimeClass* itsClass, const std::string& name) {
+  for (int32_t i = itsClass->propertyCount; i-- > 0;)
+    if (std::string(CString(itsClass->properties[i].key)).compare(0, name.size() + 1, name + '%') == 0)  // "Visible%b%"
+      return itsClass->properties[i];
+  fprintf(stderr, "%s has no property %s.\n", CString(itsClass->name), name.c_str());
+  abort();
+}
+
 // object.name = value
 inline void Set(RuntimeObject* object, const std::string& name, const Value& value) {
-  const RuntimeClass* itsClass = RuntimeClassOf(object);
-  const RuntimePropertyEntry* property = itsClass->properties + itsClass->propertyCount;
-  do --property;  // their keys are as "Visible%b%"; of two with that name the later one holds
-  while (strncmp(CString(property->key), (name + '%').c_str(), name.size() + 1) != 0);
+  const RuntimePropertyEntry& property = PropertyNamed(RuntimeClassOf(object), name);
   auto call = [&](auto its) {
-    reinterpret_cast<void (*)(RuntimeObject*, intptr_t, decltype(its))>(property->setter)(object, property->parameter,
-                                                                                          its);
+    reinterpret_cast<void (*)(RuntimeObject*, intptr_t, decltype(its))>(property.setter)(object, property.parameter,
+                                                                                         its);
   };
-  switch (CString(property->key)[name.size() + 1]) {
+  switch (CString(property.key)[name.size() + 1]) {
     case 'b':
       return call(static_cast<uint8_t>(value.number != 0));
     case 'f':

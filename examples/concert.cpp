@@ -94,9 +94,7 @@ int main() {
   RuntimeInitExternalClasses();
   RuntimeClass* appClass = Subclass("App", "Application", 0);
   On(appClass, "Open", Open);
-  RuntimeObject* app = RuntimeNewObject(appClass);
-  RuntimeRegisterAppObject(app);
-  RuntimeUnlockObject(app);
+  RegisterApplication(appClass);
   RuntimeRun();
   return RuntimeExit();
 }

@@ -100,9 +100,7 @@ int main(void) {
   RuntimeInitExternalClasses();
   RuntimeClass* appClass = Subclass("App", "Application", 0);
   Answer(appClass, "Open", (RuntimeFunction)AppOpen);
-  RuntimeObject* app = RuntimeNewObject(appClass);
-  RuntimeRegisterAppObject(app);
-  RuntimeUnlockObject(app);
+  RegisterApplication(appClass);
   RuntimeRun();
   for (int32_t i = 0; i < kCount; ++i) RuntimeUnlockObject(windows[i]);
   puts("ended");

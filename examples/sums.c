@@ -85,9 +85,7 @@ int main(int count, char** values) {
     Answer(appClass, "NewDocument", (RuntimeFunction)AppNewDocument);
     Answer(appClass, "HandleAppleEvent", (RuntimeFunction)AppHandleAppleEvent);
     Answer(appClass, "Close", (RuntimeFunction)AppClose);
-    RuntimeObject* app = RuntimeNewObject(appClass);
-    RuntimeRegisterAppObject(app);
-    RuntimeUnlockObject(app);
+    RegisterApplication(appClass);
     RuntimeRun();
   }
   return RuntimeExit();

@@ -73,9 +73,7 @@ int main(int count, char** arguments) {
   path = arguments[1];
   RuntimeClass* appClass = Subclass("App", "Application", 0);
   Answer(appClass, "Open", (RuntimeFunction)AppOpen);
-  RuntimeObject* app = RuntimeNewObject(appClass);
-  RuntimeRegisterAppObject(app);
-  RuntimeUnlockObject(app);
+  RegisterApplication(appClass);
   RuntimeRun();
   RuntimeUnlockObject(serial);
   return RuntimeExit();

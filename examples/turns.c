@@ -52,9 +52,7 @@ int main(void) {
   RuntimeInitExternalClasses();
   RuntimeClass* appClass = Subclass("App", "Application", 0);
   Answer(appClass, "Close", (RuntimeFunction)AppClose);
-  RuntimeObject* app = RuntimeNewObject(appClass);
-  RuntimeRegisterAppObject(app);
-  RuntimeUnlockObject(app);
+  RegisterApplication(appClass);
 
   RuntimeObject* fastTimer = NewTimer("FastTimer", FastAction, 100);
   RuntimeObject* slowTimer = NewTimer("SlowTimer", SlowAction, 500);

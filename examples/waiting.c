@@ -49,9 +49,7 @@ int main(void) {
   Answer(appClass, "OpenDocument", (RuntimeFunction)AppOpenDocument);
   Answer(appClass, "HandleAppleEvent", (RuntimeFunction)AppHandleAppleEvent);
   Answer(appClass, "Close", (RuntimeFunction)AppClose);
-  RuntimeObject* app = RuntimeNewObject(appClass);
-  RuntimeRegisterAppObject(app);
-  RuntimeUnlockObject(app);
+  RegisterApplication(appClass);
   RuntimeRun();
   puts("ended");
   return RuntimeExit();

@@ -74,10 +74,8 @@ inline int RunApplication(void (*open)(RuntimeObject* application)) {
   RuntimeInitExternalClasses();
   RuntimeClass* itsClass = Subclass("App", "Application", 0);
   On(itsClass, "Open", open);
-  RuntimeObject* application = RuntimeNewObject(itsClass);
-  AppAutoCloseSetter(application, 0, 1);
-  RuntimeRegisterAppObject(application);
-  RuntimeUnlockObject(application);
+  RegisterApplication(itsClass);
+  AppAutoCloseSetter(gApplicationObject, 0, 1);
   RuntimeRun();
   return RuntimeExit();
 }

@@ -32,9 +32,7 @@ int main() {
   RuntimeClass* appClass = Subclass("App", "Application", 0);
   Answer(appClass, "UnhandledException", reinterpret_cast<RuntimeFunction>(AppUnhandledException));
   Answer(appClass, "NewDocument", reinterpret_cast<RuntimeFunction>(AppNewDocument));
-  RuntimeObject* app = RuntimeNewObject(appClass);
-  RuntimeRegisterAppObject(app);
-  RuntimeUnlockObject(app);
+  RegisterApplication(appClass);
   RuntimeRun();
   return RuntimeExit();
 }
