@@ -74,10 +74,13 @@ void CreateControls(RuntimeObject* window) {
   RuntimeClass* paneClass = PaneClass();
   RuntimeObject* outer = nullptr;
   for (Pane& pane : panes) {
-    pane.canvas =
-        Add(window, paneClass, pane.name, pane.place,
-            {{"AcceptFocus", true},
-                       {"AcceptTabs", true}, {"LockLeft", true}, {"LockTop", true}, {"LockRight", true}, {"LockBottom", true}});
+    pane.canvas = Add(window, paneClass, pane.name, pane.place,
+                      {{"AcceptFocus", true},
+                       {"AcceptTabs", true},
+                       {"LockLeft", true},
+                       {"LockTop", true},
+                       {"LockRight", true},
+                       {"LockBottom", true}});
     Set(pane.canvas, "Parent", outer);
     outer = pane.canvas;
   }

@@ -150,11 +150,11 @@ class Player {
  public:
   Player(const char* transcript, const char* printed)
       : path_(printed), transcript_(ReadFile(transcript)), printed_(open(printed, O_WRONLY | O_APPEND | O_CLOEXEC)) {
-    std::thread([this] {  // another process may have printed something
+    std::thread watch([this] {  // another process may have printed something
       for (off_t size = 0;; std::this_thread::sleep_for(10ms))
         if (std::exchange(size, SizeOf(path_)) != SizeOf(path_) || isLater_) Wake();
-    })
-        .detach();
+    });
+    watch.detach();
   }
 
   void DoWhatIsDue() {
