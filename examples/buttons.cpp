@@ -8,19 +8,12 @@
 namespace {
 RuntimeObject* box;
 
-// Class Counter Implements actionNotificationReceiver
 RuntimeClass* CounterClass() {
-  RuntimeClass* made = RuntimeNewClass(nullptr, 0, 1, 0, 0, 0);
-  made->name = Literal("Counter");
-  RuntimeEntry* methods = RuntimeNewVtable(1);
-  RuntimeEventHandler perform = [](RuntimeObject*) {
-    static int count;
-    Print("Counter: " + std::to_string(++count));
-  };
-  methods[0] = {reinterpret_cast<RuntimeFunction>(perform), Literal("Counter.PerformAction%%o<Counter>")};
-  auto* interfaces = reinterpret_cast<RuntimeInterfaceEntry*>(made + 1);  // they lie right behind the class
-  interfaces[0] = {ClassNamed("actionNotificationReceiver"), 1, methods};
-  return made;
+  return Implementing("Counter", "actionNotificationReceiver",
+                      {{"Counter.PerformAction%%o<Counter>", Code([](RuntimeObject*) {
+                          static int count;
+                          Print("Counter: " + std::to_string(++count));
+                        })}});
 }
 
 void Count(RuntimeObject* button) {

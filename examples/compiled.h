@@ -123,8 +123,25 @@ inline void Set(RuntimeObject* object, Properties properties) {
   for (const auto& [name, value] : properties) Set(object, name, value);
 }
 
+// Class `name` Implements interface. The methods are named as the compiler links them: "Name.Method%result%o<Name>...".
+inline RuntimeClass* Implementing(const char* name, const char* interface,
+                                  std::initializer_list<std::pair<const char*, RuntimeFunction>> methods) {
+  RuntimeClass* made = RuntimeNewClass(nullptr, 0, 1, 0, 0, 0);
+  made->name = Literal(name);
+  const int32_t count = static_cast<int32_t>(methods.size());
+  RuntimeEntry* entries = RuntimeNewVtable(count);
+  auto* interfaces = reinterpret_cast<RuntimeInterfaceEntry*>(made + 1);  // they lie right behind the class
+  interfaces[0] = {ClassNamed(interface), count, entries};
+  for (const auto& [linkName, code] : methods) *entries++ = {code, Literal(linkName)};
+  return made;
+}
+template <class Method>
+RuntimeFunction Code(Method method) {  // of a lambda
+  return reinterpret_cast<RuntimeFunction>(+method);
+}
+
 template <class Handler>
 void On(RuntimeClass* itsClass, const char* event, Handler handler) {  // as Answer, with a lambda
-  Answer(itsClass, event, reinterpret_cast<RuntimeFunction>(+handler));
+  Answer(itsClass, event, Code(handler));
 }
 #endif
