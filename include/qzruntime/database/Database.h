@@ -17,7 +17,14 @@
  * table's columns is what that column holds before the statement: SET total = price. Nothing is calculated: SET stock =
  * stock-1 is an error. A condition compares columns with values or columns: =, <, >, <=, >=, <>, [NOT] LIKE, IS [NOT]
  * NULL. AND and OR group to the right, without parentheses: a AND b OR c is a AND (b OR c). UPPER and LOWER may stand
- * around a column. */
+ * around a column.
+ *
+ * A type is CHAR, CHARACTER or VARCHAR, also with a length, which isn't kept: VARCHAR(20); SMALLINT, INTEGER, FLOAT,
+ * DOUBLE, BOOLEAN, DATE, TIME, TIMESTAMP, LONG VARCHAR or LONG VARBINARY.
+ *
+ * In the result, a column is called as it was asked for: that of SELECT o.id is found as "o.id", not as "id". Those of
+ * SELECT * have the table's names, also where two tables share one. With COUNT and its like or GROUP BY no column has a
+ * name: they are found by their place. */
 #pragma once
 #include "qzruntime/abi.h"
 

@@ -32,8 +32,12 @@ QZ_EXPORT void cursorUpdate(RuntimeObject* recordSet);
 QZ_EXPORT void cursorDeleteRecord(RuntimeObject* recordSet);
 
 QZ_EXPORT void cursorClose(RuntimeObject* recordSet);
-QZ_EXPORT int32_t RecordSetRecordCount(RuntimeObject* recordSet);               /* -1: the engine can't tell */
-QZ_EXPORT int32_t RecordSetColumnType(RuntimeObject* recordSet, int32_t index); /* from 0; see engine.h */
+/* -1 where nobody has counted them, as in most answers of a database in one file: SELECT COUNT(*) tells, and whether
+ * there is a row at all, cursorEOFGetter. */
+QZ_EXPORT int32_t RecordSetRecordCount(RuntimeObject* recordSet);
+/* kDBInteger and so on (engine.h), by its index from 0. That of the current row's value: kDBNull for none. -1 where the
+ * engine can't tell, as for rows that are sorted or grouped, and without a row. */
+QZ_EXPORT int32_t RecordSetColumnType(RuntimeObject* recordSet, int32_t index);
 
 /* ---- DatabaseField ---- */
 

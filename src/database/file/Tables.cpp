@@ -4,6 +4,7 @@
 
 #include "database/file/TableCursor.h"
 #include "platform/ByteOrder.h"
+#include "qzruntime/database/KOVADatabase.h"
 #include "strings/comparison.h"
 #include "strings/numbertext.h"
 
@@ -163,13 +164,14 @@ bool Tables::StoreColumn(int32_t table, const Column& column, size_t keyPlace) {
 bool Tables::CreateTable(const string& name, std::vector<Column> columns, const std::vector<uint8_t>& key) {
   errorCode = 0;
   string failed = "Unable to create " + name + " ";
-  if (Find(name)) return Fail(2000, failed + "because it already exists");
+  if (Find(name)) return Fail(kDBFileTableExists, failed + "because it already exists");
   for (const Column& column : columns)
-    if (!CanStore(column.type)) return Fail(2002, failed + "because an unsupported column type was used");
+    if (!CanStore(column.type))
+      return Fail(kDBFileUnsupportedType, failed + "because an unsupported column type was used");
   auto id = static_cast<int32_t>(file_->NewKey());
   if (!id || columns.size() > kMostColumns || key.size() > kMostColumns ||
       !CreateStream(*file_, std::string(ultoa(id).Bytes())))
-    return Fail(2001, failed + "due to an internal error");
+    return Fail(kDBFileInternalError, failed + "due to an internal error");
 
   Draft draft;
   AddNumber(draft.row, 0, FieldType::kLong, id);
@@ -188,13 +190,14 @@ bool Tables::AddColumn(const string& tableName, Column column) {
   errorCode = 0;
   auto table = Find(tableName);
   if (!table)
-    return Fail(2003, "Unable to add column " + column.name + " because table '" + tableName + "' doesn't exist");
+    return Fail(kDBFileWrongValue,
+                "Unable to add column " + column.name + " because table '" + tableName + "' doesn't exist");
   string failed = "Unable to add " + column.name + " ";
-  if (!CanStore(column.type)) return Fail(2002, failed + "because an unsupported  type was used");
+  if (!CanStore(column.type)) return Fail(kDBFileUnsupportedType, failed + "because an unsupported  type was used");
   size_t number = 0;
   auto isTaken = [&](const Column& other) { return other.number == number; };
   while (std::any_of(table->columns.begin(), table->columns.end(), isTaken)) ++number;
-  if (number >= kMostColumns) return Fail(2001, failed + "due to an internal error");
+  if (number >= kMostColumns) return Fail(kDBFileInternalError, failed + "due to an internal error");
   column.number = static_cast<uint8_t>(number);
   return StoreColumn(table->id, column, 0) && LoadTable(table->id, table->name);
 }
@@ -236,7 +239,7 @@ std::optional<std::string> Tables::ValueFor(const Column& column, const string& 
   }
   const char* problem = "";
   auto value = ValueFrom(text, column.type, problem);
-  if (!value) Fail(2003, problem);
+  if (!value) Fail(kDBFileWrongValue, problem);
   return value;
 }
 
@@ -260,7 +263,7 @@ bool Tables::Apply(const std::vector<Change>& changes, const Table& table, Draft
       if (!(value = ValueFor(*column, change.text, draft))) return false;
       field = {column->type, *value};
     } else if (!column->mayBeNull) {
-      return Fail(2003, "NotNull column violation");
+      return Fail(kDBFileWrongValue, "NotNull column violation");
     }
     if (!SetField(draft.row, change.column, field)) return file_->Fail(kIOError) || FailFile();
   }
@@ -271,16 +274,17 @@ bool Tables::HasFreeKey(const Table& table, Stream& stream, std::string_view row
   std::string key = KeyOf(row, table.key);
   RecordTree::Position at;
   if (!stream.rows.Find(key, at)) return FailFile();
-  return !at || at.CompareKey(key) != 0 || Fail(2005, "Insert failed: primary key violation");
+  return !at || at.CompareKey(key) != 0 || Fail(kDBFileDuplicateKey, "Insert failed: primary key violation");
 }
 
 bool Tables::Finish(Draft& draft) {
   std::string& row = draft.row;
-  if (row.size() > kLongestRecord) return Fail(2006, "Insert failed: data too long");
+  if (row.size() > kLongestRecord) return Fail(kDBFileRowTooLong, "Insert failed: data too long");
   for (; !draft.blobs.empty(); draft.blobs.pop_back()) {
     auto& [column, text] = draft.blobs.back();
     uint32_t blob = 0;
-    if (!WriteBlob(text.Bytes(), blob)) return errorCode != kDiskFull && Fail(2004, "Error writing BLOB");
+    if (!WriteBlob(text.Bytes(), blob))
+      return errorCode != kDiskFull && Fail(kDBFileBlobNotWritten, "Error writing BLOB");
     char bytes[4];
     StoreBig<uint32_t>(bytes, blob);
     (void)SetField(row, column->number, {column->type, {bytes, sizeof bytes}});
@@ -315,15 +319,15 @@ bool Tables::Store(const Table& table, Draft& draft) {
 bool Tables::Insert(const string& tableName, const std::vector<NamedValue>& values) {
   errorCode = 0;
   auto table = Find(tableName);
-  if (!table) return Fail(2003, "Unknown table " + tableName);
+  if (!table) return Fail(kDBFileWrongValue, "Unknown table " + tableName);
   std::vector<const Column*> columns;
   for (const NamedValue& value : values) columns.push_back(table->Find(value.column));
   for (const Column& column : table->columns)
     if (!column.mayBeNull && std::find(columns.begin(), columns.end(), &column) == columns.end())
-      return Fail(2003, "NotNull column violation");
+      return Fail(kDBFileWrongValue, "NotNull column violation");
   Draft draft;
   for (size_t i = 0; i < values.size(); ++i)
-    if (!columns[i]) return Fail(2003, "Unknown column " + values[i].column);
+    if (!columns[i]) return Fail(kDBFileWrongValue, "Unknown column " + values[i].column);
   for (size_t i = 0; i < values.size(); ++i) {
     auto value = ValueFor(*columns[i], values[i].text, draft);
     if (!value) return false;
