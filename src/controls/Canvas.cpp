@@ -9,6 +9,7 @@
 #include "graphics/runPicture.h"
 #include "platform/toolbox/Theme.h"
 #include "qzruntime/controls/Canvas.h"
+#include "qzruntime/graphics/RuntimeGraphics.h"
 #include "strings/TextEncodingUtil.h"
 #include "ui/ClassLib/window.h"
 #include "ui/eventLayer.h"
@@ -188,12 +189,11 @@ QZ_EXPORT void canvasBackdropSetter(RuntimeObject* canvas, intptr_t, RuntimeObje
 
 QZ_EXPORT void canvasScroll(RuntimeObject* canvas, int32_t dx, int32_t dy, int32_t x, int32_t y, int32_t width,
                             int32_t height, uint8_t moveControls) {
-  constexpr int32_t kAll = -10000;
   auto* pane = PaneOf<RuntimeCanvas>(canvas);
   if (!pane || (!dx && !dy)) return;
   const Rect& bounds = pane->Bounds();
-  pane->Scroll(ToRect(int64_t{bounds.left} + x, int64_t{bounds.top} + y, width == kAll ? pane->Width() : width,
-                      height == kAll ? pane->Height() : height),
+  pane->Scroll(ToRect(int64_t{bounds.left} + x, int64_t{bounds.top} + y, width == kSizeNotGiven ? pane->Width() : width,
+                      height == kSizeNotGiven ? pane->Height() : height),
                dx, dy, moveControls);
 }
 }  // namespace qz

@@ -7,6 +7,7 @@
 #include "controls/captionfont.h"
 #include "graphics/Graphics.h"
 #include "platform/toolbox/Palette.h"
+#include "qzruntime/controls/StaticText.h"
 
 namespace qz {
 namespace {
@@ -119,7 +120,7 @@ void DataControlPane::Redraw(Graphics& graphics) {
 
   const string caption(control.caption);
   const int room = right - left - 10, spare = std::max(room - graphics.StringWidth(caption), 0);
-  const int indent = control.align == 1 ? spare / 2 : control.align == 2 ? spare : 0;
+  const int indent = control.align == kTextAlignCenter ? spare / 2 : control.align == kTextAlignRight ? spare : 0;
   const RGBColor color = ToRGBColor(control.color);
   graphics.RGBForeColor(IsEnabled() && IsActive() ? color : Dimmed(color));
   graphics.DrawConstrainedString(caption, left + 5 + indent, Bounds().top + GetBaseline(graphics), room, "...");

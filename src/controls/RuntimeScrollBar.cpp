@@ -75,7 +75,7 @@ struct Setting {
     {&ScrollerControl::pageStep, [](const Scroller& pane) { return pane.GetPageStep(); },
      [](Scroller& pane, int32_t value) { pane.SetPageStep(value); }},
 };
-constexpr intptr_t kAcceptFocus = std::size(kSettings);
+static_assert(std::size(kSettings) == kScrollerAcceptFocus);
 }  // namespace
 
 ObjectDefinition* ScrollBarClass() {
@@ -84,11 +84,11 @@ ObjectDefinition* ScrollBarClass() {
        .super = RectControlClass(),
        .objectSize = sizeof(ScrollerControl),
        .finalizer = Code<scrollBarDestructor>(),
-       .properties = {Property<scrollerPropGetter, scrollerPropSetter>("Minimum As Integer", 0),
-                      Property<scrollerPropGetter, scrollerPropSetter>("Value As Integer", 1),
-                      Property<scrollerPropGetter, scrollerPropSetter>("Maximum As Integer", 2),
-                      Property<scrollerPropGetter, scrollerPropSetter>("LineStep As Integer", 3),
-                      Property<scrollerPropGetter, scrollerPropSetter>("PageStep As Integer", 4),
+       .properties = {Property<scrollerPropGetter, scrollerPropSetter>("Minimum As Integer", kScrollerMinimum),
+                      Property<scrollerPropGetter, scrollerPropSetter>("Value As Integer", kScrollerValue),
+                      Property<scrollerPropGetter, scrollerPropSetter>("Maximum As Integer", kScrollerMaximum),
+                      Property<scrollerPropGetter, scrollerPropSetter>("LineStep As Integer", kScrollerLineStep),
+                      Property<scrollerPropGetter, scrollerPropSetter>("PageStep As Integer", kScrollerPageStep),
                       Field<ScrollerLiveScrollSetter>("LiveScroll As Boolean", QZ_FIELD(ScrollerControl, liveScroll)),
                       Field("AcceptFocus As Boolean", QZ_FIELD(ScrollerControl, acceptFocus))},
        .events = Events(ScrollBarHooks),
@@ -102,11 +102,11 @@ ObjectDefinition* SliderClass() {
        .super = RectControlClass(),
        .objectSize = sizeof(ScrollerControl),
        .finalizer = Code<sliderDestructor>(),
-       .properties = {Property<scrollerPropGetter, scrollerPropSetter>("Minimum As Integer", 0),
-                      Property<scrollerPropGetter, scrollerPropSetter>("Value As Integer", 1),
-                      Property<scrollerPropGetter, scrollerPropSetter>("Maximum As Integer", 2),
-                      Property<scrollerPropGetter, scrollerPropSetter>("LineStep As Integer", 3),
-                      Property<scrollerPropGetter, scrollerPropSetter>("PageStep As Integer", 4),
+       .properties = {Property<scrollerPropGetter, scrollerPropSetter>("Minimum As Integer", kScrollerMinimum),
+                      Property<scrollerPropGetter, scrollerPropSetter>("Value As Integer", kScrollerValue),
+                      Property<scrollerPropGetter, scrollerPropSetter>("Maximum As Integer", kScrollerMaximum),
+                      Property<scrollerPropGetter, scrollerPropSetter>("LineStep As Integer", kScrollerLineStep),
+                      Property<scrollerPropGetter, scrollerPropSetter>("PageStep As Integer", kScrollerPageStep),
                       Field<SliderLiveScrollSetter>("LiveScroll As Boolean", QZ_FIELD(ScrollerControl, liveScroll))},
        .events = Events(SliderHooks),
        .handlers = {Handler<SliderCreatePane>(ControlHooks.CreatePane)}});
@@ -121,14 +121,14 @@ QZ_EXPORT void scrollBarDestructor(RuntimeObject* scrollBar) {
 QZ_EXPORT void sliderDestructor(RuntimeObject* slider) { scrollBarDestructor(slider); }
 
 QZ_EXPORT int32_t scrollerPropGetter(RuntimeObject* scroller, intptr_t which) {
-  if (which == kAcceptFocus) return Control(scroller)->acceptFocus;
-  if (which < 0 || which > kAcceptFocus) return 0;
+  if (which == kScrollerAcceptFocus) return Control(scroller)->acceptFocus;
+  if (which < 0 || which > kScrollerAcceptFocus) return 0;
   const auto* pane = PaneOf<Scroller>(scroller);
   return pane ? kSettings[which].get(*pane) : Control(scroller)->*kSettings[which].stored;
 }
 QZ_EXPORT void scrollerPropSetter(RuntimeObject* scroller, intptr_t which, int32_t value) {
-  if (which == kAcceptFocus) Control(scroller)->acceptFocus = value != 0;
-  if (which < 0 || which >= kAcceptFocus) return;
+  if (which == kScrollerAcceptFocus) Control(scroller)->acceptFocus = value != 0;
+  if (which < 0 || which >= kScrollerAcceptFocus) return;
   Control(scroller)->*kSettings[which].stored = value;
   if (auto* pane = PaneOf<Scroller>(scroller)) kSettings[which].set(*pane, value);
 }

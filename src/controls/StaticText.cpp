@@ -25,7 +25,9 @@ StaticTextControl* Label(RuntimeObject* label) { return Instance<StaticTextContr
 
 using Alignment = Graphics::Alignment;
 Alignment ToAlignment(int16_t align) {
-  return align == 1 ? Alignment::kCenter : align == 2 ? Alignment::kRight : Alignment::kLeft;
+  return align == kTextAlignCenter  ? Alignment::kCenter
+         : align == kTextAlignRight ? Alignment::kRight
+                                    : Alignment::kLeft;
 }
 
 // What the object has is drawn.

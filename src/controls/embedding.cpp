@@ -146,18 +146,18 @@ QZ_EXPORT int32_t ctlPosGetter(RuntimeObject* object, intptr_t which) {
   if (!object) return 0;
   const RuntimeControl& control = Control(object);
   const Rect& bounds = control.bounds;
-  if (which == 0) return bounds.left - OriginOf(control).h;
-  if (which == 1) return bounds.top - OriginOf(control).v;
-  return which == 2 ? bounds.right - bounds.left : bounds.bottom - bounds.top;
+  if (which == kBoundsLeft) return bounds.left - OriginOf(control).h;
+  if (which == kBoundsTop) return bounds.top - OriginOf(control).v;
+  return which == kBoundsWidth ? bounds.right - bounds.left : bounds.bottom - bounds.top;
 }
 
 QZ_EXPORT void ctlPosSetter(RuntimeObject* object, intptr_t which, int32_t value) {
   RuntimeControl& control = Control(object);
   Rect bounds = control.bounds;
-  if (which == 0) Slide(bounds.left, bounds.right, int64_t{value} + OriginOf(control).h);
-  if (which == 1) Slide(bounds.top, bounds.bottom, int64_t{value} + OriginOf(control).v);
-  if (which == 2) bounds.right = ToCoordinate(int64_t{bounds.left} + value);
-  if (which == 3) bounds.bottom = ToCoordinate(int64_t{bounds.top} + value);
+  if (which == kBoundsLeft) Slide(bounds.left, bounds.right, int64_t{value} + OriginOf(control).h);
+  if (which == kBoundsTop) Slide(bounds.top, bounds.bottom, int64_t{value} + OriginOf(control).v);
+  if (which == kBoundsWidth) bounds.right = ToCoordinate(int64_t{bounds.left} + value);
+  if (which == kBoundsHeight) bounds.bottom = ToCoordinate(int64_t{bounds.top} + value);
   Place(control, bounds);
 }
 

@@ -58,9 +58,8 @@ QZ_EXPORT RuntimeObject* FolderItemOpenJPEG(RuntimeObject* item) {
 }
 
 QZ_EXPORT void FolderItemSaveAsPicture(RuntimeObject* item, RuntimeObject* picture, int32_t format) {
-  constexpr int32_t kLastUsual = 3, kUsualRaster = 4, kPICT = 200, kRasterPICT = 202;
-  const bool isRaster = format == kUsualRaster || format == kRasterPICT;
-  if (!isRaster && format != kPICT && (format < 0 || format > kLastUsual)) {
+  const bool isRaster = format == kSaveAsDefaultRaster || format == kSaveAsRasterPICT;
+  if (!isRaster && format != kSaveAsPICT && (format < kSaveAsMostCompatible || format > kSaveAsDefaultVector)) {
     const std::string message = "SaveAsPicture doesn't support format " + std::to_string(format) + " on the Macintosh";
     return void(RaiseExceptionClassWMessage(UnsupportedFormatExceptionClass(), string(message, kASCII), 0));
   }

@@ -13,7 +13,6 @@
 
 namespace qz {
 namespace {
-constexpr int32_t kNotGiven = -10000;
 
 Pane* PaneOf(RuntimeObject* graphics) {
   Graphics* context = ContextOf(graphics);
@@ -284,13 +283,12 @@ QZ_EXPORT void RuntimeGraphicsNextPage(RuntimeObject* graphics) {
 }
 
 QZ_EXPORT int32_t RuntimeGraphicsHandleGetter(RuntimeObject* graphics, int32_t type) {
-  constexpr int32_t kPort = 2;
   if (!graphics) {
     FailedAssertion("RuntimeGraphics", 713, "obj");
     return 0;
   }
   Graphics* context = ContextOf(graphics);
-  return context && type == kPort ? context->GetNativeHandle() : 0;
+  return context && type == kHandleTypeCGrafPtr ? context->GetNativeHandle() : 0;
 }
 
 // ---- Shapes ----
@@ -407,8 +405,8 @@ QZ_EXPORT void RuntimeGraphicsDrawPicture(RuntimeObject* graphics, RuntimeObject
   if (!context || !picture) return;
   const PictureContents contents = ContentsOf(picture);
   auto span = [](int32_t place, int32_t length, int32_t part, int32_t partLength, int32_t pictureLength) {
-    if (length == kNotGiven) length = pictureLength;
-    return PictureSpan{place, length, part, partLength == kNotGiven ? length : partLength};
+    if (length == kSizeNotGiven) length = pictureLength;
+    return PictureSpan{place, length, part, partLength == kSizeNotGiven ? length : partLength};
   };
   PictureSpan across = span(x, width, sourceX, sourceWidth, contents.width);
   PictureSpan down = span(y, height, sourceY, sourceHeight, contents.height);

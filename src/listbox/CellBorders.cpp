@@ -4,17 +4,18 @@
 
 #include "listbox/CellPainter.h"
 #include "platform/toolbox/Palette.h"
+#include "qzruntime/listbox/ListboxControl.h"
 
 namespace qz {
 namespace {
-enum BorderStyle : int32_t { kThinDotted = 2, kThinSolid, kThickSolid, kDoubleThinSolid };  // what can be seen
-
 struct Edge {
   int32_t style = 0;
   bool isGrid = false;
   // How far it reaches to both sides: upwards or to the left, and downwards or to the right.
-  int Before() const { return style == kDoubleThinSolid ? 2 : style >= kThinDotted && style <= kThickSolid; }
-  int Behind() const { return style == kThickSolid || style == kDoubleThinSolid; }
+  int Before() const {
+    return style == kBorderDoubleThinSolid ? 2 : style >= kBorderThinDotted && style <= kBorderThickSolid;
+  }
+  int Behind() const { return style == kBorderThickSolid || style == kBorderDoubleThinSolid; }
 };
 }  // namespace
 
@@ -26,7 +27,7 @@ struct RuntimeListbox::Painter::Borders {
 
   Borders(const RuntimeListbox& list, int32_t row)
       : row(row), gridAcross(list.owner_->gridLinesHorizontal), gridDown(list.owner_->gridLinesVertical) {
-    hasAny = std::max(gridAcross, gridDown) >= kThinDotted;
+    hasAny = std::max(gridAcross, gridDown) >= kBorderThinDotted;
     for (int i = 0; i < 3; ++i) {
       const int32_t number = row - 1 + i;
       if (number < 0 || number >= list.GetRowCount()) continue;
@@ -34,7 +35,7 @@ struct RuntimeListbox::Painter::Borders {
       for (const CellEntry* cell = entry ? entry->cells : nullptr; cell; cell = cell->next) {
         if (cell->column >= Columns::kMost) continue;
         cells[i][cell->column + 1] = cell;
-        hasAny |= std::ranges::any_of(cell->borders, [](int32_t style) { return style >= kThinDotted; });
+        hasAny |= std::ranges::any_of(cell->borders, [](int32_t style) { return style >= kBorderThinDotted; });
       }
     }
   }
@@ -76,12 +77,12 @@ void RuntimeListbox::Painter::DrawBorders(Graphics& graphics, int32_t row, const
       (isUpright ? line.right : line.bottom) =
           ToCoordinate(std::min<int32_t>(to, isUpright ? within.right : within.bottom));
       if (EmptyRect(line)) return;
-      if (edge.style != kThinDotted) return graphics.FillRect(line);
+      if (edge.style != kBorderThinDotted) return graphics.FillRect(line);
       for (int v = line.top; v < line.bottom; ++v)
         for (int h = line.left; h < line.right; ++h)
           if (!((h - content_.left - columns_.edges[0] + v + downTheList) & 1)) graphics.FillRect(RectAt(h, v, 1, 1));
     };
-    if (edge.style != kDoubleThinSolid) return fill(first, end);
+    if (edge.style != kBorderDoubleThinSolid) return fill(first, end);
     fill(first, first + 1);
     fill(end - 1, end);
   };

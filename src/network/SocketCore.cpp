@@ -205,9 +205,10 @@ void SocketCore::Reset(bool full) {
   connected_ = false;
 }
 
-bool SocketCore::Take(SocketEvent event) {
+bool SocketCore::Take(uint32_t event) {
   if (!(pending_ & event) || !CanTell()) return false;
-  const uint32_t later = kSocketDataReceived | kSocketError | (tellsProgress_ ? kSocketSendProgress : 0u);
+  uint32_t later = kSocketDataReceived | kSocketError;
+  if (tellsProgress_) later |= kSocketSendProgress;
   if (flushes_ && event & later) return false;
   pending_ &= ~event;
   told_ |= event;

@@ -14,18 +14,9 @@
 
 #include "network/network.h"
 #include "platform/wait.h"
-#include "qzruntime/abi.h"
+#include "qzruntime/network/RuntimeSocketAccessors.h"
 
 namespace qz {
-enum SocketEvent : uint32_t {
-  kSocketConnected = 1,
-  kSocketError = 2,
-  kSocketDataReceived = 4,
-  kSocketSendComplete = 8,
-  kSocketAddSocket = 16,
-  kSocketSendProgress = 32
-};
-
 class SocketCore {
  public:
   SocketCore(const SocketCore&) = delete;
@@ -96,13 +87,13 @@ class SocketCore {
 
   virtual bool HasDelegate() const = 0;
   bool CanTell() const { return HasDelegate() || !IsSuspendedForDebugger(); }
-  void Note(SocketEvent event) {
+  void Note(uint32_t event) {
     pending_ |= event;
     Attend();
   }
-  void Attend();                 // in the next pass
-  bool Take(SocketEvent event);  // it waits and can be told: it counts as told now
-  void SetError(int32_t code);   // the mapped code, also in the control
+  void Attend();                // in the next pass
+  bool Take(uint32_t event);    // it waits and can be told: it counts as told now
+  void SetError(int32_t code);  // the mapped code, also in the control
 
   RuntimeObject* control_;
   int32_t port_ = 0;

@@ -176,30 +176,30 @@ void CustomControlPane::Activate() {
   const Hold hold(this);
   const bool before = IsActive();
   SubPane::Activate();
-  if (IsActive() != before && Tell(plugin_.stateChanged, kActive)) InvalidatePane();
+  if (IsActive() != before && Tell(plugin_.stateChanged, kControlActiveChanged)) InvalidatePane();
 }
 void CustomControlPane::Deactivate() {
   const Hold hold(this);
   const bool before = IsActive();
   SubPane::Deactivate();
-  if (IsActive() != before && Tell(plugin_.stateChanged, kActive)) InvalidatePane();
+  if (IsActive() != before && Tell(plugin_.stateChanged, kControlActiveChanged)) InvalidatePane();
 }
 void CustomControlPane::EnablePane(bool enable) {
   const Hold hold(this);
   const bool before = IsEnabled();
   SubPane::EnablePane(enable);
-  if (IsEnabled() != before) Tell(plugin_.stateChanged, kEnabled);
+  if (IsEnabled() != before) Tell(plugin_.stateChanged, kControlEnabledChanged);
 }
 void CustomControlPane::VisibilityChanged(bool visible) {
   const Hold hold(this);
   SubPane::VisibilityChanged(visible);
-  Tell(plugin_.stateChanged, kVisible);
+  Tell(plugin_.stateChanged, kControlVisibleChanged);
 }
 void CustomControlPane::MovePane(const Rect& bounds) {
   const Hold hold(this);
   const Rect before = Bounds();
   SubPane::MovePane(bounds);
-  if (Bounds() != before) Tell(plugin_.stateChanged, kBounds);
+  if (Bounds() != before) Tell(plugin_.stateChanged, kControlBoundsChanged);
 }
 
 bool CustomControlPane::HandleAction(int32_t action) {

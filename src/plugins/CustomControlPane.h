@@ -43,8 +43,6 @@ class CustomControlPane final : public SubPane {
   bool HandleAction(int32_t action) override;
 
  private:
-  enum Change : int32_t { kActive = 1, kEnabled = 2, kVisible = 4, kBounds = 8 };
-
   struct Idler : BackgroundTask {
     explicit Idler(CustomControlPane& pane) : BackgroundTask(10), pane(pane) {}
     void PerformTask() override { pane.Idle(); }

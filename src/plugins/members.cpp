@@ -80,7 +80,7 @@ const RuntimeEntry& MethodAt(const RuntimeClass& itsClass, int32_t index) {
 
 bool IsSameResult(const PropertyType* wanted, const PropertyType* found) {
   if (wanted == found) return true;
-  if (!wanted || !found || wanted->kind != 3 || found->kind != 3) return false;
+  if (!wanted || !found || wanted->kind != kTypeIsClass || found->kind != kTypeIsClass) return false;
   return wanted == ObjectClass() ||  // from which every class inherits
          static_cast<const ObjectDefinition*>(found)->IsA(static_cast<const ObjectDefinition*>(wanted));
 }

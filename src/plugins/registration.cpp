@@ -40,7 +40,7 @@ void BuildProperty(ObjectDefinition& definition, KOVAproperty& record, FieldArea
   made.getter.code = record.getter;
   made.setter.code = record.setter;
   if (record.getter == KOVA_FIELD || record.setter == KOVA_FIELD) {
-    const Stored field = type->kind == 3 ? Stored::kObject : StoredAs({record.type});
+    const Stored field = type->kind == kTypeIsClass ? Stored::kObject : StoredAs({record.type});
     const auto size = WithCType(field, [](auto value) { return static_cast<int32_t>(sizeof value); });
     const FieldAccessors accessors = AccessorsOf(field);
     if (record.parameter < 0 || record.parameter > fields.size - size)  // it would damage what lies there

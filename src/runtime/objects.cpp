@@ -81,11 +81,11 @@ const PropertyType* TypeNamed(DeclaredType type) {
 
 string GetName(const PropertyType* type) {
   switch (type->kind) {
-    case 0:
+    case kTypeIsPrimitive:
       return Primitive(type)->name;
-    case 1:
+    case kTypeIsArray:
       return GetName(ArrayPart(type)->elementType) + "()";
-    case 3:
+    case kTypeIsClass:
       return ClassName(type);
   }
   return {};
@@ -93,15 +93,15 @@ string GetName(const PropertyType* type) {
 
 string BuildLinkNameTypeCode(const PropertyType* type) {
   switch (type->kind) {
-    case 0: {
+    case kTypeIsPrimitive: {
       std::string_view name = Primitive(type)->name;
       if (const auto known = LanguageTypeNamed(name)) return string(known->linkCode, kASCII);
       FailedAssertion("objects", 613, "0", ("Unknown type name: " + std::string(name)).c_str());
       return {};
     }
-    case 1:
+    case kTypeIsArray:
       return "a" + ultoa(ArrayPart(type)->dimensions) + BuildLinkNameTypeCode(ArrayPart(type)->elementType);
-    case 3:
+    case kTypeIsClass:
       return "o<" + ClassName(type) + ">";
   }
   return "o<>";

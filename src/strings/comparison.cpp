@@ -202,9 +202,9 @@ QZ_EXPORT int32_t RuntimeStringCompare(stringStorage* a, stringStorage* b) {
 }
 
 QZ_EXPORT int32_t StringStrCompare(stringStorage* a, stringStorage* b, int32_t mode) {
-  if (mode == 0) return ustrcmp(Bytes(a), Bytes(b));
+  if (mode == kCompareBytes) return ustrcmp(Bytes(a), Bytes(b));
   return CompareInOneEncoding(a, b, false, [&](std::string_view first, std::string_view second, uint32_t encoding) {
-    return CompareWithCase(first, second, encoding, mode == 1);
+    return CompareWithCase(first, second, encoding, mode == kCompareLetters);
   });
 }
 }  // namespace qz

@@ -25,10 +25,9 @@ constexpr struct {
     {83, "KP1"},     {84, "KP2"},      {85, "KP3"},       {82, "KP0"},        {65, "KP."},     {76, "Enter"},
     {126, "Up"},     {123, "Left"},    {125, "Down"},     {124, "Right"}};
 
-constexpr intptr_t kMenuShortcut = -1, kAlternateMenuShortcut = -2;
 intptr_t ModifierOf(intptr_t selector) {
-  if (selector == kMenuShortcut) return kCommandKey;
-  return selector == kAlternateMenuShortcut ? intptr_t{kShiftKey} : selector;
+  if (selector == kMenuShortcutKey) return kCommandKey;
+  return selector == kAlternateMenuShortcutKey ? intptr_t{kShiftKey} : selector;
 }
 
 KeyMap KeysNow() { return HasScreen() ? GetKeys() : KeyMap(); }
@@ -37,28 +36,28 @@ int32_t ConvertToMacKeyCode(int32_t code) { return code >= 0x10000 ? (code >> 16
 }  // namespace
 
 ObjectDefinition* KeyboardClass() {
-  static ObjectDefinition* const definition =
-      Define({.name = "_Keyboard",
-              .objectSize = sizeof(RuntimeObject),
-              .properties = {Property<modifierKeyGetter>("ShiftKey As Boolean", kShiftKey),
-                             Property<modifierKeyGetter>("CommandKey As Boolean", kCommandKey),
-                             Property<modifierKeyGetter>("OSKey As Boolean", kCommandKey),
-                             Property<modifierKeyGetter>("ControlKey As Boolean", kControlKey),
-                             Property<modifierKeyGetter>("OptionKey As Boolean", kOptionKey),
-                             Property<modifierKeyGetter>("AltKey As Boolean", kOptionKey),
-                             Property<modifierKeyGetter>("MenuShortcutKey As Boolean", kMenuShortcut),
-                             Property<modifierKeyGetter>("AlternateMenuShortcutKey As Boolean", kAlternateMenuShortcut),
-                             Property<asyncModifierKeyGetter>("AsyncShiftKey As Boolean", kShiftKey),
-                             Property<asyncModifierKeyGetter>("AsyncCommandKey As Boolean", kCommandKey),
-                             Property<asyncModifierKeyGetter>("AsyncOSKey As Boolean", kCommandKey),
-                             Property<asyncModifierKeyGetter>("AsyncControlKey As Boolean", kControlKey),
-                             Property<asyncModifierKeyGetter>("AsyncOptionKey As Boolean", kOptionKey),
-                             Property<asyncModifierKeyGetter>("AsyncAltKey As Boolean", kOptionKey),
-                             Property<asyncModifierKeyGetter>("AsyncMenuShortcutKey As Boolean", kMenuShortcut),
-                             Property<asyncModifierKeyGetter>("AsyncAlternateMenuShortcutKey As Boolean",
-                                                              kAlternateMenuShortcut)},
-              .methods = {Method<keyboardAsyncKeyDown>("AsyncKeyDown(KeyCode As Integer) As Boolean"),
-                          Method<keyboardKeyName>("KeyName(KeyCode As Integer) As String")}});
+  static ObjectDefinition* const definition = Define(
+      {.name = "_Keyboard",
+       .objectSize = sizeof(RuntimeObject),
+       .properties = {Property<modifierKeyGetter>("ShiftKey As Boolean", kShiftKey),
+                      Property<modifierKeyGetter>("CommandKey As Boolean", kCommandKey),
+                      Property<modifierKeyGetter>("OSKey As Boolean", kCommandKey),
+                      Property<modifierKeyGetter>("ControlKey As Boolean", kControlKey),
+                      Property<modifierKeyGetter>("OptionKey As Boolean", kOptionKey),
+                      Property<modifierKeyGetter>("AltKey As Boolean", kOptionKey),
+                      Property<modifierKeyGetter>("MenuShortcutKey As Boolean", kMenuShortcutKey),
+                      Property<modifierKeyGetter>("AlternateMenuShortcutKey As Boolean", kAlternateMenuShortcutKey),
+                      Property<asyncModifierKeyGetter>("AsyncShiftKey As Boolean", kShiftKey),
+                      Property<asyncModifierKeyGetter>("AsyncCommandKey As Boolean", kCommandKey),
+                      Property<asyncModifierKeyGetter>("AsyncOSKey As Boolean", kCommandKey),
+                      Property<asyncModifierKeyGetter>("AsyncControlKey As Boolean", kControlKey),
+                      Property<asyncModifierKeyGetter>("AsyncOptionKey As Boolean", kOptionKey),
+                      Property<asyncModifierKeyGetter>("AsyncAltKey As Boolean", kOptionKey),
+                      Property<asyncModifierKeyGetter>("AsyncMenuShortcutKey As Boolean", kMenuShortcutKey),
+                      Property<asyncModifierKeyGetter>("AsyncAlternateMenuShortcutKey As Boolean",
+                                                       kAlternateMenuShortcutKey)},
+       .methods = {Method<keyboardAsyncKeyDown>("AsyncKeyDown(KeyCode As Integer) As Boolean"),
+                   Method<keyboardKeyName>("KeyName(KeyCode As Integer) As String")}});
   return definition;
 }
 
@@ -72,7 +71,10 @@ QZ_EXPORT uint8_t asyncModifierKeyGetter(RuntimeObject*, intptr_t modifier) {
   constexpr struct {
     intptr_t modifier;
     uint8_t left, right;
-  } kKeys[] = {{kCommandKey, 55, 55}, {kShiftKey, 56, 60}, {kOptionKey, 58, 61}, {kControlKey, 59, 62}};
+  } kKeys[] = {{kCommandKey, kKeyCommand, kKeyCommand},
+               {kShiftKey, kKeyShift, kKeyRightShift},
+               {kOptionKey, kKeyOption, kKeyRightOption},
+               {kControlKey, kKeyControl, kKeyRightControl}};
   const KeyMap keys = KeysNow();
   for (const auto& each : kKeys)
     if (each.modifier == ModifierOf(modifier)) return keys[each.left] || keys[each.right];

@@ -44,11 +44,11 @@ enum Attribute { kDescription, kComment, kLabel, kService, kAccount, kAttributes
 constexpr struct {
   OSType code;
   const char* name;  // in the service, where the label isn't among the attributes
-} kNames[kAttributes] = {{"desc"_type, "description"},
-                         {"icmt"_type, "comment"},
-                         {"labl"_type, nullptr},
-                         {"svce"_type, "service"},
-                         {"acct"_type, "account"}};
+} kNames[kAttributes] = {{kKeyChainDescription, "description"},
+                         {kKeyChainComment, "comment"},
+                         {kKeyChainLabel, nullptr},
+                         {kKeyChainServiceName, "service"},
+                         {kKeyChainAccountName, "account"}};
 Attribute AttributeOf(intptr_t code) {  // kAttributes: there is no such one
   const auto isIt = [&](const auto& each) { return each.code == static_cast<OSType>(code); };
   return static_cast<Attribute>(std::ranges::find_if(kNames, isIt) - std::begin(kNames));

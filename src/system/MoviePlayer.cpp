@@ -217,8 +217,8 @@ class RuntimeMedia final : public SubPane {
  private:
   static int32_t LookFor(int32_t kind) {
     using Look = MovieController;
-    if (kind == 0) return Look::kTopLeftMovie | Look::kNotVisible;
-    return kind == 1 ? Look::kTopLeftMovie | Look::kNotVisible | Look::kWithBadge : Look::kTopLeftMovie;
+    if (kind == kControllerNone) return Look::kTopLeftMovie | Look::kNotVisible;
+    return kind == kControllerBadge ? Look::kTopLeftMovie | Look::kNotVisible | Look::kWithBadge : Look::kTopLeftMovie;
   }
   bool HasBorder() const { return GetRunControl() && Media(&GetRunControl()->object)->border; }
 

@@ -19,10 +19,9 @@ struct Level {
   int priority;
 };
 Level LevelOf(int32_t number) {
-  constexpr int32_t kFirst = 1000;
   constexpr Level kLevels[] = {{"Emergency", 0}, {"Alert", 1},       {"Critical", 2}, {"Error", 3},  {"Warning", 4},
                                {"Notice", 5},    {"Information", 6}, {"Debug", 7},    {"Success", 6}};
-  const auto index = static_cast<size_t>(int64_t{number} - kFirst);
+  const auto index = static_cast<size_t>(int64_t{number} - kLogLevelEmergency);
   return index < std::size(kLevels) ? kLevels[index] : Level{"Unknown Level", 6};
 }
 

@@ -8,6 +8,7 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "qzruntime/layout.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "strings/KOVAstring.h"
 
@@ -22,7 +23,12 @@ struct StyleRunData {
   stringStorage* text;
 };
 
-enum ParagraphAlignment : int32_t { kAlignDefault = 0, kAlignLeft = 1, kAlignCenter = 2, kAlignRight = 3 };
+enum ParagraphAlignment : int32_t {
+  kAlignDefault = kAlignmentDefault,
+  kAlignLeft = kAlignmentLeft,
+  kAlignCenter = kAlignmentCenter,
+  kAlignRight = kAlignmentRight
+};
 
 class StyledTextImp {
  public:

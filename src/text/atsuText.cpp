@@ -501,8 +501,10 @@ QZ_EXPORT int32_t atsuTextBox(const uint16_t* text, uint32_t length, const atsuR
   atsuSetFractAttribute(&style, 1, kATSUHangingInhibitTag);
   const std::unique_ptr<atsuTextLayout> layout(atsuNewTextLayout(text, 0, length, &style));
   int32_t flush = 0;
-  if (justification == 1) flush = kFractOne / 2;
-  if (justification == -1 || (justification != 1 && justification != -2 && GetSysDirection())) flush = kFractOne;
+  if (justification == kJustifyCenter) flush = kFractOne / 2;
+  if (justification == kJustifyRight ||
+      (justification != kJustifyCenter && justification != kJustifyLeft && GetSysDirection()))
+    flush = kFractOne;
   constexpr uint32_t kNotTheLast = 0x20;
   const bool isDownwards = orientation == 1;
   atsuSetFractLayoutControl(layout.get(), flush, kATSULineFlushTag);

@@ -13,33 +13,31 @@ struct PrinterSetup {
 };
 PrinterSetup& Setup(RuntimeObject* setup) { return *Instance<PrinterSetup>(setup); }
 
-enum : intptr_t { kMaxVertical = 10, kMaxHorizontal };
-
 void Validate(PrinterSetup& setup) { setup.format.Validate(std::min(setup.mostDotsDown, setup.mostDotsAcross)); }
 }  // namespace
 
 ObjectDefinition* PrinterSetupClass() {
-  static ObjectDefinition* const definition =
-      Define({.name = "PrinterSetup",
-              .objectSize = sizeof(PrinterSetup),
-              .initializer = Code<PrinterSetupConstructor>(),
-              .finalizer = Code<PrinterSetupDestructor>(),
-              .properties = {Property<printerSetupInfoGetter>("VerticalResolution As Integer", 0),
-                             Property<printerSetupInfoGetter>("HorizontalResolution As Integer", 1),
-                             Property<printerSetupInfoGetter>("Left As Integer", 2),
-                             Property<printerSetupInfoGetter>("Top As Integer", 3),
-                             Property<printerSetupInfoGetter>("Width As Integer", 4),
-                             Property<printerSetupInfoGetter>("Height As Integer", 5),
-                             Property<printerSetupInfoGetter>("PageLeft As Integer", 6),
-                             Property<printerSetupInfoGetter>("PageTop As Integer", 7),
-                             Property<printerSetupInfoGetter>("PageWidth As Integer", 8),
-                             Property<printerSetupInfoGetter>("PageHeight As Integer", 9),
-                             Property<printerSetupInfoGetter, printerSetupMaxResSetter>(
-                                 "MaxVerticalResolution As Integer", kMaxVertical),
-                             Property<printerSetupInfoGetter, printerSetupMaxResSetter>(
-                                 "MaxHorizontalResolution As Integer", kMaxHorizontal),
-                             Property<printerSetupStringGetter, printerSetupStringSetter>("SetupString As String")},
-              .methods = {Method<printerSetupPageSetup>("PageSetupDialog(window As Window = Nil) As Boolean")}});
+  static ObjectDefinition* const definition = Define(
+      {.name = "PrinterSetup",
+       .objectSize = sizeof(PrinterSetup),
+       .initializer = Code<PrinterSetupConstructor>(),
+       .finalizer = Code<PrinterSetupDestructor>(),
+       .properties = {Property<printerSetupInfoGetter>("VerticalResolution As Integer", kSetupVerticalResolution),
+                      Property<printerSetupInfoGetter>("HorizontalResolution As Integer", kSetupHorizontalResolution),
+                      Property<printerSetupInfoGetter>("Left As Integer", kSetupLeft),
+                      Property<printerSetupInfoGetter>("Top As Integer", kSetupTop),
+                      Property<printerSetupInfoGetter>("Width As Integer", kSetupWidth),
+                      Property<printerSetupInfoGetter>("Height As Integer", kSetupHeight),
+                      Property<printerSetupInfoGetter>("PageLeft As Integer", kSetupPageLeft),
+                      Property<printerSetupInfoGetter>("PageTop As Integer", kSetupPageTop),
+                      Property<printerSetupInfoGetter>("PageWidth As Integer", kSetupPageWidth),
+                      Property<printerSetupInfoGetter>("PageHeight As Integer", kSetupPageHeight),
+                      Property<printerSetupInfoGetter, printerSetupMaxResSetter>("MaxVerticalResolution As Integer",
+                                                                                 kSetupMaxVerticalResolution),
+                      Property<printerSetupInfoGetter, printerSetupMaxResSetter>("MaxHorizontalResolution As Integer",
+                                                                                 kSetupMaxHorizontalResolution),
+                      Property<printerSetupStringGetter, printerSetupStringSetter>("SetupString As String")},
+       .methods = {Method<printerSetupPageSetup>("PageSetupDialog(window As Window = Nil) As Boolean")}});
   return definition;
 }
 
@@ -65,8 +63,8 @@ QZ_EXPORT int32_t printerSetupInfoGetter(RuntimeObject* object, intptr_t index) 
   return index >= 0 && index < std::ssize(values) ? values[index] : 0;
 }
 QZ_EXPORT void printerSetupMaxResSetter(RuntimeObject* object, intptr_t index, int32_t dots) {
-  if (index == kMaxVertical) Setup(object).mostDotsDown = dots;
-  if (index == kMaxHorizontal) Setup(object).mostDotsAcross = dots;
+  if (index == kSetupMaxVerticalResolution) Setup(object).mostDotsDown = dots;
+  if (index == kSetupMaxHorizontalResolution) Setup(object).mostDotsAcross = dots;
 }
 QZ_EXPORT void printerSetupResSetter(RuntimeObject*, intptr_t, int32_t) {}
 

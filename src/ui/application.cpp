@@ -115,14 +115,14 @@ ObjectDefinition* ApplicationClass() {
                       Field("MDIWindow As MDIWindow", QZ_FIELD(Application, mdiWindow)),
                       Property<AppBalloonHelpVisibleGetter, AppBalloonHelpVisibleSetter>(
                           "BalloonHelpVisible As Boolean"),
-                      Property<AppIntegerVersionStuffGetter>("MajorVersion As Integer", 0),
-                      Property<AppIntegerVersionStuffGetter>("MinorVersion As Integer", 1),
-                      Property<AppIntegerVersionStuffGetter>("BugVersion As Integer", 2),
-                      Property<AppIntegerVersionStuffGetter>("StageCode As Integer", 3),
-                      Property<AppIntegerVersionStuffGetter>("NonReleaseVersion As Integer", 4),
-                      Property<AppIntegerVersionStuffGetter>("RegionCode As Integer", 5),
-                      Property<AppStringVersionStuffGetter>("ShortVersion As String", 0),
-                      Property<AppStringVersionStuffGetter>("LongVersion As String", 1),
+                      Property<AppIntegerVersionStuffGetter>("MajorVersion As Integer", kVersionMajor),
+                      Property<AppIntegerVersionStuffGetter>("MinorVersion As Integer", kVersionMinor),
+                      Property<AppIntegerVersionStuffGetter>("BugVersion As Integer", kVersionBug),
+                      Property<AppIntegerVersionStuffGetter>("StageCode As Integer", kVersionStage),
+                      Property<AppIntegerVersionStuffGetter>("NonReleaseVersion As Integer", kVersionNonRelease),
+                      Property<AppIntegerVersionStuffGetter>("RegionCode As Integer", kVersionRegion),
+                      Property<AppStringVersionStuffGetter>("ShortVersion As String", kVersionTextShort),
+                      Property<AppStringVersionStuffGetter>("LongVersion As String", kVersionTextLong),
                       Property<AppStringVersionStuffGetter>("PackageInfo As String", 2),
                       Property<AppMenuBarGetter, AppMenuBarSetter>("MenuBar As MenuBar"),
                       Property<AppDockItemGetter>("DockItem As DockItem"),
@@ -314,17 +314,17 @@ QZ_EXPORT int32_t AppIntegerVersionStuffGetter(RuntimeObject*, intptr_t paramete
   if (!version || version->size() < 6) return -1;
   auto byte = [&](size_t i) { return static_cast<unsigned char>((*version)[i]); };
   switch (parameter) {
-    case 0:
+    case kVersionMajor:
       return byte(0);
-    case 1:
+    case kVersionMinor:
       return byte(1) >> 4;
-    case 2:
+    case kVersionBug:
       return byte(1) & 15;
-    case 3:
+    case kVersionStage:
       return (byte(2) >> 5) - 1;
-    case 4:
+    case kVersionNonRelease:
       return byte(3);
-    case 5:
+    case kVersionRegion:
       return static_cast<int16_t>(LoadBig<uint16_t>(version->data() + 4));
   }
   return -1;
@@ -333,6 +333,8 @@ QZ_EXPORT int32_t AppIntegerVersionStuffGetter(RuntimeObject*, intptr_t paramete
 QZ_EXPORT stringStorage* AppStringVersionStuffGetter(RuntimeObject*, intptr_t parameter) {
   auto first = Version(1), second = Version(2);
   if (!first || !second) return nullptr;
-  return (parameter == 0 ? VersionText(*first, 0) : VersionText(parameter == 1 ? *first : *second, 1)).Detach();
+  return (parameter == kVersionTextShort ? VersionText(*first, 0)
+                                         : VersionText(parameter == kVersionTextLong ? *first : *second, 1))
+      .Detach();
 }
 }  // namespace qz

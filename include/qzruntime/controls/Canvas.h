@@ -13,6 +13,7 @@ QZ_EXPORT RuntimeObject* canvasGraphicsGetter(RuntimeObject* canvas, intptr_t pa
 QZ_EXPORT void canvasBackdropSetter(RuntimeObject* canvas, intptr_t parameter, RuntimeObject* picture);
 
 /* Moves what is seen in the rectangle to the right and down, and with moveControls all controls that lie in the canvas.
- * Paint draws what has been uncovered. A width or height of -10000 is the canvas's own. */
+ * Paint draws what has been uncovered. A width or height of kSizeNotGiven
+ * (graphics/RuntimeGraphics.h) is the canvas's own. */
 QZ_EXPORT void canvasScroll(RuntimeObject* canvas, int32_t dx, int32_t dy, int32_t x, int32_t y, int32_t width,
                             int32_t height, uint8_t moveControls);

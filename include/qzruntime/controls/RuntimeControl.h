@@ -4,6 +4,7 @@
  * Accessors take a parameter, which is 0 where nothing else is said. */
 #pragma once
 #include "qzruntime/abi.h"
+#include "qzruntime/layout.h"
 
 /* ---- Life ---- */
 
@@ -40,7 +41,7 @@ QZ_EXPORT void controlAutoDeactivateSetter(RuntimeObject* control, intptr_t para
 
 /* ---- Place: in its window, or in the ContainerControl that holds it ---- */
 
-/* The parameter: 0 left, 1 top, 2 width, 3 height. */
+/* The parameter is kBoundsLeft and so on. */
 QZ_EXPORT int32_t ctlPosGetter(RuntimeObject* control, intptr_t parameter);
 QZ_EXPORT void ctlPosSetter(RuntimeObject* control, intptr_t parameter, int32_t value);
 QZ_EXPORT void RuntimeControlMove(RuntimeObject* control, int32_t left, int32_t top, int32_t width, int32_t height);

@@ -18,15 +18,17 @@ QZ_EXPORT void DataControlTableNameSetter(RuntimeObject* control, intptr_t param
 QZ_EXPORT void DataControlQuerySetter(RuntimeObject* control, intptr_t parameter, stringStorage* query);
 QZ_EXPORT RuntimeObject* DataControlDBGetter(RuntimeObject* control, intptr_t parameter);
 QZ_EXPORT void DataControlDBSetter(RuntimeObject* control, intptr_t parameter, RuntimeObject* database);
-QZ_EXPORT void DataControlAlignSetter(RuntimeObject* control, intptr_t parameter,
-                                      int32_t align); /* 1 centre, 2 right */
+/* Of the caption: kTextAlignLeft and so on, as for labels (StaticText.h). */
+QZ_EXPORT void DataControlAlignSetter(RuntimeObject* control, intptr_t parameter, int32_t align);
 QZ_EXPORT void DataControlColorSetter(RuntimeObject* control, intptr_t parameter, uint32_t color);
 QZ_EXPORT void DataControlFontSetter(RuntimeObject* control, intptr_t parameter, stringStorage* name);
 QZ_EXPORT void DataControlSizeSetter(RuntimeObject* control, intptr_t parameter, int32_t size);
 QZ_EXPORT void DataControlAttributeSetter(RuntimeObject* control, intptr_t attribute, uint8_t on);
 QZ_EXPORT void DataControlControlBindSetter(RuntimeObject* control, intptr_t parameter, int32_t); /* lets all go */
 QZ_EXPORT void DataControlReadOnlySetter(RuntimeObject* control, intptr_t parameter, uint8_t readOnly);
-QZ_EXPORT int32_t DataControlGetConstant(RuntimeObject* control, intptr_t constant);
+/* What the Validate event is asked about. The language has the first three as read-only properties. */
+enum { kDataControlInsert = 0, kDataControlUpdate = 1, kDataControlDelete = 2, kDataControlNewRecord = 3 };
+QZ_EXPORT int32_t DataControlGetConstant(RuntimeObject* control, intptr_t constant); /* answers the constant */
 QZ_EXPORT uint8_t DataControlRecordLockedGetter(RuntimeObject* control, intptr_t parameter);
 /* Of column values that have no label. */
 QZ_EXPORT RuntimeObject* DataControlEncodingGetter(RuntimeObject* control, intptr_t parameter);

@@ -9,9 +9,16 @@ QZ_EXPORT void scrollBarDestructor(RuntimeObject* scrollBar);
 QZ_EXPORT void SliderCreatePane(RuntimeObject* slider);
 QZ_EXPORT void sliderDestructor(RuntimeObject* slider);
 
-/* Both classes' Integer properties by number: 0 Minimum, 1 Value, 2 Maximum, 3 LineStep, 4 PageStep; also 5, the
- * AcceptFocus of scroll bars, which is only stored. Any other number reads 0. A setting that changes the value raises
- * ValueChanged, but not while that runs. */
+/* Both classes' Integer properties by number; any other reads 0. A setting that changes the value raises ValueChanged,
+ * but not while that runs. */
+enum {
+  kScrollerMinimum = 0,
+  kScrollerValue = 1,
+  kScrollerMaximum = 2,
+  kScrollerLineStep = 3,
+  kScrollerPageStep = 4,
+  kScrollerAcceptFocus = 5 /* of scroll bars, and only stored */
+};
 QZ_EXPORT int32_t scrollerPropGetter(RuntimeObject* scroller, intptr_t which);
 QZ_EXPORT void scrollerPropSetter(RuntimeObject* scroller, intptr_t which, int32_t value);
 

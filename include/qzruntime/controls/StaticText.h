@@ -11,7 +11,8 @@ QZ_EXPORT void StaticTextDestructor(RuntimeObject* label);
  * Text and Caption are the same. */
 QZ_EXPORT void staticCaptionSetter(RuntimeObject* label, intptr_t parameter, stringStorage* text);
 QZ_EXPORT void StaticTextSetString(RuntimeObject* label, stringStorage* text);
-QZ_EXPORT void staticTextAlignSetter(RuntimeObject* label, intptr_t parameter, int32_t align); /* 1: centre, 2: right */
+enum { kTextAlignLeft = 0, kTextAlignCenter = 1, kTextAlignRight = 2 }; /* not those of Alignment elsewhere */
+QZ_EXPORT void staticTextAlignSetter(RuntimeObject* label, intptr_t parameter, int32_t align);
 QZ_EXPORT void staticTextColorSetter(RuntimeObject* label, intptr_t parameter, uint32_t color);
 QZ_EXPORT void staticTextFontSetter(RuntimeObject* label, intptr_t parameter, stringStorage* name);
 QZ_EXPORT void staticTextSizeSetter(RuntimeObject* label, intptr_t parameter, int32_t size);

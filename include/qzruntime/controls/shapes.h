@@ -9,7 +9,7 @@ QZ_EXPORT void OvalCreatePane(RuntimeObject* oval);
 QZ_EXPORT void LineCreatePane(RuntimeObject* line);
 
 /* The end points of a Line, counted as Left and Top are. A line that is moved takes them along; in one that
- * grows or shrinks, each keeps its distance from the edge that it is nearer to. The coordinate: 0 is
- * X1, 1 is X2, 2 is Y1, 3 is Y2. */
+ * grows or shrinks, each keeps its distance from the edge that it is nearer to. */
+enum { kLineX1 = 0, kLineX2 = 1, kLineY1 = 2, kLineY2 = 3 };
 QZ_EXPORT int32_t linePosGetter(RuntimeObject* line, intptr_t coordinate);
 QZ_EXPORT void linePosSetter(RuntimeObject* line, intptr_t coordinate, int32_t value);

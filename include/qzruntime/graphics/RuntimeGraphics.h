@@ -63,13 +63,14 @@ QZ_EXPORT void RuntimeGraphicsDrawStringCondensed(RuntimeObject* graphics, strin
                                                   int32_t width, uint8_t condense);
 QZ_EXPORT int32_t RuntimeGraphicsStringWidth(RuntimeObject* graphics, stringStorage* text);
 QZ_EXPORT int32_t RuntimeGraphicsStringHeight(RuntimeObject* graphics, stringStorage* text, int32_t wrapWidth);
-/* 0: from left to right, 1: from right to left, -1: unknown. */
+enum { kTextDirectionUnknown = -1, kTextDirectionLeftToRight = 0, kTextDirectionRightToLeft = 1 };
 QZ_EXPORT int32_t RuntimeGraphicsStringDirection(RuntimeObject* graphics, stringStorage* text);
 QZ_EXPORT int32_t RuntimeGraphicsTextHeight(RuntimeObject* graphics);
 QZ_EXPORT int32_t RuntimeGraphicsTextAscent(RuntimeObject* graphics);
 
-/* The part of a picture from (sourceX, sourceY) on, scaled to width x height. -10000 stands for a size that isn't
- * given: that of the picture for the target, that of the target for the part. */
+/* The part of a picture from (sourceX, sourceY) on, scaled to width x height. A target whose size isn't given has that
+ * of the picture, and a part that of the target. */
+enum { kSizeNotGiven = -10000 };
 QZ_EXPORT void RuntimeGraphicsDrawPicture(RuntimeObject* graphics, RuntimeObject* picture, int32_t x, int32_t y,
                                           int32_t width, int32_t height, int32_t sourceX, int32_t sourceY,
                                           int32_t sourceWidth, int32_t sourceHeight);
@@ -77,7 +78,8 @@ QZ_EXPORT void RuntimeGraphicsDrawObject(RuntimeObject* graphics, RuntimeObject*
 QZ_EXPORT void RuntimeGraphicsDrawObjectXY(RuntimeObject* graphics, RuntimeObject* object2D, int32_t deltaX,
                                            int32_t deltaY);
 
-/* Type 2: a number that stands for the port. 0 for every other type. */
+/* A number that stands for the port, which the functions of text/atsuText.h take; 0 for any other type. */
+enum { kHandleTypeCGrafPtr = 2 };
 QZ_EXPORT int32_t RuntimeGraphicsHandleGetter(RuntimeObject* graphics, int32_t type);
 QZ_EXPORT void RuntimeGraphicsDestructor(RuntimeObject* graphics);
 

@@ -19,7 +19,8 @@ QZ_EXPORT void PictureHResSetter(RuntimeObject* picture, intptr_t parameter, int
 QZ_EXPORT int32_t PictureVResGetter(RuntimeObject* picture, intptr_t parameter);
 QZ_EXPORT void PictureVResSetter(RuntimeObject* picture, intptr_t parameter, int32_t resolution);
 
-/* 0: all of it shows. Otherwise its pure white doesn't, unless it has a mask. */
+/* Whether its pure white shows. In a picture with a mask it does. */
+enum { kTransparentNone = 0, kTransparentWhite = 1 };
 QZ_EXPORT int32_t pictureTransparentGetter(RuntimeObject* picture, intptr_t parameter);
 QZ_EXPORT void pictureTransparentSetter(RuntimeObject* picture, intptr_t parameter, int32_t transparent);
 

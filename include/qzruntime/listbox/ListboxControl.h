@@ -6,6 +6,7 @@
  * each row can have 256 cells. Columns as objects are in ListColumn.h, what a list has to bind to in ListParts.h. */
 #pragma once
 #include "qzruntime/abi.h"
+#include "qzruntime/layout.h"
 
 QZ_EXPORT void listboxConstructor(RuntimeObject* list);
 QZ_EXPORT void listboxDestructor(RuntimeObject* list);
@@ -36,7 +37,8 @@ QZ_EXPORT void listSelectionSetter(RuntimeObject* list, intptr_t parameter, int3
 QZ_EXPORT int32_t listSelCountGetter(RuntimeObject* list, intptr_t parameter);
 QZ_EXPORT uint8_t listGetSelected(RuntimeObject* list, int32_t row);
 QZ_EXPORT void listSetSelected(RuntimeObject* list, int32_t row, uint8_t selected);
-QZ_EXPORT void listSelectionTypeSetter(RuntimeObject* list, intptr_t parameter, int32_t type); /* 0: one row */
+enum { kSelectionSingle = 0, kSelectionMultiple = 1 }; /* rows that can be selected together */
+QZ_EXPORT void listSelectionTypeSetter(RuntimeObject* list, intptr_t parameter, int32_t type);
 QZ_EXPORT void listRequiresSelectionSetter(RuntimeObject* list, intptr_t parameter, uint8_t isRequired);
 /* Objects with the interface listSelectionNotificationReceiver. */
 QZ_EXPORT void listAddLSNR(RuntimeObject* list, RuntimeObject* receiver);
@@ -60,8 +62,14 @@ QZ_EXPORT uint8_t listGetCellUnderline(RuntimeObject* list, int32_t row, int32_t
 QZ_EXPORT void listSetCellUnderline(RuntimeObject* list, int32_t row, int32_t column, uint8_t underline);
 QZ_EXPORT uint8_t listCellCheckGetter(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT void listCellCheckSetter(RuntimeObject* list, int32_t row, int32_t column, uint8_t checked);
-/* A type: 0 the column's, 1 text, 2 a check box, 3 text that can be edited. An alignment: 0 the column's, 1 left,
- * 2 centred, 3 right, 4 at the decimal point; an offset moves the text by so many pixels. */
+/* Types of cells and of columns. */
+enum {
+  kCellTypeDefault = 0, /* the column's; of a column, plain text */
+  kCellTypeNormal = 1,
+  kCellTypeCheckbox = 2,
+  kCellTypeEditable = 3 /* text that the user can edit */
+};
+/* Alignments are kAlignmentDefault and so on; an offset moves the text by so many pixels. */
 QZ_EXPORT int32_t listCellTypeGetter(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT void listCellTypeSetter(RuntimeObject* list, int32_t row, int32_t column, int32_t type);
 QZ_EXPORT int32_t listCellAlignmentGetter(RuntimeObject* list, int32_t row, int32_t column);
@@ -72,7 +80,15 @@ QZ_EXPORT RuntimeObject* listGetCellTag(RuntimeObject* list, int32_t row, int32_
 QZ_EXPORT void listSetCellTag(RuntimeObject* list, int32_t row, int32_t column, RuntimeObject* tag);
 QZ_EXPORT RuntimeObject* listGetRowPicture(RuntimeObject* list, int32_t row);
 QZ_EXPORT void listSetRowPicture(RuntimeObject* list, int32_t row, RuntimeObject* picture);
-/* A border's style: 0 the list's grid line, 1 none, 2 dotted, 3 thin, 4 thick, 5 double. Without rows yet: -1. */
+/* Borders of cells, and the grid lines of a list. Without rows yet the getters answer -1. */
+enum {
+  kBorderDefault = 0, /* the list's grid line; of that itself, none */
+  kBorderNone = 1,
+  kBorderThinDotted = 2,
+  kBorderThinSolid = 3,
+  kBorderThickSolid = 4,
+  kBorderDoubleThinSolid = 5
+};
 QZ_EXPORT int32_t listGetCellBorderTop(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT void listSetCellBorderTop(RuntimeObject* list, int32_t row, int32_t column, int32_t style);
 QZ_EXPORT int32_t listGetCellBorderLeft(RuntimeObject* list, int32_t row, int32_t column);
@@ -82,8 +98,9 @@ QZ_EXPORT void listSetCellBorderBottom(RuntimeObject* list, int32_t row, int32_t
 QZ_EXPORT int32_t listGetCellBorderRight(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT void listSetCellBorderRight(RuntimeObject* list, int32_t row, int32_t column, int32_t style);
 QZ_EXPORT void listInvalidateCell(RuntimeObject* list, int32_t row, int32_t column); /* -1: all of them */
+/* Begins to edit the cell, whatever its type. ActiveCell is the EditField of the one that is edited, or Nil. */
 QZ_EXPORT void listEditCell(RuntimeObject* list, int32_t row, int32_t column);
-QZ_EXPORT RuntimeObject* listActiveCellGetter(RuntimeObject* list, intptr_t parameter); /* Nil: none is edited */
+QZ_EXPORT RuntimeObject* listActiveCellGetter(RuntimeObject* list, intptr_t parameter);
 
 /* ---- Columns ---- */
 
@@ -111,7 +128,8 @@ QZ_EXPORT int32_t listSortedColumnGetter(RuntimeObject* list, intptr_t parameter
 QZ_EXPORT void listSortedColumnSetter(RuntimeObject* list, intptr_t parameter, int32_t column); /* sorts nothing */
 QZ_EXPORT void listHeadingIndexSetter(RuntimeObject* list, intptr_t parameter, int32_t column); /* as if pressed */
 QZ_EXPORT void listColumnPressHeader(RuntimeObject* list, int32_t column);
-/* 1 upwards, -1 downwards, 0 not at all. Also for the column behind the last one; -1 sets all. */
+enum { kSortDescending = -1, kSortNone = 0, kSortAscending = 1 };
+/* Also for the column behind the last one; column -1 sets all. */
 QZ_EXPORT int32_t listColumnSortDirectionGetter(RuntimeObject* list, int32_t column);
 QZ_EXPORT void listColumnSortDirectionSetter(RuntimeObject* list, int32_t column, int32_t direction);
 

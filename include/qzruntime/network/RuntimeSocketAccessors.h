@@ -85,8 +85,15 @@ QZ_EXPORT void TCPSocketCtor(RuntimeObject* socket);
 QZ_EXPORT void UDPSocketCtor(RuntimeObject* socket);
 
 /* For plug-ins. */
-QZ_EXPORT int32_t socketGetEvents(RuntimeObject* socket); /* told since the last question: 1 Connected, 2 Error,
-                                                             4 DataAvailable, 8 SendComplete, 32 SendProgress */
+enum {
+  kSocketConnected = 1,
+  kSocketError = 2,
+  kSocketDataReceived = 4, /* the event DataAvailable */
+  kSocketSendComplete = 8,
+  kSocketAddSocket = 16, /* of a ServerSocket */
+  kSocketSendProgress = 32
+};
+QZ_EXPORT int32_t socketGetEvents(RuntimeObject* socket); /* a sum of those told since the last question */
 QZ_EXPORT void socketDirectConnect(RuntimeObject* socket, stringStorage* address, int32_t port);
 QZ_EXPORT void pluginSocketListen(RuntimeObject* socket);
 QZ_EXPORT stringStorage* pluginSocketRead(RuntimeObject* socket, int32_t count);

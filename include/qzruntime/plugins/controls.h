@@ -38,6 +38,9 @@ enum {
   kControlSetsCursor = 32
 };
 
+/* What has changed, for stateChanged. */
+enum { kControlActiveChanged = 1, kControlEnabledChanged = 2, kControlVisibleChanged = 4, kControlBoundsChanged = 8 };
+
 /* What the window tells the control. Each can be null. Where an answer is asked for, 1 means "handled". Any of them may
  * close the window or release the control. */
 typedef struct KOVAcontrolBehaviour {
@@ -60,7 +63,7 @@ typedef struct KOVAcontrolBehaviour {
   void (*mouseEnter)(RuntimeObject* control);
   void (*mouseExit)(RuntimeObject* control);
   void (*mouseMove)(RuntimeObject* control, int32_t x, int32_t y);
-  void (*stateChanged)(RuntimeObject* control, int32_t which); /* 1 active, 2 enabled, 4 visible, 8 bounds */
+  void (*stateChanged)(RuntimeObject* control, int32_t which); /* one of those above */
   void (*action)(RuntimeObject* control, int32_t zero);
   void* (*controlHandle)(RuntimeObject* control);
   uint8_t (*mouseWheel)(RuntimeObject* control, int32_t x, int32_t y, int32_t delta);

@@ -76,6 +76,7 @@
  * the byte 0x20. How to raise and catch exceptions tells runtime/ObjectModel/RuntimeExceptionFoundation.h. */
 #pragma once
 #include "qzruntime/abi.h"
+#include "qzruntime/keys.h"
 #include "qzruntime/strings/StringConversions.h"
 
 #ifdef __cplusplus
@@ -219,17 +220,26 @@ QZ_EXPORT void RegisterPluginExports(KOVAexport* exports);
 
 /* ---- Work beside the application's ---- */
 
-/* What the user does, before the application handles it. The record may be changed. `what`: 0 nothing happened, 1 mouse
- * down, 2 mouse up, 3 key down, 4 key up, 5 key repeated, 6 a window is drawn, 8 a window is activated or deactivated,
- * 15 the application is. `message` has a key's character in its lowest byte and the key in the next. */
+enum {
+  kEventNull = 0, /* nothing happened */
+  kEventMouseDown = 1,
+  kEventMouseUp = 2,
+  kEventKeyDown = 3,
+  kEventKeyUp = 4,
+  kEventKeyRepeated = 5,
+  kEventUpdate = 6,      /* a window is drawn */
+  kEventActivate = 8,    /* a window is activated or deactivated */
+  kEventApplication = 15 /* the application is */
+};
+/* What the user does, before the application handles it. The record may be changed. */
 typedef struct EventRecord {
-  uint16_t what;
-  uint32_t message;
-  uint32_t when; /* sixtieths of a second since the system started */
+  uint16_t what;    /* one of those above */
+  uint32_t message; /* of a key: its character in the lowest byte, its code in the next; see keys.h */
+  uint32_t when;    /* sixtieths of a second since the system started */
   struct {
     int16_t v, h;
   } where;            /* on the screen */
-  uint16_t modifiers; /* 0x100 Control, 0x200 Shift, 0x400 Caps Lock, 0x800 Alt, 0x1000 Super */
+  uint16_t modifiers; /* a sum of kCommandKey and so on */
 } EventRecord;
 
 /* The filter gets the second argument back, and every event, whatever that says. Both names do the same. */

@@ -1,5 +1,5 @@
 /* The functions behind the Timer class. A timer fires its Action event from the main loop, when more than its period
- * has passed. Of those that are overdue together, the newest fires first. */
+ * has passed. Of those that are overdue together, the newest fires first. A new one is off, and its period a second. */
 #pragma once
 #include "qzruntime/abi.h"
 

@@ -2,8 +2,9 @@
 #pragma once
 #include "qzruntime/abi.h"
 
+enum { kTypeIsPrimitive = 0, kTypeIsArray = 1, kTypeIsClass = 3 };
 typedef struct PropertyType {
-  int32_t kind; /* 0: a PrimitiveType; 1: an array; 3: a class */
+  int32_t kind; /* of a PrimitiveType always kTypeIsPrimitive */
 } PropertyType;
 
 /* A value travels through these in one word: a number as it is, a Single as its bits, text as its storage. They are

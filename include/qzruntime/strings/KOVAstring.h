@@ -1,5 +1,5 @@
 /* The labels that tell a text's encoding, and the empty texts. Any other code of the Text Encoding Converter is
- * allowed. */
+ * allowed. charsets.h has them all as constants. */
 #pragma once
 #include <wchar.h>
 

@@ -13,6 +13,11 @@
  * encoding. */
 QZ_EXPORT int32_t RuntimeStringCompare(stringStorage* a, stringStorage* b);
 
-/* Mode 0 compares bytes. The others heed the case: Unicode texts go by the codes of their characters, other texts by
- * the order of their script, in mode 1 byte by byte, otherwise as people look words up. */
+/* StrComp. All modes heed the case. But for kCompareBytes, Unicode texts go by the codes of their characters, and other
+ * texts by the order of their script. */
+enum {
+  kCompareBytes = 0,
+  kCompareLetters = 1, /* letter by letter */
+  kCompareWords = 2    /* as people look words up; so does any other number */
+};
 QZ_EXPORT int32_t StringStrCompare(stringStorage* a, stringStorage* b, int32_t mode);

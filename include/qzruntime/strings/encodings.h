@@ -1,11 +1,13 @@
 /* Encodings as objects of the language: TextEncoding, TextConverter and the Encodings object. Nil stands for an unknown
- * encoding. Codes are the labels of strings/KOVAstring.h. */
+ * encoding. Codes are those of strings/charsets.h. */
 #pragma once
 #include "qzruntime/abi.h"
 
 /* One object for each code, shared; the others are new at each call. */
 QZ_EXPORT RuntimeObject* GetEncodingObjectFromCode(uint32_t code);
 QZ_EXPORT uint32_t GetEncodingFromTEObject(RuntimeObject* encoding);
+/* By the parts of a code: the base in its lower half, then 10 bits for the variant, and the format. UTF-8 is the base
+ * 0x100 in the format 2. */
 QZ_EXPORT RuntimeObject* getTextEncoding(int32_t base, int32_t variant, int32_t format);
 QZ_EXPORT RuntimeObject* getInternetTextEncoding(stringStorage* name); /* "utf-8", "iso-8859-1" */
 QZ_EXPORT RuntimeObject* getFontTextEncoding(stringStorage* fontName);
@@ -32,5 +34,5 @@ QZ_EXPORT stringStorage* textConverterConvert(RuntimeObject* converter, stringSt
 QZ_EXPORT void textConverterClear(RuntimeObject* converter);
 
 QZ_EXPORT RuntimeObject* GetEncodingsObject(void);
-QZ_EXPORT RuntimeObject* EncodingsGetter(RuntimeObject* encodings, intptr_t number);
+QZ_EXPORT RuntimeObject* EncodingsGetter(RuntimeObject* encodings, intptr_t number); /* of the property, from 1 */
 QZ_EXPORT RuntimeObject* EncodingsGetFromCode(RuntimeObject* encodings, int32_t code);

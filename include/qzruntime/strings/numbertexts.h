@@ -63,5 +63,6 @@ QZ_EXPORT stringStorage* RuntimeHexUInt64(uint64_t value);
 QZ_EXPORT stringStorage* RuntimeHexSingle(double value);
 QZ_EXPORT stringStorage* RuntimeHexDouble(double value);
 
-/* A number in source text: 1 an integer, 2 a floating-point number, 0 neither. */
+/* What a number in source text is. */
+enum { kNumericNone = 0, kNumericInteger = 1, kNumericFloating = 2 };
 QZ_EXPORT int32_t RuntimeTypeOfNumeric(stringStorage* literal);

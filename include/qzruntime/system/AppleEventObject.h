@@ -14,9 +14,10 @@
 /* To the application with that creator code; without one, to the program itself. */
 QZ_EXPORT RuntimeObject* newAppleEventObject(stringStorage* eventClass, stringStorage* eventID, stringStorage* target);
 
-/* Waits for the reply, for as long as Timeout says: seconds, or -1 for a minute, or -2 for ever. Nothing else of the
+/* Waits for the reply, for as long as the property Timeout says: seconds, or one of these. Nothing else of the
  * program runs meanwhile, except HandleAppleEvent for what the other one asks back: it couldn't answer before. 0:
  * nobody is there, nobody handled the event, the time is up, or the event or its reply is longer than 64 MB. */
+enum { kTimeoutDefault = -1 /* a minute */, kTimeoutNever = -2 };
 QZ_EXPORT uint8_t appleEventSend(RuntimeObject* event);
 
 /* ---- Parameters of an AppleEvent, items of an AppleEventRecord ---- */
@@ -55,7 +56,7 @@ QZ_EXPORT uint8_t appleEventReplyBooleanGetter(RuntimeObject* event, intptr_t pa
 QZ_EXPORT void appleEventReplyBooleanSetter(RuntimeObject* event, intptr_t parameter, uint8_t value);
 QZ_EXPORT int32_t appleEventReplyIntegerGetter(RuntimeObject* event, intptr_t parameter);
 QZ_EXPORT void appleEventReplyIntegerSetter(RuntimeObject* event, intptr_t parameter, int32_t value);
-/* `type` is 'enum' (0x656E756D) for ReplyEnumerated, 'type' (0x74797065) for ReplyMacType. */
+enum { kReplyEnumerated = 0x656E756D /* 'enum' */, kReplyMacType = 0x74797065 /* 'type' */ };
 QZ_EXPORT stringStorage* appleEventReply4CharCodeGetter(RuntimeObject* event, intptr_t type);
 QZ_EXPORT void appleEventReply4CharCodeSetter(RuntimeObject* event, intptr_t type, stringStorage* value);
 QZ_EXPORT double appleEventReplySingleGetter(RuntimeObject* event, intptr_t parameter);
@@ -70,7 +71,8 @@ QZ_EXPORT RuntimeObject* appleEventReplyRecordGetter(RuntimeObject* event, intpt
 /* A copy of an object specifier, a list or a record. */
 QZ_EXPORT void appleEventReplyObjSpecSetter(RuntimeObject* event, intptr_t parameter, RuntimeObject* value);
 
-/* A number for the event (`selector` 0) or its reply (1), by which the library knows them; 0: there is none. */
+/* A number by which the library knows the event or its reply; 0: there is none. */
+enum { kPtrOfEvent = 0, kPtrOfReply = 1 };
 QZ_EXPORT int32_t appleEventPtrGetter(RuntimeObject* event, intptr_t selector);
 
 /* ---- AppleEventDescList: items from 1 ---- */

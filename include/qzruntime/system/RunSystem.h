@@ -13,15 +13,17 @@ QZ_EXPORT int32_t getMouseX(RuntimeObject* system, intptr_t parameter); /* on th
 QZ_EXPORT int32_t getMouseY(RuntimeObject* system, intptr_t parameter);
 QZ_EXPORT uint8_t getMouseDown(RuntimeObject* system, intptr_t parameter);
 
-/* The script of the keyboard layout: 0 Roman, 7 Cyrillic. Setting it chooses the user's first layout of that script. */
+/* The script of the keyboard layout, by the number of its encoding on the old Mac: kCharsetMacRoman,
+ * kCharsetMacCyrillic and so on (strings/charsets.h). Setting it chooses the user's first layout of that script. */
 QZ_EXPORT int32_t systemGetKeyScript(RuntimeObject* system, intptr_t parameter);
 QZ_EXPORT void systemSetKeyScript(RuntimeObject* system, intptr_t parameter, int32_t script);
 
 QZ_EXPORT uint32_t systemPixel(RuntimeObject* system, int32_t x, int32_t y); /* of the screen, 0x00RRGGBB */
 
 QZ_EXPORT double SystemGetPenPressure(RuntimeObject* system, intptr_t parameter); /* 0 to 100 */
-QZ_EXPORT int32_t SystemGetPenType(RuntimeObject* system, intptr_t parameter);    /* 0 none, 1 tip, 2 eraser */
-QZ_EXPORT uint8_t SystemGetPenButton(RuntimeObject* system, int32_t index);       /* 0 to 31 */
+enum { kPenTypeNone = 0, kPenTypeTip = 1, kPenTypeEraser = 2 };
+QZ_EXPORT int32_t SystemGetPenType(RuntimeObject* system, intptr_t parameter);
+QZ_EXPORT uint8_t SystemGetPenButton(RuntimeObject* system, int32_t index); /* 0 to 31 */
 
 /* 0 and `*result` 0 for a question that nobody knows. */
 QZ_EXPORT uint8_t systemGestalt(RuntimeObject* system, stringStorage* code, int32_t* result);

@@ -31,7 +31,12 @@ QZ_EXPORT void RuntimeMediaStop(RuntimeObject* player);
 QZ_EXPORT void mediaMovieSetter(RuntimeObject* player, intptr_t parameter, RuntimeObject* movie);
 QZ_EXPORT void mediaControllerLoopingSetter(RuntimeObject* player, intptr_t parameter, uint8_t loops);
 QZ_EXPORT void mediaControllerPalindromeSetter(RuntimeObject* player, intptr_t parameter, uint8_t turns);
-/* 0: nothing below the movie; 1: a badge, which shows the strip when it is clicked; 2: the strip. */
+/* What lies below the movie. */
+enum {
+  kControllerNone = 0,
+  kControllerBadge = 1, /* a small sign, which shows the strip when it is clicked */
+  kControllerFull = 2   /* the strip that plays and stops the movie */
+};
 QZ_EXPORT void MediaControllerSetter(RuntimeObject* player, intptr_t parameter, int32_t kind);
 
 QZ_EXPORT int32_t mediaControllerWidthGetter(RuntimeObject* player, intptr_t parameter); /* with the movie */
@@ -47,7 +52,7 @@ QZ_EXPORT RuntimeObject* mediaGetBoundPart(RuntimeObject* player, stringStorage*
 QZ_EXPORT void mediaActionPerformAction(RuntimeObject* action);
 QZ_EXPORT void mediaActionDestructor(RuntimeObject* action);
 
-/* ---- For plug-ins. What stands for a movie itself is only good for these functions, as long as its object lives ---- */
+/* ---- For plug-ins. What stands for a movie itself is only good for these functions, while its object lives ---- */
 
 QZ_EXPORT void* getMovieMovie(RuntimeObject* movie); /* the object's own; null: it has none */
 /* Players that show the object show the other one, from its beginning and not playing. What it replaces lives on, so

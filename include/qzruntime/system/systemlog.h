@@ -2,8 +2,18 @@
 #pragma once
 #include "qzruntime/abi.h"
 
-/* Levels: 1000 emergency, 1001 alert, 1002 critical, 1003 error, 1004 warning, 1005 notice, 1006 information, 1007
- * debug, 1008 success. Where the system has no log, the line goes to a file on the user's desktop that is named after
+enum {
+  kLogLevelEmergency = 1000,
+  kLogLevelAlert = 1001,
+  kLogLevelCritical = 1002,
+  kLogLevelError = 1003,
+  kLogLevelWarning = 1004,
+  kLogLevelNotice = 1005,
+  kLogLevelInformation = 1006,
+  kLogLevelDebug = 1007,
+  kLogLevelSuccess = 1008
+};
+/* Where the system has no log, the line goes to a file on the user's desktop that is named after
  * the application; where there is no desktop either, to standard error. */
 QZ_EXPORT void SystemLogger(RuntimeObject* system, int32_t level, stringStorage* message);
 QZ_EXPORT void SystemDebugLogger(RuntimeObject* system, stringStorage* message); /* to standard error */

@@ -1,6 +1,6 @@
 /* How windows look, for tools that lay them out: the theme's frames, whatever the desktop draws around real ones.
  *
- * Frame types are those of a Window's Frame property, 0 to 10; any other is a document. */
+ * Frame types are those of a Window's Frame (ui/ClassLib/RuntimeWindow.h); a modeless dialog counts as a document. */
 #pragma once
 #include "qzruntime/abi.h"
 

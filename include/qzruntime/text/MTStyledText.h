@@ -1,10 +1,11 @@
 /* The functions behind StyledText (a text in many styles), StyleRun (a piece of it in one style), Range and Paragraph.
  *
- * Positions, lengths and indexes count from 0; positions and lengths are characters. A StyledText that belongs to an edit
- * field reads and changes the field. A negative start or length is a range of nothing. A range may reach past the end of
- * the text; one that begins behind it changes nothing. */
+ * Positions, lengths and indexes count from 0; positions and lengths are characters. A StyledText that belongs to an
+ * edit field reads and changes the field. A negative start or length is a range of nothing. A range may reach past the
+ * end of the text; one that begins behind it changes nothing. */
 #pragma once
 #include "qzruntime/abi.h"
+#include "qzruntime/layout.h"
 
 QZ_EXPORT void StyledTextClassInitializer(RuntimeObject* styledText);
 QZ_EXPORT void StyledTextClassFinalizer(RuntimeObject* styledText);
@@ -28,7 +29,7 @@ QZ_EXPORT uint32_t StyledTextGetColor(RuntimeObject* styledText, int32_t start, 
 QZ_EXPORT void StyledTextSetColor(RuntimeObject* styledText, int32_t start, int32_t length, uint32_t value);
 
 /* Runs go in and out as copies. An index without a run raises OutOfBoundsException; inserting takes the count too, and
- * appends. Reading joins neighbours of one style; TextRangeGetter, inserting and removing count the runs as they are. */
+ * appends. Reading joins neighbours of one style; TextRangeGetter, inserting and removing count runs as they are. */
 QZ_EXPORT int32_t StyledTextRunCountGetter(RuntimeObject* styledText, intptr_t parameter);
 QZ_EXPORT RuntimeObject* StyledTextRunGetter(RuntimeObject* styledText, int32_t index);
 QZ_EXPORT RuntimeObject* TextRangeGetter(RuntimeObject* styledText, int32_t index);
@@ -38,7 +39,7 @@ QZ_EXPORT void RemoveStyledTextRun(RuntimeObject* styledText, int32_t index);
 
 /* Paragraphs are what stands between line endings, several of which count as one. Their positions take each line ending
  * for one character. A line ending at the very beginning makes a first paragraph of itself; an index past the last one
- * gives the last; an empty text has none, which reads as null. Alignments: 0 default, 1 left, 2 centre, 3 right; they
+ * gives the last; an empty text has none, which reads as null. Alignments are kAlignmentDefault and so on; they
  * belong to the runs, which can reach over several paragraphs. */
 QZ_EXPORT int32_t StyledTextParagraphCountGetter(RuntimeObject* styledText, intptr_t parameter);
 QZ_EXPORT RuntimeObject* StyledTextParagraphGetter(RuntimeObject* styledText, int32_t index);

@@ -4,7 +4,7 @@
  *   atsuStyle* style = atsuNewStyle();
  *   atsuSetFixedAttribute(style, 18 << 16, kATSUSizeTag);
  *   atsuTextLayout* layout = atsuNewTextLayout(text, 0, length, style);
- *   atsuSetPort(RuntimeGraphicsHandleGetter(graphics, 2), 0, 0);
+ *   atsuSetPort(RuntimeGraphicsHandleGetter(graphics, kHandleTypeCGrafPtr), 0, 0);
  *   atsuDrawTextInBox(layout, &box);
  *   atsuDisposeTextLayout(layout);
  *   atsuDisposeStyle(style);
@@ -45,7 +45,7 @@ enum {
   kATSULineJustificationTag = 4, /* Fract: how much of the free room goes between the words */
   kATSULineFlushTag = 5,         /* Fract: how much of it is at the left */
   kATSULineBaselinesTag = 6,     /* * 128 bytes */
-  kATSULineOptionsTag = 7,       /* 32 bits; 0x20: the last line isn't justified */
+  kATSULineOptionsTag = 7,       /* 32 bits: kATSULastLineIsPlain or 0 */
   kATSULineAscentTag = 8,        /* Fixed; not set: the text's */
   kATSULineDescentTag = 9,
 
@@ -64,6 +64,8 @@ enum {
   kATSUPriorityJustificationTag = 275, /* * 80 bytes */
   kATSUNoCaretAngleTag = 277           /* * byte */
 };
+
+enum { kATSULastLineIsPlain = 0x20 }; /* it isn't justified */
 
 QZ_EXPORT atsuStyle* atsuNewStyle(void);           /* nothing is set: the system font, 12 points, black */
 QZ_EXPORT void atsuDisposeStyle(atsuStyle* style); /* layouts that use it go on doing so */
@@ -101,11 +103,19 @@ QZ_EXPORT int32_t atsuGetOneLineControl(atsuTextLayout* layout, uint32_t lineSta
 QZ_EXPORT int32_t atsuGetLayoutLineSpan(atsuTextLayout* layout, int32_t* ascent, int32_t* descent);
 QZ_EXPORT int32_t atsuGetLineSpan(atsuTextLayout* layout, uint32_t lineStart, int32_t* ascent, int32_t* descent);
 
-/* Faces: 1 bold, 2 italic, 4 underline, 0x20 condensed, 0x40 extended; other bits are dropped. */
+/* Faces are sums of these; other bits are dropped. */
+enum {
+  kFacePlain = 0,
+  kFaceBold = 1,
+  kFaceItalic = 2,
+  kFaceUnderline = 4,
+  kFaceCondensed = 0x20,
+  kFaceExtended = 0x40
+};
 QZ_EXPORT int32_t atsuSetQDStyleBits(atsuStyle* style, uint8_t face);
 QZ_EXPORT int32_t atsuGetQDStyleBits(atsuStyle* style, uint8_t* face);
 
-/* ---- Ports: the number that RuntimeGraphicsHandleGetter(graphics, 2) answers ---- */
+/* ---- Ports: the number that RuntimeGraphicsHandleGetter(graphics, kHandleTypeCGrafPtr) answers ---- */
 
 /* Makes it the current one, with the text settings of the Graphics object, and puts the pen there. Call it before each
  * drawing. Places count from the corner of the window's content, also for the Graphics of a control. */
@@ -121,7 +131,8 @@ QZ_EXPORT int32_t atsuSetStyleFromGrafPtr(atsuStyle* style, int32_t port, uint8_
  * Family numbers are those of this run of the program. */
 QZ_EXPORT int32_t atsuFONDtoFontID(int16_t family, int16_t face, uint32_t* font, int16_t* intrinsic);
 
-/* Kinds of names: 1 family, 2 style, 3 unique, 4 full. The system knows one of each, in UTF-8; it counts as a Macintosh
+enum { kFontNameFamily = 1, kFontNameStyle = 2, kFontNameUnique = 3, kFontNameFull = 4 };
+/* The system knows one of each, in UTF-8; it counts as a Macintosh
  * (1), Roman (0) and English (0) name, whatever was wished for. Platform, script and language: -1 is any. `name` and
  * `nameLength` may be null. */
 QZ_EXPORT int32_t atsuFindBestFontName(uint32_t font, uint32_t kind, int32_t* platform, int32_t* script,
@@ -141,8 +152,9 @@ QZ_EXPORT void atsuGetTextLocation(atsuTextLayout* layout, uint32_t* offset, uin
  * the box. */
 QZ_EXPORT int32_t atsuDrawTextInBox(atsuTextLayout* layout, const atsuRect* box);
 
-/* The same for a text in the current port's style. Justification: -1 right, -2 left, 1 centre, 0 as people here write.
- * Orientation: 1 is from the top down. A character that the font lacks comes from another one in any case. */
+/* The same for a text in the current port's style. A character that the font lacks always comes from another one. */
+enum { kJustifyDefault = 0 /* as people here write */, kJustifyCenter = 1, kJustifyRight = -1, kJustifyLeft = -2 };
+enum { kTextHorizontal = 0, kTextFromTopDown = 1 }; /* the orientation */
 QZ_EXPORT int32_t atsuTextBox(const uint16_t* text, uint32_t length, const atsuRect* box, int16_t justification,
                               int32_t justificationFactor, int16_t orientation, uint8_t matchFonts);
 
@@ -215,10 +227,11 @@ QZ_EXPORT int16_t atsuGetSubmenuID(atsuMenu* menu, int16_t item); /* 0: the item
 /* Shows it there on the screen until the user has chosen, and answers the item; 0: none. */
 QZ_EXPORT int16_t atsuPopUpMenu(atsuMenu* menu, int16_t h, int16_t v, int16_t* menuID);
 
+enum { kFontAsItIs = 32767 };
 typedef struct FontMenuCookieEntry {
   int16_t menuID, item;
   uint32_t font;
-  int16_t instance; /* 32767: the font as it is */
+  int16_t instance; /* kFontAsItIs */
 } FontMenuCookieEntry;
 
 /* Appends an item for each family. One of several fonts gets a submenu; their IDs count from the first one. The cookie,
@@ -229,6 +242,6 @@ QZ_EXPORT uint32_t atsuGetFontForFontMenuItem(int16_t menuID, int16_t item, atsu
 QZ_EXPORT int32_t atsuDisposeFontMenuLookupCookie(atsuHandle* cookie);
 
 /* Fonts have no named instances of their own here: those of a variable font count as its faces. So the instance is
- * 32767, or negative to leave it as it is; any other is kATSUInvalidFont. */
+ * kFontAsItIs, or negative to leave it as it is; any other is kATSUInvalidFont. */
 QZ_EXPORT int32_t atsuSetStyleFontInstance(atsuStyle* style, uint32_t font, int16_t instance);
 QZ_EXPORT int32_t atsuGetStyleFontInstance(atsuStyle* style, uint32_t* font, int16_t* instance);

@@ -5,15 +5,16 @@
  * setting it does nothing. Positions count from 0 in UTF-16 units; where something else counts, that is said. */
 #pragma once
 #include "qzruntime/abi.h"
+#include "qzruntime/layout.h"
 
 QZ_EXPORT void EditCreatePane(RuntimeObject* field);
 QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field);
 
 /* ---- The text ---- */
 
-/* What is shown, in UTF-8. Setting it puts the caret at its start and raises TextChange and SelChange, also when it is
- * the same text; only a text that shows in the field's Format changes nothing when it is set again, unless it is empty.
- * Neither a mask nor a limit is asked.
+/* What is shown, in UTF-8: in a field with a Format the formatted text, "1,234.50" for 1234.5. Setting it puts the
+ * caret at its start and raises TextChange and SelChange, also when it is the same text; only a text that shows in the
+ * field's Format changes nothing when it is set again, unless it is empty. Neither a mask nor a limit is asked.
  *
  * In a field with a Format, what is set is read with a point where it looks as Str writes numbers, so "1.234" is little
  * more than one everywhere, and as CDbl reads it otherwise. What somebody types is read by CDbl, and so is the Text
@@ -56,8 +57,21 @@ QZ_EXPORT void editPasswordSetter(RuntimeObject* field, intptr_t parameter, uint
 QZ_EXPORT int32_t editLimitTextGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void editLimitTextSetter(RuntimeObject* field, intptr_t parameter, int32_t limit); /* 0: none */
 
-/* Which characters fit where; see the class's ValidationError event. The present text is cut to what fits. Who types or
- * pastes may leave out what the mask has by itself, such as brackets. */
+/* Which characters fit where. The present text is cut to what fits; what somebody types that doesn't fit is left out,
+ * and the ValidationError event tells it. Who types or pastes may leave out what the mask has by itself, such as
+ * brackets: "(###) ###-####" takes 0301234567.
+ * Each place of a mask is one of these, or a character that stands for itself:
+ *
+ *   #    a digit                              9    a digit, or nothing
+ *   ?    a letter from A to Z                 A    one of both
+ *   & C  any character                        a    one of both, or nothing
+ *   >    from here on in upper case           <    in lower case
+ *   .    the user's decimal point             ,    the user's separator of groups
+ *   :    that of times                        /    that of dates
+ *   \    the next character stands for itself
+ *
+ * Behind > and <, A and what stands for itself take any character, and more text fits than the mask has places. "~" is
+ * reserved: UnsupportedFormatException. The empty mask takes everything. */
 QZ_EXPORT void EditMaskSetter(RuntimeObject* field, intptr_t parameter, stringStorage* mask);
 
 /* Only read when the window opens. */
@@ -68,7 +82,7 @@ QZ_EXPORT void editMultiLineSetter(RuntimeObject* field, intptr_t parameter, uin
 QZ_EXPORT uint8_t editScrollBarGetter(RuntimeObject* field, intptr_t parameter); /* the vertical one */
 QZ_EXPORT void editScrollBarSetter(RuntimeObject* field, intptr_t parameter, uint8_t hasScrollBar);
 
-/* ---- The look of all the text. Colours are 0x00RRGGBB, alignments 1 left, 2 centre, 3 right ---- */
+/* ---- The look of all the text. Colours are 0x00RRGGBB, alignments kAlignmentLeft and so on ---- */
 
 QZ_EXPORT stringStorage* editTextFontGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void editTextFontSetter(RuntimeObject* field, intptr_t parameter, stringStorage* name);

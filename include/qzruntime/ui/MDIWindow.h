@@ -3,11 +3,12 @@
  * Where accessors take a parameter, it is 0 if nothing else is said. */
 #pragma once
 #include "qzruntime/abi.h"
+#include "qzruntime/layout.h"
 
 QZ_EXPORT void MDIWindowConstructor(RuntimeObject* window);
 QZ_EXPORT void MDIWindowDestructor(RuntimeObject* window);
 
-/* The parameter: 0 Left, 1 Top, 2 Width, 3 Height. */
+/* `side` is kBoundsLeft and so on. */
 QZ_EXPORT int32_t MDIWindowPosGetter(RuntimeObject* window, intptr_t side);
 QZ_EXPORT void MDIWindowPosSetter(RuntimeObject* window, intptr_t side, int32_t value);
 

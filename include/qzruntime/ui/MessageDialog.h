@@ -12,9 +12,16 @@ QZ_EXPORT void MessageDialogInitializer(RuntimeObject* dialog);
 QZ_EXPORT void MessageDialogFinalizer(RuntimeObject* dialog);
 QZ_EXPORT int32_t MDIconGetter(RuntimeObject* dialog, intptr_t parameter);
 QZ_EXPORT void MDIconSetter(RuntimeObject* dialog, intptr_t parameter, int32_t icon);
-QZ_EXPORT RuntimeObject* MDButtonGetter(RuntimeObject* dialog, intptr_t button); /* numbered as below */
 
-/* Answer the button that was pressed. Within a window the dialog is its sheet; a Nil parent makes no difference. */
+/* The dialog's buttons, which are objects. At first only the action button is seen, which Return presses. Escape
+ * presses the cancel button where that is visible, and otherwise only answers a dialog that has no choice. "Save
+ * changes?" has all three: Save is the action, Don't Save the alternate. */
+enum { kMDCancelButton = 0, kMDActionButton = 1, kMDAlternateActionButton = 2 };
+QZ_EXPORT RuntimeObject* MDButtonGetter(RuntimeObject* dialog, intptr_t button);
+
+/* Answer the button that was pressed, the same object that MDButtonGetter answers, with a reference for the caller. A
+ * question that counts as cancelled answers the cancel button, whether or not it is visible. Within a window the dialog
+ * is its sheet; a Nil parent makes no difference. */
 QZ_EXPORT RuntimeObject* MessageDialogShowModal(RuntimeObject* dialog);
 QZ_EXPORT RuntimeObject* MessageDialogShowModalWithin(RuntimeObject* dialog, RuntimeObject* parent);
 
@@ -33,9 +40,35 @@ QZ_EXPORT void MDBCaptionSetter(RuntimeObject* button, intptr_t parameter, strin
 QZ_EXPORT void RuntimeMsgBox(stringStorage* message);
 QZ_EXPORT void MessageBox(stringStorage* message); /* the same */
 
-/* `buttons` is a sum: 0 OK, 1 OK and Cancel, 2 Abort, Retry and Ignore, 3 Yes, No and Cancel, 4 Yes and No, 5 Retry and
- * Cancel; the icon: 0x10 stop, 0x20 question, 0x30 caution, 0x40 note; the default: 0x100 the second button, 0x200 the
- * third. Answers 1 OK, 2 Cancel, 3 Abort, 4 Retry, 5 Ignore, 6 Yes or 7 No. */
+/* `buttons` is a sum of what buttons there are, an icon, and which button Return presses: without one of the last two
+ * the first. */
+enum {
+  kMsgBoxOK = 0,
+  kMsgBoxOKCancel = 1,
+  kMsgBoxAbortRetryIgnore = 2,
+  kMsgBoxYesNoCancel = 3,
+  kMsgBoxYesNo = 4,
+  kMsgBoxRetryCancel = 5,
+
+  kMsgBoxStop = 0x10,
+  kMsgBoxQuestion = 0x20,
+  kMsgBoxCaution = 0x30,
+  kMsgBoxNote = 0x40,
+
+  kMsgBoxSecondIsDefault = 0x100,
+  kMsgBoxThirdIsDefault = 0x200
+};
+/* The answer. Where nobody gives one it is kMsgBoxPressedCancel, also without such a button; but of Abort, Retry and
+ * Ignore it is Abort. */
+enum {
+  kMsgBoxPressedOK = 1,
+  kMsgBoxPressedCancel = 2,
+  kMsgBoxPressedAbort = 3,
+  kMsgBoxPressedRetry = 4,
+  kMsgBoxPressedIgnore = 5,
+  kMsgBoxPressedYes = 6,
+  kMsgBoxPressedNo = 7
+};
 QZ_EXPORT int32_t VB_RuntimeMsgBox(stringStorage* message, int32_t buttons, stringStorage* title);
 
 /* True: no message is shown, and each counts as cancelled. For whoever ends the application from outside. */

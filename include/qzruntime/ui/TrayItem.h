@@ -10,6 +10,7 @@ QZ_EXPORT RuntimeObject* FindTrayItemByID(int32_t id); /* Nil: none is there */
 
 QZ_EXPORT void TrayItemSetPicture(RuntimeObject* item, intptr_t parameter, RuntimeObject* icon);
 QZ_EXPORT void TrayItemSetHelpTag(RuntimeObject* item, intptr_t parameter, stringStorage* text);
-/* Fires the item's Action: 100 a click, 101 one with the right button, 102 a double click. */
+/* Fires the item's Action, which gets the cause. */
+enum { kTrayLeftMouseButton = 100, kTrayRightMouseButton = 101, kTrayDoubleClick = 102 };
 QZ_EXPORT void FireTrayItemActionEvent(RuntimeObject* item, int32_t cause);
 QZ_EXPORT void TrayItemFinalizer(RuntimeObject* item);

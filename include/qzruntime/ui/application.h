@@ -33,9 +33,17 @@ QZ_EXPORT RuntimeObject* AppFolderItemGetter(RuntimeObject* application, intptr_
 QZ_EXPORT RuntimeObject* AppCurrentThreadGetter(RuntimeObject* application, intptr_t parameter);
 QZ_EXPORT int32_t AppGetCurrentEventTime(RuntimeObject* application, intptr_t parameter); /* in ticks */
 
-/* From the application's version resources. The number's parameter: 0 major version, 1 minor version, 2 bug version,
- * 3 stage (0 development, 1 alpha, 2 beta, 3 final), 4 non-release version, 5 region; -1 without a resource. The
- * text's: 0 short version, 1 long version, 2 package. */
+/* From the application's version resources, by these parameters. Without a resource: -1, and the empty text. */
+enum {
+  kVersionMajor = 0,
+  kVersionMinor = 1,
+  kVersionBug = 2,
+  kVersionStage = 3, /* one of those below */
+  kVersionNonRelease = 4,
+  kVersionRegion = 5
+};
+enum { kStageDevelopment = 0, kStageAlpha = 1, kStageBeta = 2, kStageFinal = 3 };
+enum { kVersionTextShort = 0, kVersionTextLong = 1, kVersionTextPackage = 2 };
 QZ_EXPORT int32_t AppIntegerVersionStuffGetter(RuntimeObject* application, intptr_t parameter);
 QZ_EXPORT stringStorage* AppStringVersionStuffGetter(RuntimeObject* application, intptr_t parameter);
 

@@ -14,9 +14,23 @@ QZ_EXPORT RuntimeObject* RuntimeOpenPrinterDialog(RuntimeObject* setup, RuntimeO
 QZ_EXPORT void PrinterSetupConstructor(RuntimeObject* setup);
 QZ_EXPORT void PrinterSetupDestructor(RuntimeObject* setup);
 
-/* 0 and 1: the resolution down and across; 2 to 5: left, top, width and height of what can be printed on; 6 to 9: the
- * same of the paper; 10 and 11: the most dots an inch may have, down and across, of which the smaller number counts
- * when a job starts or a page setup ends. 0: as many as there are. */
+/* In dots; any other index reads 0. */
+enum {
+  kSetupVerticalResolution = 0,
+  kSetupHorizontalResolution = 1,
+  kSetupLeft = 2, /* this and the next three: of what can be printed on */
+  kSetupTop = 3,
+  kSetupWidth = 4,
+  kSetupHeight = 5,
+  kSetupPageLeft = 6, /* of the paper */
+  kSetupPageTop = 7,
+  kSetupPageWidth = 8,
+  kSetupPageHeight = 9,
+  /* The most dots that an inch may have; 0: as many as there are. The smaller of the two counts, when a job starts or a
+   * page setup ends. The setter takes these alone. */
+  kSetupMaxVerticalResolution = 10,
+  kSetupMaxHorizontalResolution = 11
+};
 QZ_EXPORT int32_t printerSetupInfoGetter(RuntimeObject* setup, intptr_t index);
 QZ_EXPORT void printerSetupMaxResSetter(RuntimeObject* setup, intptr_t index, int32_t dots);
 QZ_EXPORT void printerSetupResSetter(RuntimeObject* setup, intptr_t parameter, int32_t dots); /* does nothing */

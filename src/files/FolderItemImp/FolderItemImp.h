@@ -12,20 +12,12 @@
 
 #include "files/FileIO/RandomAccessMechanism.h"
 #include "platform/toolbox/OSType.h"
-#include "qzruntime/abi.h"
+#include "qzruntime/files/FileIO/runFolderItem.h"
 #include "strings/KOVAstring.h"
 
 namespace qz {
-// What FolderItem.LastErrorCode answers; other values are the system's own.
-enum FolderItemError : int32_t {
-  kDestDoesNotExistError = 100,
-  kFileNotFoundError = 101,
-  kAccessDeniedError = 102,
-  kNotEnoughMemoryError = 103,
-  kFileInUseError = 104,
-  kInvalidNameError = 105,
-};
-int32_t FolderItemErrorFrom(int32_t fileError);  // of the File Manager codes in platform/files.h
+// What FolderItem.LastErrorCode answers for one of the File Manager codes in platform/files.h.
+int32_t FolderItemErrorFrom(int32_t fileError);
 
 class FolderItemImp;
 using FolderItemRef = std::unique_ptr<FolderItemImp>;

@@ -20,6 +20,7 @@
 #include "platform/clock.h"
 #include "platform/toolbox/OSType.h"
 #include "platform/toolbox/Rect.h"
+#include "qzruntime/keys.h"
 
 namespace qz {
 class Frame;
@@ -68,42 +69,37 @@ constexpr EventTypeSpec kAppleEvent{"eppc"_type, 1};              // one waits f
 // ccnt  uint32_t      2: a double click
 // mwax  uint16_t      0 horizontal, 1 vertical
 // mwdl  int32_t       lines; above 0: to the left, upwards
-// kmod  uint32_t      modifier keys, as below
+// kmod  uint32_t      modifier keys: qzruntime/keys.h
 // kcod  uint32_t      the key's place on the old keyboards
-// kchr  char          what it types in Mac Roman; of keys like Return a keychar, as below; 0: nothing
+// kchr  char          what it types in Mac Roman; of keys like Return as in qzruntime/keys.h; 0: nothing
 // kuni  u16string     what it types
 // tstx  u16string     a text that no key stands for
 // tscp  ComposedText  platform/display/ComposedText.h: what an input method composes from now on
 // tske  shared_ptr<SystemEvent>   the key that would stand for the text
 // attr  uint32_t      BoundsChange
 
-enum : uint16_t {  // modifiers
-  kCommandKey = 0x100,
-  kShiftKey = 0x200,
-  kAlphaLock = 0x400,
-  kOptionKey = 0x800,
-  kControlKey = 0x1000,
+enum : uint16_t {    // modifiers, besides those in qzruntime/keys.h
   kActiveFlag = 1,   // of kActivateEvent: it is active now; of kMouseDown: the click has made it so
   kMiddleButton = 2  // of kMouseDown and kMouseUp: it was that one
 };
-namespace keychar {  // `kchr` of keys that type no letter, digit or sign
+namespace keychar {  // the characters in qzruntime/keys.h, as `kchr` has them
 enum : char {
-  kHome = 1,
-  kEnter = 3,  // of the keypad
-  kEnd = 4,
-  kHelp = 5,
-  kBackspace = 8,
-  kTab = 9,
-  kPageUp = 11,
-  kPageDown = 12,
-  kReturn = 13,
-  kFunctionKey = 16,  // any of them
-  kEscape = 27,       // also Clear
-  kLeft = 28,
-  kRight = 29,
-  kUp = 30,
-  kDown = 31,
-  kDelete = 127  // forwards
+  kHome = kCharHome,
+  kEnter = kCharEnter,
+  kEnd = kCharEnd,
+  kHelp = kCharHelp,
+  kBackspace = kCharBackspace,
+  kTab = kCharTab,
+  kPageUp = kCharPageUp,
+  kPageDown = kCharPageDown,
+  kReturn = kCharReturn,
+  kFunctionKey = kCharFunctionKey,
+  kEscape = kCharEscape,
+  kLeft = kCharLeft,
+  kRight = kCharRight,
+  kUp = kCharUp,
+  kDown = kCharDown,
+  kDelete = kCharDelete
 };
 }
 enum BoundsChange : uint32_t {

@@ -18,59 +18,61 @@ struct Key {
   char character;  // 0: what it types
 };
 constexpr Key kKeys[] = {
-    {0xFF08, 51, keychar::kBackspace},
-    {0xFF09, 48, keychar::kTab},
-    {0xFE20, 48, keychar::kTab},  // with Shift
-    {0xFF0D, 36, keychar::kReturn},
-    {0xFF1B, 53, keychar::kEscape},
-    {0xFF50, 115, keychar::kHome},
-    {0xFF51, 123, keychar::kLeft},
-    {0xFF52, 126, keychar::kUp},
-    {0xFF53, 124, keychar::kRight},
-    {0xFF54, 125, keychar::kDown},
-    {0xFF55, 116, keychar::kPageUp},
-    {0xFF56, 121, keychar::kPageDown},
-    {0xFF57, 119, keychar::kEnd},
-    {0xFF63, 114, keychar::kHelp},  // Insert, where the old keyboards have Help
-    {0xFF6A, 114, keychar::kHelp},
-    {0xFF0B, 71, keychar::kEscape},  // Clear
-    {0xFFFF, 117, keychar::kDelete},
-    {0xFF8D, 76, keychar::kEnter},      // KP_Enter
-    {0xFF95, 115, keychar::kHome},      // KP_Home
-    {0xFF96, 123, keychar::kLeft},      // KP_Left
-    {0xFF97, 126, keychar::kUp},        // KP_Up
-    {0xFF98, 124, keychar::kRight},     // KP_Right
-    {0xFF99, 125, keychar::kDown},      // KP_Down
-    {0xFF9A, 116, keychar::kPageUp},    // KP_Page_Up
-    {0xFF9B, 121, keychar::kPageDown},  // KP_Page_Down
-    {0xFF9C, 119, keychar::kEnd},       // KP_End
-    {0xFF9E, 114, keychar::kHelp},      // KP_Insert
-    {0xFF9F, 117, keychar::kDelete},    // KP_Delete
-    {0xFFAA, 67, 0},                    // KP_Multiply
-    {0xFFAB, 69, 0},                    // KP_Add
-    {0xFFAC, 65, 0},                    // KP_Separator
-    {0xFFAD, 78, 0},                    // KP_Subtract
-    {0xFFAE, 65, 0},                    // KP_Decimal
-    {0xFFAF, 75, 0},                    // KP_Divide
-    {0xFFBD, 81, 0},                    // KP_Equal
-    {0xFFE1, 56, 0},                    // Shift
-    {0xFFE2, 60, 0},                    // at the right
-    {0xFFE3, 55, 0},                    // Control, which is Command here
-    {0xFFE4, 55, 0},                    //
-    {0xFFE5, 57, 0},                    // Caps_Lock
-    {0xFFE7, 58, 0},                    // Meta, often on the same key as Alt
-    {0xFFE9, 58, 0},                    // Alt, which is Option here
-    {0xFFEA, 61, 0},                    //
-    {0xFFEB, 59, 0},                    // Super, which is Control here
-    {0xFFEC, 62, 0},                    //
-    {0xFE03, 61, 0},                    // AltGr
+    {0xFF08, kKeyBackspace, keychar::kBackspace},
+    {0xFF09, kKeyTab, keychar::kTab},
+    {0xFE20, kKeyTab, keychar::kTab},  // with Shift
+    {0xFF0D, kKeyReturn, keychar::kReturn},
+    {0xFF1B, kKeyEscape, keychar::kEscape},
+    {0xFF50, kKeyHome, keychar::kHome},
+    {0xFF51, kKeyLeft, keychar::kLeft},
+    {0xFF52, kKeyUp, keychar::kUp},
+    {0xFF53, kKeyRight, keychar::kRight},
+    {0xFF54, kKeyDown, keychar::kDown},
+    {0xFF55, kKeyPageUp, keychar::kPageUp},
+    {0xFF56, kKeyPageDown, keychar::kPageDown},
+    {0xFF57, kKeyEnd, keychar::kEnd},
+    {0xFF63, kKeyHelp, keychar::kHelp},  // Insert, where the old keyboards have Help
+    {0xFF6A, kKeyHelp, keychar::kHelp},
+    {0xFF0B, kKeyKeypadClear, keychar::kEscape},  // Clear
+    {0xFFFF, kKeyDelete, keychar::kDelete},
+    {0xFF8D, kKeyKeypadEnter, keychar::kEnter},  // KP_Enter
+    {0xFF95, kKeyHome, keychar::kHome},          // KP_Home
+    {0xFF96, kKeyLeft, keychar::kLeft},          // KP_Left
+    {0xFF97, kKeyUp, keychar::kUp},              // KP_Up
+    {0xFF98, kKeyRight, keychar::kRight},        // KP_Right
+    {0xFF99, kKeyDown, keychar::kDown},          // KP_Down
+    {0xFF9A, kKeyPageUp, keychar::kPageUp},      // KP_Page_Up
+    {0xFF9B, kKeyPageDown, keychar::kPageDown},  // KP_Page_Down
+    {0xFF9C, kKeyEnd, keychar::kEnd},            // KP_End
+    {0xFF9E, kKeyHelp, keychar::kHelp},          // KP_Insert
+    {0xFF9F, kKeyDelete, keychar::kDelete},      // KP_Delete
+    {0xFFAA, kKeyKeypadTimes, 0},                // KP_Multiply
+    {0xFFAB, kKeyKeypadPlus, 0},                 // KP_Add
+    {0xFFAC, kKeyKeypadPoint, 0},                // KP_Separator
+    {0xFFAD, kKeyKeypadMinus, 0},                // KP_Subtract
+    {0xFFAE, kKeyKeypadPoint, 0},                // KP_Decimal
+    {0xFFAF, kKeyKeypadDivide, 0},               // KP_Divide
+    {0xFFBD, kKeyKeypadEquals, 0},               // KP_Equal
+    {0xFFE1, kKeyShift, 0},                      // Shift
+    {0xFFE2, kKeyRightShift, 0},                 // at the right
+    {0xFFE3, kKeyCommand, 0},                    // Control, which is Command here
+    {0xFFE4, kKeyCommand, 0},                    //
+    {0xFFE5, kKeyCapsLock, 0},                   // Caps_Lock
+    {0xFFE7, kKeyOption, 0},                     // Meta, often on the same key as Alt
+    {0xFFE9, kKeyOption, 0},                     // Alt, which is Option here
+    {0xFFEA, kKeyRightOption, 0},                //
+    {0xFFEB, kKeyControl, 0},                    // Super, which is Control here
+    {0xFFEC, kKeyRightControl, 0},               //
+    {0xFE03, kKeyRightOption, 0},                // AltGr
 };
 // The place of a letter, digit or sign on a US keyboard is its code.
 constexpr std::string_view kPlaces =
     "asdfhgzxcv\xA7"
     "bqweryt123465=97-80]ou[ip\rlj'k;\\,/nm.\t `";
-constexpr uint8_t kFunctionKeys[] = {122, 120, 99, 118, 96, 97, 98, 100, 101, 109, 103, 111, 105, 107, 113};
-constexpr uint8_t kKeypadDigits[] = {82, 83, 84, 85, 86, 87, 88, 89, 91, 92};
+constexpr uint8_t kFunctionKeys[] = {kKeyF1, kKeyF2,  kKeyF3,  kKeyF4,  kKeyF5,  kKeyF6,  kKeyF7, kKeyF8,
+                                     kKeyF9, kKeyF10, kKeyF11, kKeyF12, kKeyF13, kKeyF14, kKeyF15};
+constexpr uint8_t kKeypadDigits[] = {kKeyKeypad0, kKeyKeypad1, kKeyKeypad2, kKeyKeypad3, kKeyKeypad4,
+                                     kKeyKeypad5, kKeyKeypad6, kKeyKeypad7, kKeyKeypad8, kKeyKeypad9};
 
 Key FindKey(uint32_t keysym) {
   auto known = std::find_if(std::begin(kKeys), std::end(kKeys), [&](const Key& key) { return key.keysym == keysym; });

@@ -118,8 +118,9 @@ void RuntimeViewWindow::Build() {
   RuntimeView* view = qz::View(object);
   if (view->menuBar) SetMenuBarDirty();
   WindowVisibleSetter(object, 0, view->visible);
-  constexpr int32_t kDrawerCentre = 1, kDrawerEnd = 2;
-  SetDrawerOffset(view->placement == kDrawerCentre ? kCentred : view->placement == kDrawerEnd ? kTrailing : kLeading);
+  SetDrawerOffset(view->placement == kPlacementDrawerCenter        ? kCentred
+                  : view->placement == kPlacementDrawerBottomRight ? kTrailing
+                                                                   : kLeading);
   if (view->hasBackColor) SetBackgroundColour(view->backColor);
   setMouseCursor(CursorOf(view->mouseCursor));
   SetHelpTag(string(view->balloonHelp));

@@ -61,10 +61,10 @@ ObjectDefinition* WindowBaseClass() {
       .initializer = Code<RuntimeCreateWindow>(),
       .finalizer = Code<RuntimeViewDestructor>(),
       .properties = {Property<WindowVisibleGetter, WindowVisibleSetter>("Visible As Boolean"),
-                     Property<windowPosGetter, windowPosSetter>("Left As Integer", 0),
-                     Property<windowPosGetter, windowPosSetter>("Top As Integer", 1),
-                     Property<windowPosGetter, windowPosSetter>("Width As Integer", 2),
-                     Property<windowPosGetter, windowPosSetter>("Height As Integer", 3),
+                     Property<windowPosGetter, windowPosSetter>("Left As Integer", kBoundsLeft),
+                     Property<windowPosGetter, windowPosSetter>("Top As Integer", kBoundsTop),
+                     Property<windowPosGetter, windowPosSetter>("Width As Integer", kBoundsWidth),
+                     Property<windowPosGetter, windowPosSetter>("Height As Integer", kBoundsHeight),
                      Property<windowPlacementGetter, windowPlacementSetter>("Placement As Integer"),
                      Property<windowTitleGetter, windowTitleSetter>("Title As String"),
                      Property<windowFullScreenGetter, windowFullScreenSetter>("FullScreen As Boolean"),
@@ -84,10 +84,14 @@ ObjectDefinition* WindowBaseClass() {
                      Property<windowHasBackColorGetter, windowHasBackColorSetter>("HasBackColor As Boolean"),
                      Property<windowBackColorGetter, windowBackColorSetter>("BackColor As Color"),
                      Field<windowBalloonHelpSetter>("BalloonHelp As String", QZ_FIELD(RuntimeView, balloonHelp)),
-                     Property<windowMinMaxWidthHeightGetter, windowMinMaxWidthHeightSetter>("MinWidth As Integer", 0),
-                     Property<windowMinMaxWidthHeightGetter, windowMinMaxWidthHeightSetter>("MinHeight As Integer", 1),
-                     Property<windowMinMaxWidthHeightGetter, windowMinMaxWidthHeightSetter>("MaxWidth As Integer", 2),
-                     Property<windowMinMaxWidthHeightGetter, windowMinMaxWidthHeightSetter>("MaxHeight As Integer", 3),
+                     Property<windowMinMaxWidthHeightGetter, windowMinMaxWidthHeightSetter>("MinWidth As Integer",
+                                                                                            kLimitMinWidth),
+                     Property<windowMinMaxWidthHeightGetter, windowMinMaxWidthHeightSetter>("MinHeight As Integer",
+                                                                                            kLimitMinHeight),
+                     Property<windowMinMaxWidthHeightGetter, windowMinMaxWidthHeightSetter>("MaxWidth As Integer",
+                                                                                            kLimitMaxWidth),
+                     Property<windowMinMaxWidthHeightGetter, windowMinMaxWidthHeightSetter>("MaxHeight As Integer",
+                                                                                            kLimitMaxHeight),
                      Field("MacProcId As Integer", QZ_FIELD(RuntimeView, macProcId)),
                      Field<formMouseCursorSetter>("MouseCursor As MouseCursor", QZ_FIELD(RuntimeView, mouseCursor)),
                      Property<windowControlCountGetter>("ControlCount As Integer"),
@@ -398,11 +402,11 @@ QZ_EXPORT int32_t windowPosGetter(RuntimeObject* window, intptr_t parameter) {
   if (RuntimeObject* control = ControlOf(window)) return ctlPosGetter(control, parameter);
   const Rect place = PlaceOf(window);
   switch (parameter) {
-    case 0:
+    case kBoundsLeft:
       return place.left;
-    case 1:
+    case kBoundsTop:
       return place.top;
-    case 2:
+    case kBoundsWidth:
       return place.right - place.left;
     default:
       return place.bottom - place.top;
@@ -413,10 +417,10 @@ QZ_EXPORT void windowPosSetter(RuntimeObject* window, intptr_t parameter, int32_
   if (RuntimeObject* control = ControlOf(window)) return ctlPosSetter(control, parameter, value);
   const Rect now = PlaceOf(window);
   const int32_t width = now.right - now.left, height = now.bottom - now.top;
-  SetPlace(window, parameter == 0   ? RectAt(value, now.top, width, height)
-                   : parameter == 1 ? RectAt(now.left, value, width, height)
-                   : parameter == 2 ? RectAt(now.left, now.top, value, height)
-                                    : RectAt(now.left, now.top, width, value));
+  SetPlace(window, parameter == kBoundsLeft    ? RectAt(value, now.top, width, height)
+                   : parameter == kBoundsTop   ? RectAt(now.left, value, width, height)
+                   : parameter == kBoundsWidth ? RectAt(now.left, now.top, value, height)
+                                               : RectAt(now.left, now.top, width, value));
 }
 QZ_EXPORT void WindowMove(RuntimeObject* window, int32_t left, int32_t top, int32_t width, int32_t height) {
   if (IsMissing(window)) return;

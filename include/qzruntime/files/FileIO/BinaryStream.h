@@ -53,7 +53,11 @@ QZ_EXPORT void BinaryStreamWrite(RuntimeObject* stream, stringStorage* text);   
 
 QZ_EXPORT void BinaryStreamFlush(RuntimeObject* stream); /* returns once all is on the disk */
 QZ_EXPORT void BinaryStreamClose(RuntimeObject* stream);
-/* A number for the constructor: of the open file for type 4, of its place for type 5; else -1. */
+/* A number for the constructor, by the type of handle; -1 for others, which only other systems have. */
+enum {
+  kHandleTypeMacFileRefNum = 4,     /* of the open file */
+  kHandleTypeMacFileSpecPointer = 5 /* of its place */
+};
 QZ_EXPORT int32_t BinaryStreamHandleGetter(RuntimeObject* stream, int32_t type);
 
 QZ_EXPORT void BinaryStreamInitializer(RuntimeObject* stream);

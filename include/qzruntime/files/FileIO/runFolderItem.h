@@ -1,14 +1,27 @@
 /* FolderItem: a file, a folder or a volume, or a name in a folder that nothing has yet.
  *
- * What fails answers Nil, False, 0 or the empty text, and leaves its reason in LastErrorCode: 100 there is no
- * destination, 101 it wasn't found, 102 access was denied, 103 there is no room, 104 it is in use, 105 the name is
- * taken or can't be used. Children, parents and special folders of an item are objects of its own class. */
+ * What fails answers Nil, False, 0 or the empty text, and leaves its reason in LastErrorCode. Children, parents and
+ * special folders of an item are objects of its own class. */
 #pragma once
 #include "qzruntime/abi.h"
 
-/* Path types: 0 "Volume:Folder:Name", or from the application's folder, or what GetSaveInfo answered; 1 "/folder/name"
- * with "\" before odd letters; 2 "file:///folder/name". Only type 0 follows aliases. Nil where the path leads nowhere;
- * that its last item doesn't exist is no reason. A path of type 1 without its "/" raises UnsupportedFormatException. */
+/* LastErrorCode; 0 is none, and others are errors of the system. */
+enum {
+  kDestDoesNotExistError = 100,
+  kFileNotFoundError = 101,
+  kAccessDeniedError = 102,
+  kNotEnoughMemoryError = 103, /* or no room on the disk */
+  kFileInUseError = 104,       /* also a database that is open, here or in another program */
+  kInvalidNameError = 105      /* it is taken, or can't be used */
+};
+
+enum {
+  kPathTypeAbsolute = 0, /* "Volume:Folder:Name", or from the application's folder, or what GetSaveInfo answered */
+  kPathTypeShell = 1,    /* "/folder/name", with "\" before odd letters: "/My\ Files" */
+  kPathTypeURL = 2       /* "file:///folder/name", with "%20" for the byte 0x20 */
+};
+/* Only kPathTypeAbsolute follows aliases. Nil where the path leads nowhere; that its last item doesn't exist is no
+ * reason. A path of kPathTypeShell without its "/" raises UnsupportedFormatException. */
 QZ_EXPORT RuntimeObject* RuntimeGetFolderItem(stringStorage* path, int32_t pathType);
 QZ_EXPORT RuntimeObject* RuntimeGetTrueFolderItem(stringStorage* path, int32_t pathType); /* follows no alias */
 
@@ -29,11 +42,11 @@ QZ_EXPORT stringStorage* fileNameGetter(RuntimeObject* item, intptr_t parameter)
 QZ_EXPORT void fileNameSetter(RuntimeObject* item, intptr_t parameter, stringStorage* name); /* renames it */
 /* Without the extension where that isn't visible. */
 QZ_EXPORT stringStorage* FileDisplayNameGetter(RuntimeObject* item, intptr_t parameter);
-QZ_EXPORT stringStorage* fileAbsolutePathGetter(RuntimeObject* item, intptr_t parameter); /* path type 0 */
-/* 1: with "\" before odd letters. A shell skips a line end that has one: for a name with a line end it finds another
+QZ_EXPORT stringStorage* fileAbsolutePathGetter(RuntimeObject* item, intptr_t parameter); /* kPathTypeAbsolute */
+/* kPathTypeShell. A shell skips a line end that has one: for a name with a line end it finds another
  * file. */
 QZ_EXPORT stringStorage* FileShellPathGetter(RuntimeObject* item, intptr_t parameter);
-QZ_EXPORT stringStorage* FileURLGetter(RuntimeObject* item, intptr_t parameter); /* 2 */
+QZ_EXPORT stringStorage* FileURLGetter(RuntimeObject* item, intptr_t parameter); /* kPathTypeURL */
 QZ_EXPORT uint8_t fileExistsGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT uint8_t fileAliasGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT uint8_t fileDirectoryGetter(RuntimeObject* item, intptr_t parameter);
@@ -76,8 +89,12 @@ QZ_EXPORT int32_t fileDirIDGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT int32_t FolderItemGetLastError(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT void FolderItemSetLastError(RuntimeObject* item, intptr_t parameter, int32_t error);
 
-/* What finds it again after it was moved or renamed. Mode 0 keeps where it is and where it is seen from the other item,
- * which can be Nil; 1 only the latter, 2 only the former. */
+/* What finds it again after it was moved or renamed. */
+enum {
+  kSaveInfoDefault = 0,  /* both of the next two */
+  kSaveInfoRelative = 1, /* where it is seen from the other item, which can be Nil */
+  kSaveInfoAbsolute = 2  /* where it is */
+};
 QZ_EXPORT stringStorage* FolderItemGetSaveInfo(RuntimeObject* item, RuntimeObject* relativeTo, int32_t mode);
 QZ_EXPORT RuntimeObject* FolderItemGetRelative(RuntimeObject* item, stringStorage* saveInfo);
 
@@ -128,8 +145,17 @@ QZ_EXPORT RuntimeObject* FolderItemOpenResourceMovie(RuntimeObject* item, int32_
  * has all letters, and the kind of its first line end, until the program sets another text as a whole. */
 QZ_EXPORT void FolderItemOpenStyledEditField(RuntimeObject* item, RuntimeObject* field);
 QZ_EXPORT void FolderItemSaveStyledEditField(RuntimeObject* item, RuntimeObject* field);
-/* As a PICT. Formats 4 and 202 make one image of it, 0 to 3 and 200 keep texts and shapes; UnsupportedFormatException
- * for others. LastErrorCode tells how it went, here and for JPEG. */
+/* As a PICT, whatever the format. Any other one raises UnsupportedFormatException. LastErrorCode tells how it went,
+ * here and for JPEG. */
+enum {
+  kSaveAsMostCompatible = 0, /* this one and the next three keep texts and shapes */
+  kSaveAsMostComplete = 1,
+  kSaveAsDefault = 2,
+  kSaveAsDefaultVector = 3,
+  kSaveAsDefaultRaster = 4, /* one image of it all */
+  kSaveAsPICT = 200,        /* as kSaveAsDefaultVector */
+  kSaveAsRasterPICT = 202   /* as kSaveAsDefaultRaster */
+};
 QZ_EXPORT void FolderItemSaveAsPicture(RuntimeObject* item, RuntimeObject* image, int32_t format);
 QZ_EXPORT void FolderItemSaveAsJPEG(RuntimeObject* item, RuntimeObject* image);
 
@@ -143,6 +169,6 @@ QZ_EXPORT void FolderItemCopyFileTo(RuntimeObject* item, RuntimeObject* destinat
 QZ_EXPORT void FolderItemMoveFileTo(RuntimeObject* item, RuntimeObject* destination);
 /* Starts a program or script that may be executed. A document goes to a running application with its creator code,
  * which comes to the front with `activate`; everything else to the application that the user chose for it. Programs get
- * no parameters. Where nobody could be started, the error is 102. */
+ * no parameters. Where nobody could be started, the error is kAccessDeniedError. */
 QZ_EXPORT void FolderItemLaunch(RuntimeObject* item, uint8_t activate);
 QZ_EXPORT void FolderItemLaunchWithParameters(RuntimeObject* item, stringStorage* parameters, uint8_t activate);

@@ -14,6 +14,7 @@ QZ_EXPORT void ThreadKill(RuntimeObject* thread); /* returns when it has ended, 
 
 QZ_EXPORT int32_t ThreadGetStackSize(RuntimeObject* thread, intptr_t parameter);
 QZ_EXPORT void ThreadSetStackSize(RuntimeObject* thread, intptr_t parameter, int32_t size);
+/* How often it runs, compared with the others: 10 is twice as often as 5, which new threads and the main one have. */
 QZ_EXPORT int32_t ThreadGetPriority(RuntimeObject* thread, intptr_t parameter);
 QZ_EXPORT void ThreadSetPriority(RuntimeObject* thread, intptr_t parameter, int32_t priority);
 QZ_EXPORT int32_t ThreadGetID(RuntimeObject* thread, intptr_t parameter); /* 0: it isn't running */

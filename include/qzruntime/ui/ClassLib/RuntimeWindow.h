@@ -1,15 +1,18 @@
 /* The functions behind the Window class.
  *
  * A window object exists before its window does, and after it has closed: properties are stored meanwhile, and hold
- * when the window is built. What changes in one handler is seen when control leaves it.
+ * when the window is built. What changes in one handler is seen when control leaves it. One class of windows is derived
+ * from "Window" for each design; its Layout event sets the properties, and CreateControls adds what lies in it.
  *
  * Accessors take a parameter, which is 0 where nothing else is said. */
 #pragma once
 #include "qzruntime/abi.h"
+#include "qzruntime/layout.h"
 
 /* ---- Life ---- */
 
-QZ_EXPORT void RuntimeCreateWindow(RuntimeObject* window); /* of each new object: fires Layout, builds the window */
+/* Fires Layout, and builds the window. RuntimeNewObject has run it already. */
+QZ_EXPORT void RuntimeCreateWindow(RuntimeObject* window);
 QZ_EXPORT void WindowDefaultConstructor(RuntimeObject* window); /* the language's constructor: fires the Open events */
 QZ_EXPORT void RuntimeViewDestructor(RuntimeObject* window);
 
@@ -19,6 +22,9 @@ QZ_EXPORT RuntimeObject* RuntimeGetImplicitWindow(stringStorage* className);
 /* ---- What lies in it. Members are made with __New, then added from CreateControls, or later ---- */
 
 QZ_EXPORT RuntimeObject* WindowAllocateObject(RuntimeObject* window, RuntimeClass* itsClass);
+/* From CreateControls, a second member of a name takes the place of the first one, which is neither seen nor found any
+ * more, unless their Index differs: then they are an array. Later, a used name makes an array: the new member gets the
+ * next free Index. */
 QZ_EXPORT void WindowAddControl(RuntimeObject* window, stringStorage* name, RuntimeObject* member);
 QZ_EXPORT void WindowAddMenuHandler(RuntimeObject* window, stringStorage* name, void* handler);
 QZ_EXPORT uint8_t gCloningControl; /* 1 while one that was added later gets its pane */
@@ -35,7 +41,14 @@ QZ_EXPORT void RuntimeHideWindow(RuntimeObject* window);
 QZ_EXPORT void RuntimeShowAsWindow(RuntimeObject* window); /* makes it, when it isn't there yet */
 QZ_EXPORT void RuntimeShowModal(RuntimeObject* window);    /* until it is closed or hidden */
 QZ_EXPORT void RuntimeCloseWindow(RuntimeObject* window);  /* unless it refuses */
-/* A sheet or a drawer of the parent. The drawer opens at its edge: 0 top, 1 bottom, 2 right, 3 left, -1 any. */
+/* A sheet or a drawer of the parent, at whose edge the drawer opens. */
+enum {
+  kShowWithinDefault = -1, /* where there is room */
+  kShowWithinTop = 0,
+  kShowWithinBottom = 1,
+  kShowWithinRight = 2,
+  kShowWithinLeft = 3
+};
 QZ_EXPORT void RuntimeShowWithinWindow(RuntimeObject* window, RuntimeObject* parent, int32_t edge);
 QZ_EXPORT void RuntimeShowModalWithinWindow(RuntimeObject* window, RuntimeObject* parent); /* until it is hidden */
 QZ_EXPORT void WindowMaximize(RuntimeObject* window);
@@ -44,21 +57,52 @@ QZ_EXPORT void WindowRestore(RuntimeObject* window);
 
 /* ---- Place: of the content, on the screen ---- */
 
-/* The parameter: 0 left, 1 top, 2 width, 3 height. */
+/* The parameter is kBoundsLeft and so on. */
 QZ_EXPORT int32_t windowPosGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT void windowPosSetter(RuntimeObject* window, intptr_t parameter, int32_t value);
 QZ_EXPORT void WindowMove(RuntimeObject* window, int32_t left, int32_t top, int32_t width, int32_t height);
+
+/* Placement: where the window first appears. Left and Top are added to that, so leave them 0 there: a window of Left
+ * 100 in the middle of the screen is 100 points to the right of it. Later they are simply its place. */
+enum {
+  kPlacementDefault = 0,      /* as its frame type has it */
+  kPlacementParent = 1,       /* over the front window of its sort; without one as the next */
+  kPlacementMainScreen = 2,   /* in the upper half of the main screen */
+  kPlacementParentScreen = 3, /* likewise, where the front window of its sort is */
+  kPlacementStagger = 4,      /* a little below and to the right of that window */
+  kPlacementCenter = 5,       /* in the middle of that screen */
+
+  /* Of a drawer instead: where along the edge. */
+  kPlacementDrawerTopLeft = 0,
+  kPlacementDrawerCenter = 1,
+  kPlacementDrawerBottomRight = 2
+};
 QZ_EXPORT int32_t windowPlacementGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT void windowPlacementSetter(RuntimeObject* window, intptr_t parameter, int32_t placement);
 QZ_EXPORT uint8_t windowFullScreenGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT void windowFullScreenSetter(RuntimeObject* window, intptr_t parameter, uint8_t fullScreen);
-/* For the user; 0 or less is no limit. The parameter: 0 least width, 1 least height, 2 greatest width, 3 greatest
- * height. */
+/* For the user; 0 or less is no limit. The parameter: */
+enum { kLimitMinWidth = 0, kLimitMinHeight = 1, kLimitMaxWidth = 2, kLimitMaxHeight = 3 };
 QZ_EXPORT int32_t windowMinMaxWidthHeightGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT void windowMinMaxWidthHeightSetter(RuntimeObject* window, intptr_t parameter, int32_t value);
 
 /* ---- Kind and look. The kind and the boxes hold for the next window that is built ---- */
 
+/* Frame. Any other number is a document. */
+enum {
+  kFrameTypeDocument = 0,
+  kFrameTypeMovableModal = 1,   /* modal: until it is closed, the application's other windows take no input */
+  kFrameTypeModal = 2,          /* the same */
+  kFrameTypeFloating = 3,       /* above the application's other windows */
+  kFrameTypePlain = 4,          /* without a title bar */
+  kFrameTypeShadowed = 5,       /* likewise, and modal */
+  kFrameTypeRounded = 6,        /* as a document, but without menus */
+  kFrameTypeGlobalFloating = 7, /* above the windows of all applications */
+  kFrameTypeSheet = 8,          /* for RuntimeShowWithinWindow, as is a drawer */
+  kFrameTypeMetal = 9,          /* as a document */
+  kFrameTypeDrawer = 10,
+  kFrameTypeModelessDialog = 11
+};
 QZ_EXPORT int32_t windowFrameGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT void windowFrameSetter(RuntimeObject* window, intptr_t parameter, int32_t frame);
 QZ_EXPORT uint8_t windowCloseBoxGetter(RuntimeObject* window, intptr_t parameter);

@@ -5,16 +5,27 @@
 #pragma once
 #include "qzruntime/abi.h"
 
-/* Year, Month, Day, Hour, Minute, Second, DayOfWeek (Sunday is 1), DayOfYear, WeekOfYear: 0 to 8. What is set carries
- * at the next question, so that a day and its month can be set in any order; but Day 0 is at once the last day of the
- * month before. The last three are read-only. */
+enum {
+  kDateYear = 0,
+  kDateMonth = 1,
+  kDateDay = 2,
+  kDateHour = 3,
+  kDateMinute = 4,
+  kDateSecond = 5,
+  kDateDayOfWeek = 6, /* Sunday is 1. This and the next two are read-only */
+  kDateDayOfYear = 7,
+  kDateWeekOfYear = 8
+};
+/* What is set carries at the next question, so that a day and its month can be set in any order; but Day 0 is at once
+ * the last day of the month before. */
 QZ_EXPORT int32_t dateFieldGetter(RuntimeObject* date, intptr_t field);
 QZ_EXPORT void dateFieldSetter(RuntimeObject* date, intptr_t field, int32_t value);
 
 /* Lets carry at once what was set, for plug-ins. */
 QZ_EXPORT void UpdateDate(RuntimeObject* date);
 
-/* ShortDate, LongDate, AbbreviatedDate, ShortTime, LongTime: 0 to 4. As the user writes them, in UTF-8. */
+/* As the user writes them, in UTF-8. */
+enum { kShortDate = 0, kLongDate = 1, kAbbreviatedDate = 2, kShortTime = 3, kLongTime = 4 };
 QZ_EXPORT stringStorage* dateStringGetter(RuntimeObject* date, intptr_t format);
 
 /* Local seconds since 1 January 1904. */
