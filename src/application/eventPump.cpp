@@ -12,6 +12,7 @@
 #include "runtime/backgroundTask.h"
 #include "system/sound.h"
 #include "ui/ClassLib/window.h"
+#include "ui/Drag.h"
 #include "ui/eventLayer.h"
 
 namespace qz {
@@ -37,6 +38,7 @@ Clock::Span ComputeWakeTime() {
   Clock::Span time = std::min(NextTimerTime(), NextThreadWakeUp());
   if (time != kForever) ++time;
   if (AnyCaptureMouse()) time = std::min(time, now + 1ms);
+  if (IsDragResting()) time = std::min(time, now + 20ms);
   if (SubPane* focus = GetFocusPane()) time = std::min(time, focus->NextIdle());
   if (NeedsAttentionOften()) time = std::min(time, now + kOften);
   return time;

@@ -48,6 +48,7 @@ void FollowMouse() {
   Point mouse = GetGlobalMouse();
   if (std::exchange(last, mouse) != mouse) HandleMouseMoved(mouse);
   DragMouse(mouse);
+  FollowRestingDrag();
 }
 
 void WorkBesideEvents() {

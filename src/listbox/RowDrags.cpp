@@ -106,16 +106,21 @@ struct RuntimeListbox::RowDrag {
 
 // The rows themselves remember it, since their numbers change.
 void RuntimeListbox::BeginRowDrag(Drag& drag, bool reorders) {
+  if (rowDrag_) ForgetRowDrag();  // it has ended, and its handler still works on the drop
   rowDrag_ = std::make_shared<RowDrag>(&drag, reorders);
   for (int32_t row = -1; (row = Selected().Next(row)) >= 0;) rows_[row]->isDragged = true;
 }
 
 void RuntimeListbox::HandleDragEnd(const Drag& drag) {
   if (!rowDrag_ || rowDrag_->drag != &drag) return;
+  ForgetRowDrag();
+  TellSelected();
+}
+
+void RuntimeListbox::ForgetRowDrag() {
   ShowDropPlace({});
   rowDrag_ = nullptr;
   for (size_t row = 0; row < rows_.size(); ++row) rows_[row]->isDragged = false;
-  TellSelected();
 }
 
 bool RuntimeListbox::IsReordering(const Drag& drag) const {
@@ -231,10 +236,11 @@ bool RuntimeListbox::DropRows(const DropPlace& place) {
     parent -= each < place.parent;
   }
   const Hold hold(this);
+  const auto drag = rowDrag_;
   const uint64_t next = place.row < GetRowCount() ? RowId(place.row) : 0;
   if (ListboxDragReorderRows(this, row, parent) || hold.IsClosing() || hierarchical_) return true;
   EndEdit(true);
-  if (hold.IsClosing() || !HasOwnRows()) return true;
+  if (hold.IsClosing() || !HasOwnRows() || drag != rowDrag_) return true;
   // The handlers may have changed the rows.
   const int32_t at = next ? FindRow(next, place.row) : -1;
   MoveDraggedRows(at >= 0 ? at : next ? std::min(place.row, GetRowCount()) : GetRowCount());

@@ -209,6 +209,17 @@ TEST_F(RowDrags, ScrollAtTheEdges) {
   EXPECT_EQ(Rows(), "0 2 3 4 5 6 7 8 1");
 }
 
+TEST_F(RowDrags, OfOthersScrollTheListToo) {
+  Fill("0 1 2 3 4 5 6 7 8");
+  controlAcceptTextDrop(list.get());
+  TheDisplay().SetClipboard({{"text/plain", "words"}}, Exchange::kDrag);
+  Post(Input::kDragOver, 60, 108), Yield();
+  for (int i = 0; i < 9; ++i) Clock::SkipTo(Clock::Now() + 50ms), Yield();
+  EXPECT_EQ(listScrollPositionGetter(list.get(), 0), 4);
+  Post(Input::kDragLeave, 0, 0), Yield();
+  EXPECT_EQ(Rows(), "0 1 2 3 4 5 6 7 8");
+}
+
 TEST_F(RowDrags, ShowWhereTheyGo) {
   Fill("0 1 2 3 4");
   auto isMarked = [&](int row) { return ColorAt(170, 11 + 20 * row) == 0x2E3436; };
@@ -251,6 +262,15 @@ TEST_F(RowDrags, HandlersMayChangeTheRows) {
       EXPECT_EQ(Rows(), isDropped ? c.dropped : c.dragged) << isDropped;
     }
   }
+}
+
+TEST_F(RowDrags, MayFollowWhileADropIsHandled) {
+  Fill("0 1 2 3 4");
+  whenDropped = [&] { Press(60, Middle(4)), Move(60, 12), Release(60, 12); };
+  EXPECT_EQ(Drag(0, 3), "Drag0 Drop2,-1 Drag4 Drop0,-1 Change / 0");
+  EXPECT_EQ(Rows(), "4 0 1 2 3");
+  EXPECT_EQ(Drag(0, 3), "Drag0 Drop2,-1 Change / 2");
+  EXPECT_EQ(Rows(), "0 1 4 2 3");
 }
 
 TEST_F(RowDrags, EndWithTheirList) {

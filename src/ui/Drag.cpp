@@ -274,6 +274,14 @@ int32_t Drag::FollowForeign(SystemEvent& event) {
   return kEventHandled;
 }
 
+bool IsDragResting() { return foreign && foreign->Taker(); }
+void FollowRestingDrag() {
+  if (!IsDragResting()) return;
+  const Hold hold(foreign->Taker());
+  const Point at = foreign->Taker()->ToLocal(foreign->mouse_);
+  foreign->Taker()->HandleDragOver(at.h, at.v, *foreign);
+}
+
 void InstallDragHandlers() {
   GetApplicationEventTarget().InstallEventHandler({kDragMoved, kDragLeft, kDragDropped}, Drag::FollowForeign);
 }

@@ -53,6 +53,8 @@ class Drag final : public SubPane {
 
   friend Drag* StartDrag(SubPane* source, std::vector<Item> items, const string& label, const MouseCursor& cursor);
   friend void InstallDragHandlers();
+  friend void FollowRestingDrag();
+  friend bool IsDragResting();
   Drag(SubPane* source, std::vector<Item> items, const MouseCursor& cursor)
       : source_(source), isForeign_(!source), items_(std::move(items)), cursor_(cursor), begun_(GetGlobalMouse()) {}
   static int32_t FollowForeign(SystemEvent& event);
@@ -101,6 +103,10 @@ Drag* StartDrag(SubPane* source, Scrap data, const string& label);
 string LabelFor(const string& text);  // its beginning
 bool CancelDrag();                    // false: there is none
 void InstallDragHandlers();           // of those that come from other programs
+
+// Those may scroll what they are over, though nobody tells that the mouse rests there. Each pass of the main loop does.
+void FollowRestingDrag();
+bool IsDragResting();
 
 // The application hears of what was dropped. control: null for the window.
 void FireDropObject(RuntimeObject* window, RuntimeObject* control, RuntimeObject* item);
