@@ -7,7 +7,7 @@
 //   -- mousemove 170 131 click 1    in xdotool's words: on an X server it does that, in memory the same is posted
 //   -- dialog at -60 -30            once a dialog has come up: a click, from its left and top, or right and bottom
 //   -- dialog type --args 1 '$PWD/letter' key Return
-//   -- compose                      an input method makes 日本 of some keys (see examples/composing)
+//   -- compose                      an input method makes 日本 of some keys (see tests/composing/beside_method)
 //   -- copy 'some words'            another program does
 //   -- paste                        and prints the first line of what is in the clipboard
 //   -- picture                      what is seen of the front window goes into a file of the folder PICTURES
@@ -152,7 +152,7 @@ class Player {
       : path_(printed), transcript_(ReadFile(transcript)), printed_(open(printed, O_WRONLY | O_APPEND | O_CLOEXEC)) {
     std::thread watch([this] {  // another process may have printed something
       for (off_t size = 0;; std::this_thread::sleep_for(10ms))
-        if (std::exchange(size, SizeOf(path_)) != SizeOf(path_) || isLater_) Wake();
+        if (std::exchange(size, SizeOf(path_)) != SizeOf(path_) || isTimed_) Wake();
     });
     watch.detach();
   }
@@ -184,17 +184,20 @@ class Player {
     seen_ = place;
     const std::string line = transcript_.substr(place, transcript_.find('\n', place) - place);
     next_ = line.starts_with("-- ") ? line.substr(3) : "";
-    isLater_ = next_.starts_with("later ");
+    isTimed_ = next_.starts_with("later ") || next_.starts_with("dialog ");
     since_ = Clock::Now();
   }
 
   bool IsDue() {
     const Window* front = Window::FrontNonFloating();
     if (!hasBegun_) hasBegun_ = front && front->IsActive();
-    if (isLater_ && Clock::Now() < since_ + 1s) return false;
+    if (next_.starts_with("later ") && Clock::Now() < since_ + 1s) return false;
     if (!hasBegun_ || !next_.starts_with("dialog ")) return hasBegun_;
     const bool isDialog = front && (front->GetType() == Window::kSheet || front->IsModal());
-    return isDialog && front != answered_ && (IsDisplayInMemory() || front->IsActive());
+    if (!isDialog || front == answered_) return false;
+    if (IsDisplayInMemory()) return true;  // a dialog there ends when it gets no input
+    if (!front->IsActive() || std::exchange(asking_, front) != front) since_ = Clock::Now();
+    return Clock::Now() >= since_ + 200ms;  // now it has its place, and is seen
   }
 
   void Do(const std::string& step) {
@@ -212,6 +215,7 @@ class Player {
 
   void Answer(const std::string& step) {
     answered_ = Window::FrontNonFloating();
+    asking_ = nullptr;
     const Rect dialog = answered_->Place();
     std::istringstream words(step);
     std::string input;
@@ -244,12 +248,13 @@ class Player {
   const char* const path_;
   const std::string transcript_;
   const int printed_;
-  size_t seen_ = 0;                   // of what is printed
-  std::string next_;                  // the step; empty: none yet
-  const Window* answered_ = nullptr;  // the dialog that the last step was for, until something is printed
-  std::atomic<bool> isLater_ = false;
-  Clock::Span since_{};    // the last step, or what was printed behind it
-  bool hasBegun_ = false;  // the program has a window that takes the user's input
+  size_t seen_ = 0;                    // of what is printed
+  std::string next_;                   // the step; empty: none yet
+  const Window* answered_ = nullptr;   // the dialog that the last step was for, until something is printed
+  const Window* asking_ = nullptr;     // the dialog that the next step is for
+  std::atomic<bool> isTimed_ = false;  // it waits for more than what is printed
+  Clock::Span since_{};                // the last step or what was printed behind it, or the dialog
+  bool hasBegun_ = false;              // the program has a window that takes the user's input
   bool isBusy_ = false;
 };
 
