@@ -74,8 +74,10 @@ inline int RunApplication(void (*open)(RuntimeObject* application)) {
   RuntimeInitExternalClasses();
   RuntimeClass* itsClass = Subclass("App", "Application", 0);
   On(itsClass, "Open", open);
-  RegisterApplication(itsClass);
-  AppAutoCloseSetter(gApplicationObject, 0, 1);
+  RuntimeObject* application = RuntimeNewObject(itsClass);
+  AppAutoCloseSetter(application, 0, 1);
+  RuntimeRegisterAppObject(application);  // fires Open
+  RuntimeUnlockObject(application);
   RuntimeRun();
   return RuntimeExit();
 }
