@@ -13,6 +13,8 @@
  *
  *   do { text = dragItemTextGetter(item, 0); ... } while (DragItemNextItem(item));
  *
+ * A list gives one to its DragRow handler, which fills it and answers True: the list drags it then.
+ *
  * Other programs get a copy of the whole, and don't tell where to. `type` has four letters.
  */
 #pragma once
