@@ -253,17 +253,20 @@ TEST(Sort, RefusesElementsWithoutAnOrder) {
 }
 
 TEST(Sort, ChangesNothingWithoutMemory) {
-  ArrayReference mixed = MakeArray({{std::string(500, 'b') + "\x8E", kMacRoman}, {"é", kUTF8}, {"\0a"sv, kUTF16}});
-  const auto mixedBefore = Contents<stringStorage*>(mixed);
-  int raised = 0;
-  for (bool hasFailed = true; hasFailed; ++raised) {
-    FailingMemory memory(raised + 1);
+  int requests = 0, raised = 0;
+  for (bool hasFailed = true; hasFailed; ++requests) {
+    ArrayReference mixed = MakeArray({{std::string(500, 'b') + "\x8E", kMacRoman}, {"é", kUTF8}, {"\0a"sv, kUTF16}});
+    const auto before = Contents<stringStorage*>(mixed);
+    FailingMemory memory(requests + 1);
     const std::string exception = Caught([&] { Sort(mixed); });
     hasFailed = memory.failed();
-    EXPECT_EQ(exception, hasFailed ? "OutOfMemoryException" : "");
-    EXPECT_EQ(Contents<stringStorage*>(mixed) == mixedBefore, hasFailed) << raised;
+    const bool hasRaised = exception == "OutOfMemoryException";  // not where only a cache gets no memory
+    EXPECT_TRUE(hasRaised || exception.empty()) << exception;
+    EXPECT_LE(hasRaised, hasFailed);
+    EXPECT_EQ(Contents<stringStorage*>(mixed) == before, hasRaised) << requests;
+    raised += hasRaised;
   }
-  EXPECT_GT(raised, 2);
+  EXPECT_GT(raised, 1);
 
   std::vector<string> texts;
   std::vector<int32_t> numbers;
