@@ -170,6 +170,8 @@ class Player {
   }
 
  private:
+  static constexpr Clock::Span kShown = 200ms;  // by then windows of a screen have their place, and what they show
+
   bool FindNext() {
     if (static_cast<size_t>(SizeOf(path_)) == seen_) return !next_.empty();
     const std::string all = ReadFile(path_);
@@ -184,7 +186,7 @@ class Player {
     seen_ = place;
     const std::string line = transcript_.substr(place, transcript_.find('\n', place) - place);
     next_ = line.starts_with("-- ") ? line.substr(3) : "";
-    isTimed_ = next_.starts_with("later ") || next_.starts_with("dialog ");
+    isTimed_ = next_.starts_with("later ") || next_.starts_with("dialog ") || next_.starts_with("picture");
     since_ = Clock::Now();
   }
 
@@ -192,12 +194,13 @@ class Player {
     const Window* front = Window::FrontNonFloating();
     if (!hasBegun_) hasBegun_ = front && front->IsActive();
     if (next_.starts_with("later ") && Clock::Now() < since_ + 1s) return false;
+    if (next_.starts_with("picture") && !IsDisplayInMemory() && Clock::Now() < since_ + kShown) return false;
     if (!hasBegun_ || !next_.starts_with("dialog ")) return hasBegun_;
     const bool isDialog = front && (front->GetType() == Window::kSheet || front->IsModal());
     if (!isDialog || front == answered_) return false;
     if (IsDisplayInMemory()) return true;  // a dialog there ends when it gets no input
     if (!front->IsActive() || std::exchange(asking_, front) != front) since_ = Clock::Now();
-    return Clock::Now() >= since_ + 200ms;  // now it has its place, and is seen
+    return Clock::Now() >= since_ + kShown;
   }
 
   void Do(const std::string& step) {
