@@ -149,6 +149,22 @@ TEST_F(RowDrags, EndInManyWays) {
   EXPECT_EQ(Rows(), "0 1 2 3 4");
 }
 
+TEST_F(RowDrags, HeedNoOtherButton) {
+  Fill("0 1 2 3 4");
+  for (const int button : {2, 3}) {
+    EXPECT_EQ(StateAfter([&] {
+                Press(60, Middle(0)), Move(60, Middle(3));
+                for (const Input::Kind kind : {Input::kDown, Input::kUp}) {
+                  TheDisplay().Post({.kind = kind, .x = kLeft + 60, .y = kTop + Middle(3), .button = button});
+                  Yield();
+                }
+              }),
+              "Drag0 / 0");
+    EXPECT_EQ(StateAfter([&] { Release(60, Middle(0)); }), "Drop0,-1 Change / 0");
+    Clock::SkipTo(Clock::Now() + 2s);
+  }
+}
+
 TEST_F(RowDrags, BringWhatTheyAreGivenElsewhere) {
   constexpr FontStructure kFont{};
   EditControl* field = newEditControl(nullptr, PaneOf(list.get())->GetWindow(), 0, {115, 10, 145, 180}, true, kFont);

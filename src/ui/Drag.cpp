@@ -45,6 +45,8 @@ bool CancelDrag() {
   return drag;
 }
 
+bool IsDragging() { return current; }
+
 void Drag::End() {
   if (current != this) return;
   current = nullptr;

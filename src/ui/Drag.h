@@ -102,6 +102,7 @@ Drag* StartDrag(SubPane* source, std::vector<Drag::Item> items, const string& la
 Drag* StartDrag(SubPane* source, Scrap data, const string& label);
 string LabelFor(const string& text);  // its beginning
 bool CancelDrag();                    // false: there is none
+bool IsDragging();                    // from a pane of ours
 void InstallDragHandlers();           // of those that come from other programs
 
 // Those may scroll what they are over, though nobody tells that the mouse rests there. Each pass of the main loop does.

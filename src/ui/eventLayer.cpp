@@ -142,13 +142,18 @@ void HandleKeyDown(EventRecord& record) {
   OfferUpwards([&](SubPane* pane) { return pane->HandleKeyPress(character, key, modifiers); });
 }
 
+bool IsOtherButton(const EventRecord& press) {
+  return press.modifiers & kControlKey || press.modifiers & kMiddleButton;
+}
+
 void HandleRecord(EventRecord& record) {
   FilterNonpostedEvent(record);
   NoteModifiers(record.modifiers);
   switch (record.what) {
     case kMouseDown:
       layer->isPressOver = false;
-      if (record.frame) HandleMouseDown(record);  // a filter may have closed the window
+      // The other buttons are for nobody while the first one drags something. A filter may have closed the window.
+      if (record.frame && !(IsDragging() && IsOtherButton(record))) HandleMouseDown(record);
       return;
     case kKeyDown:
     case kAutoKey:
