@@ -155,8 +155,8 @@ QZ_EXPORT stringStorage* ListboxDataSourceGetter(RuntimeObject* list, intptr_t p
 QZ_EXPORT void ListboxDataSourceSetter(RuntimeObject* list, intptr_t parameter, stringStorage* name);
 QZ_EXPORT void ListboxDataFieldSetter(RuntimeObject* list, intptr_t parameter, stringStorage* column);
 /* BindList: the list shows the rows of an object with the interface listDataProvider, in place of its own. It keeps no
- * copy and asks for those in sight, so a million rows take no longer than a hundred. What would change rows or cells does
- * nothing then, and columns say how cells look. Nil: the list is empty and has its own rows again. */
+ * copy and asks for those in sight, so a million rows take no longer than a hundred. What would change rows or cells
+ * does nothing then, and columns say how cells look. Nil: the list is empty and has its own rows again. */
 QZ_EXPORT void listBind(RuntimeObject* list, RuntimeObject* provider);
 /* By which the provider tells of changes, if it has the interface listDataNotifier. Rows count from 0, as in the list;
  * one that can't be there is ignored. */
@@ -181,5 +181,12 @@ QZ_EXPORT void listHGridLinesSetter(RuntimeObject* list, intptr_t parameter, int
 QZ_EXPORT void listVGridLinesSetter(RuntimeObject* list, intptr_t parameter, int32_t border);
 QZ_EXPORT uint8_t listboxUseFocusRingGetter(RuntimeObject* list, intptr_t parameter);
 QZ_EXPORT void listboxUseFocusRingSetter(RuntimeObject* list, intptr_t parameter, uint8_t use);
+
+/* ---- Dragging rows: those that are selected, never in a bound list ---- */
+
+/* DragRow fills the item that leaves the list, and answers whether there is one. */
 QZ_EXPORT void listEnableDragSetter(RuntimeObject* list, intptr_t parameter, uint8_t enable);
+/* To another place in the list. DragReorderRows hears in front of which row, and in which folder (-1: none), both
+ * counted without the dragged rows. Unless it answers True the list moves them; in a hierarchical one only the
+ * application can. DropObject follows in either case, with a text if the list accepts that. */
 QZ_EXPORT void ListEnableDragReorderSetter(RuntimeObject* list, intptr_t parameter, uint8_t enable);
