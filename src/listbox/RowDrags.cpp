@@ -69,7 +69,7 @@ class RuntimeListbox::RowPress final : public ListPress {
     const auto item = Object::Adopt(NewDragItem(&list_, origin, place.left - origin.h, place.top - origin.v,
                                                 place.right - place.left, place.bottom - place.top));
     const auto asked = list_.Fire(&CommonListboxEvents::DragRow, item.get(), row_);
-    if (hold.IsClosing() || isReleased_ || !FindRow() || !list_.HasOwnRows()) return false;
+    if (hold.IsClosing() || isReleased_ || !FindRow() || list_.IsBound()) return false;
     const bool isFilled = asked.result && !asked.raised, reorders = list_.owner_->enableDragReorder;
     if (!isFilled && !reorders) return false;
     const string label = LabelFor(replaceAll(list_.GetText(row_, -1), "\t", " "));
@@ -87,7 +87,7 @@ class RuntimeListbox::RowPress final : public ListPress {
 };
 
 bool RuntimeListbox::PressToDrag(int32_t row, Point mouse, int modifiers, bool isSecondClick) {
-  const bool canDrag = (owner_->enableDrag || owner_->enableDragReorder) && HasOwnRows();
+  const bool canDrag = (owner_->enableDrag || owner_->enableDragReorder) && !IsBound();
   if (!canDrag || modifiers & (kShiftKey | kCommandKey) || IsContextualClick()) return false;
   const Hold hold(this);
   const auto press = std::make_shared<RowPress>(*this, row, mouse, isSecondClick);
@@ -124,7 +124,7 @@ void RuntimeListbox::ForgetRowDrag() {
 }
 
 bool RuntimeListbox::IsReordering(const Drag& drag) const {
-  return rowDrag_ && rowDrag_->reorders && rowDrag_->drag == &drag && HasOwnRows();
+  return rowDrag_ && rowDrag_->reorders && rowDrag_->drag == &drag && !IsBound();
 }
 
 SubPane* RuntimeListbox::FindDropRecipient(int x, int y, const Drag& drag) {
@@ -240,7 +240,7 @@ bool RuntimeListbox::DropRows(const DropPlace& place) {
   const uint64_t next = place.row < GetRowCount() ? RowId(place.row) : 0;
   if (ListboxDragReorderRows(this, row, parent) || hold.IsClosing() || hierarchical_) return true;
   EndEdit(true);
-  if (hold.IsClosing() || !HasOwnRows() || drag != rowDrag_) return true;
+  if (hold.IsClosing() || IsBound() || drag != rowDrag_) return true;
   // The handlers may have changed the rows.
   const int32_t at = next ? FindRow(next, place.row) : -1;
   MoveDraggedRows(at >= 0 ? at : next ? std::min(place.row, GetRowCount()) : GetRowCount());

@@ -526,8 +526,7 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
     uint64_t changes = 0;  // of the list when that was so
   };
   bool PressToDrag(int32_t row, Point mouse, int modifiers, bool isSecondClick) override;
-  bool HasOwnRows() const { return rows_.size() == static_cast<size_t>(GetRowCount()); }  // false: a provider's
-  void BeginRowDrag(Drag& drag, bool reorders);                                           // of the selected ones
+  void BeginRowDrag(Drag& drag, bool reorders);  // of the selected ones
   void ForgetRowDrag();
   bool IsReordering(const Drag& drag) const;
   int32_t ParentOf(int32_t row, int32_t level) const;  // of one that would stand there, that deep; -1: none
