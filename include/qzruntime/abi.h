@@ -53,9 +53,11 @@ struct stringStorage {
  *   c  Color          u1 u2 u4 u8  UInt8 to UInt64                   p  Ptr         a1s      an array of String
  *   e  Currency       f4 f8        Single, Double                    &  ByRef, before the parameter's type
  *
+ * A ParamArray is named by the type of its elements.
+ *
  * By these names the library finds what a class of the application can do as a Variant: "Operator_Convert%f8%o<Money>"
- * makes a Double of it, and "Operator_Hash%i4%o<Money>" its key in a Dictionary. The first entry of a name counts, so an
- * overriding method takes the place of its superclass's. */
+ * makes a Double of it, and "Operator_Hash%i4%o<Money>" its key in a Dictionary. The first entry of a name counts, so
+ * an overriding method takes the place of its superclass's. */
 typedef struct RuntimeEntry {
   RuntimeFunction code;
   stringStorage* name;
@@ -92,7 +94,8 @@ struct RuntimeObject {
 };
 
 /* RuntimeNewClass makes these with all their tables, the interface entries right behind this head. A subclass's tables
- * begin with its superclass's entries. */
+ * begin with its superclass's entries. Of several events or properties with one name the last is the class's own, as
+ * the Text of a ComboBox and the Action of a QuitMenuItem; a property without accessors there is one that it lacks. */
 struct RuntimeClass {
   RuntimeClass* super;
   stringStorage* name;

@@ -10,5 +10,5 @@ enum {
   kAlignmentLeft = 1,
   kAlignmentCenter = 2,
   kAlignmentRight = 3,
-  kAlignmentDecimal = 4 /* at the decimal point; lists alone have it */
+  kAlignmentDecimal = 4 /* of lists alone: the decimal point is at the right edge, less an offset below 0 */
 };

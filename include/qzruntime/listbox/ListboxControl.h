@@ -37,7 +37,7 @@ QZ_EXPORT void listSelectionSetter(RuntimeObject* list, intptr_t parameter, int3
 QZ_EXPORT int32_t listSelCountGetter(RuntimeObject* list, intptr_t parameter);
 QZ_EXPORT uint8_t listGetSelected(RuntimeObject* list, int32_t row);
 QZ_EXPORT void listSetSelected(RuntimeObject* list, int32_t row, uint8_t selected);
-enum { kSelectionSingle = 0, kSelectionMultiple = 1 }; /* rows that can be selected together */
+enum { kSelectionSingle = 0, kSelectionMultiple = 1 }; /* by the user: listSetSelected adds a row in any list */
 QZ_EXPORT void listSelectionTypeSetter(RuntimeObject* list, intptr_t parameter, int32_t type);
 QZ_EXPORT void listRequiresSelectionSetter(RuntimeObject* list, intptr_t parameter, uint8_t isRequired);
 /* Objects with the interface listSelectionNotificationReceiver. */

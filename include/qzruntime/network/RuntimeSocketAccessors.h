@@ -12,10 +12,10 @@ enum { /* LastErrorCode; others are errors of the system */
        kNoError = 0,
        kOpenDriverError = 100,
        kLostConnection = 102,
-       kNameResolutionError = 103,
+       kNameResolutionError = 103, /* also where nobody listens, or no way leads there */
        kAddressInUseError = 105,
        kInvalidStateError = 106,
-       kInvalidPortError = 107,
+       kInvalidPortError = 107, /* also one that this user may not take */
        kOutOfMemoryError = 108
 };
 
@@ -87,7 +87,7 @@ QZ_EXPORT void UDPSocketCtor(RuntimeObject* socket);
 /* For plug-ins. */
 enum {
   kSocketConnected = 1,
-  kSocketError = 2,
+  kSocketError = 2,        /* only seen in the event Error: afterwards the socket begins anew */
   kSocketDataReceived = 4, /* the event DataAvailable */
   kSocketSendComplete = 8,
   kSocketAddSocket = 16, /* of a ServerSocket */

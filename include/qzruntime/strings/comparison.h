@@ -13,10 +13,10 @@
  * encoding. */
 QZ_EXPORT int32_t RuntimeStringCompare(stringStorage* a, stringStorage* b);
 
-/* StrComp. All modes heed the case. But for kCompareBytes, Unicode texts go by the codes of their characters, and other
- * texts by the order of their script. */
+/* StrComp. All modes heed the case: "B" comes before "a" in Unicode texts and ASCII, which go by the codes of their
+ * characters. The last two modes only differ for texts in other encodings, which go by the order of their script. */
 enum {
-  kCompareBytes = 0,
+  kCompareBytes = 0,   /* whatever the encodings */
   kCompareLetters = 1, /* letter by letter */
   kCompareWords = 2    /* as people look words up; so does any other number */
 };

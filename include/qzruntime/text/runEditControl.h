@@ -12,9 +12,10 @@ QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field);
 
 /* ---- The text ---- */
 
-/* What is shown, in UTF-8: in a field with a Format the formatted text, "1,234.50" for 1234.5. Setting it puts the
- * caret at its start and raises TextChange and SelChange, also when it is the same text; only a text that shows in the
- * field's Format changes nothing when it is set again, unless it is empty. Neither a mask nor a limit is asked.
+/* What is shown, in UTF-8: in a field with a Format the formatted text, "1,234.50" for 1234.5, but "1234.5" while it
+ * has the focus. Setting it puts the caret at its start and raises TextChange and SelChange, also when it is the same
+ * text; only a text that shows in the field's Format changes nothing when it is set again, unless it is empty. Neither
+ * a mask nor a limit is asked.
  *
  * In a field with a Format, what is set is read with a point where it looks as Str writes numbers, so "1.234" is little
  * more than one everywhere, and as CDbl reads it otherwise. What somebody types is read by CDbl, and so is the Text
@@ -71,7 +72,7 @@ QZ_EXPORT void editLimitTextSetter(RuntimeObject* field, intptr_t parameter, int
  *   \    the next character stands for itself
  *
  * Behind > and <, A and what stands for itself take any character, and more text fits than the mask has places. "~" is
- * reserved: UnsupportedFormatException. The empty mask takes everything. */
+ * reserved: a text that reaches it raises UnsupportedFormatException. The empty mask takes everything. */
 QZ_EXPORT void EditMaskSetter(RuntimeObject* field, intptr_t parameter, stringStorage* mask);
 
 /* Only read when the window opens. */
@@ -95,7 +96,7 @@ QZ_EXPORT void editItalicSetter(RuntimeObject* field, intptr_t parameter, uint8_
 QZ_EXPORT uint8_t editUnderlineGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void editUnderlineSetter(RuntimeObject* field, intptr_t parameter, uint8_t underline);
 QZ_EXPORT void editTextColorSetter(RuntimeObject* field, intptr_t parameter, uint32_t color);
-QZ_EXPORT void editBackColorSetter(RuntimeObject* field, intptr_t parameter, uint32_t color);
+QZ_EXPORT void editBackColorSetter(RuntimeObject* field, intptr_t parameter, uint32_t color); /* at first black */
 QZ_EXPORT void EditAlignmentSetter(RuntimeObject* field, intptr_t parameter, int32_t alignment);
 
 /* ---- The selection ---- */

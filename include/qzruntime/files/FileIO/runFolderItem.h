@@ -145,8 +145,8 @@ QZ_EXPORT RuntimeObject* FolderItemOpenResourceMovie(RuntimeObject* item, int32_
  * has all letters, and the kind of its first line end, until the program sets another text as a whole. */
 QZ_EXPORT void FolderItemOpenStyledEditField(RuntimeObject* item, RuntimeObject* field);
 QZ_EXPORT void FolderItemSaveStyledEditField(RuntimeObject* item, RuntimeObject* field);
-/* As a PICT, whatever the format. Any other one raises UnsupportedFormatException. LastErrorCode tells how it went,
- * here and for JPEG. */
+/* As a PICT, whatever the format. Any other one raises UnsupportedFormatException, also the language's
+ * SaveAsMactintoshPICT, 100, and those above it. LastErrorCode tells how it went, here and for JPEG. */
 enum {
   kSaveAsMostCompatible = 0, /* this one and the next three keep texts and shapes */
   kSaveAsMostComplete = 1,
