@@ -85,7 +85,7 @@ void Open(RuntimeObject*) {
     return made;
   }());
   timerPeriodSetter(timer, 0, 500);
-  timerModeSetter(timer, 0, 2);
+  timerModeSetter(timer, 0, kTimerMultiple);
 }
 }  // namespace
 

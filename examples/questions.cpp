@@ -56,9 +56,8 @@ void AskForColor() {
 }
 
 void AskAgain() {
-  constexpr int32_t kYesNoCancel = 3, kQuestion = 0x20;
   const Text question("All that was a test.\r\rShall it be done again?");
-  Print("Again? " + std::to_string(VB_RuntimeMsgBox(question, kYesNoCancel + kQuestion, nullptr)));
+  Print("Again? " + std::to_string(VB_RuntimeMsgBox(question, kMsgBoxYesNoCancel + kMsgBoxQuestion, nullptr)));
 }
 
 void AskAll(RuntimeObject*) {
@@ -83,6 +82,6 @@ int main(int count, char** arguments) {
     On(timers, "Action", AskAll);
     RuntimeObject* timer = RuntimeNewObject(timers);
     timerPeriodSetter(timer, 0, 10);
-    timerModeSetter(timer, 0, 1);  // once
+    timerModeSetter(timer, 0, kTimerSingle);
   });
 }

@@ -88,12 +88,11 @@ static uint8_t Click(RuntimeObject* self, int32_t x, int32_t y, int32_t modifier
 
 static uint8_t KeyPress(RuntimeObject* self, int32_t character, int32_t key, int32_t modifiers) {
   (void)key, (void)modifiers;
-  enum { kLeft = 28, kRight = 29 };
   const int32_t value = KOVA_DATA(Gauge, self, &gauge)->value;
   if (character >= '0' && character <= '9')
     Set(self, 10 * (character - '0'));
-  else if (character == kLeft || character == kRight)
-    Set(self, value + (character == kLeft ? -1 : 1));
+  else if (character == kCharLeft || character == kCharRight)
+    Set(self, value + (character == kCharLeft ? -1 : 1));
   else
     return 0;
   return 1;
