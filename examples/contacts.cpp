@@ -1,6 +1,6 @@
 // An address book without code for its fields: a DataControl walks through a table, the fields show its columns and
-// write back what the user changes there, and buttons begin, add and delete people. "Letter" opens the person's letter
-// with whatever program the user has for letters.
+// write back what the user changes there, and buttons begin, add and delete people. Who closes the window is asked
+// whether to save all that. "Letter" opens the person's letter with whatever program the user has for letters.
 //
 //   contacts FOLDER    the database and the letters are there
 #include <stdlib.h>
@@ -20,8 +20,11 @@
 namespace {
 std::string folder;
 RuntimeObject *database, *people, *name;
+bool hasChanges;  // since the last Commit
 
-RuntimeObject* File(const std::string& itsName) { return RuntimeGetFolderItem(Text(folder + "/" + itsName), 1); }
+RuntimeObject* File(const std::string& itsName) {
+  return RuntimeGetFolderItem(Text(folder + "/" + itsName), kPathTypeShell);
+}
 
 // ---- The people ----
 
@@ -38,6 +41,19 @@ void MakeDatabase() {
         "insert into people (id, name, town, born, group, writes) values (3, 'Emmy', 'Bryn Mawr', '1882-03-23', "
         "'Friends', true)"})
     databaseSQLExecute(database, Text(statement));
+  databaseCommit(database);
+}
+
+// Closing the database would commit. True: the window stays open.
+bool RefusesToClose(RuntimeObject* window) {
+  DataControlUpdateRecord(people);  // what is still being typed
+  if (!hasChanges) return false;
+  const int32_t answer = AskToSave("Do you want to save the changes to your address book?", window);
+  Print(answer == kMDActionButton ? "Saved" : answer == kMDCancelButton ? "Not closed" : "Not saved");
+  if (answer == kMDCancelButton) return true;
+  answer == kMDActionButton ? databaseCommit(database) : databaseRollback(database);
+  hasChanges = false;
+  return false;
 }
 
 void OpenLetter() {
@@ -54,6 +70,11 @@ void OpenLetter() {
   RuntimeUnlockObject(letter);
 }
 
+void Note(const char* change) {
+  hasChanges = true;
+  Print(change);
+}
+
 RuntimeClass* PeopleClass() {
   RuntimeClass* made = Subclass("People", "DataControl", 0);
   On(made, "Reposition", [](RuntimeObject* self, int32_t row) {
@@ -62,13 +83,13 @@ RuntimeClass* PeopleClass() {
     Print(place + ": " + Take(editTextGetter(name, 0)));
   });
   On(made, "Insert", [](RuntimeObject* self) -> uint8_t {
-    Print("Added");
+    Note("Added");
     DataControlRunQuery(self);
     DataControlMoveLast(self);
     return 1;
   });
-  On(made, "Update", [](RuntimeObject*) { Print("Changed"); });
-  On(made, "Delete", [](RuntimeObject*) { Print("Deleted"); });
+  On(made, "Update", [](RuntimeObject*) { Note("Changed"); });
+  On(made, "Delete", [](RuntimeObject*) { Note("Deleted"); });
   return made;
 }
 
@@ -136,6 +157,7 @@ int main(int count, char** arguments) {
       Set(people, "Database", database);
       DataControlRunQuery(people);
     });
+    On(windowClass, "CancelClose", [](RuntimeObject* self, uint8_t) -> uint8_t { return RefusesToClose(self); });
     OpenWindow(windowClass, "People", {100, 100, 420, 250});
   });
   RuntimeUnlockObject(database);

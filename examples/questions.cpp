@@ -12,7 +12,6 @@
 #include "qzruntime/runtime/RunTimer.h"
 #include "qzruntime/ui/ColorDialog.h"
 #include "qzruntime/ui/FolderItemDialog.h"
-#include "qzruntime/ui/MessageDialog.h"
 #include "windows.h"
 
 namespace {
@@ -20,25 +19,9 @@ RuntimeObject* letter;
 const char* folder;
 bool usesSheets;
 
-void AskToSave() {
-  RuntimeObject* dialog = New("MessageDialog");
-  Set(dialog, {{"Message", "Do you want to save the changes to this letter?"},
-               {"Explanation", "If you don't save them, they are lost."},
-               {"Icon", GraphicCaution}});
-  int i = 0;
-  for (const char* caption : {"", "&Save", "&Don't Save"}) {  // the first one cancels
-    RuntimeObject* button = MDButtonGetter(dialog, i++);
-    Set(button, {{"Visible", true}, {"Caption", caption}});
-    RuntimeUnlockObject(button);
-  }
-  RuntimeObject* pressed = usesSheets ? MessageDialogShowModalWithin(dialog, letter) : MessageDialogShowModal(dialog);
-  Print("Save the changes? " + Take(MDBCaptionGetter(pressed, 0)));
-  RuntimeUnlockObject(pressed);
-  RuntimeUnlockObject(dialog);
-}
-
 std::string Choose(const char* className, Properties properties = {}) {
-  RuntimeObject *dialog = New(className), *directory = folder ? RuntimeGetFolderItem(Text(folder), 1) : nullptr;
+  RuntimeObject *dialog = New(className),
+                *directory = folder ? RuntimeGetFolderItem(Text(folder), kPathTypeShell) : nullptr;
   Set(dialog, properties);
   Set(dialog, "InitialDirectory", directory);
   RuntimeObject* chosen = usesSheets ? FolderItemDialogShowWithin(dialog, letter) : FolderItemDialogShowModal(dialog);
@@ -61,7 +44,10 @@ void AskAgain() {
 }
 
 void AskAll(RuntimeObject*) {
-  AskToSave();
+  const int32_t answer = AskToSave("Do you want to save the changes to this letter?", usesSheets ? letter : nullptr);
+  Print("Save the changes? " + std::string(answer == kMDActionButton            ? "Yes"
+                                           : answer == kMDAlternateActionButton ? "No"
+                                                                                : "Cancel"));
   Print("Save as: " + Choose("SaveAsDialog", {{"Filter", "Text;Page"}, {"SuggestedFileName", "Notes.txt"}}));
   Print("Open: " + Choose("OpenDialog", {{"Filter", "Text"}, {"PromptText", "Which letter do you want to answer?"}}));
   Print("Folder: " + Choose("SelectFolderDialog"));

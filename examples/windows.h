@@ -7,6 +7,7 @@
 #include "compiled.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "qzruntime/ui/MessageDialog.h"
 #include "qzruntime/ui/application.h"
 #include "qzruntime/ui/menubar.h"
 
@@ -66,6 +67,31 @@ inline RuntimeObject* AddItem(RuntimeObject* menu, const char* text, const char*
   RuntimeMenuItemAppend(menu, item);
   RuntimeUnlockObject(item);
   return item;
+}
+
+// "Save", "Don't Save" or "Cancel": answers kMDActionButton, kMDAlternateActionButton or kMDCancelButton. Within a
+// window it is that one's sheet.
+inline int32_t AskToSave(const char* message, RuntimeObject* window = nullptr) {
+  RuntimeObject* dialog = New("MessageDialog");
+  Set(dialog,
+      {{"Message", message}, {"Explanation", "If you don't save them, they are lost."}, {"Icon", GraphicCaution}});
+  constexpr std::pair<int32_t, const char*> kButtons[] = {
+      {kMDCancelButton, "Cancel"}, {kMDActionButton, "&Save"}, {kMDAlternateActionButton, "&Don't Save"}};
+  for (auto [number, caption] : kButtons) {
+    RuntimeObject* button = MDButtonGetter(dialog, number);
+    Set(button, {{"Visible", true}, {"Caption", caption}});
+    RuntimeUnlockObject(button);
+  }
+  RuntimeObject* pressed = MessageDialogShowModalWithin(dialog, window);
+  int32_t answer = kMDCancelButton;
+  for (auto [number, caption] : kButtons) {
+    RuntimeObject* button = MDButtonGetter(dialog, number);
+    if (button == pressed) answer = number;
+    RuntimeUnlockObject(button);
+  }
+  RuntimeUnlockObject(pressed);
+  RuntimeUnlockObject(dialog);
+  return answer;
 }
 
 // The program: an application whose Open event that is, until its last window is closed.
