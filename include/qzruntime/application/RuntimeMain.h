@@ -9,7 +9,13 @@
  *     return RuntimeExit();
  *   }
  *
- * The library closes files and databases when main returns, and also when anybody calls exit(). */
+ * The library closes files and databases when main returns, and also when anybody calls exit().
+ *
+ * Quit raises an EndException, so that the running handler ends, and so does closing the last window where the
+ * application has AutoQuit. A handler that has opened a record (RuntimeOpenHandler) passes it on, and RuntimeRun
+ * returns. Where no record is open, also when the user has just clicked the close box, the process ends on the spot
+ * with Quit's status: the rest of the handler and of main never runs. So what has to be done at the end belongs into
+ * the application's Close event. */
 #pragma once
 #include "qzruntime/abi.h"
 

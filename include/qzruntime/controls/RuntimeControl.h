@@ -1,7 +1,11 @@
 /* The functions behind the Control class, the root of all controls, and RectControl, that of all which are seen.
  *
  * A control gets its pane when its window is built, and loses it when either closes. Properties are stored meanwhile.
- * Accessors take a parameter, which is 0 where nothing else is said. */
+ * Accessors take a parameter, which is 0 where nothing else is said.
+ *
+ * All properties of a new control are 0, False or empty: it is neither seen nor enabled, and black on black. Set its
+ * place, Visible, Enabled and AutoDeactivate (grey while its window isn't active), and of an EditField BackColor to
+ * 0xFFFFFF, Border and UseFocusRing. Text sizes and fonts can stay: 0 and "" are the usual ones. */
 #pragma once
 #include "qzruntime/abi.h"
 #include "qzruntime/layout.h"
@@ -71,7 +75,16 @@ QZ_EXPORT void RuntimeControlInvalidateRect(RuntimeObject* control, int32_t x, i
 QZ_EXPORT int32_t controlMouseXGetter(RuntimeObject* control, intptr_t parameter); /* from the window's corner */
 QZ_EXPORT int32_t controlMouseYGetter(RuntimeObject* control, intptr_t parameter);
 QZ_EXPORT void controlMouseCursorSetter(RuntimeObject* control, intptr_t parameter, RuntimeObject* cursor);
-/* Where it takes the keys; in a window that isn't active, as soon as that is. */
+/* Where it takes the keys; in a window that isn't active, as soon as that is. Edit fields, lists, combo boxes and movie
+ * players do, and a Canvas or ContainerControl with AcceptFocus. The others never do, such as push buttons, check boxes
+ * and pop-up menus.
+ *
+ * Tab goes through the same ones, in the order in which they were added, and then to the window itself, whose KeyDown
+ * gets the keys until the next Tab. A list shows that it has them only with UseFocusRing. Tab also selects the text of
+ * a field with one line; this function leaves the selection alone.
+ *
+ * While another window is active, also a dialog, no control has the keys: LostFocus comes before, GotFocus again
+ * afterwards. */
 QZ_EXPORT void RuntimeSetFocus(RuntimeObject* control);
 QZ_EXPORT void controlHelpTagSetter(RuntimeObject* control, intptr_t parameter, stringStorage* text);
 QZ_EXPORT void controlBalloonHelpSetter(RuntimeObject* control, intptr_t parameter, stringStorage* text); /* nothing */

@@ -1,6 +1,7 @@
 /* The functions behind the StaticText class: a label. All properties can be set before its window opens.
  *
- * In the text, "&" marks the letter behind it and isn't shown; "&&" shows one "&". */
+ * An "&" in the text isn't shown, except in front of a space, and does nothing else; "&&" shows one. So double it in
+ * what people have written, such as names: "Smith&Sons" would be SmithSons. */
 #pragma once
 #include "qzruntime/abi.h"
 

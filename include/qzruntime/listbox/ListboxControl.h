@@ -3,7 +3,11 @@
  * Rows and columns count from 0. Properties can be set before the window opens; rows are there from then on until it
  * closes. Without them, what asks for one answers 0, Nil or the empty text, and what changes one does nothing. A row or
  * column that isn't there raises OutOfBoundsException, unless something else is said. Up to 64 columns are seen, but
- * each row can have 256 cells. Columns as objects are in ListColumn.h, what a list has to bind to in ListParts.h. */
+ * each row can have 256 cells. Columns as objects are in ListColumn.h, what a list has to bind to in ListParts.h.
+ *
+ * Keys go to the KeyDown event first. Then Up and Down select a row, with Shift one more where several can be selected;
+ * Home, End, Page Up and Page Down scroll and leave the selection; Ctrl+Right and Ctrl+Left open and close a folder.
+ * Letters do nothing: a program that wants them to find a row does it in KeyDown. */
 #pragma once
 #include "qzruntime/abi.h"
 #include "qzruntime/layout.h"

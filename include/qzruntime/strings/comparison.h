@@ -18,6 +18,10 @@ QZ_EXPORT int32_t RuntimeStringCompare(stringStorage* a, stringStorage* b);
 enum {
   kCompareBytes = 0,   /* whatever the encodings */
   kCompareLetters = 1, /* letter by letter */
-  kCompareWords = 2    /* as people look words up; so does any other number */
+  kCompareWords = 2    /* as people look words up, but not in Unicode texts; so does any other number */
 };
+/* Texts of edit fields, lists and literals are Unicode. To sort names of people, compare copies in Mac Roman: with
+ * StringConvertEncoding(name, GetEncodingObjectFromCode(kEncodingMacRoman)) and kCompareWords "Émile" stands between
+ * "Emil" and "Emma". Nothing here does that for letters which no Mac encoding has together. A list asks its CompareRows
+ * event for the order. */
 QZ_EXPORT int32_t StringStrCompare(stringStorage* a, stringStorage* b, int32_t mode);

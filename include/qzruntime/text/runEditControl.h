@@ -23,6 +23,10 @@ QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field);
  * CDbl; only a number with exactly three decimals that the program itself has set, as "1.234", would be a thousand
  * there where points separate groups: the program knows it.
  *
+ * Once somebody leaves such a field, what isn't a number shows as 0, and so does an empty text; no event tells it. In
+ * TextChange and LostFocus, Text still is what was typed: RuntimeIsNumeric (values/VariantOperators.h) says whether
+ * that is a number, which "12x" and "" aren't.
+ *
  * What a TextChange handler sets raises no other one. When the user has changed the text while the handler waited, for
  * DoEvents or a message, the event comes once more afterwards, unless the handler has raised an exception. The same
  * holds for SelChange. */
@@ -60,7 +64,8 @@ QZ_EXPORT void editLimitTextSetter(RuntimeObject* field, intptr_t parameter, int
 
 /* Which characters fit where. The present text is cut to what fits; what somebody types that doesn't fit is left out,
  * and the ValidationError event tells it. Who types or pastes may leave out what the mask has by itself, such as
- * brackets: "(###) ###-####" takes 0301234567.
+ * brackets: "(###) ###-####" takes 0301234567. Of a text that is pasted at the end, what stands in front of the first
+ * character that doesn't fit is taken; elsewhere, all of it or nothing.
  * Each place of a mask is one of these, or a character that stands for itself:
  *
  *   #    a digit                              9    a digit, or nothing
@@ -70,6 +75,10 @@ QZ_EXPORT void editLimitTextSetter(RuntimeObject* field, intptr_t parameter, int
  *   .    the user's decimal point             ,    the user's separator of groups
  *   :    that of times                        /    that of dates
  *   \    the next character stands for itself
+ *
+ * The field adds a separator by itself when the place before it is full, and one that is typed as well is left out
+ * like whatever doesn't fit. An early one ends places that can stay empty: "99/99/9999" takes 1/2/2024, "##/##/####"
+ * only 01/02/2024. The order of day and month is the user's, which no mask tells: see values/DateImp/DateCommon.h.
  *
  * Behind > and <, A and what stands for itself take any character, and more text fits than the mask has places. "~" is
  * reserved: a text that reaches it raises UnsupportedFormatException. The empty mask takes everything. */

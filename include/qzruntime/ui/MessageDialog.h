@@ -1,7 +1,10 @@
 /* MessageDialog, a question with up to three buttons, and MsgBox, which asks it in one line.
  *
  * A question that nobody answers counts as cancelled: when its window is closed, when the application ends meanwhile,
- * and in a console application, where the text goes to standard error. */
+ * and in a console application, where the text goes to standard error.
+ *
+ * Who is typing when a dialog comes up hasn't read it. So all its keys, Escape too, do nothing until half a second has
+ * passed without one. The mouse works at once. */
 #pragma once
 #include "qzruntime/abi.h"
 

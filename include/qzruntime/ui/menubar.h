@@ -3,6 +3,19 @@
  * The first menu on the screen is the application's own, and called like its executable file. A QuitMenuItem, a
  * PrefsMenuItem and AppleMenuItems are shown there, wherever the program has them: Quit in File, Preferences in Edit.
  *
+ * An "&" in an item's text isn't shown, except in front of a space, and "&&" shows one. No letter is underlined: in an
+ * open menu, a key goes to the next item that begins with it. CommandKey is the shortcut.
+ *
+ * Items with these names work by themselves in what has the keys: EditUndo, EditRedo, EditCut, EditCopy, EditPaste,
+ * EditClear and EditSelectAll in texts, EditCopy and EditSelectAll also in lists. They need no handler, only a text and
+ * a CommandKey.
+ *
+ * What can be chosen is found out anew each time, so that Enabled only lasts until then. First every item is disabled.
+ * Then those with AutoEnable, which is on at first, are enabled where they have a menu handler or an Action. Last come
+ * the EnableMenu events of the items and the EnableMenuItems events of the control with the keys, the window and the
+ * application: there a program sets Enabled as it likes. After a change of its data it calls enableMenuItems()
+ * (MacOSMenu.h).
+ *
  * Accessors take a parameter, which is 0. Functions that answer text or an item give the caller a reference. Positions
  * count from 0. */
 #pragma once

@@ -17,7 +17,7 @@ enum {
 
 enum {
   kPathTypeAbsolute = 0, /* "Volume:Folder:Name", or from the application's folder, or what GetSaveInfo answered */
-  kPathTypeShell = 1,    /* "/folder/name", with "\" before odd letters: "/My\ Files" */
+  kPathTypeShell = 1,    /* "/folder/name". "\" is left out and saves the next character: a name with one has "\\" */
   kPathTypeURL = 2       /* "file:///folder/name", with "%20" for the byte 0x20 */
 };
 /* Only kPathTypeAbsolute follows aliases. Nil where the path leads nowhere; that its last item doesn't exist is no

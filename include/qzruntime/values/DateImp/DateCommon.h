@@ -51,5 +51,8 @@ QZ_EXPORT void DateFinalizer(RuntimeObject* date); /* a date holds nothing that 
 QZ_EXPORT int32_t DateCompare(RuntimeObject* date, RuntimeObject* other);
 
 /* Reads a date as the user writes it or the functions above do, and puts a new Date into the variable. Where there is
- * none: 0, and the variable stays as it is. */
+ * none: 0, and the variable stays as it is.
+ *
+ * "3/7/2004" is in March for some users and in July for others. So a field for a date takes any text, which this reads,
+ * and shows the kShortDate of what was read. To tell the order in a label, show the kShortDate of 22 November. */
 QZ_EXPORT uint8_t parseDate(stringStorage* text, RuntimeObject** date);
