@@ -122,7 +122,10 @@ void Use(std::string input) {
   if (const size_t folder = input.find("$PWD"); folder != input.npos)
     input.replace(folder, 4, std::filesystem::current_path());
   if (IsDisplayInMemory()) return Post(input);
-  RunShell("xdotool " + input + " 2>/dev/null &");  // the program goes on meanwhile
+  // The program goes on meanwhile. One step follows another, since the server ignores a key that is still down.
+  static FILE* const user = popen("exec sh", "we");
+  fprintf(user, "xdotool %s 2>/dev/null\n", input.c_str());
+  fflush(user);
 }
 
 void Compose() {
