@@ -246,10 +246,12 @@ static uint8_t MoveNext(dbCursor* cursor) {
   return cursor->row != NULL;
 }
 static void DeleteRecord(dbCursor* cursor) {
+  Report(cursor->database, 0, "");
   for (int32_t i = 0; i < cursor->table->columnCount; ++i) SetNull(&cursor->row->cells[i]);
   cursor->row->isDeleted = 1;
 }
 static void Update(dbCursor* cursor, fieldEdit* changes) {
+  Report(cursor->database, 0, "");
   for (; changes; changes = changes->next) {
     Cell* cell = &cursor->row->cells[changes->column];
     if (changes->isNull)
@@ -303,6 +305,7 @@ static void Close(dbDatabase* database) {
 }
 
 static RuntimeObject* ShowTables(dbDatabase* database) {
+  Report(database, 0, "");
   dbCursor* cursor = NewCursor(database, NULL);
   for (Table* table = database->tables; table; table = table->next) ++cursor->nameCount;
   cursor->names = calloc((size_t)cursor->nameCount + 1, sizeof *cursor->names);

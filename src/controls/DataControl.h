@@ -15,6 +15,7 @@ struct DataAwareControl {
 };
 
 ObjectDefinition* DataControlClass();
+ObjectDefinition* DataControlActionClass();  // one of its actions, for a button to bind to
 
 // It holds the control, until that is removed as often as it was added.
 void AddBindControl(RuntimeObject* dataControl, RuntimeObject* control, const DataAwareControl& how);

@@ -2,6 +2,8 @@
 // them.
 #pragma once
 #include <array>
+#include <map>
+#include <string>
 
 #include "controls/BevelButton.h"
 #include "database/Records.h"
@@ -14,8 +16,9 @@ class DataControlPane final : public ClickablePane, BevelButtonDelegate {
 
   explicit DataControlPane(const RuntimeControl& control);
 
-  database::Records records;  // that it leads through
-  int fillings = 0;           // how often the bound controls have been filled
+  database::Records records;             // that it leads through
+  std::map<std::string, uint8_t> types;  // of bound columns, as in engine.h: the query's rows have shown them
+  int fillings = 0;                      // how often the bound controls have been filled
 
   void ShowWays();  // disables the buttons that lead nowhere
   int32_t GetBaseline(Graphics& graphics) const;

@@ -33,15 +33,28 @@ string ColumnOf(const BoundControl& bound) {
   return string::Adopt(stringGetter(bound.control.get(), static_cast<intptr_t>(bound.how->dataField)));
 }
 
-// As the table declares it, or else as the row has it.
-uint8_t TypeOf(const std::vector<TableColumn>& columns, const string& name, int32_t stored) {
-  for (const TableColumn& each : columns)
-    if (CompareTexts(each.name, name) == 0) return each.type;
-  return static_cast<uint8_t>(std::max(stored, 0));
+// As the table declares it, or else as rows have shown it, which may all have null there. Where nobody knows: text.
+uint8_t TypeOf(RuntimeObject* object, const string& name) {
+  for (const TableColumn& each : ColumnsOf(object))
+    if (each.type && CompareTexts(each.name, name) == 0) return each.type;
+  const auto& types = PaneOf<DataControlPane>(object)->types;
+  const auto found = types.find(std::string(name.Bytes()));
+  return found == types.end() ? uint8_t{kDBText} : found->second;
+}
+// Of the current row. A null value says nothing: then an earlier row counts.
+void NoteType(RuntimeObject* object, const string& name, int32_t column) {
+  auto* pane = PaneOf<DataControlPane>(object);
+  RecordSet& set = *pane->records.Set();
+  if (column < 0 || set.isEOF) return;
+  int32_t type = RecordSetColumnType(&set.object, column);
+  if (type <= kDBNull) type = database::ColumnValue(set, column).type;
+  uint8_t& known = pane->types[std::string(name.Bytes())];
+  if (type > kDBNull) known = static_cast<uint8_t>(type);
 }
 
 // What the database gets for the text of a control. Nothing: null.
 std::optional<string> ToStore(const string& text, uint8_t type) {
+  if (type == kDBNull && text.empty()) return std::nullopt;
   const database::Value column{type, {}};
   const bool isNumber = IsNumber(column);
   if (!isNumber && !IsMoment(column) && type != kDBBoolean) return text;
@@ -137,8 +150,10 @@ bool Show(RuntimeObject* object) {
   const bool isEmpty = !records.Count(), isFree = !Of(object).readOnly && (isEmpty || records.Edit());
   return FillControls(object, [&](const BoundControl& each) {
     if (!records.IsOpen()) return;
-    const int32_t column = FindColumn(*records.Set(), ColumnOf(each));
+    const string name = ColumnOf(each);
+    const int32_t column = FindColumn(*records.Set(), name);
     const string value = ValueIn(object, records, column);
+    NoteType(object, name, column);
     each.how->setWritable(each.control.get(), isFree && (isEmpty || CanWrite(*records.Set(), std::max(column, 0))));
     each.how->show(each.control.get(), value);
     NoteFilled(object, each, value);
@@ -194,14 +209,14 @@ bool Save(RuntimeObject* object, const Hold& hold) {
   if (answer.raised || hold.IsClosing()) return false;
   if (answer.result || !records.IsOpen()) return true;
 
-  const std::vector<TableColumn>& columns = ColumnsOf(object);
+  ColumnsOf(object);  // now, since asking for them begins another operation
   if (!IsOnShownRow(object, records) || !records.Edit()) return false;
   const std::vector<BoundControl> changed = ChangedControls(object, records);
   std::vector<std::pair<int32_t, std::optional<string>>> values;
   for (const BoundControl& each : changed) {
     const string name = ColumnOf(each);
     const int32_t column = FindColumn(*records.Set(), name);
-    const uint8_t type = TypeOf(columns, name, RecordSetColumnType(records.RecordSetObject(), column));
+    const uint8_t type = TypeOf(object, name);
     values.emplace_back(column, ToStore(Contents(each), type));
     if (!CanStore(Of(object).database, values.back().second, type)) return false;
   }
@@ -260,12 +275,11 @@ void Insert(RuntimeObject* object, DataControlPane* pane, const Hold& hold) {
   const bool isConfirmed = IsConfirmed(object, RecordAction::kInsert);
   const Object database(Of(object).database), record = Object::Adopt(CreateInstance(database::DatabaseRecordClass()));
   if (!isConfirmed || hold.IsClosing() || !database || !record) return;
-  const std::vector<TableColumn>& columns = ColumnsOf(object);
   std::vector<BoundControl> all = BoundTo(object);
   PutTypedLast(all);
   for (const BoundControl& each : all) {
     const string name = ColumnOf(each);
-    const uint8_t type = TypeOf(columns, name, kDBNull);
+    const uint8_t type = TypeOf(object, name);
     const std::optional<string> value = ToStore(Contents(each), type);
     if (!CanStore(database.get(), value, type)) return;
     if (value && !name.empty()) setDatabaseRecordColumn(record.get(), name.storage(), value->storage());
@@ -290,6 +304,7 @@ bool Open(RuntimeObject* object) {
   RuntimeDataControl& control = Of(object);
   pane->records.Update();
   pane->records.Close();
+  pane->types.clear();
   delete std::exchange(control.columns, nullptr);
   ColumnsOf(object);  // now, since asking for them forgets the query's error
   if (control.database && Length(control.tableName) && Length(control.query))

@@ -23,6 +23,8 @@ struct DataControlAction {
   RuntimeObject* dataControl;  // counted
   RecordAction action;
 };
+}  // namespace
+
 ObjectDefinition* DataControlActionClass() {
   static ObjectDefinition* const definition =
       Define({.name = "DataControlAction",
@@ -32,7 +34,6 @@ ObjectDefinition* DataControlActionClass() {
               .interfaces = {ActionNotificationReceiverClass()}});
   return definition;
 }
-}  // namespace
 
 ObjectDefinition* DataControlClass() {
   static ObjectDefinition* const definition = Define(
@@ -230,6 +231,7 @@ QZ_EXPORT void DataControlActionDestructor(RuntimeObject* action) {
   RuntimeUnlockObject(std::exchange(Instance<DataControlAction>(action)->dataControl, nullptr));
 }
 QZ_EXPORT void DataControlActionPerformAction(RuntimeObject* action) {
-  Perform(Instance<DataControlAction>(action)->dataControl, Instance<DataControlAction>(action)->action);
+  const auto* fields = Instance<DataControlAction>(action);
+  if (fields->dataControl) Perform(fields->dataControl, fields->action);
 }
 }  // namespace qz

@@ -406,6 +406,7 @@ TEST_F(DataControls, ActForButtons) {
   DataControlControlBindSetter(bar.get(), 0, 7);
   DataControlMoveLast(bar.get());
   EXPECT_EQ(Text(name), "Bob") << "nobody is bound any more";
+  DataControlActionPerformAction(Object::Adopt(CreateInstance(DataControlActionClass())).get());  // of no DataControl
 }
 
 // Whatever a handler does, nothing that is gone is touched.
@@ -548,6 +549,168 @@ TEST_F(DataControls, ChangeTheirRowWhereverAProgramHasMoved) {
     EXPECT_EQ(Text(name), "Rob");
   }
   EXPECT_EQ(Stored("name", 2) + Stored("name", 3), "BobbyCleo");
+}
+
+// Another engine: books, of which no two have the same title. Its schema has nothing but names, and like many engines
+// it keeps an error until it has something else to do.
+class Books {
+ public:
+  struct Book {
+    std::string title;
+    std::optional<int32_t> year;
+  };
+
+  Books() {
+    engine.errorCode = [](dbDatabase* self) { return Of(self).error; };
+    engine.errorMessage = [](dbDatabase* self) { return string(Of(self).error ? "refused" : "fine").Detach(); };
+    engine.fieldSchema = [](dbDatabase* self, stringStorage*) {
+      Of(self).error = 0;
+      return Show({&Of(self), {{"title", {}}, {"year", {}}}});
+    };
+    engine.sqlSelect = [](dbDatabase* self, stringStorage*) {
+      Of(self).error = 0;
+      return Show({&Of(self), Of(self).all});
+    };
+    engine.insertRecord = [](dbDatabase* self, stringStorage*, recordColumn* columns) {
+      Book book;
+      for (; columns; columns = columns->next) Of(self).Set(book, Bytes(columns->name) == "year", columns->value);
+      if (Of(self).Accepts(book, -1)) Of(self).all.push_back(book);
+    };
+    database = Object::Adopt(KOVAdbDatabaseFromDBDatabase(reinterpret_cast<dbDatabase*>(this), &engine));
+  }
+
+  std::vector<Book> all = {{"Emma", {}}, {"Ulysses", 1922}, {"Dracula", 1897}};
+  int32_t error = 0;
+  std::optional<bool> isLocked;  // nothing: it locks no rows, and `edit` does nothing
+  Object database;
+
+ private:
+  struct Cursor {
+    Books* books;
+    std::vector<Book> rows;
+    int row = -1;
+  };
+  static Books& Of(dbDatabase* self) { return *reinterpret_cast<Books*>(self); }
+  static Cursor& Of(dbCursor* cursor) { return *reinterpret_cast<Cursor*>(cursor); }
+  static RuntimeObject* Show(const Cursor& cursor) {
+    return KOVAdbCursorFromDBCursor(reinterpret_cast<dbCursor*>(new Cursor(cursor)), &definition);
+  }
+
+  static Book& RowOf(dbCursor* cursor) { return Of(cursor).rows.at(static_cast<size_t>(Of(cursor).row)); }
+  void Set(Book& book, bool isYear, stringStorage* value) {
+    const std::string text(Bytes(value));
+    if (!isYear) book.title = text;
+    if (isYear && text.empty()) error = 20;
+    if (isYear && !text.empty()) book.year = std::stoi(text);
+  }
+  bool Accepts(const Book& book, int row) {
+    for (size_t i = 0; i < all.size(); ++i)
+      if (all[i].title == book.title && static_cast<int>(i) != row) error = 19;
+    return !error;
+  }
+
+  static inline KOVAdbCursorDefinition definition = [] {
+    KOVAdbCursorDefinition made{};
+    made.close = [](dbCursor* cursor) { delete &Of(cursor); };
+    made.fieldCount = [](dbCursor*) { return 2; };
+    made.fieldName = [](dbCursor*, int32_t column) { return string(column ? "year" : "title").Detach(); };
+    made.columnValue = [](dbCursor* cursor, int32_t column, void** data, uint8_t* type, int32_t* length) {
+      Book& row = RowOf(cursor);
+      if (!column) *data = row.title.data(), *type = kDBText, *length = static_cast<int32_t>(row.title.size());
+      if (column) *data = &row.year, *type = row.year ? kDBInteger : kDBNull, *length = row.year ? 4 : 0;
+    };
+    made.moveNext = [](dbCursor* cursor) -> uint8_t {
+      return ++Of(cursor).row < static_cast<int>(Of(cursor).rows.size());
+    };
+    made.edit = [](dbCursor* cursor) {
+      Books& books = *Of(cursor).books;
+      if (books.isLocked) books.error = *books.isLocked ? 5 : 0;
+    };
+    made.update = [](dbCursor* cursor, fieldEdit* changes) {
+      Books& books = *Of(cursor).books;
+      Book book = RowOf(cursor);
+      books.error = 0;
+      for (; changes; changes = changes->next) {
+        if (changes->isNull) book.year = {};
+        if (!changes->isNull) books.Set(book, changes->column, changes->value);
+      }
+      if (books.Accepts(book, Of(cursor).row)) RowOf(cursor) = books.all[static_cast<size_t>(Of(cursor).row)] = book;
+    };
+    return made;
+  }();
+  static inline KOVAdbEngineDefinition engine;
+};
+
+TEST_F(DataControls, SaveWhatIsCorrectedWhateverTheEngine) {
+  Books books;
+  DataControlDBSetter(bar.get(), 0, books.database.get());
+  Show();
+  const Object title = Field("title"), year = Field("year");
+  Type(title, "Dracula");
+  DataControlMoveNext(bar.get());
+  EXPECT_EQ(Row(), 1);
+  EXPECT_EQ(databaseErrorCodeGetter(books.database.get(), 0), 19);
+  Type(title, "Persuasion");
+  DataControlMoveNext(bar.get());
+  EXPECT_EQ(Row(), 2);
+  EXPECT_EQ(books.all[0].title, "Persuasion");
+  Type(year, "");
+  DataControlMoveNext(bar.get());
+  EXPECT_EQ(Row(), 3);
+  EXPECT_FALSE(books.all[1].year);
+
+  // The type of a number that is left empty is known from a row that has one.
+  DataControlMoveFirst(bar.get());
+  DataControlNewRecord(bar.get());
+  for (const char* each : {"Ivanhoe", "Kim"}) {
+    Type(title, each);
+    DataControlAddNewRecord(bar.get());
+    EXPECT_EQ(databaseErrorCodeGetter(books.database.get(), 0), 0) << each;
+    EXPECT_EQ(books.all.back().title, each);
+    EXPECT_FALSE(books.all.back().year);
+  }
+
+  // The only row that has been shown has none: then null can stand there.
+  DataControlRunQuery(bar.get());
+  EXPECT_EQ(Text(year), "");
+  DataControlNewRecord(bar.get());
+  Type(title, "Nana");
+  DataControlAddNewRecord(bar.get());
+  EXPECT_EQ(databaseErrorCodeGetter(books.database.get(), 0), 0);
+  EXPECT_EQ(books.all.back().title, "Nana");
+}
+
+TEST(RecordSets, TellOnlyWhatTheirEditMeets) {
+  Books books;
+  auto error = [&] { return databaseErrorCodeGetter(books.database.get(), 0); };
+  const Object rows = Object::Adopt(databaseSQLSelect(books.database.get(), string("all").storage()));
+  const Object title = Object::Adopt(cursorGetFieldByIndex(rows.get(), 1));
+  auto rename = [&](const char* text) {
+    cursorEdit(rows.get());
+    const int32_t met = error();
+    databaseCursorFieldSetString(title.get(), string(text).storage());
+    cursorUpdate(rows.get());
+    return met;
+  };
+  EXPECT_EQ(rename("Dracula"), 0);
+  EXPECT_EQ(error(), 19);
+  EXPECT_EQ(rename("Ulysses"), 0) << "that was the Update's";
+  EXPECT_EQ(error(), 19) << "the same once more";
+  cursorEdit(rows.get());
+  cursorUpdate(rows.get());
+  EXPECT_EQ(error(), 0) << "there was nothing to write";
+  EXPECT_EQ(string::Adopt(databaseErrorStringGetter(books.database.get(), 0)).Bytes(), "");
+
+  books.isLocked = true;
+  for (int i = 0; i < 3; ++i) {
+    cursorEdit(rows.get());
+    EXPECT_EQ(error(), 5) << "it is still locked";
+    if (i == 1) cursorUpdate(rows.get());
+  }
+  books.isLocked = false;
+  EXPECT_EQ(rename("Persuasion"), 0);
+  EXPECT_EQ(error(), 0);
+  EXPECT_EQ(books.all[0].title, "Persuasion");
 }
 }  // namespace
 }  // namespace qz

@@ -141,10 +141,33 @@ bool IsUsable(RuntimeObject* object) {
   return true;
 }
 
+namespace {
+int32_t EngineError(const Database& database) {
+  return database.engine && database.engine->errorCode ? database.engine->errorCode(database.connection) : 0;
+}
+}  // namespace
+
 void Begin(Database& database) {
-  database.errorCode = 0;
+  database.errorCode = database.oldError = 0;
+  database.isErrorOfEdit = 0;
   // An engine's error is that of what it was last asked to do. The built-in one forgets it also where it isn't asked.
   if (database.connection && database.engine == &fileEngine) ForgetError(database.connection);
+}
+
+void BeginWithoutReport(Database& database) {
+  const uint8_t isErrorOfEdit = database.isErrorOfEdit;
+  Begin(database);
+  database.isErrorOfEdit = isErrorOfEdit;
+  database.oldError = EngineError(database);
+}
+void BeginEdit(Database& database) {
+  BeginWithoutReport(database);
+  if (database.isErrorOfEdit) database.oldError = 0;
+}
+void EndEdit(Database& database) {
+  const int32_t error = EngineError(database);
+  if (error != database.oldError) database.oldError = 0;
+  database.isErrorOfEdit = error && !database.oldError;
 }
 
 bool BeginStatement(RuntimeObject* object) {
@@ -232,12 +255,13 @@ QZ_EXPORT uint8_t databaseErrorGetter(RuntimeObject* object, intptr_t) {
 QZ_EXPORT int32_t databaseErrorCodeGetter(RuntimeObject* object, intptr_t) {
   const Database& database = DatabaseOf(object);
   if (database.errorCode) return database.errorCode;
-  auto errorCode = Offered(object, &KOVAdbEngineDefinition::errorCode);
-  return errorCode ? errorCode(database.connection) : 0;
+  const int32_t error = EngineError(database);
+  return error == database.oldError ? 0 : error;
 }
 QZ_EXPORT stringStorage* databaseErrorStringGetter(RuntimeObject* object, intptr_t) {
   const Database& database = DatabaseOf(object);
   if (database.errorCode) return AddReference(database.errorMessage);
+  if (database.oldError && !databaseErrorCodeGetter(object, 0)) return nullptr;
   auto errorMessage = Offered(object, &KOVAdbEngineDefinition::errorMessage);
   return errorMessage ? errorMessage(database.connection) : nullptr;
 }

@@ -22,6 +22,8 @@ struct Database {
   // What the classes report themselves, in front of the engine's own errors.
   int32_t errorCode;
   stringStorage* errorMessage;
+  int32_t oldError;       // the engine's, of something earlier: it isn't told while it stays the same
+  uint8_t isErrorOfEdit;  // what the engine has last reported came from an `edit`
   stringStorage *databaseName, *host, *password, *userName;
   uint8_t isConnected;
   RecordSet* recordSets;    // open ones, newest first
@@ -37,6 +39,12 @@ bool IsUsable(RuntimeObject* database);  // it is connected, or could be connect
 // is none, so that a program can ask after its loop whether all rows were read.
 void Begin(Database& database);
 bool BeginStatement(RuntimeObject* database);  // false: it isn't usable, and the error says so
+// Where the engine may have nothing to do, and so nothing to report: the error that it still has is left out.
+void BeginWithoutReport(Database& database);
+// The same, around the cursor's `edit`. What one of these has reported can be reported again: programs try until a
+// locked row is free.
+void BeginEdit(Database& database);
+void EndEdit(Database& database);
 void SetError(Database& database, int32_t code, const string& message);
 
 // The Database of an engine by name, "kovadb" for the built-in one; Nil: it can't connect.

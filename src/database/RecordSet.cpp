@@ -76,11 +76,14 @@ void NoteWritten(RecordSet& set) {
 void Move(RecordSet& set, void (*KOVAdbCursorDefinition::*move)(dbCursor*)) {
   ForgetChanges(set);
   ++set.moves;
-  if (auto function = Offered(set, move)) function(set.cursor);
+  auto function = Offered(set, move);
+  if (!function) return;  // silently: many programs call MoveFirst before they read any set
+  function(set.cursor);
+  set.isEOF = set.isBOF || HasLostRows(set);
 }
 
-void Begin(const RecordSet& set) {
-  if (set.owner) Begin(*Instance<Database>(set.owner));
+void Begin(const RecordSet& set, void (*begin)(Database&) = Begin) {
+  if (set.owner) begin(*Instance<Database>(set.owner));
 }
 
 // ---- Changes that go by the key of their row ----
@@ -403,15 +406,16 @@ QZ_EXPORT RuntimeObject* cursorGetFieldByIndex(RuntimeObject* object, int32_t in
 
 QZ_EXPORT void cursorEdit(RuntimeObject* object) {
   RecordSet& set = SetOf(object);
-  Begin(set);
+  Begin(set, BeginEdit);
   if (std::exchange(set.isRefused, 0)) Forget(set.changes);
   set.isEditing = set.cursor != nullptr;
   if (auto edit = Offered(set, &KOVAdbCursorDefinition::edit)) edit(set.cursor);
+  if (set.owner) EndEdit(*Instance<Database>(set.owner));
 }
 QZ_EXPORT void cursorUpdate(RuntimeObject* object) {
   RecordSet& set = SetOf(object);
+  if (!std::exchange(set.isEditing, 0) || !set.changes) return Begin(set, BeginWithoutReport);
   Begin(set);
-  if (!std::exchange(set.isEditing, 0) || !set.changes) return;
   Object owner(set.owner);
   SendChanges(set);
   set.isRefused = owner && databaseErrorGetter(owner.get(), 0);

@@ -43,6 +43,9 @@ void SetBytes(RuntimeObject* field, const string& bytes, bool isNull);
 
 string TextIn(RecordSet& set, int32_t column);  // with what was set and not yet left
 
+// True: it has moved to a row, but none is left. Only the library's own cursors know.
+bool HasLostRows(const RecordSet& set);
+
 // ---- For who shows one row at a time, and goes back and forth (Records.h) ----
 
 // Whether the row's column can be written: nobody hears of it before an Update. Rows that are sorted or grouped can't.

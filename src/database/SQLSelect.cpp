@@ -32,11 +32,12 @@ bool Next(SelectCursor& select) {
   ++select.row;
   return true;
 }
-// The tables only lead forward.
+// The tables only lead forward. Where there are fewer rows by now, it is the last one.
 void SelectCursor::MoveTo(int64_t wanted) {
   query.Restart();
   row = 0;
   while (row < wanted && Next(*this)) continue;
+  if (row && !query.IsOnRow()) MoveTo(row);
 }
 
 stringStorage* NameOfColumn(dbCursor* cursor, int32_t column) {
@@ -167,7 +168,7 @@ int32_t TypeOfColumn(dbCursor* cursor, int32_t column) {
 
 void MovePrevious(dbCursor* cursor) {
   SelectCursor& select = SelectOf(cursor);
-  select.MoveTo(std::max<int64_t>(select.row - 1, 1));
+  select.MoveTo(std::max<int64_t>(select.row - select.query.IsOnRow(), 1));
 }
 void MoveLast(dbCursor* cursor) {
   SelectCursor& select = SelectOf(cursor);
@@ -302,6 +303,10 @@ Object Select(RuntimeObject* database, stringStorage* statement) {
   return result;
 }
 }  // namespace
+
+bool HasLostRows(const RecordSet& set) {
+  return set.cursor && set.definition->moveNext == MoveToNext && !SelectOf(set.cursor).query.IsOnRow();
+}
 
 // ---- One row at a time ----
 

@@ -7,12 +7,15 @@
 #include "database/DatabaseRecord.h"
 #include "database/RecordSet.h"
 #include "database/RowStore.h"
+#include "files/FolderItem.h"
+#include "qzruntime/database/KOVADatabase.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/notifiers.h"
 #include "strings/TextEncodingUtil.h"
 #include "support/Caught.h"
 #include "support/Subclass.h"
+#include "support/TestFolder.h"
 #include "support/Threads.h"
 
 namespace qz::database {
@@ -308,6 +311,82 @@ TEST_F(SQL, RecordSetsMoveBackAndStayAtTheirEnd) {
     EXPECT_EQ(TextOfField(rows.get(), 1) + TextOfField(rows.get(), 2), forward[0]) << "it stays on the first row";
     EXPECT_EQ(RecordSetRecordCount(rows.get()), -1);
   }
+}
+
+TEST_F(SQL, RecordSetsAreReadAgain) {
+  const TestFolder folder;
+  const Object file = Object::Adopt(newKOVADatabase(Object::Adopt(NewFolderItem(folder / "base")).get()));
+  for (const char* each :
+       {"create table t (a integer, b varchar)", "create table u (d integer)", "insert into t (a, b) values (1, 'x')",
+        "insert into t (a, b) values (2, 'y')", "insert into u (d) values (7)", "insert into u (d) values (8)"})
+    databaseSQLExecute(file.get(), string(each).storage());
+  for (RuntimeObject* each : {db, file.get()}) {
+    auto schema = [&] { return databaseFieldSchema(each, string("t").storage()); };
+    std::vector<Object> sets = {Object::Adopt(databaseTableSchema(each)), Object::Adopt(schema())};
+    const size_t schemas = sets.size();
+    for (const char* statement : {"select a from t", "select b, d from t, u", "select b from t order by b"})
+      sets.push_back(Object::Adopt(databaseSQLSelect(each, string(statement).storage())));
+    for (size_t i = each == db ? schemas : 0; i < sets.size(); ++i) {
+      RuntimeObject* rows = sets[i].get();
+      std::string read[3];
+      for (std::string& text : read) {
+        CursorMoveFirst(rows);  // also before the first time
+        for (; !cursorEOFGetter(rows, 0); cursorMoveNext(rows)) text += TextOfField(rows, 1) + " ";
+      }
+      EXPECT_GT(read[0].size(), 2) << i;
+      EXPECT_EQ(read[1], read[0]) << i;
+      EXPECT_EQ(read[2], read[0]) << i;
+      if (i < schemas) continue;
+      for (auto* back : {CursorMovePrev, CursorMoveLast}) {
+        back(rows);
+        EXPECT_FALSE(cursorEOFGetter(rows, 0)) << i;
+        EXPECT_TRUE(read[0].ends_with(TextOfField(rows, 1) + " ")) << i;
+        cursorMoveNext(rows);
+        EXPECT_TRUE(cursorEOFGetter(rows, 0)) << i;
+      }
+    }
+
+    auto none = Object::Adopt(databaseSQLSelect(each, string("select a from t where a > 100").storage()));
+    for (auto* move : {CursorMoveFirst, CursorMovePrev, CursorMoveLast}) {
+      move(none.get());
+      EXPECT_TRUE(cursorEOFGetter(none.get(), 0));
+    }
+    // Rows that go meanwhile.
+    auto rows = Object::Adopt(databaseSQLSelect(each, string("select a from t").storage()));
+    cursorDeleteRecord(rows.get());
+    while (!cursorEOFGetter(rows.get(), 0)) cursorMoveNext(rows.get());
+    CursorMovePrev(rows.get());
+    EXPECT_EQ(TextOfField(rows.get(), 1), each == db ? "1" : "2");
+    databaseSQLExecute(each, string("delete from t").storage());
+    for (auto* move : {CursorMoveFirst, CursorMovePrev, CursorMoveLast}) {
+      move(rows.get());
+      EXPECT_TRUE(cursorEOFGetter(rows.get(), 0)) << "all have gone";
+    }
+  }
+}
+
+// The example's engine keeps to what engine.h asks of each.
+TEST_F(SQL, SucceedsAfterARefusedStatement) {
+  for (const char* each :
+       {"update t set b = 'x' where a = 2", "delete from t where a = 2", "insert into t (a) values (9)"}) {
+    EXPECT_NE(Do("insert into t (nothing) values (1)"), "");
+    EXPECT_EQ(Do(each), "");
+  }
+  Object rows = Select("select a, b from t");
+  auto change = [&](auto* operation) {
+    EXPECT_NE(Do("insert into t (nothing) values (1)"), "");
+    operation(rows.get());
+    return Problem();
+  };
+  EXPECT_EQ(change(cursorDeleteRecord), "");
+  cursorMoveNext(rows.get());
+  cursorEdit(rows.get());
+  auto field = Object::Adopt(cursorGetFieldByIndex(rows.get(), 2));
+  databaseCursorFieldSetString(field.get(), string("new").storage());
+  EXPECT_EQ(change(cursorUpdate), "");
+  EXPECT_NE(Do("insert into t (nothing) values (1)"), "");
+  EXPECT_TRUE(Object::Adopt(databaseTableSchema(db)));
+  EXPECT_EQ(Problem(), "");
 }
 
 TEST_F(SQL, RowsAreWrittenOrReported) {

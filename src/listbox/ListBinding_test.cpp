@@ -318,5 +318,17 @@ TEST_F(BoundLists, HavePartsThatTellOfTheFocus) {
   InvalidateFocus();
   EXPECT_EQ(heard, "122");
 }
+
+TEST_F(BoundLists, HavePartsThatAnswerNothingWhereAProgramHasMadeThem) {
+  auto make = [](ObjectDefinition* part) { return Object::Adopt(CreateInstance(part)); };
+  const Object focus = make(ListboxActionClass()), isSelected = make(ListSelectionProviderClass()),
+               text = make(ListColumnValueProviderClass());
+  lbaAddActionNotificationReceiver(focus.get(), self());
+  lbaRemoveActionNotificationReceiver(focus.get(), self());
+  EXPECT_FALSE(listSelectionGetBoolean(isSelected.get()));
+  EXPECT_FALSE(lcvpDataAvailable(text.get()));
+  EXPECT_EQ(lcvpGetString(text.get()), nullptr);
+  lcvpSetString(text.get(), nullptr);
+}
 }  // namespace
 }  // namespace qz

@@ -15,7 +15,7 @@ namespace qz {
 namespace {
 struct ListPart {
   RuntimeObject object;
-  RuntimeObject* list;       // counted
+  RuntimeObject* list;       // counted; null: a program has made the part itself
   NotifierHandler* ofFocus;  // the list's; null: it tells of the selection
   int32_t column;            // whose texts it has
   DataNotifierHandler receivers;
@@ -24,13 +24,14 @@ RuntimeObject* ListOf(RuntimeObject* part) { return Instance<ListPart>(part)->li
 DataNotifierHandler& Receivers(RuntimeObject* part) { return Instance<ListPart>(part)->receivers; }
 
 int32_t SelectedRow(RuntimeObject* part) {  // the first; -1: none, or the list isn't there
-  const auto* pane = PaneOf<RuntimeListbox>(ListOf(part));
+  const auto* pane = ListOf(part) ? PaneOf<RuntimeListbox>(ListOf(part)) : nullptr;
   return pane ? pane->Selected().First() : -1;
 }
 void Release(RuntimeObject* part) {
   Receivers(part).Clear();
   RuntimeUnlockObject(std::exchange(Instance<ListPart>(part)->list, nullptr));
 }
+}  // namespace
 
 ObjectDefinition* ListboxActionClass() {
   static ObjectDefinition* const definition =
@@ -78,6 +79,7 @@ ObjectDefinition* ListColumnValueProviderClass() {
   return definition;
 }
 
+namespace {
 // Null without memory.
 RuntimeObject* MakePart(ObjectDefinition* itsClass, RuntimeObject* list) {
   RuntimeObject* part = CreateInstance(itsClass);
@@ -114,10 +116,10 @@ QZ_EXPORT RuntimeObject* listGetBoundPart(RuntimeObject* list, stringStorage* gi
 
 QZ_EXPORT void listboxActionDestructor(RuntimeObject* part) { Release(part); }
 QZ_EXPORT void lbaAddActionNotificationReceiver(RuntimeObject* part, RuntimeObject* receiver) {
-  Instance<ListPart>(part)->ofFocus->AddHandler(receiver);
+  if (NotifierHandler* receivers = Instance<ListPart>(part)->ofFocus) receivers->AddHandler(receiver);
 }
 QZ_EXPORT void lbaRemoveActionNotificationReceiver(RuntimeObject* part, RuntimeObject* receiver) {
-  Instance<ListPart>(part)->ofFocus->RemoveHandler(receiver);
+  if (NotifierHandler* receivers = Instance<ListPart>(part)->ofFocus) receivers->RemoveHandler(receiver);
 }
 
 // ---- Whether a row is selected ----
@@ -129,7 +131,9 @@ QZ_EXPORT void listSelectionAddDataNotificationReceiver(RuntimeObject* part, Run
 QZ_EXPORT void listSelectionRemoveDataNotificationReceiver(RuntimeObject* part, RuntimeObject* receiver) {
   Receivers(part).RemoveHandler(receiver);
 }
-QZ_EXPORT uint8_t listSelectionGetBoolean(RuntimeObject* part) { return listSelectionGetter(ListOf(part), 0) >= 0; }
+QZ_EXPORT uint8_t listSelectionGetBoolean(RuntimeObject* part) {
+  return ListOf(part) && listSelectionGetter(ListOf(part), 0) >= 0;
+}
 QZ_EXPORT void listSelectionSetBoolean(RuntimeObject*, uint8_t) {}
 QZ_EXPORT void listSelectionChanging(RuntimeObject*) {}
 QZ_EXPORT void listSelectionChanged(RuntimeObject* part) { Receivers(part).DataChanged(); }

@@ -72,4 +72,9 @@ inline void ReleaseReceivers(RuntimeObject* list) {
 
 ObjectDefinition* ListboxClass();
 ObjectDefinition* OldListboxClass();
+
+// What a list has to bind to (ListParts.cpp).
+ObjectDefinition* ListboxActionClass();
+ObjectDefinition* ListSelectionProviderClass();
+ObjectDefinition* ListColumnValueProviderClass();
 }  // namespace qz

@@ -157,7 +157,7 @@ QZ_EXPORT void KOVASetMovieMovie(RuntimeObject* object, void* movie) {
   ReloadPlayersOf(object);
 }
 QZ_EXPORT RuntimeObject* buildMovie(void* movie, int32_t movieFile, uint8_t isNew) {
-  RuntimeObject* made = movie ? NewMovie(static_cast<Movie*>(movie)->shared_from_this()) : nullptr;
+  RuntimeObject* made = movie ? NewMovie(static_cast<Movie*>(movie)->shared_from_this()) : CreateInstance(MovieClass());
   if (!made) return nullptr;
   Fields(made)->movieFile = movieFile;
   Fields(made)->isNew = isNew != 0;

@@ -79,7 +79,13 @@ TEST(Movie, IsPassedOnByPlugins) {
     KOVASetMovieMovie(large.get(), first);  // which no object has at this moment
     EXPECT_EQ(movieWidthGetter(small.get(), 0), 96);
     EXPECT_EQ(movieWidthGetter(large.get(), 0), 64);
-    EXPECT_FALSE(getMovieMovie(nullptr) || buildMovie(nullptr, 0, 0));
+    EXPECT_FALSE(getMovieMovie(nullptr));
+    const Object empty = Object::Adopt(buildMovie(nullptr, 0, 0));
+    ASSERT_TRUE(empty);
+    EXPECT_FALSE(getMovieMovie(empty.get()));
+    EXPECT_EQ(movieWidthGetter(empty.get(), 0), 0);
+    KOVASetMovieMovie(empty.get(), second);
+    EXPECT_EQ(movieWidthGetter(empty.get(), 0), 96);
 
     int32_t error = 0;
     const int16_t file = OpenFork(folder.Write("open", ""), Access::kReadWrite, Sharing::kShared, error);

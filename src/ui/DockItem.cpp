@@ -21,6 +21,7 @@ ObjectDefinition* DockItemClass() {
   static ObjectDefinition* const definition =
       Define({.name = "DockItem",
               .objectSize = sizeof(DockItem),
+              .initializer = Code<DockItemInitializer>(),
               .finalizer = Code<DockItemFinalizer>(),
               .properties = {Property<DockItemIconGraphicsGetter>("Graphics As Graphics")},
               .methods = {Method<DockItemResetIcon>("ResetIcon()"), Method<DockItemIconUpdate>("UpdateNow()")}});
@@ -33,6 +34,7 @@ RuntimeObject* NewDockItem(WindowRef window) {
   return made;
 }
 
+QZ_EXPORT void DockItemInitializer(RuntimeObject*) {}  // all fields begin as 0
 QZ_EXPORT void DockItemFinalizer(RuntimeObject* object) {
   auto& item = *Instance<DockItem>(object);
   const Object graphics = Object::Adopt(std::exchange(item.graphics, nullptr));

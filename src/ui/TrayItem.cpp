@@ -21,6 +21,7 @@ ObjectDefinition* TrayItemClass() {
   static ObjectDefinition* const definition =
       Define({.name = "TrayItem",
               .objectSize = sizeof(TrayItem),
+              .initializer = Code<TrayItemInitializer>(),
               .finalizer = Code<TrayItemFinalizer>(),
               .properties = {Field<TrayItemSetPicture>("Icon As Picture", QZ_FIELD(TrayItem, icon)),
                              Field<TrayItemSetHelpTag>("HelpTag As String", QZ_FIELD(TrayItem, helpTag))},
@@ -41,6 +42,7 @@ QZ_EXPORT void TrayItemSetPicture(RuntimeObject* item, intptr_t, RuntimeObject* 
 QZ_EXPORT void TrayItemSetHelpTag(RuntimeObject* item, intptr_t, stringStorage* text) {
   stringSetter(item, offsetof(TrayItem, helpTag), text);
 }
+QZ_EXPORT void TrayItemInitializer(RuntimeObject*) {}  // all fields begin as 0
 QZ_EXPORT void TrayItemFinalizer(RuntimeObject* item) {
   TrayItemSetPicture(item, 0, nullptr);
   TrayItemSetHelpTag(item, 0, nullptr);

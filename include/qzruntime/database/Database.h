@@ -23,8 +23,9 @@
  * DOUBLE, BOOLEAN, DATE, TIME, TIMESTAMP, LONG VARCHAR or LONG VARBINARY.
  *
  * In the result, a column is called as it was asked for: that of SELECT o.id is found as "o.id", not as "id". Those of
- * SELECT * have the table's names, also where two tables share one. With COUNT and its like or GROUP BY no column has a
- * name: they are found by their place. */
+ * SELECT * have the table's names, also where two tables share one, and come in the order of FieldSchema: that of a
+ * database in one file is alphabetical. With COUNT and its like or GROUP BY no column has a name: they are found by
+ * their place. */
 #pragma once
 #include "qzruntime/abi.h"
 

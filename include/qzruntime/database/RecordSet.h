@@ -13,11 +13,13 @@
 QZ_EXPORT void databaseCursorDestructor(RuntimeObject* recordSet);
 
 QZ_EXPORT uint8_t cursorBOFGetter(RuntimeObject* recordSet, intptr_t parameter); /* there were no rows at all */
-QZ_EXPORT uint8_t cursorEOFGetter(RuntimeObject* recordSet, intptr_t parameter); /* only MoveNext changes it */
+QZ_EXPORT uint8_t cursorEOFGetter(RuntimeObject* recordSet, intptr_t parameter); /* behind the last row */
 QZ_EXPORT int32_t cursorFieldCount(RuntimeObject* recordSet, intptr_t parameter);
-/* Of a table in a file it meets each row once that was there when the RecordSet was made, however this one and others
- * change them meanwhile. */
+/* Of a table in a file it meets each row once that was there when the RecordSet was made or MoveFirst began again,
+ * however this one and others change them meanwhile. */
 QZ_EXPORT void cursorMoveNext(RuntimeObject* recordSet);
+/* They lead back from the end too, MovePrevious to the last row, so that a loop can run again after MoveFirst. Where an
+ * engine has no such function, nothing happens. */
 QZ_EXPORT void CursorMovePrev(RuntimeObject* recordSet);
 QZ_EXPORT void CursorMoveFirst(RuntimeObject* recordSet);
 QZ_EXPORT void CursorMoveLast(RuntimeObject* recordSet);

@@ -8,6 +8,11 @@
  *
  *   RuntimeObject* database = KOVAdbDatabaseFromDBDatabase(connection, &engine);     a Database, ready for SQL
  *
+ * `errorCode` tells how the last operation went, and is asked after it. So these set it each time, to 0 where they
+ * succeed: all functions of a connection but `close`, `errorCode`, `errorMessage` and `getProperty`, and of a cursor
+ * `update` and `deleteRecord`. `edit` may do nothing; then what it was before doesn't count. Where it can fail, as for
+ * a locked row, it sets 0 too, and fails with a number that nothing else has. Reading only sets what goes wrong.
+ *
  * Texts that an engine receives are borrowed; those that it returns carry a reference for the caller. Statements are
  * passed on as they are, all other texts in UTF-8, except for bytes without an encoding and those of a BlobColumn.
  * Columns count from 0. Lists belong to the caller and are gone after the call.
@@ -135,7 +140,9 @@ typedef struct KOVAdbEngineDefinition {
   void (*close)(dbDatabase* database);
 
   /* RecordSets: a row for each table, whose first column is the table's name; a row for each column of a table, again
-   * with its name first. Nil where there is no such table. */
+   * with its name first. Nil where there is no such table. A column "FieldType" of the second has the type as a number,
+   * kDBInteger and so on. Forms need it to store an empty number or date as null, and numbers as their user writes
+   * them; without it they go by the rows that they have shown, and know nothing in an empty table. */
   RuntimeObject* (*tableSchema)(dbDatabase* database);
   RuntimeObject* (*fieldSchema)(dbDatabase* database, stringStorage* table);
 
@@ -171,7 +178,7 @@ typedef struct KOVAdbCursorDefinition {
   void (*close)(dbCursor* cursor); /* once; the handle is not used afterwards */
   int32_t (*fieldCount)(dbCursor* cursor);
   stringStorage* (*fieldName)(dbCursor* cursor, int32_t column);
-  int32_t (*recordCount)(dbCursor* cursor);
+  int32_t (*recordCount)(dbCursor* cursor); /* without it a form reads all rows first, and runs its query again */
 
   /* The current row's value. The data stay until releaseValue, which follows each call. */
   void (*columnValue)(dbCursor* cursor, int32_t column, void** data, uint8_t* type, int32_t* length);
@@ -189,9 +196,15 @@ typedef struct KOVAdbCursorDefinition {
 
   void (*update)(dbCursor* cursor, fieldEdit* changes);
   void (*edit)(dbCursor* cursor); /* comes before the changes */
+
+  /* To a row, if there is any: behind the last one, movePrevious leads to that, and on the first one it stays. Without
+   * them RecordSets only go forward, and programs read them once; a form goes back by running its query again and
+   * passing over all rows before the wanted one. */
   void (*movePrevious)(dbCursor* cursor);
   void (*moveFirst)(dbCursor* cursor);
   void (*moveLast)(dbCursor* cursor);
+
+  /* What the column holds, or else the current row's value. */
   int32_t (*columnType)(dbCursor* cursor, int32_t column);
 } KOVAdbCursorDefinition;
 

@@ -58,8 +58,8 @@ QZ_EXPORT void* getMovieMovie(RuntimeObject* movie); /* the object's own; null: 
 /* Players that show the object show the other one, from its beginning and not playing. What it replaces lives on, so
  * that it can be set again. */
 QZ_EXPORT void KOVASetMovieMovie(RuntimeObject* object, void* movie);
-/* A new object, with an open file that closes with it, by the number that a BinaryStream has for it; 0: none. `isNew` 1
- * writes the movie there at its end. */
+/* A new object, which has no movie where that is null, with an open file that closes with it, by the number that a
+ * BinaryStream has for it; 0: none. `isNew` 1 writes the movie there at its end. */
 QZ_EXPORT RuntimeObject* buildMovie(void* movie, int32_t movieFile, uint8_t isNew);
 QZ_EXPORT void markMovieDirty(RuntimeObject* movie);
 QZ_EXPORT uint8_t KOVAenterMovies(void); /* whether movies can be played */

@@ -11,4 +11,5 @@ QZ_EXPORT RuntimeObject* DockItemIconGraphicsGetter(RuntimeObject* dockItem, int
 QZ_EXPORT void DockItemIconUpdate(RuntimeObject* dockItem); /* shows what has been drawn */
 QZ_EXPORT void DockItemResetIcon(RuntimeObject* dockItem);  /* to that of the program */
 
+QZ_EXPORT void DockItemInitializer(RuntimeObject* dockItem);
 QZ_EXPORT void DockItemFinalizer(RuntimeObject* dockItem);

@@ -13,4 +13,5 @@ QZ_EXPORT void TrayItemSetHelpTag(RuntimeObject* item, intptr_t parameter, strin
 /* Fires the item's Action, which gets the cause. */
 enum { kTrayLeftMouseButton = 100, kTrayRightMouseButton = 101, kTrayDoubleClick = 102 };
 QZ_EXPORT void FireTrayItemActionEvent(RuntimeObject* item, int32_t cause);
+QZ_EXPORT void TrayItemInitializer(RuntimeObject* item);
 QZ_EXPORT void TrayItemFinalizer(RuntimeObject* item);

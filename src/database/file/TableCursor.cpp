@@ -40,6 +40,13 @@ void TableCursor::Leave() {
   isOnRow_ = false;
 }
 
+void TableCursor::Restart() {
+  if (!tables_) return;
+  firstNewId_ = tables_->file_->nextKey();
+  hasBegun_ = isWalking_ = false;
+  if (numbered_) next_ = 0;
+}
+
 void TableCursor::Require(uint8_t column, const Value& value) {
   auto& all = condition_.children;
   auto required = std::find_if(all.begin() + static_cast<std::ptrdiff_t>(ownCount_), all.end(),

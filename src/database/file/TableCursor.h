@@ -12,6 +12,8 @@ class TableCursor {
   TableCursor(const TableCursor&) = delete;
   TableCursor& operator=(const TableCursor&) = delete;
 
+  void Restart();  // Next() comes to the first row again, of those that are there now
+
   // It begins again, and only with rows whose column equals the value. That stays until the column is named again. Rows
   // are found by the key; where that begins with another column, they are noted once it begins for the second time.
   void Require(uint8_t column, const Value& value);
@@ -50,9 +52,9 @@ class TableCursor {
 
   Tables* tables_;
   const std::shared_ptr<const Table> table_;
-  Condition condition_;        // all children have to be met
-  const size_t ownCount_;      // of them; the others are required
-  const uint32_t firstNewId_;  // rows with this id and those behind it were added since
+  Condition condition_;    // all children have to be met
+  const size_t ownCount_;  // of them; the others are required
+  uint32_t firstNewId_;    // rows with this id and those behind it were added since
 
   std::optional<Tables::Stream> stream_;
   uint64_t version_ = 0;     // of the file, for which the stream and the position hold

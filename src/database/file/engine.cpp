@@ -39,6 +39,10 @@ stringStorage* FieldName(dbCursor* cursor, int32_t column) {
                                                     : columns[static_cast<size_t>(column)].name.ExtractStringStorage();
 }
 uint8_t MoveNext(dbCursor* cursor) { return Of(cursor).rows.Next(); }
+void MoveFirst(dbCursor* cursor) {
+  Of(cursor).rows.Restart();
+  Of(cursor).rows.Next();
+}
 
 void ColumnValue(dbCursor* cursor, int32_t column, void** data, uint8_t* type, int32_t* length) {
   View& view = Of(cursor);
@@ -157,7 +161,7 @@ KOVAdbCursorDefinition tableCursor = {
     .update = Update,
     .edit = nullptr,
     .movePrevious = nullptr,
-    .moveFirst = nullptr,
+    .moveFirst = MoveFirst,
     .moveLast = nullptr,
     .columnType = ColumnType,
 };
