@@ -212,7 +212,6 @@ bool SocketCore::Take(uint32_t event) {
   if (flushes_ && event & later) return false;
   pending_ &= ~event;
   told_ |= event;
-  if (event == kSocketError) connected_ = false;
   return true;
 }
 

@@ -112,7 +112,7 @@ class SocketCore {
   bool HasHungUp() const { return watched_ && watched_->HasHungUp(); }
   uint32_t pending_ = 0;    // events that wait to be told
   uint32_t closings_ = 0;   // tells whether a handler has closed it
-  bool connected_ = false;  // or bound; until the error that ends it is told
+  bool connected_ = false;  // or bound; a connection until the error that ends it is told
   bool flushes_ = false;
   // Its handler runs. What fails there, such as another Connect, is told in the next pass: it would nest without end.
   bool tellsError_ = false;

@@ -178,8 +178,14 @@ void TCPSocket::TakeTurn() {
 bool TCPSocket::OpenDescriptor() {
   descriptor_ = socket(IsLocal() ? AF_UNIX : AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
   if (descriptor_ < 0) SocketError(KnownError(errno));
-  // Whose machine has vanished is noticed at some time; a listener's clients take this over.
-  if (descriptor_ >= 0 && !IsLocal()) SetOption(descriptor_, SOL_SOCKET, SO_KEEPALIVE, 1);
+  // Whose machine has vanished is noticed after six minutes, as it doesn't answer the system's nine questions. A
+  // listener's clients take this over.
+  constexpr int kQuietSeconds = 60;
+  if (descriptor_ >= 0 && !IsLocal()) {
+    SetOption(descriptor_, SOL_SOCKET, SO_KEEPALIVE, 1);
+    SetOption(descriptor_, IPPROTO_TCP, TCP_KEEPIDLE, kQuietSeconds);
+    SetOption(descriptor_, IPPROTO_TCP, TCP_KEEPINTVL, kQuietSeconds / 2);
+  }
   return descriptor_ >= 0;
 }
 
@@ -421,6 +427,7 @@ void TCPSocket::TellProgress() {
 }
 
 void TCPSocket::TellError() {
+  connected_ = false;
   pending_ &= kSocketDataReceived;  // nothing else has a meaning now
   bool isNested = std::exchange(tellsError_, true);
   if (delegate_)

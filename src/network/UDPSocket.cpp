@@ -177,7 +177,12 @@ void UDPSocket::Receive() {
   sockaddr_in sender = {};
   socklen_t size = sizeof sender;
   ssize_t count = recvfrom(descriptor_, room, kLongestDatagram, 0, reinterpret_cast<sockaddr*>(&sender), &size);
-  if (count < 0 && errno != EAGAIN && errno != EINTR) return FireError(BSDErrorNumber(errno));
+  if (count < 0 && errno != EAGAIN && errno != EINTR) {
+    const int error = errno;
+    connected_ = false;
+    watched_.reset();
+    return FireError(BSDErrorNumber(error));
+  }
   if (count <= 0) return;  // an empty one says nothing
   received_.push_back({std::string(DottedAddress(ntohl(sender.sin_addr.s_addr)).Bytes()), ntohs(sender.sin_port),
                        string({room, static_cast<size_t>(count)}, kUnknownEncoding)});
@@ -216,14 +221,13 @@ void UDPSocket::FireError(int32_t code) {
   if (!tellsError_) FireEvents();
 }
 
-// One event in each pass. An error unbinds the socket, but its port stays taken until it is closed.
+// One event in each pass.
 void UDPSocket::FireEvents() {
   Pass pass(this);
   Object held(control_);
   if (Take(kSocketDataReceived)) {
     delegate_ ? delegate_->UDPSocketDataReceived(this) : socketFireDataReceivedEvent(control_);
   } else if (Take(kSocketError)) {
-    watched_.reset();
     bool isNested = std::exchange(tellsError_, true);
     delegate_ ? delegate_->UDPSocketError(this, lastError_) : socketFireErrorEvent(control_);
     tellsError_ = isNested;

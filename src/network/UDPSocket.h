@@ -1,4 +1,5 @@
-// Datagrams: sent to anybody, received whole, in order of arrival.
+// Datagrams: sent to anybody, received whole, in order of arrival. One that can't be sent is an error and dropped, and
+// the socket goes on. One that can't receive any more is unbound, but its port stays taken until it is closed.
 #pragma once
 #include <deque>
 #include <string>

@@ -1,5 +1,7 @@
 #include <arpa/inet.h>
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <netinet/tcp.h>
 #include <poll.h>
 #include <sched.h>
 #include <signal.h>
@@ -401,6 +403,26 @@ TEST_F(Sockets, StartAnewInTheirErrorHandler) {
   reactions.clear();
   socketClose(client.get());
   socketClose(listener.get());
+}
+
+// As the system asks whether a quiet peer is still there; else it would begin after two hours.
+TEST_F(Sockets, NoticeWithinMinutesThatAPeerHasVanished) {
+  Object listener = Make(TCPSocketClass()), client = Make(TCPSocketClass());
+  Listen(listener);
+  Connect(client, SocketPortGetter(listener.get(), 0));
+  ASSERT_TRUE(Until([&] { return SocketIsConnected(client.get(), 0) && SocketIsConnected(listener.get(), 0); }));
+  for (const Object& each : {listener, client}) {
+    const auto option = [&](int level, int name) {
+      int value = 0;
+      socklen_t size = sizeof value;
+      getsockopt(SocketGetHandle(each.get(), 0), level, name, &value, &size);
+      return value;
+    };
+    EXPECT_TRUE(option(SOL_SOCKET, SO_KEEPALIVE));
+    EXPECT_LT(option(IPPROTO_TCP, TCP_KEEPIDLE) + option(IPPROTO_TCP, TCP_KEEPCNT) * option(IPPROTO_TCP, TCP_KEEPINTVL),
+              10 * 60);
+    socketClose(each.get());
+  }
 }
 
 TEST_F(Sockets, TryAgainInTheirErrorHandlerWithoutNesting) {
@@ -994,8 +1016,13 @@ TEST_F(Sockets, ExchangeDatagrams) {
   PassFor(50ms);
   DebuggerResumeSocketDispatcher();
   EXPECT_TRUE(Until([&] { return logs[sender.get()].ends_with("error103 "); })) << logs[sender.get()];
+  // What can't receive any more is unbound.
+  const int broken = open("/dev/null", O_RDWR | O_CLOEXEC);
+  dup2(broken, SocketGetHandle(sender.get(), 0)), close(broken);
+  socketPoll(sender.get());
+  EXPECT_FALSE(SocketIsConnected(sender.get(), 0));
   SendTo(sender, "127.0.0.1" + port, "unbound");
-  EXPECT_TRUE(logs[sender.get()].ends_with("error106 "));
+  EXPECT_TRUE(logs[sender.get()].ends_with("error38 error106 ")) << logs[sender.get()];
   int before = SocketGetHandle(sender.get(), 0);
   Bind(sender);
   EXPECT_EQ(SocketGetHandle(sender.get(), 0), before) << "the old descriptor is closed first";
@@ -1003,6 +1030,46 @@ TEST_F(Sockets, ExchangeDatagrams) {
   EXPECT_TRUE(logs[sender.get()].ends_with("error107 "));
   socketClose(sender.get());
   socketClose(receiver.get());
+}
+
+// A service that answers each datagram serves on, whoever asked for what.
+TEST_F(Sockets, StayBoundWhenADatagramCannotBeSent) {
+  Object service = Make(UDPSocketClass()), client = Make(UDPSocketClass());
+  Bind(service), Bind(client);
+  const std::string here = "127.0.0.1:" + std::to_string(SocketPortGetter(service.get(), 0)),
+                    back = "127.0.0.1:" + std::to_string(SocketPortGetter(client.get(), 0));
+  struct {
+    std::string address;
+    size_t size;
+    const char* log;
+  } cases[] = {{"127.0.0.1:0", 1, "error22 "},
+               {back, 70000, "error40 "},
+               {"127.0.0.1:65616", 1, "error107 "},
+               {"no.such.host.invalid:9", 1, "error103 "}};
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.address + " " + c.log);
+    logs[service.get()].clear();
+    SendTo(service, c.address, std::string(c.size, 'x'));
+    SendTo(service, back, "next");  // also while the name is looked up
+    ASSERT_TRUE(Until([&] { return PacketsAvailableGetter(client.get(), 0) == 1; }));
+    EXPECT_EQ(ReadDatagram(client), "127.0.0.1 next");
+    EXPECT_TRUE(logs[service.get()].starts_with(c.log)) << logs[service.get()];
+    EXPECT_TRUE(SocketIsConnected(service.get(), 0));
+    SendTo(client, here, "question");
+    ASSERT_TRUE(Until([&] { return PacketsAvailableGetter(service.get(), 0) == 1; }));
+    EXPECT_EQ(ReadDatagram(service), "127.0.0.1 question");
+  }
+  EXPECT_FALSE(SocketJoinMulticastGroup(service.get(), string("no group").storage()));
+  EXPECT_TRUE(SocketIsConnected(service.get(), 0));
+
+  // The next one goes out even when the answer to the error fails as well.
+  reactions[service.get()] = [&] {
+    if (std::exchange(reactions[service.get()], nullptr)) SendTo(service, "127.0.0.1:0", "");
+  };
+  SendTo(service, "127.0.0.1:0", "");
+  SendTo(service, back, "last");
+  EXPECT_TRUE(Until([&] { return PacketsAvailableGetter(client.get(), 0) == 1; }));
+  socketClose(service.get()), socketClose(client.get());
 }
 
 TEST_F(Sockets, RememberWhereDatagramsWent) {

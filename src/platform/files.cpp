@@ -19,6 +19,7 @@
 
 #include "platform/ByteOrder.h"
 #include "platform/locking.h"
+#include "platform/ownership.h"
 
 namespace qz {
 int32_t FileErrorFrom(int systemError) {
@@ -350,9 +351,14 @@ bool GiveTo(const struct stat& owner, int descriptor) {  // some disks refuse th
 }  // namespace
 
 NewFile::NewFile(const std::string& path) : target_(path) {
-  struct stat old;
+  struct stat old, made;
+  const bool isOpen = Open(FolderOf(path));
+  if (IsPlanted(path, isOpen && fstat(DescriptorOf(fork_), &made) == 0 ? made.st_uid : geteuid())) {
+    error_ = kFileIsLocked;
+    return;
+  }
   isReplacing_ = lstat(path.c_str(), &old) == 0 && S_ISREG(old.st_mode);
-  if (Open(FolderOf(path)) && isReplacing_) {
+  if (isOpen && isReplacing_) {
     isCopied_ = !GiveTo(old, DescriptorOf(fork_));
   } else if (isReplacing_ && (error_ == kFileIsLocked || error_ == kVolumeIsReadOnly)) {
     isCopied_ = Open(TemporaryFolder() + "/");
@@ -375,6 +381,7 @@ int32_t NewFile::Complete() {
   int descriptor = DescriptorOf(fork_);
   struct stat old, now;
   if (fstat(descriptor, &now) != 0) return kFileNotOpen;
+  if (IsPlanted(target_, now.st_uid)) return kFileIsLocked;  // since then
   if (lstat(target_.c_str(), &old) == 0 && S_ISREG(old.st_mode)) {
     bool isSameGroup = old.st_gid == now.st_gid;          // else its rights were for other people
     fremovexattr(descriptor, "system.posix_acl_access");  // which the folder gave it

@@ -112,6 +112,8 @@ bool CanNameUnnamed();
 //
 // Where the folder takes no new file, the old one's owner couldn't be kept, or its lock was passed over, the new
 // contents are copied into the old file: whoever has that open goes on in it. A full disk is noticed before.
+//
+// What another user may have put there to get hold of the contents is refused as if it were locked: see IsPlanted.
 class NewFile {
  public:
   explicit NewFile(const std::string& path);

@@ -73,5 +73,30 @@ TEST(Locking, LosesNothingOfWhatPassedOverProgramsWrite) {
   close(log);
   EXPECT_EQ(folder.Read("log"), "saved, and its next line");
 }
+// The folder's owner could replace the file, but the new one would be open to whom the old one is.
+TEST(NewFile, TakesNoPlaceThatWasPlantedMeanwhile) {
+  if (!CanPlayUsers()) GTEST_SKIP() << kNoUsers;
+  TestFolder folder;
+  ASSERT_EQ(chown(folder.path().c_str(), kUser, kUser) | chmod(folder.path().c_str(), 01777), 0);
+  const std::string path = folder / "page";
+  UserProcess other(
+      kOther, [] {},
+      [&] {
+        struct stat sign;
+        while (lstat((folder / "sign").c_str(), &sign) != 0) usleep(1000);
+        umask(0);
+        close(open(path.c_str(), O_WRONLY | O_CREAT, 0666));
+      });
+  const Ended ended = InChild([&] {
+    Become(kUser);
+    NewFile file(path);
+    ASSERT_EQ(file.Write("secret"), kNoFileError);
+    ASSERT_EQ(symlink("ready", (folder / "sign").c_str()), 0);
+    while (access(path.c_str(), F_OK) != 0) usleep(1000);
+    EXPECT_EQ(file.TakePlace(), kFileIsLocked);
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+  EXPECT_EQ(folder.Read("page"), "");
+}
 }  // namespace
 }  // namespace qz

@@ -72,6 +72,14 @@ bool IsTrusted(const std::string& path) {
   return true;
 }
 
+bool IsPlanted(const std::string& path, uid_t maker) {
+  constexpr mode_t kOpenToAll = S_ISVTX | S_IWOTH;
+  struct stat item, folder;
+  return lstat(path.c_str(), &item) == 0 && !IsOwn(item) && item.st_uid != maker &&
+         stat((path.substr(0, path.rfind('/') + 1) + ".").c_str(), &folder) == 0 &&
+         (folder.st_mode & kOpenToAll) == kOpenToAll && item.st_uid != folder.st_uid;
+}
+
 // ---- Connections ----
 
 namespace {

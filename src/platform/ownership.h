@@ -16,6 +16,12 @@ inline bool IsOwn(const struct stat& file) { return file.st_uid == geteuid(); }
 // Standard error tells of what belongs to others.
 bool IsTrusted(const std::string& path);
 
+// Whether somebody else may have put the file or link there to get hold of what is saved: it lies in a folder like
+// /tmp, where everybody may make files but delete only his own, and belongs neither to this user nor to the folder's
+// owner. The system itself asks this only of who makes files, and not everywhere. `maker` owns what this user makes
+// there: on some servers and mounted disks that is another number.
+bool IsPlanted(const std::string& path, uid_t maker = geteuid());
+
 // Whether a TCP connection leads to a process of this user or of root, or to another machine. Who has it in hand there
 // counts, or until then who listens. Standard error tells of others.
 bool IsTrustedConnection(int descriptor);

@@ -48,7 +48,7 @@ QZ_EXPORT int32_t socketPPPStatus(RuntimeObject* socket, intptr_t parameter); /*
 QZ_EXPORT void socketPPPConnect(RuntimeObject* socket);                       /* these two do nothing */
 QZ_EXPORT void socketPPPDisconnect(RuntimeObject* socket);
 
-/* UDPSocket */
+/* UDPSocket. A datagram that can't be sent is dropped, with an Error event; the socket stays bound. */
 QZ_EXPORT void UDPSocketRouterHops(RuntimeObject* socket, intptr_t parameter, int32_t hops);
 QZ_EXPORT void UDPSocketSetLoopback(RuntimeObject* socket, intptr_t parameter, uint8_t sendToSelf);
 QZ_EXPORT int32_t PacketsAvailableGetter(RuntimeObject* socket, intptr_t parameter);

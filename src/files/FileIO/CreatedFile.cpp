@@ -17,6 +17,7 @@
 #include "files/FolderItemImp/colonpaths.h"
 #include "files/FolderItemImp/filework.h"
 #include "platform/locking.h"
+#include "platform/ownership.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 
 namespace qz {
@@ -34,12 +35,12 @@ void ShareEnd(const std::string& path) {
 }
 
 // Where a file of that name lies, also when the last link leads to nothing yet. The links in /proc lead to what a
-// program has open, whatever its name: there it ends.
+// program has open, whatever its name: there it ends, and at a link that somebody else may have put there.
 std::string BehindLinks(std::string path) {
   char target[PATH_MAX];
   ssize_t length;
   for (int links = 0; links < 40 && (length = readlink(path.c_str(), target, sizeof target)) > 0; ++links) {
-    if (IsInProc(path)) break;
+    if (IsInProc(path) || IsPlanted(path)) break;
     const std::string next(target, static_cast<size_t>(length));
     path = next.starts_with('/') ? next : ChildPath(FolderOf(path), next);
   }
@@ -72,8 +73,9 @@ bool CreatedFile::Create(const std::string& named, OSType type, OSType creator) 
   beginsNew_ = true;
   if (error && stat(named.c_str(), &old) == 0) {
     if (S_ISDIR(old.st_mode)) return Fail(kIsAFolder);
-    if (!S_ISREG(old.st_mode)) return Open(named, Access::kReadWrite);  // a device, a pipe
-    if (IsInProc(path)) {                                               // as /dev/stdout, where it leads to a file
+    if (!S_ISREG(old.st_mode))  // a device, a pipe
+      return IsPlanted(path) ? Fail(kFileIsLocked) : Open(named, Access::kReadWrite);
+    if (IsInProc(path)) {  // as /dev/stdout, where it leads to a file
       ShareEnd(path);
       return OpenLog(named, type, creator);
     }

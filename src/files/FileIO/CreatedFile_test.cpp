@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 #include <sched.h>
 #include <sys/file.h>
+#include <sys/fsuid.h>
 #include <sys/mount.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -14,6 +15,7 @@
 #include "application/RuntimeMain.h"
 #include "files/FileIO/runFileAccess.h"
 #include "files/FolderItem.h"
+#include "files/FolderItemImp/colonpaths.h"
 #include "platform/process.h"
 #include "platform/wait.h"
 #include "qzruntime/files/FileIO/BinaryStream.h"
@@ -27,6 +29,7 @@
 #include "runtime/shutdown.h"
 #include "support/Caught.h"
 #include "support/InChild.h"
+#include "support/OtherUser.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
 #include "support/Threads.h"
@@ -112,6 +115,91 @@ TEST(CreatedFile, ArrivesWithoutProc) {
   EXPECT_EQ(folder.Count(), 3);
 }
 #endif
+
+// Where everybody may make files, somebody else may have put a link or a file in the way. Whatever the user saves there
+// is refused then, by any way to the name.
+TEST(CreatedFile, GoesWhereNobodyElseChose) {
+  if (!CanPlayUsers()) GTEST_SKIP() << kNoUsers;
+  enum Kind { kFile, kLink, kLinkToFile, kOwnLinkToLink, kPipe };
+  struct {
+    Kind kind;
+    mode_t folder;
+    uid_t folderOwner, owner;
+    bool isSaved;
+  } cases[] = {{kFile, 01777, 0, kOther, false},
+               {kFile, 01777, kUser, kOther, false},
+               {kLink, 01777, 0, kOther, false},
+               {kLinkToFile, 01777, 0, kOther, false},
+               {kOwnLinkToLink, 01777, 0, kOther, false},
+               {kPipe, 01777, 0, kOther, false},
+               {kFile, 01777, 0, kUser, true},
+               {kFile, 01777, 0, 0, true},
+               {kFile, 01777, kOther, kOther, true},
+               {kLink, 01777, 0, kUser, true},
+               {kLinkToFile, 01777, 0, kUser, true},
+               {kLink, 01777, 0, 0, true},
+               {kOwnLinkToLink, 01777, 0, kUser, true},
+               {kFile, 0777, 0, kOther, true},
+               {kFile, 01775, kUser, kOther, true},
+               {kLink, 0777, 0, kOther, true}};
+  for (bool follows : {false, true})
+    for (auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << &c - cases << (follows ? ", follows" : ""));
+      TestFolder folder;
+      chmod(folder.path().c_str(), 0755);
+      for (const char* each : {"open", "home"}) std::filesystem::create_directory(folder / each);
+      const std::string path = folder / "open/notes", home = folder / "home/notes", way = folder / "home/way";
+      if (c.kind == kFile) folder.Write("open/notes", "");
+      if (c.kind == kPipe) mkfifo(path.c_str(), 0666);
+      if (c.kind == kFile || c.kind == kPipe) chmod(path.c_str(), 0666);
+      if (c.kind == kLinkToFile) folder.Write("home/notes", "mine");
+      if (c.kind != kFile && c.kind != kPipe) std::filesystem::create_symlink(home, path);
+      if (c.kind == kOwnLinkToLink) std::filesystem::create_symlink("../open/notes", way);
+      for (const std::string& each : {folder / "home", home, way}) (void)!lchown(each.c_str(), kUser, kUser);
+      ASSERT_EQ(lchown(path.c_str(), c.owner, c.owner), 0);
+      ASSERT_EQ(chown((folder / "open").c_str(), c.folderOwner, kUser) | chmod((folder / "open").c_str(), c.folder), 0);
+      const Ended ended = InChild([&] {
+        Become(kUser);
+        const std::string& named = c.kind == kOwnLinkToLink ? way : path;
+        const auto item = Object::Adopt(follows ? RuntimeGetFolderItem(ColonPathOf(named).storage(), kPathTypeAbsolute)
+                                                : NewFolderItem(named));
+        const auto stream = Object::Adopt(FolderItemCreateTextFile(item.get()));
+        EXPECT_EQ(stream.get() != nullptr, c.isSaved);
+        EXPECT_EQ(FolderItemGetLastError(item.get(), 0), c.isSaved ? 0 : kAccessDeniedError);
+        if (!stream) return;
+        TextOutputStreamWrite(stream.get(), string("text").storage());
+        TextOutputStreamClose(stream.get());
+      });
+      EXPECT_EQ(ended.status, 0) << ended.errors;
+      const bool isAtHome = c.kind != kFile && c.kind != kPipe;
+      EXPECT_EQ(folder.Read(isAtHome          ? "home/notes"
+                            : c.kind == kPipe ? "none"
+                                              : "open/notes"),
+                c.isSaved               ? "text"
+                : c.kind == kLinkToFile ? "mine"
+                                        : "");
+      EXPECT_EQ(std::filesystem::exists(home), c.isSaved ? isAtHome : c.kind == kLinkToFile);
+    }
+}
+
+// As on a mounted disk, or a server that takes root for nobody.
+TEST(CreatedFile, MayBelongToSomebodyElseOnThatDisk) {
+  if (!CanPlayUsers()) GTEST_SKIP() << kNoUsers;
+  TestFolder folder;
+  chmod(folder.path().c_str(), 01777);
+  const Ended ended = InChild([&] {
+    setfsuid(kOther);
+    for (const char* text : {"first", "second"}) {
+      const auto item = Object::Adopt(NewFolderItem(folder / "notes"));
+      const auto stream = Object::Adopt(FolderItemCreateTextFile(item.get()));
+      ASSERT_TRUE(stream.get()) << text;
+      TextOutputStreamWrite(stream.get(), string(text).storage());
+      TextOutputStreamClose(stream.get());
+      EXPECT_EQ(folder.Read("notes"), text);
+    }
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
 
 // A file on its way into a folder that others look at.
 class Writing {
@@ -653,7 +741,10 @@ TEST(Saving, LeavesTheOldTextOrTheNewWhenItIsKilled) {
     EXPECT_EQ(status, 0);
     EXPECT_EQ(folder.Read("report"), want);
     EXPECT_GT(its.dyingAt, 10);
-    EXPECT_EQ(folder.Count(), 1) << "the next save deletes what the killed ones left";
+    Clock::Test nextDay({}, Clock::DateTime() + 25 * 3600);
+    CreatedFile next;
+    EXPECT_TRUE(next.Create(path, kAny, kAny) && next.Close());
+    EXPECT_EQ(folder.Count(), 1) << "a save deletes what killed ones left the day before";
   }
 }
 

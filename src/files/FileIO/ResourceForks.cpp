@@ -17,6 +17,7 @@
 #include "files/FolderItem.h"
 #include "platform/files.h"
 #include "platform/locking.h"
+#include "platform/ownership.h"
 #include "platform/toolbox/Resources.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
@@ -60,12 +61,18 @@ std::optional<ResourceFile> ResourcesIn(const std::optional<std::string>& compan
   return fork ? ResourceFile::FromBytes(*fork) : std::nullopt;
 }
 
+std::string FileOf(std::string companion) {
+  const size_t name = companion.rfind('/') + 1;
+  return companion.compare(name, 2, "._") == 0 ? companion.erase(name, 2) : "";
+}
+
 int32_t Replace(const std::string& companion, const std::optional<std::string>& old, const ResourceFile& resources,
                 int lock = -1) {
   auto fork = resources.ToBytes();
   if (!old || !fork) return old ? kDiskFull : kIOError;
   auto bytes = ReplaceResourceFork(*old, *fork);
-  if (!bytes) return kNameIsTaken;  // by another kind of file
+  if (!bytes) return kNameIsTaken;                            // by another kind of file
+  if (!IsPlanted(companion)) ShareRights(FileOf(companion));  // the new one gets those of the old
   NewFile file(companion);
   int32_t error = file.error();
   if (!error) error = file.Write(*bytes);
@@ -318,6 +325,8 @@ RuntimeObject* CreateResourceFork(const std::string& path, RuntimeObject* item) 
   auto old = ReadCompanion(companion);
   if (!Note(item, Replace(companion, old, {}))) return nullptr;
   if (old->empty()) ShareRights(path);
+  // Root has just given it to the file's owner, and couldn't save it any more.
+  if (!Note(item, IsPlanted(companion) ? NewFile(companion).error() : int32_t{kNoFileError})) return nullptr;
   if (open) open->Clear(companion);
   return OpenResourceFork(path, item);
 }

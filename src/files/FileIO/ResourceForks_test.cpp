@@ -172,6 +172,49 @@ TEST(ResourceFork, BelongsToWhoeverHasTheFile) {
   EXPECT_LT(getxattr((folder / "._a").c_str(), kList, nullptr, 0), 0);
 }
 
+// The file's rights may have changed since, by another program.
+TEST(ResourceFork, HasTheRightsThatItsFileHasWhenItIsSaved) {
+  TestFolder folder;
+  const std::string path = folder.Write("a", "");
+  for (const bool isNew : {false, true}) {
+    chmod(path.c_str(), 0644);
+    Created(path).Close();
+    const Fork fork = isNew ? Fork(nullptr) : Opened(path);
+    chmod(path.c_str(), 0600);
+    if (isNew) Created(path).Close();
+    if (!isNew) fork.Add("TEXT", 1, "secret"), fork.Close();
+    struct stat companion;
+    ASSERT_EQ(stat((folder / "._a").c_str(), &companion), 0);
+    EXPECT_EQ(companion.st_mode & 0777, 0600u) << isNew;
+  }
+}
+
+TEST(ResourceFork, GoesIntoNoFileThatAnotherUserPlanted) {
+  if (!CanPlayUsers()) GTEST_SKIP() << kNoUsers;
+  TestFolder folder;
+  chmod(folder.path().c_str(), 01777);
+  const std::string path = folder.Write("a", ""), companion = folder / "._a";
+  Created(path).Close();  // for its form
+  ASSERT_EQ(chown(path.c_str(), kUser, kUser) | chown(companion.c_str(), kOther, kOther), 0);
+  chmod(companion.c_str(), 0666);
+  const std::string before = folder.Read("._a");
+  const Ended ended = InChild([&] {
+    Become(kUser);
+    EXPECT_FALSE(Created(path).object);
+    const auto item = Object::Adopt(NewFolderItem(path));
+    const Fork fork(OpenResourceFork(path, item.get()));
+    fork.Add("TEXT", 1, "secret");
+    fork.Close();
+    EXPECT_EQ(ImpOf(item.get())->lastErrorCode, kAccessDeniedError);
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+  EXPECT_EQ(folder.Read("._a"), before);
+
+  // New ones belong to the file's owner: root learns at once that it can't save them.
+  ASSERT_EQ(unlink(companion.c_str()), 0);
+  EXPECT_FALSE(Created(path).object);
+}
+
 TEST(ResourceFork, NeedsAnAppleDoubleFile) {
   TestFolder folder;
   std::string path = folder.Write("a", "data");

@@ -19,6 +19,7 @@
 #include "files/FolderItemImp/colonpaths.h"
 #include "files/FolderItemImp/filework.h"
 #include "files/FolderItemImp/specialfolders.h"
+#include "platform/ownership.h"
 #include "platform/process.h"
 #include "platform/timezone.h"
 #include "platform/toolbox/AppleEvents.h"
@@ -286,7 +287,9 @@ FolderItemRef NativeItem::ResolveAlias(int32_t maxDepth) {
   std::string path = path_;
   for (std::error_code error; maxDepth > 0; --maxDepth) {
     std::string target = std::filesystem::read_symlink(path, error).string();
-    auto next = error ? std::nullopt : FindSystemPath(target.starts_with('/') ? target : FolderOf(path) + "/" + target);
+    // One that another user may have planted stays what it is: else a save would go where it leads.
+    if (error || IsPlanted(path)) break;
+    auto next = FindSystemPath(target.starts_with('/') ? target : FolderOf(path) + "/" + target);
     struct stat file;
     if (!next || lstat(next->c_str(), &file) != 0) break;
     path = *next;

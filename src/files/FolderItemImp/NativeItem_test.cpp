@@ -142,6 +142,20 @@ TEST(NativeItem, SystemPathsAreCleaned) {
   EXPECT_FALSE(At("tmp"));
 }
 
+// They come from outside, and each step of one costs more than the one before.
+TEST(NativeItem, PathsThatLeadNowhereCostNothing) {
+  const auto repeated = [](std::string begin, const char* part, int times) {
+    while (times--) begin += part;
+    return begin;
+  };
+  const Clock::Span begun = Clock::Now();
+  EXPECT_FALSE(FolderItemImp::New(Name(repeated(Text(At("/")->GetAbsolutePath()), "a:", 200'000))));
+  EXPECT_FALSE(FolderItemImp::NewFromShellPath(Name(repeated("/", "a/", 200'000))));
+  EXPECT_FALSE(FolderItemImp::NewFromURL(Name(repeated("file:///", "a/", 200'000))));
+  EXPECT_LT(Clock::Now() - begun, std::chrono::seconds(1));
+  EXPECT_EQ(PathOf(At(repeated("/", "tmp/../", 1000))), "/");  // though the system takes no path of that length
+}
+
 TEST(NativeItem, Volumes) {
   EXPECT_EQ(PathOf(FolderItemImp::Volume(0)), "/");
   EXPECT_FALSE(FolderItemImp::Volume(0)->GetParent());
@@ -661,8 +675,32 @@ TEST(NativeItem, KilledCopiesDontStay) {
   EXPECT_EQ(folder.Count(), 1);
   copyAndDie("tree");
   fs::create_directory(folder / ".mintaro-copy-of-mine");
+  Clock::Test clock({}, Clock::DateTime() + 25 * 3600);
   EXPECT_TRUE(At(folder / "tree")->CopyFileTo(*At(folder / "copy")));
   EXPECT_EQ(folder.Count(), 3);
+}
+
+// It writes to the same disk, but its locks aren't seen here. What it copies has old dates already.
+TEST(NativeItem, WhatAnotherMachineStillWritesStays) {
+  TestFolder folder;
+  folder.Write("file", "text");
+  folder.Write(".mintaro-copy-1", "half a t");
+  fs::create_directory(folder / ".mintaro-copy-2");
+  fs::create_symlink("file", folder / ".mintaro-copy-3");
+  for (const char* name : {".mintaro-copy-1", ".mintaro-copy-2"})
+    fs::last_write_time(folder / name, fs::file_time_type::clock::now() - std::chrono::hours(1000));
+  const auto makeNew = [&](const std::string& name) {  // in a program that hasn't looked there yet
+    const Ended ended = InChild([&] {
+      EXPECT_TRUE(At(folder / "file")->CopyFileTo(*At(folder / name)));
+      EXPECT_TRUE(At(folder / (name + "2"))->CreateFile("")->Close());
+    });
+    EXPECT_EQ(ended.status, 0) << ended.errors;
+  };
+  makeNew("a");
+  EXPECT_EQ(folder.Count(), 1 + 3 + 2);
+  Clock::Test clock({}, Clock::DateTime() + 25 * 3600);
+  makeNew("b");
+  EXPECT_EQ(folder.Count(), 1 + 2 + 2);
 }
 
 TEST(NativeItem, FoldersHideWhatIsNotWhole) {

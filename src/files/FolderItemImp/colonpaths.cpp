@@ -1,5 +1,6 @@
 #include "files/FolderItemImp/colonpaths.h"
 
+#include <linux/limits.h>
 #include <mntent.h>
 #include <sys/stat.h>
 
@@ -12,6 +13,7 @@
 namespace qz {
 namespace {
 constexpr char kFirstVolume[] = "Linux";
+constexpr size_t kLongestPath = 3 * PATH_MAX;  // the system's own limit holds for what is left without "a/.."
 
 std::string SwapSeparators(std::string text) {
   for (char& c : text) c = c == '/' ? ':' : c == ':' ? '/' : c;
@@ -63,7 +65,7 @@ string ColonPathOf(const std::string& path) {
 
 std::optional<std::string> FindColonPath(const string& path, const std::string& folder) {
   std::string text = SwapSeparators(std::string(path.GetUTF8String().Bytes()));
-  if (text.find('\0') != text.npos) return {};
+  if (text.size() > kLongestPath || text.find('\0') != text.npos) return {};
   std::string found = folder;
   size_t separator = text.find('/');
   if (separator != text.npos && separator > 0) {
@@ -85,7 +87,7 @@ std::optional<std::string> FindColonPath(const string& path, const std::string& 
 }
 
 std::optional<std::string> FindSystemPath(std::string_view path) {
-  if (!path.starts_with('/') || path.find('\0') != path.npos) return {};
+  if (path.size() > kLongestPath || !path.starts_with('/') || path.find('\0') != path.npos) return {};
   std::string found = "/";
   for (size_t next = 1; next < path.size();) {
     size_t end = std::min(path.find('/', next), path.size());

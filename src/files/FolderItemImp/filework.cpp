@@ -249,9 +249,18 @@ void DeleteCopy(const std::string& copy) {
   unlink(CompanionOf(copy).c_str());
 }
 
+// Whether nothing has happened to it for a day. A copy has the other dates of its source.
+bool IsOld(int folder, const char* name) {
+  constexpr int64_t kDay = 24 * 60 * 60;
+  struct stat file;
+  return fstatat(folder, name, &file, AT_SYMLINK_NOFOLLOW) == 0 &&
+         Clock::DateTime() - LocalFromSystemTime(file.st_ctim.tv_sec) > kDay;
+}
+
 // What killed programs left. Whoever copies into a folder shares a lock on it, and whoever makes a new file one on
 // that. False: somebody copies there, or it can't be told.
-bool DeleteUnfinishedNow(const std::string& path) {
+enum class Unfinished : uint8_t { kAll, kOld };
+bool DeleteUnfinishedNow(const std::string& path, Unfinished which) {
   std::vector<std::string> abandoned;
   {
     Descriptor lock(OpenFolderToLock(path));
@@ -259,6 +268,7 @@ bool DeleteUnfinishedNow(const std::string& path) {
     if (!folder || flock(lock, LOCK_EX | LOCK_NB) != 0) return false;
     while (const dirent* entry = folder.Next()) {
       if (!IsUnfinished(entry->d_name)) continue;
+      if (which == Unfinished::kOld && !IsOld(folder.descriptor(), entry->d_name)) continue;
       Descriptor file(openat(folder.descriptor(), entry->d_name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
       const bool isAbandoned = file >= 0 ? flock(file, LOCK_EX | LOCK_NB) == 0 : errno == ELOOP;  // a copied link
       if (isAbandoned) abandoned.push_back(ChildPath(path, entry->d_name));
@@ -367,7 +377,7 @@ int32_t DeleteWithCompanion(const std::string& path, Delete deleteIt) {
 
 void DeleteUnfinished(const std::string& folder) {
   static auto& known = *new std::set<std::string>;
-  if (known.contains(folder) || !DeleteUnfinishedNow(folder)) return;
+  if (known.contains(folder) || !DeleteUnfinishedNow(folder, Unfinished::kOld)) return;
   if (known.size() == 1000) known.clear();
   known.insert(folder);
 }
@@ -434,7 +444,8 @@ int32_t DeleteItem(const std::string& path) {
     if (unlink(path.c_str()) == 0) return int32_t{kNoFileError};
     if (errno != EISDIR) return LastError();
     bool isDeleted = rmdir(path.c_str()) == 0;
-    if (!isDeleted && errno == ENOTEMPTY && DeleteUnfinishedNow(path))  // nobody sees what is in there
+    if (!isDeleted && errno == ENOTEMPTY &&
+        DeleteUnfinishedNow(path, Unfinished::kAll))  // nobody sees what is in there
       isDeleted = rmdir(path.c_str()) == 0;
     return isDeleted ? int32_t{kNoFileError} : LastError();
   });

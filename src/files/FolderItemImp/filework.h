@@ -14,7 +14,8 @@ int32_t MoveItem(const std::string& from, const std::string& to);  // or copies 
 int32_t DeleteItem(const std::string& path);                       // of folders only the empty ones
 int32_t DeleteTree(const std::string& path);  // all that can be deleted, except what is mounted there; the first error
 
-// What killed programs left in a folder: new files and copies that weren't whole. Once for each folder is enough.
+// What killed programs left in a folder: new files and copies that weren't whole. Another machine may be writing them,
+// whose locks aren't seen here: so only what hasn't changed for a day. Once for each folder is enough.
 void DeleteUnfinished(const std::string& folder);
 
 // For a name that gets something new. Where another program deleted a file without its resources, these belong to

@@ -111,7 +111,8 @@ QZ_EXPORT RuntimeObject* folderVirtVolGetter(RuntimeObject* item, intptr_t param
 
 /* ---- Opening it ---- */
 
-/* Creating replaces what is there; the type names a file type. A locked item can't be written.
+/* Creating replaces what is there; the type names a file type. A locked item can't be written, nor can one that another
+ * user may have put into a folder like /tmp to get what is saved: both are kAccessDeniedError.
  *
  * An old text stays until the new one is closed or flushed, or somebody asks for this very file; a stream that is quiet
  * for a second while the program sleeps, or written in steps between its sleeps, is a log, which then is there, too.
