@@ -145,6 +145,23 @@ TEST(PictureFiles, BecomeShapes) {
   EXPECT_EQ(text.shape.y, 60);
 }
 
+// Two points, black and white, drawn over a whole picture.
+TEST(PictureFiles, KeepThePixelsOfEnlargedShapes) {
+  const TestFolder folder;
+  const char picture[] =
+      "\0\0\0\0\0\0\0\xC\0\x14\x11\1\x90\0\2\0\0\0\0\0\1\0\2\0\0\0\0\0\1\0\2\0\0\0\0\0\xC\0\x14\0\0\x80\0\xFF";
+  std::ofstream(folder / "pixels", std::ios::binary)
+      << std::string(512, '\0') << std::string_view(picture, sizeof picture - 1);
+  const Object item = ItemAt(folder / "pixels"), read = Object::Adopt(FolderItemOpenVectorImage(item.get()));
+  ASSERT_TRUE(read);
+  const Object group = Object::Adopt(pictureGroup2DGetter(read.get(), 0));
+  const auto& shape = ItemOf<PixmapShape>(group.get(), 0);
+  EXPECT_EQ((std::pair{shape.rect.width, shape.rect.height}), (std::pair{20.0, 12.0}));
+  EXPECT_EQ((std::pair{shape.sourceWidth, shape.sourceHeight}), (std::pair{2, 1}));
+  const std::string drawn = Drawn(Flatten(read.get(), 20, 12)->World());
+  EXPECT_EQ(drawn.substr(0, 5) + drawn.substr(15, 5), "#####.....") << "with a blend in between";
+}
+
 // However often it is saved and opened, a drawing stays as it is: its lines don't close, nor move against what they
 // surround.
 TEST(PictureFiles, KeepDrawings) {

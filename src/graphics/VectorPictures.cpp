@@ -1,4 +1,5 @@
 // A recorded picture as shapes: while it is played, each operation adds one to a group.
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -73,14 +74,20 @@ class MakeGroup2DWhenDrawing final : public PictureProcs {
 
   void BitsProc(GrafPtr source, const Rect& from, const Rect& to, int16_t mode, const Region*) override {
     const int32_t width = to.right - to.left, height = to.bottom - to.top;
-    const DrawableRef pixels = NewDrawablePane(width, height, 32);
+    // One that is enlarged keeps its pixels: a few bytes would fill the memory.
+    const Rect all = GetPortBounds(source);
+    const int32_t columns = std::min({width, from.right - from.left, all.right - all.left}),
+                  rows = std::min({height, from.bottom - from.top, all.bottom - all.top});
+    const DrawableRef pixels = NewDrawablePane(columns, rows, 32);
     if (!pixels) return;
-    CopyBits(source, pixels->World(), from, ToRect(0, 0, width, height),
+    CopyBits(source, pixels->World(), from, ToRect(0, 0, columns, rows),
              mode == kTransparent ? kTransparent : kSrcCopy);
     const Object picture = Object::Adopt(NewPicture(pixels));
     auto* shape = picture ? Add<PixmapShape>(PixmapShapeClass()) : nullptr;
     if (!shape) return;
     PixmapShapeImageCtor(&shape->rect.shape.object, picture.get());
+    shape->rect.width = width;
+    shape->rect.height = height;
     shape->rect.shape.x = to.left + width / 2.0;
     shape->rect.shape.y = to.top + height / 2.0;
   }

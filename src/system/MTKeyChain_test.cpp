@@ -152,6 +152,28 @@ TEST_F(KeyChains, ComeToTermsWithTheirServices) {
   EXPECT_EQ(told, "0 0 mail new\nswordfish mail");
 }
 
+// Whatever a service is asked, it can answer with something else.
+TEST_F(KeyChains, AreNoPlaceForAnswersOfAnotherType) {
+  const std::string told = Run("only", [this] {
+    const Object keychain = KeyChain(0);
+    Object item = Item("mail", "anna");
+    KeyChainAddPassword(keychain.get(), item.get(), string("swordfish").storage());
+    const auto tell = [&](const char* type) {
+      folder.Write("mistypes", type);
+      Object found = Item("mail", "anna");
+      printf("%s: %d %d %d %d %d [%s]\n", type, ErrorOf([] { systemGetKeyChainCount(nullptr, 0); }),
+             ErrorOf([] { Object::Adopt(systemGetDefaultKeyChain(nullptr, 0)); }),
+             ErrorOf([&] { KeyChainUnlock(keychain.get(), nullptr); }),
+             ErrorOf([&] { KeyChainLock(keychain.get(), false); }), ErrorOf([&] { Find(keychain, found); }),
+             Read(item, kLabel).c_str());
+    };
+    for (const char* type : {"(v)", "(o)", "(aoo)", "(aoao)", "(a{o(oayays)})", "none"}) tell(type);
+  });
+  EXPECT_EQ(told,
+            "(v): -25291 -25291 0 -25294 0 []\n(o): -25291 -25291 0 0 0 [mail]\n(aoo): 0 0 -25294 0 0 [mail]\n"
+            "(aoao): 0 0 0 0 -25300 [mail]\n(a{o(oayays)}): 0 0 0 0 -25300 [mail]\nnone: 0 0 0 0 0 [mail]\n");
+}
+
 TEST_F(KeyChains, HaveADefault) {
   const std::string told = Run("", [this] {
     Refuse(true);

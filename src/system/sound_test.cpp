@@ -90,6 +90,43 @@ TEST(Sound, IsParsedAsFarAsItsDataGo) {
     }
 }
 
+TEST(Sound, IsWrittenAsItComes) {
+  const Samples tone = Tone(440, 0.01, 2, 192000);
+  SoundWriter writer(0);
+  writer.Begin(2, 192000);
+  std::span<const int16_t> rest = tone.values;
+  for (size_t size = 1; !rest.empty(); ++size) {  // also half a sample
+    const size_t length = std::min(size, rest.size());
+    EXPECT_TRUE(writer.Add(rest.first(length)));
+    rest = rest.subspan(length);
+  }
+  const std::string made = writer.Finish();
+  EXPECT_EQ(made, ToSoundResource(tone));
+  EXPECT_EQ(ParseSoundResource(made)->Length(), 480u);
+  EXPECT_EQ(ParseSoundResource(made)->rate, 48000);
+
+  // Most of a recording follows a few words in mono.
+  SoundWriter changing(0);
+  changing.Begin(1, 22050);
+  changing.Add(std::vector<int16_t>(20));
+  changing.Begin(2, 44100);
+  changing.Add(std::vector<int16_t>(980));
+  const std::string changed = changing.Finish();
+  EXPECT_EQ(ParseSoundResource(changed)->Length(), 500u);
+  EXPECT_EQ(ParseSoundResource(changed)->rate, 44100);
+
+  // However it goes on, a small file has no more than minutes.
+  for (double rate : {44100.0, 1e9}) {
+    SoundWriter endless(100);
+    endless.Begin(1, rate);
+    const std::vector<int16_t> megabyte(1 << 19);
+    int count = 0;
+    while (count < 1000 && endless.Add(megabyte)) ++count;
+    EXPECT_EQ(count, 128) << rate;
+    EXPECT_EQ(endless.Finish(), "");
+  }
+}
+
 TEST(Sound, IsHeardAsLoudAsItShall) {
   struct {
     int volume, pan, left, right;  // of 256

@@ -1,4 +1,4 @@
-// Pictures in every format, drawn, and as shapes; and icons.
+// Pictures in every format, drawn, and as shapes; their last pages; and icons.
 #include "graphics/pictutil.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
 
@@ -9,6 +9,11 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     picture->World();
     RuntimeUnlockObject(NewVectorPicture(*picture.get()));
   }
+  // The last page, which others may have to be read for.
+  const auto first = OpenImageFile(bytes);
+  const auto last = first && first->info.count > 1 ? OpenImageFile(bytes, first->info.count) : nullptr;
+  if (const DrawableRef pixels = last ? NewDrawablePane(last->info.width, last->info.height, 32) : DrawableRef())
+    last->Read(GetGWorldPixMap(pixels->World()));
   ReadColorIcon(bytes);
   for (int32_t icon : {kSmallIcon, kLargeIcon}) ReadIcons({{}, bytes, bytes}, icon);
   return 0;

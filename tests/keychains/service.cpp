@@ -6,12 +6,15 @@
 // Two other files beside that one each make it fail once, and are gone then: "declines" a connection, "garbles" what is
 // encrypted for one. Whatever real services refuse, it refuses too.
 //
+// A third one, "mistypes", holds the type of an answer, "(o)": as long as it is there, a number comes in its place.
+//
 // It prints a line once it answers.
 #include <gio/gio.h>
 #include <unistd.h>
 
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 #include <map>
 #include <string>
 #include <utility>
@@ -268,6 +271,20 @@ int Set(GDBusConnection*, const char*, const char* path, const char*, const char
   return true;
 }
 
+// Here, since the library lets no answer of another type pass that it makes itself.
+GDBusMessage* Mistype(GDBusConnection*, GDBusMessage* message, int isIncoming, void*) {
+  std::string type;
+  std::ifstream(std::filesystem::path(refusal).replace_filename("mistypes")) >> type;
+  GVariant* body = g_dbus_message_get_body(message);
+  if (isIncoming || g_dbus_message_get_message_type(message) != G_DBUS_MESSAGE_TYPE_METHOD_RETURN || !body ||
+      type != g_variant_get_type_string(body))
+    return message;
+  GDBusMessage* mistyped = g_dbus_message_copy(message, nullptr);
+  g_object_unref(message);
+  g_dbus_message_set_body(mistyped, g_variant_new_parsed(type == "(v)" ? "(<uint32 7>,)" : "(uint32 7,)"));
+  return mistyped;
+}
+
 constexpr GDBusInterfaceVTable kObject{Call, Get, Set, {}};
 
 // All objects answer alike.
@@ -292,6 +309,7 @@ int main(int argumentCount, char** arguments) {
   interfaces = g_dbus_node_info_new_for_xml(kInterfaces, nullptr);
   bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
   if (!bus || !interfaces) return 1;
+  g_dbus_connection_add_filter(bus, Mistype, nullptr, nullptr);
   Serve(kRoot);
   Serve(kPrompts);
   for (int i = 2; i < argumentCount; ++i) {

@@ -195,6 +195,8 @@ void X11Display::Handle(XEvent& event) {
                      event.xcrossing.state, event.xcrossing.time);
     case KeyPress:
     case KeyRelease: {
+      // Key 0 stands for a text that Xlib has from an input method. Another program's stands for none.
+      if (event.xkey.send_event && !event.xkey.keycode) return;
       Input key = MakeKey(event.xkey, frame);
       key.unseen = std::make_shared<const XKeyEvent>(event.xkey);
       return queue_.push_back(std::move(key));

@@ -312,6 +312,27 @@ TEST_F(X11, TellsOfKeysBeforeItHasThem) {
   server.Run("xdotool keyup a keyup Shift_L");
 }
 
+// Such a key stands for a text that an input method has composed. Xlib would look for one that nobody has.
+TEST_F(X11, TakesNoTextsFromOtherPrograms) {
+  const auto frame = ShowFrame({.bounds = {100, 100, 300, 200}});
+  Await(*display, Input::kActivated);
+  Settle();
+  xcb_connection_t* other = xcb_connect(nullptr, nullptr);
+  auto* focus = xcb_get_input_focus_reply(other, xcb_get_input_focus(other), nullptr);
+  xcb_key_press_event_t key{};
+  key.response_type = XCB_KEY_PRESS;
+  key.event = focus->focus;
+  key.same_screen = 1;
+  for (uint8_t code : {0, 38}) {
+    key.detail = code;
+    xcb_send_event(other, 0, key.event, XCB_EVENT_MASK_KEY_PRESS, reinterpret_cast<const char*>(&key));
+  }
+  xcb_flush(other);
+  EXPECT_EQ(Await(*display, Input::kKey).text, "a");
+  free(focus);
+  xcb_disconnect(other);
+}
+
 TEST_F(X11, ReadsColorsOfTheScreen) {
   const auto frame = display->MakeFrame({.bounds = {100, 100, 50, 50}});
   theme::Fill(frame->Pixels(), 0x123456);

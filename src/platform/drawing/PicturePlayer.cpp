@@ -252,6 +252,7 @@ bool IsPossible(const BitsHead& head, const Reader& reader) {
   constexpr std::array kSizes{1, 2, 4, 8, 16, 32};
   if (!IsPossible(width, height)) return false;
   if (std::ranges::find(kSizes, head.pixelSize) == kSizes.end()) return false;
+  if (head.pixelSize == 32 && (head.packing < 0 || head.packing > 4)) return false;  // nobody knows how long a row is
   if (int64_t{width} * head.pixelSize > int64_t{8} * head.rowBytes) return false;
   return reader.Rest().size() / static_cast<size_t>(height) >= static_cast<size_t>(head.rowBytes) / 128;
 }

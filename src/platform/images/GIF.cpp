@@ -99,18 +99,36 @@ class Frames {
     return true;
   }
 
-  // Before the next frame, after the picture was as in `before`.
-  void Dispose(const PixMap& canvas, const std::vector<uint32_t>& before) const {
-    constexpr int kClear = 2, kRestore = 3;
-    if (disposal_ != kClear && disposal_ != kRestore) return;
-    const GifImageDesc& place = file_->Image;
-    for (int y = place.Top; y < std::min(place.Top + place.Height, HeightOf(canvas)); ++y)
-      for (int x = place.Left; x < std::min(place.Left + place.Width, WidthOf(canvas)); ++x)
-        RowOf(canvas, y)[x] = disposal_ == kClear ? kWhite : before[size_t{1} * y * WidthOf(canvas) + x];
+  // What is where the frame will be, if that comes back afterwards.
+  std::vector<uint32_t> TakeRestored(const PixMap& canvas) const {
+    std::vector<uint32_t> pixels;
+    if (disposal_ == kRestore)
+      ForEachRow(canvas, [&](uint32_t* row, size_t width) { pixels.insert(pixels.end(), row, row + width); });
+    return pixels;
   }
-  bool Restores() const { return disposal_ == 3; }
+  // Before the next frame.
+  void Dispose(const PixMap& canvas, const std::vector<uint32_t>& restored) const {
+    if (disposal_ != kClear && disposal_ != kRestore) return;
+    const uint32_t* from = restored.data();
+    ForEachRow(canvas, [&](uint32_t* row, size_t width) {
+      if (disposal_ == kClear) return void(std::fill_n(row, width, kWhite));
+      std::copy_n(from, width, row);
+      from += width;
+    });
+  }
 
  private:
+  static constexpr int kClear = 2, kRestore = 3;
+
+  template <class Do>
+  void ForEachRow(const PixMap& canvas, Do act) const {  // of the frame, as far as it is on the canvas
+    const GifImageDesc& place = file_->Image;
+    const int width = std::min(place.Width, WidthOf(canvas) - place.Left);
+    if (width <= 0) return;
+    for (int y = place.Top; y < std::min(place.Top + place.Height, HeightOf(canvas)); ++y)
+      act(RowOf(canvas, y) + place.Left, static_cast<size_t>(width));
+  }
+
   bool ReadExtension() {
     GifByteType* block;
     int code;
@@ -173,14 +191,13 @@ class GIFFile final : public StoredImage {
     } else {
       for (int32_t y = 0; y < info.height; ++y) std::fill_n(RowOf(to, y), info.width, kWhite);
     }
-    std::vector<uint32_t> before;
     for (; i <= index_ && frames.Next(); ++i) {
-      if (frames.Restores()) before = Copy(to);
+      const std::vector<uint32_t> restored = frames.TakeRestored(to);
       if (!frames.DrawOn(to)) break;
       if (i < index_)
-        frames.Dispose(to, before);
+        frames.Dispose(to, restored);
       else
-        KeepNext(frames, to, before);
+        KeepNext(frames, to, restored);
     }
     return true;
   }
@@ -199,7 +216,7 @@ class GIFFile final : public StoredImage {
     return copy;
   }
 
-  void KeepNext(const Frames& frames, const PixMap& drawn, const std::vector<uint32_t>& before) const {
+  void KeepNext(const Frames& frames, const PixMap& drawn, const std::vector<uint32_t>& restored) const {
     if (index_ == 1) return;
     NextFrame& next = NextFrame::Get();
     next = {};
@@ -208,7 +225,7 @@ class GIFFile final : public StoredImage {
     PixMap pixels = drawn;
     pixels.baseAddr = canvas.data();
     pixels.rowBytes = info.width * 4;
-    frames.Dispose(pixels, before);
+    frames.Dispose(pixels, restored);
     next = {hash_, index_ + 1, info.count, frames.RestLength(), std::move(canvas)};
   }
 

@@ -17,6 +17,9 @@ struct TIFFLibrary {
   decltype(TIFFGetField)* getField;
   decltype(TIFFGetFieldDefaulted)* getAnyField;
   decltype(TIFFSetField)* setField;
+  decltype(TIFFIsTiled)* isTiled;
+  decltype(TIFFTileSize64)* tileSize;
+  decltype(TIFFStripSize64)* stripSize;
   decltype(TIFFReadRGBAImageOriented)* read;
   decltype(TIFFWriteScanline)* writeRow;
 
@@ -32,7 +35,9 @@ struct TIFFLibrary {
           !Find(library, "TIFFNumberOfDirectories", functions.countPages) ||
           !Find(library, "TIFFSetDirectory", functions.setPage) || !Find(library, "TIFFGetField", functions.getField) ||
           !Find(library, "TIFFGetFieldDefaulted", functions.getAnyField) ||
-          !Find(library, "TIFFSetField", functions.setField) ||
+          !Find(library, "TIFFSetField", functions.setField) || !Find(library, "TIFFIsTiled", functions.isTiled) ||
+          !Find(library, "TIFFTileSize64", functions.tileSize) ||
+          !Find(library, "TIFFStripSize64", functions.stripSize) ||
           !Find(library, "TIFFReadRGBAImageOriented", functions.read) ||
           !Find(library, "TIFFWriteScanline", functions.writeRow))
         return false;
@@ -129,6 +134,7 @@ class TIFFFile final : public StoredImage {
     library.getAnyField(tiff, TIFFTAG_BITSPERSAMPLE, &bits);
     library.getAnyField(tiff, TIFFTAG_SAMPLESPERPIXEL, &samples);
     library.getAnyField(tiff, TIFFTAG_RESOLUTIONUNIT, &unit);
+    if (samples > 64 || !HasPossibleParts(tiff, samples)) return;
     uint16_t turn = 1;
     library.getAnyField(tiff, TIFFTAG_ORIENTATION, &turn);
     if (turn >= 1 && turn <= 8) orientation = turn;
@@ -156,6 +162,15 @@ class TIFFFile final : public StoredImage {
   }
 
  private:
+  // What libtiff unpacks at once, however short the file is: a strip or tile, or those of each colour.
+  static bool HasPossibleParts(TIFF* tiff, uint16_t samples) {
+    const TIFFLibrary& library = *TIFFLibrary::Get();
+    uint16_t planes = PLANARCONFIG_CONTIG;
+    library.getAnyField(tiff, TIFFTAG_PLANARCONFIG, &planes);
+    const uint64_t size = library.isTiled(tiff) ? library.tileSize(tiff) : library.stripSize(tiff);
+    return size <= (uint64_t{1} << 30) / (planes == PLANARCONFIG_SEPARATE ? std::clamp<uint64_t>(samples, 1, 4) : 1);
+  }
+
   bool ReadStored(const File& file, const PixMap& to) const {
     return TIFFLibrary::Get()->read(file.get(), info.width, info.height, to.baseAddr, orientation, 0);
   }

@@ -1,14 +1,16 @@
-#include "platform/ByteOrder.h"
+#include <gst/audio/audio-format.h>
+#include <sys/stat.h>
+
 #include "platform/movies/GStreamer.h"
 #include "platform/sound/SampledSound.h"
 
 namespace qz {
 namespace {
 // False: so many turns of 10 ms brought no news.
-bool ReadSound(const GStreamerFunctions* gst, const std::string& path, int patience, Samples& samples) {
+bool ReadSound(const GStreamerFunctions* gst, const std::string& path, int patience, SoundWriter& writer) {
   const Owned<GstElement> reader(gst->gst_parse_launch(
       "uridecodebin name=file caps=audio/x-raw expose-all-streams=false ! audioconvert ! "
-      "appsink name=samples sync=false caps=audio/x-raw,format=S16LE,layout=interleaved,channels=[1,2]",
+      "appsink name=samples sync=false caps=audio/x-raw,format=" GST_AUDIO_NE(S16) ",layout=interleaved,channels=[1,2]",
       nullptr));
   if (!reader) return true;
   auto* pipeline = reinterpret_cast<GstBin*>(reader.get());
@@ -29,26 +31,31 @@ bool ReadSound(const GStreamerFunctions* gst, const std::string& path, int patie
       continue;
     }
     turns = 0;
-    int rate = 0;
     const GstStructure* format = gst->gst_caps_get_structure(gst->gst_sample_get_caps(piece.get()), 0);
-    gst->gst_structure_get_int(format, "channels", &samples.channels);
-    if (gst->gst_structure_get_int(format, "rate", &rate)) samples.rate = rate;
+    int channels = 1, rate = kMixRate;
+    gst->gst_structure_get_int(format, "channels", &channels);
+    gst->gst_structure_get_int(format, "rate", &rate);
+    writer.Begin(channels, rate);
     GstMapInfo bytes;
     GstBuffer* buffer = gst->gst_sample_get_buffer(piece.get());
     if (!buffer || !gst->gst_buffer_map(buffer, &bytes, GST_MAP_READ)) continue;
-    for (size_t i = 0; i + 2 <= bytes.size; i += 2) samples.values.push_back(LoadLittle<int16_t>(bytes.data + i));
+    const bool isAdded = writer.Add({reinterpret_cast<const int16_t*>(bytes.data), bytes.size / sizeof(int16_t)});
     gst->gst_buffer_unmap(buffer, &bytes);
+    if (!isAdded) break;
   }
   gst->gst_element_set_state(reader.get(), GST_STATE_NULL);
   return turns < patience;
 }
 }  // namespace
 
-std::optional<Samples> ReadMovieSound(const std::string& path) {
+std::string ReadMovieSound(const std::string& path) {
   const GStreamerFunctions* gst = GStreamer();
-  Samples samples;
-  if (!gst) return {};
-  if (!ReadSound(gst, path, 100, samples)) ReadSound(gst, path, 1000, samples = {});  // it loses an error now and then
-  return samples.values.empty() ? std::nullopt : std::optional(std::move(samples));
+  struct stat file;
+  if (!gst || stat(path.c_str(), &file) != 0) return {};
+  const auto size = static_cast<uint64_t>(file.st_size);
+  SoundWriter writer(size);
+  if (!ReadSound(gst, path, 100, writer))  // it loses an error now and then
+    ReadSound(gst, path, 1000, writer = SoundWriter(size));
+  return writer.Finish();
 }
 }  // namespace qz

@@ -112,39 +112,80 @@ std::optional<SampledSound> ParseSoundResource(std::string_view resource) {
   return sound.Length() && sound.rate >= 1 ? std::optional(sound) : std::nullopt;
 }
 
-// Every second sample is left out, after it has gone into the one before.
-static Samples Halved(const Samples& samples) {
-  const auto channels = static_cast<size_t>(samples.channels);
-  Samples half{.channels = samples.channels, .rate = samples.rate / 2};
-  for (size_t i = 0; i + 2 * channels <= samples.values.size(); i += 2 * channels)
-    for (size_t j = i; j < i + channels; ++j)
-      half.values.push_back(static_cast<int16_t>((samples.values[j] + samples.values[j + channels]) / 2));
-  return half;
+// ---- Writing ----
+
+static constexpr size_t kBegin = 20;
+static constexpr uint64_t kMostBytes = uint64_t{1} << 30;  // of samples
+
+SoundWriter::SoundWriter(uint64_t fileSize) : most_((uint64_t{128} << 20) + 10240 * std::min(fileSize, kMostBytes)) {}
+
+void SoundWriter::Begin(int channels, double rate) {
+  channels_ = std::max(channels, 1);
+  rate_ = rate;
+  joined_ = 1;
+  for (; rate_ >= kOne; rate_ /= 2) joined_ *= 2;
+}
+
+void SoundWriter::Expect(uint64_t frames) try {
+  const uint64_t most = std::min(most_, kMostBytes);
+  made_.reserve(kBegin + kLongHeader + std::min(most, std::min(frames / joined_, most) * FrameSize()));
+} catch (const std::bad_alloc&) {  // perhaps fewer come
+}
+
+void SoundWriter::Store(std::span<const int16_t> samples) {
+  const size_t end = std::max(made_.size(), kBegin + kLongHeader);
+  made_.resize(end + sizeof(int16_t) * samples.size());
+  for (size_t i = 0; i < samples.size(); ++i) StoreBig<int16_t>(&made_[end + sizeof(int16_t) * i], samples[i]);
+}
+
+bool SoundWriter::Add(std::span<const int16_t> samples) try {
+  taken_ += samples.size_bytes();
+  // Joining makes high rates smaller, but it must end with them, too.
+  isRefused_ |= taken_ > std::min(most_, kMostBytes * std::min<size_t>(joined_, 4));
+  if (isRefused_) return false;
+  if (joined_ == 1) return Store(samples), true;
+  rest_.insert(rest_.end(), samples.begin(), samples.end());
+  const auto channels = static_cast<size_t>(channels_);
+  const size_t whole = rest_.size() / (joined_ * channels) * joined_ * channels;
+  size_t length = whole;
+  for (size_t left = joined_; left > 1; left /= 2, length /= 2)
+    for (size_t i = 0; i < length / 2; ++i) {
+      const size_t from = i / channels * 2 * channels + i % channels;
+      rest_[i] = static_cast<int16_t>((rest_[from] + rest_[from + channels]) / 2);
+    }
+  Store({rest_.data(), length});
+  rest_.erase(rest_.begin(), rest_.begin() + static_cast<ptrdiff_t>(whole));
+  return true;
+} catch (const std::bad_alloc&) {
+  isRefused_ = true;
+  return false;
+}
+
+std::string SoundWriter::Finish() {
+  if (isRefused_ || made_.size() <= kBegin + kLongHeader) return {};
+  StoreBig<uint16_t>(&made_[0], 1);  // the format
+  StoreBig<uint16_t>(&made_[2], 1);  // one entry: it is played by the synthesizer for samples
+  StoreBig<uint16_t>(&made_[4], 5);
+  StoreBig<uint32_t>(&made_[6], channels_ > 1 ? 0xC0 : 0x80);
+  StoreBig<uint16_t>(&made_[10], 1);  // and one command
+  StoreBig<uint16_t>(&made_[12], 0x8051);
+  StoreBig<uint32_t>(&made_[16], kBegin);
+  char* const header = &made_[kBegin];
+  StoreBig<uint32_t>(header + 4, static_cast<uint32_t>(channels_));
+  StoreBig<uint32_t>(header + 8, static_cast<uint32_t>(std::lround(rate_ * kOne)));
+  StoreBig<uint8_t>(header + 20, kLongForm);
+  StoreBig<uint8_t>(header + 21, 60);  // the note that it is
+  StoreBig<uint32_t>(header + 22, static_cast<uint32_t>((made_.size() - kBegin - kLongHeader) / FrameSize()));
+  StoreBig<uint16_t>(header + 48, 16);
+  if (made_.capacity() / 2 > made_.size()) made_.shrink_to_fit();  // fewer came than were expected
+  return std::move(made_);
 }
 
 std::string ToSoundResource(const Samples& samples) {
-  if (samples.rate >= kOne) return ToSoundResource(Halved(samples));  // a higher one can't be written
-  constexpr size_t kBegin = 20;
-  const auto channels = static_cast<size_t>(samples.channels);
-  const size_t length = samples.values.size() / channels;
-  if (length > UINT32_MAX) return {};
-  std::string made(kBegin + kLongHeader + 2 * samples.values.size(), '\0');
-  StoreBig<uint16_t>(&made[0], 1);  // the format
-  StoreBig<uint16_t>(&made[2], 1);  // one entry: it is played by the synthesizer for samples
-  StoreBig<uint16_t>(&made[4], 5);
-  StoreBig<uint32_t>(&made[6], channels > 1 ? 0xC0 : 0x80);
-  StoreBig<uint16_t>(&made[10], 1);  // and one command
-  StoreBig<uint16_t>(&made[12], 0x8051);
-  StoreBig<uint32_t>(&made[16], kBegin);
-  char* const header = &made[kBegin];
-  StoreBig<uint32_t>(header + 4, static_cast<uint32_t>(channels));
-  StoreBig<uint32_t>(header + 8, static_cast<uint32_t>(std::lround(samples.rate * kOne)));
-  StoreBig<uint8_t>(header + 20, kLongForm);
-  StoreBig<uint8_t>(header + 21, 60);  // the note that it is
-  StoreBig<uint32_t>(header + 22, static_cast<uint32_t>(length));
-  StoreBig<uint16_t>(header + 48, 16);
-  for (size_t i = 0; i < samples.values.size(); ++i) StoreBig<int16_t>(header + kLongHeader + 2 * i, samples.values[i]);
-  return made;
+  SoundWriter writer(kMostBytes);
+  writer.Begin(samples.channels, samples.rate);
+  writer.Add(samples.values);
+  return writer.Finish();
 }
 
 std::shared_ptr<Voice> NewVoice(std::shared_ptr<const std::string> resource, bool isLooping) {

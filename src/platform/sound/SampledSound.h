@@ -14,6 +14,7 @@
 #pragma once
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -28,11 +29,38 @@ struct Samples {
 };
 std::string ToSoundResource(const Samples& samples);  // empty: so much doesn't fit
 
-// A file with sound, of any kind that libsndfile knows; nothing for others.
-std::optional<Samples> ReadSoundFile(std::string_view bytes);
-std::optional<Samples> ReadSoundFile(int descriptor);  // from its beginning
+// Makes such a resource of samples as they come out of a file. No length that a file states is believed: a small one
+// can go on for years.
+class SoundWriter {
+ public:
+  explicit SoundWriter(uint64_t fileSize);  // which decides how much can be in it
 
-std::optional<Samples> ReadMovieSound(const std::string& path);  // that of any file which GStreamer can play
+  void Begin(int channels, double rate);  // again where they change: the last ones hold for all that was added
+  void Expect(uint64_t frames);           // so many may come of each channel. Saves memory, and no more
+  // Of all channels in turn. False: that is too much, or there is no memory.
+  bool Add(std::span<const int16_t> samples);
+  std::string Finish();  // empty: there were none, or too many
+
+ private:
+  size_t FrameSize() const { return sizeof(int16_t) * static_cast<size_t>(channels_); }
+  void Store(std::span<const int16_t> samples);
+
+  uint64_t most_;
+  int channels_ = 0;
+  double rate_ = 0;
+  size_t joined_ = 1;          // so many that follow each other become one: a higher rate can't be written
+  std::vector<int16_t> rest_;  // of those that will be joined
+  uint64_t taken_ = 0;         // bytes
+  bool isRefused_ = false;
+  std::string made_;
+};
+
+// A file with sound, of any kind that libsndfile knows, as such a resource. Nothing for others; empty: it goes on for
+// too long, or there is no memory for it, and nobody else should try.
+std::optional<std::string> ReadSoundFile(std::string_view bytes);
+std::optional<std::string> ReadSoundFile(int descriptor);  // from its beginning
+
+std::string ReadMovieSound(const std::string& path);  // that of any file which GStreamer can play; empty: none
 
 struct SampledSound {  // as it lies in such a resource
   std::string_view samples{};

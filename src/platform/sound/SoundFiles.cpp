@@ -1,4 +1,5 @@
 #include <sndfile.h>
+#include <sys/stat.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -36,24 +37,27 @@ struct FileInMemory {
 };
 FileInMemory& File(void* file) { return *static_cast<FileInMemory*>(file); }
 
-std::optional<Samples> ReadAndClose(const SoundFiles& files, SNDFILE* open, const SF_INFO& info) {
+std::optional<std::string> ReadAndClose(const SoundFiles& files, SNDFILE* open, const SF_INFO& info, uint64_t size) {
   if (!open) return {};
   files.sf_command(open, SFC_SET_SCALE_FLOAT_INT_READ, nullptr, SF_TRUE);  // else 1.0 would become 1
-  Samples samples{.channels = std::max(info.channels, 1), .rate = static_cast<double>(info.samplerate)};
-  const auto channels = static_cast<size_t>(samples.channels);
-  constexpr sf_count_t kPiece = 65536;  // no length is believed before the samples are there
-  for (sf_count_t got = kPiece; got == kPiece;) {
-    const size_t before = samples.values.size();
-    samples.values.resize(before + kPiece * channels);
-    got = std::max<sf_count_t>(files.sf_readf_short(open, &samples.values[before], kPiece), 0);
-    samples.values.resize(before + static_cast<size_t>(got) * channels);
+  SoundWriter writer(size);
+  writer.Begin(info.channels, info.samplerate);
+  writer.Expect(static_cast<uint64_t>(std::max<sf_count_t>(info.frames, 0)));
+  // libsndfile knows no more channels.
+  const int channels = std::clamp(info.channels, 1, 1024), frames = 4096 / channels;
+  int16_t piece[4096];
+  bool isTooMuch = false;
+  for (sf_count_t got = frames; got == frames && !isTooMuch;) {
+    got = std::max<sf_count_t>(files.sf_readf_short(open, piece, frames), 0);
+    isTooMuch = !writer.Add({piece, static_cast<size_t>(got * channels)});
   }
   files.sf_close(open);
-  return samples.values.empty() ? std::nullopt : std::optional(std::move(samples));
+  std::string made = writer.Finish();
+  return made.empty() && !isTooMuch ? std::nullopt : std::optional(std::move(made));
 }
 }  // namespace
 
-std::optional<Samples> ReadSoundFile(std::string_view bytes) {
+std::optional<std::string> ReadSoundFile(std::string_view bytes) {
   const SoundFiles* files = SoundFiles::Get();
   if (!files || bytes.empty()) return {};
   SF_VIRTUAL_IO io = {.get_filelen = [](void* file) { return File(file).Size(); },
@@ -63,12 +67,15 @@ std::optional<Samples> ReadSoundFile(std::string_view bytes) {
                       .tell = [](void* file) { return File(file).at; }};
   FileInMemory file{bytes};
   SF_INFO info = {};
-  return ReadAndClose(*files, files->sf_open_virtual(&io, SFM_READ, &info, &file), info);
+  return ReadAndClose(*files, files->sf_open_virtual(&io, SFM_READ, &info, &file), info, bytes.size());
 }
 
-std::optional<Samples> ReadSoundFile(int descriptor) {
+std::optional<std::string> ReadSoundFile(int descriptor) {
   const SoundFiles* files = SoundFiles::Get();
   SF_INFO info = {};
-  return files ? ReadAndClose(*files, files->sf_open_fd(descriptor, SFM_READ, &info, false), info) : std::nullopt;
+  struct stat file;
+  if (!files || fstat(descriptor, &file) != 0) return {};
+  return ReadAndClose(*files, files->sf_open_fd(descriptor, SFM_READ, &info, false), info,
+                      static_cast<uint64_t>(file.st_size));
 }
 }  // namespace qz

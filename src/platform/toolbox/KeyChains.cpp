@@ -166,21 +166,34 @@ constexpr char kService[] = "org.freedesktop.secrets", kServicePath[] = "/org/fr
 constexpr char kCollections[] = "org.freedesktop.Secret.Service", kItem[] = "org.freedesktop.Secret.Item";
 
 // libsecret's own functions answer what they have read at some time, or wait for ever when the user refuses. Null: an
-// error.
+// error, as an answer of another type is.
 Owned<GVariant> Call(const std::string& path, const char* interface, const char* method, GVariant* parameters,
-                     GError** error) {
+                     const char* answerType, GError** error) {
   GDBusConnection* bus = CALL(g_dbus_proxy_get_connection)(reinterpret_cast<GDBusProxy*>(service));
   return Owned<GVariant>(CALL(g_dbus_connection_call_sync)(bus, kService, path.c_str(), interface, method, parameters,
-                                                           nullptr, G_DBUS_CALL_FLAGS_NONE, -1, nullptr, error));
+                                                           reinterpret_cast<const GVariantType*>(answerType),
+                                                           G_DBUS_CALL_FLAGS_NONE, -1, nullptr, error));
 }
-Owned<GVariant> CallService(const char* method, GVariant* parameters, GError** error) {
-  return Call(kServicePath, kCollections, method, parameters, error);
+Owned<GVariant> CallService(const char* method, GVariant* parameters, const char* answerType, GError** error) {
+  return Call(kServicePath, kCollections, method, parameters, answerType, error);
+}
+
+bool IsOf(const char* type, const Owned<GVariant>& value) {
+  return std::string(CALL(g_variant_get_type_string)(value.get())) == type;
+}
+void SetUnreadable(GError** error) {
+  CALL(g_set_error_literal)(error, CALL(secret_error_get_quark)(), SECRET_ERROR_PROTOCOL, "unreadable");
 }
 
 constexpr char kProperties[] = "org.freedesktop.DBus.Properties";
-Owned<GVariant> GetProperty(const std::string& path, const char* interface, const char* name, GError** error) {
-  const auto answer = Call(path, kProperties, "Get", CALL(g_variant_new)("(ss)", interface, name), error);
-  return answer ? Owned<GVariant>(CALL(g_variant_get_variant)(ChildOf(answer, 0).get())) : nullptr;
+Owned<GVariant> GetProperty(const std::string& path, const char* interface, const char* name, const char* type,
+                            GError** error) {
+  const auto answer = Call(path, kProperties, "Get", CALL(g_variant_new)("(ss)", interface, name), "(v)", error);
+  if (!answer) return nullptr;
+  Owned<GVariant> value(CALL(g_variant_get_variant)(ChildOf(answer, 0).get()));
+  if (IsOf(type, value)) return value;
+  SetUnreadable(error);
+  return nullptr;
 }
 
 // The second part of an answer names a question to the user, where there is one. Null: nobody was asked, or the user
@@ -190,8 +203,7 @@ Owned<GVariant> AskUser(const Owned<GVariant>& answer, const char* resultType, G
   if (question == kNoPath) return nullptr;
   Owned<GVariant> result(
       CALL(secret_service_prompt_at_dbus_path_sync)(service, question.c_str(), nullptr, nullptr, error));
-  const bool isIt = result && std::string(CALL(g_variant_get_type_string)(result.get())) == resultType;
-  return isIt ? std::move(result) : nullptr;
+  return result && IsOf(resultType, result) ? std::move(result) : nullptr;
 }
 
 // "Lock" or "Unlock". kKCCanceled: some of them aren't by now.
@@ -199,7 +211,7 @@ KCError Change(const char* method, const std::vector<std::string>& paths, GError
   std::vector<const char*> list;
   for (const std::string& each : paths) list.push_back(each.c_str());
   list.push_back(nullptr);
-  const auto answer = CallService(method, CALL(g_variant_new)("(^ao)", list.data()), error);
+  const auto answer = CallService(method, CALL(g_variant_new)("(^ao)", list.data()), "(aoo)", error);
   if (!answer) return kKCNoError;
   const auto agreed = AskUser(answer, "ao", error);
   const size_t done = TextsIn(ChildOf(answer, 0)).size() + (agreed ? TextsIn(agreed).size() : 0);
@@ -212,13 +224,13 @@ KCError SetItemProperty(const KCItemRef& item, const char* name, GVariant* value
   const Owned<GVariant> kept(CALL(g_variant_ref_sink)(value));
   return AskService(kKCItemNotFound, [&](GError** error) {
     if (const KCError refused = Unlock(item, error)) return refused;
-    if (!*error) Call(item, kProperties, "Set", CALL(g_variant_new)("(ssv)", kItem, name, kept.get()), error);
+    if (!*error) Call(item, kProperties, "Set", CALL(g_variant_new)("(ssv)", kItem, name, kept.get()), "()", error);
     return kKCNoError;
   });
 }
 
 std::string ReadAlias(const char* alias, GError** error) {  // empty: it names none
-  const auto answer = CallService("ReadAlias", CALL(g_variant_new)("(s)", alias), error);
+  const auto answer = CallService("ReadAlias", CALL(g_variant_new)("(s)", alias), "(o)", error);
   const std::string path = answer ? TextIn(ChildOf(answer, 0)) : kNoPath;
   return path == kNoPath ? "" : path;
 }
@@ -229,14 +241,14 @@ std::string ReadPassword(const KCItemRef& item, GError** error) {
       CALL(secret_service_get_secret_for_dbus_path_sync)(service, item.c_str(), nullptr, error));
   size_t length = 0;
   const char* bytes = value ? CALL(secret_value_get)(value.get(), &length) : "";
-  if (!value && !*error)
-    CALL(g_set_error_literal)(error, CALL(secret_error_get_quark)(), SECRET_ERROR_PROTOCOL, "unreadable");
+  if (!value && !*error) SetUnreadable(error);
   return {bytes, length};
 }
 
 // The first one in the keychain, as far as that isn't locked. Empty: none.
 std::string Search(const KCRef& keychain, const KCAttributes& attributes, GError** error) {
-  const auto answer = CallService("SearchItems", CALL(g_variant_new)("(@a{ss})", NewAttributes(attributes)), error);
+  const auto answer =
+      CallService("SearchItems", CALL(g_variant_new)("(@a{ss})", NewAttributes(attributes)), "(aoao)", error);
   if (answer)
     for (const std::string& item : TextsIn(ChildOf(answer, 0)))
       if (item.starts_with(keychain + "/")) return item;
@@ -245,7 +257,7 @@ std::string Search(const KCRef& keychain, const KCAttributes& attributes, GError
 void Remove(const KCRef& keychain, const KCAttributes& attributes) {  // what is there, and can be removed
   GError* error = nullptr;
   const std::string item = Search(keychain, attributes, &error);
-  if (!item.empty()) Call(item, kItem, "Delete", nullptr, &error);
+  if (!item.empty()) Call(item, kItem, "Delete", nullptr, "(o)", &error);
   if (error) CALL(g_error_free)(error);
 }
 }  // namespace
@@ -254,7 +266,7 @@ void Remove(const KCRef& keychain, const KCAttributes& attributes) {  // what is
 
 KCError KCGetKeychains(std::vector<KCRef>& keychains) {
   return AskService(kKCNotAvailable, [&](GError** error) {
-    const auto all = GetProperty(kServicePath, kCollections, "Collections", error);
+    const auto all = GetProperty(kServicePath, kCollections, "Collections", "ao", error);
     if (!all) return kKCNotAvailable;
     keychains = TextsIn(all);
     std::erase(keychains, ReadAlias(SECRET_COLLECTION_SESSION, error));
@@ -270,7 +282,7 @@ KCError KCCreateKeychain(KCRef& made) {
     (properties, "{sv}", "org.freedesktop.Secret.Collection.Label", NewText("Default keyring"));
     GVariant* wish = CALL(g_variant_new)("(a{sv}s)", properties, SECRET_COLLECTION_DEFAULT);
     CALL(g_variant_builder_unref)(properties);
-    const auto answer = CallService("CreateCollection", wish, error);
+    const auto answer = CallService("CreateCollection", wish, "(oo)", error);
     if (!answer) return kKCNotAvailable;
     made = TextIn(ChildOf(answer, 0));
     if (made != kNoPath) return kKCNoError;
@@ -289,7 +301,7 @@ KCError KCGetDefaultKeychain(KCRef& keychain) {
 KCError KCSetDefaultKeychain(const KCRef& keychain) {
   if (keychain.empty()) return kKCInvalidKeychain;
   return AskService(kKCNoSuchKeychain, [&](GError** error) {
-    CallService("SetAlias", CALL(g_variant_new)("(so)", SECRET_COLLECTION_DEFAULT, keychain.c_str()), error);
+    CallService("SetAlias", CALL(g_variant_new)("(so)", SECRET_COLLECTION_DEFAULT, keychain.c_str()), "()", error);
     return kKCNoError;
   });
 }
@@ -303,7 +315,7 @@ KCError KCLock(const std::vector<KCRef>& keychains) {
   return AskService(kKCNoSuchKeychain, [&](GError** error) {
     std::vector<KCRef> open;  // some services refuse to lock the others again
     for (const KCRef& each : keychains) {
-      const auto isLocked = GetProperty(each, "org.freedesktop.Secret.Collection", "Locked", error);
+      const auto isLocked = GetProperty(each, "org.freedesktop.Secret.Collection", "Locked", "b", error);
       if (!isLocked) return kKCNoError;
       if (!CALL(g_variant_get_boolean)(isLocked.get())) open.push_back(each);
     }
@@ -358,14 +370,14 @@ KCError KCFindPassword(const KCRef& keychain, const KCAttributes& attributes, st
 KCError KCDeleteItem(const KCItemRef& item) {
   return AskService(kKCItemNotFound, [&](GError** error) {
     if (const KCError refused = Unlock(item, error)) return refused;
-    if (!*error) Call(item, kItem, "Delete", nullptr, error);
+    if (!*error) Call(item, kItem, "Delete", nullptr, "(o)", error);
     return kKCNoError;
   });
 }
 
 KCError KCGetLabel(const KCItemRef& item, std::string& label) {
   return AskService(kKCItemNotFound, [&](GError** error) {
-    if (const auto value = GetProperty(item, kItem, "Label", error)) label = TextIn(value);
+    if (const auto value = GetProperty(item, kItem, "Label", "s", error)) label = TextIn(value);
     return kKCNoError;
   });
 }
@@ -375,7 +387,7 @@ KCError KCSetLabel(const KCItemRef& item, const std::string& label) {
 
 KCError KCGetAttributes(const KCItemRef& item, KCAttributes& attributes) {
   return AskService(kKCItemNotFound, [&](GError** error) {
-    const auto all = GetProperty(item, kItem, "Attributes", error);
+    const auto all = GetProperty(item, kItem, "Attributes", "a{ss}", error);
     attributes.clear();
     for (size_t i = 0, count = all ? CALL(g_variant_n_children)(all.get()) : 0; i < count; ++i) {
       const std::vector<std::string> pair = TextsIn(ChildOf(all, i));
