@@ -51,10 +51,11 @@ class LeakListener : public testing::EmptyTestEventListener {
 }  // namespace
 
 // Fontconfig keeps what it has read until the process ends, Xlib a little of each wait for an input method, and libSM
-// each question to the user that others have cancelled.
+// each question to the user that others have cancelled. GLib leaves a full table of names behind: with many of
+// GStreamer's plug-ins installed, each film fills one.
 #define SANITIZER_HOOK extern "C" __attribute__((visibility("default"))) const char*
 SANITIZER_HOOK __lsan_default_suppressions() {
-  return "leak:libfontconfig\nleak:_XimOpenIM\nleak:_XimCbDispatch\nleak:SmcInteractRequest";
+  return "leak:libfontconfig\nleak:_XimOpenIM\nleak:_XimCbDispatch\nleak:SmcInteractRequest\nleak:^g_malloc$";
 }
 SANITIZER_HOOK __lsan_default_options() { return "print_suppressions=0"; }
 

@@ -32,6 +32,13 @@ struct MediaEvents {
 };
 MediaEvents MediaHooks;
 
+// The events of all players whose handlers are running.
+using RunningEvent = std::pair<RuntimeObject*, const Event<void()>*>;
+std::vector<RunningEvent>& RunningEvents() {
+  static auto& running = *new std::vector<RunningEvent>;
+  return running;
+}
+
 // ---- What is shown ----
 
 struct LoadedMovieRecord final : BackgroundTask {
@@ -52,7 +59,10 @@ struct LoadedMovieRecord final : BackgroundTask {
     while (pane && !events.empty()) {
       const Event<void()>& event = *events.front();
       events.pop_front();
+      const RunningEvent running(player, &event);
+      RunningEvents().push_back(running);
       event.Fire(player);
+      RunningEvents().erase(std::ranges::find(RunningEvents(), running));
     }
   }
 
@@ -233,10 +243,16 @@ class RuntimeMedia final : public SubPane {
 };
 RuntimeMedia* PaneOfPlayer(RuntimeObject* player) { return PaneOf<RuntimeMedia>(player); }
 
+// For the program. A handler that stops or starts its own player again isn't told of that: it would never end.
 void DoAction(RuntimeObject* player, int16_t action, double parameter) {
   const Record record = RecordOf(player);
   if (!record) return;
-  record->controller.DoAction(action, parameter);
+  const bool setsRate = action == MovieController::kPlay || action == MovieController::kPrerollAndPlay;
+  const RunningEvent its(player, parameter != 0 ? &MediaHooks.Play : &MediaHooks.Stop);
+  if (setsRate && std::ranges::count(RunningEvents(), its))
+    record->controller.GetMovie().SetRate(parameter);
+  else
+    record->controller.DoAction(action, parameter);
   record->pane->InvalidatePane();
   record->FireEvents();
 }

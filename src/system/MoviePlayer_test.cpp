@@ -1,8 +1,10 @@
+#include <dlfcn.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include <atomic>
+#include <filesystem>
 #include <thread>
 
 #include "files/FolderItem.h"
@@ -217,6 +219,67 @@ TEST(MoviePlayer, MayBeClosedByItsOwnEvent) {
     RuntimeMediaPlay(window.player.get());
     EXPECT_EQ(log, "Stop ");
     EXPECT_NE(movieHandleGetter(film.get(), 0), 0);  // the movie was the object's own
+  });
+}
+
+TEST(MoviePlayer, WaitsForNoSoundServerThatHangs) {
+  WithPlayer([](PlayerWindow& window, const Object&) {
+    const auto module = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "libhangingsink.so";
+    void* const library = dlopen(module.c_str(), RTLD_NOW);
+    ASSERT_TRUE(library) << dlerror();
+    reinterpret_cast<void (*)()>(dlsym(library, "UseHangingSink"))();
+    const TestFolder folder;
+    std::vector<Object> films;
+    for (int i = 0; i < 3; ++i) films.push_back(OpenFilm(folder, std::vector<int16_t>(4 * 4410)));
+    window.Add(window.player, "Player");
+    Clock::Span waited{};
+    for (Object& film : films) {
+      window.Show(film);
+      RuntimeMediaPlay(window.player.get());
+      EXPECT_TRUE(window.Until([&] { return window.ColorAt(70, 40) == kGreen; }));
+      const Clock::Span begun = Clock::Now();
+      window.Show({});
+      film = {};
+      waited += Clock::Now() - begun;
+    }
+    EXPECT_GE(waited, std::chrono::seconds(1));
+    EXPECT_LT(waited, std::chrono::milliseconds(1900));  // once for all of them
+  });
+}
+
+TEST(MoviePlayer, TellsNoHandlerOfWhatItDoesItself) {
+  WithPlayer([](PlayerWindow& window, const Object& film) {
+    static PlayerWindow* shown;
+    shown = &window;
+    window.Add(window.player, "Player");
+    window.Show(film);
+    MovieIdle();  // tells of its size
+    log.clear();
+    whenStopped = [](RuntimeObject* player) { RuntimeMediaStop(player); };
+    for (const char* expected : {"Stop ", "Stop Stop "}) {  // also while it rests
+      RuntimeMediaStop(window.player.get());
+      EXPECT_EQ(log, expected);
+    }
+
+    log.clear();
+    whenStopped = [](RuntimeObject* player) {  // the other event is told, in which it may stop again
+      if (log == "Stop ") RuntimeMediaPlay(player);
+      if (log == "Stop Play ") RuntimeMediaStop(player);
+    };
+    RuntimeMediaStop(window.player.get());
+    EXPECT_EQ(log, "Stop Play ");
+    const Clock::Span end = Clock::Now() + std::chrono::milliseconds(500);
+    window.Until([&] { return Clock::Now() > end; });
+    EXPECT_EQ(log, "Stop Play ");  // it has really stopped
+
+    log.clear();
+    whenStopped = [](RuntimeObject* player) {  // which waits, as with a dialog, until the film has come to its end
+      if (log != "Stop ") return;
+      RuntimeMediaPlay(player);
+      EXPECT_TRUE(shown->Until([] { return log == "Stop Play Stop "; })) << log;
+    };
+    RuntimeMediaStop(window.player.get());
+    EXPECT_EQ(log, "Stop Play Stop ");
   });
 }
 

@@ -110,6 +110,11 @@ TEST(Keyboard, KnowsKeysByWhatTheyType) {
   EXPECT_FALSE(keyboardAsyncKeyDown(nullptr, 1) || keyboardAsyncKeyDown(nullptr, 200));
   EXPECT_EQ(Caught([] { keyboardAsyncKeyDown(nullptr, -1); }), "OutOfBoundsException");
   TheDisplay().Post({.kind = Input::kKeyUp, .key = 'a'});
+  constexpr uint32_t kCyrillicEf = 0x6C6;
+  TheDisplay().Post({.kind = Input::kKey, .key = kCyrillicEf, .place = 'a', .text = "\xD1\x84"});
+  for (int i = 0; i < 20; ++i) keyboardAsyncKeyDown(nullptr, 0);
+  EXPECT_TRUE(keyboardAsyncKeyDown(nullptr, 0)) << "by its place";
+  TheDisplay().Post({.kind = Input::kKeyUp, .key = kCyrillicEf, .place = 'a'});
   for (int i = 0; i < 20; ++i) keyboardAsyncKeyDown(nullptr, 0);
   SetDisplay(nullptr);
 }
@@ -126,6 +131,14 @@ TEST(SystemOnAScreen, AsksTheServer) {
   EXPECT_EQ(getMouseX(nullptr, 0), 300);
   server.Run("xdotool keyup x keyup Shift_L");
   EXPECT_FALSE(asyncModifierKeyGetter(nullptr, 0x200));
+
+  for (const char* layout : {"ru", "gr", "il"}) {  // alone
+    server.Run(std::string("setxkbmap ") + layout + "; xdotool keydown 38 keydown 53");
+    EXPECT_TRUE(keyboardAsyncKeyDown(nullptr, 0) && keyboardAsyncKeyDown(nullptr, 7)) << layout;
+    server.Run("xdotool keyup 38 keyup 53");
+    EXPECT_FALSE(keyboardAsyncKeyDown(nullptr, 0)) << layout;
+  }
+  server.Run("setxkbmap us,ru,gr");
 
   EXPECT_EQ(systemGetKeyScript(nullptr, 0), 0);
   for (const auto& [wanted, chosen] : {std::pair(7, 7), std::pair(5, 7), std::pair(6, 6), std::pair(0, 0)}) {

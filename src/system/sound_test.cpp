@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "files/FileIO/runFileAccess.h"
 #include "files/FolderItem.h"
 #include "platform/ByteOrder.h"
@@ -194,6 +196,41 @@ TEST(Sound, IsMixedAndLimited) {
   EXPECT_EQ(heard.back().left, 0x7F00);
 }
 
+TEST(Sound, WaitsForNoDeviceThatHangs) {
+  struct {
+    const char* closing;  // it begins a second after the first sound
+    Clock::Span next;     // when the second one is played
+    const char* errors;
+  } cases[] = {{"300", 1100ms, ""}, {"60000", 2s, "opened twice\n"}};
+  for (auto& c : cases) {
+    const TestFolder folder;
+    const std::string config = folder.Write(
+        "asoundrc",
+        "pcm.!default { type hooks; slave.pcm { type null }; hooks.0 { type hanging } }\n"
+        "pcm_hook_type.hanging { install Hang; lib \"" +
+            (std::filesystem::read_symlink("/proc/self/exe").parent_path() / "libhanging.so").string() + "\" }\n");
+    const Ended ended = InChild([&] {
+      setenv("ALSA_CONFIG_PATH", config.c_str(), 1);
+      setenv("QZ_CLOSING", c.closing, 1);
+      const Object sound = NewSound(Bytes("abcd"));
+      const auto play = [&] {
+        const Clock::Span begun = Clock::Now();
+        soundPlay(sound.get());
+        EXPECT_LT(Clock::Now() - begun, 1s);
+        WaitUntilTrue([&] { return !soundIsPlaying(sound.get()); });
+      };
+      play();
+      std::this_thread::sleep_for(c.next);
+      play();
+      const Clock::Span begun = Clock::Now();
+      StopMixer();
+      EXPECT_LT(Clock::Now() - begun, 5s);
+    });
+    EXPECT_EQ(ended.status, 0) << ended.output;
+    EXPECT_EQ(ended.errors, c.errors);
+  }
+}
+
 TEST(Sound, ComesFromResourcesAndFiles) {
   const Ended ended = InChild([] {
     ResourceFile& resources = ApplicationResources();
@@ -253,6 +290,17 @@ TEST(NotePlayer, PlaysTheNoteUntilItIsEnded) {
   EXPECT_GT(strongest, 0.3);
   const std::vector<StereoSample> end(heard.end() - kMixRate / 10, heard.end());
   EXPECT_LT(std::abs(end.back().left), 100);
+}
+
+TEST(NotePlayer, MayFollowAnotherAtOnce) {
+  const Ended ended = InChild([] {
+    for (int i = 0; i < 1000; ++i) {
+      const Object player = Object::Adopt(CreateInstance(NotePlayerClass()));
+      notePlayerPlayNote(player.get(), 69, 100);
+      if (i % 10 == 0) std::this_thread::sleep_for(1ms);
+    }
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
 }
 
 TEST(Speech, SpeaksOneTextAfterTheOther) {

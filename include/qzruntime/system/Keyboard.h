@@ -11,7 +11,7 @@ enum { kMenuShortcutKey = -1, kAlternateMenuShortcutKey = -2 };
 QZ_EXPORT uint8_t modifierKeyGetter(RuntimeObject* keyboard, intptr_t modifier);      /* at the last event */
 QZ_EXPORT uint8_t asyncModifierKeyGetter(RuntimeObject* keyboard, intptr_t modifier); /* now; never kAlphaLock */
 
-/* Key codes go by what a key types on a US keyboard, wherever the user's layout has that. In one of 0x10000 and more
- * the upper half is the code plus 1. A negative one raises OutOfBoundsException. */
+/* Key codes go by what a key types on a US keyboard, wherever the user's layout has that. Other keys go by their
+ * place. In one of 0x10000 and more the upper half is the code plus 1. A negative one raises OutOfBoundsException. */
 QZ_EXPORT uint8_t keyboardAsyncKeyDown(RuntimeObject* keyboard, int32_t keyCode);
 QZ_EXPORT stringStorage* keyboardKeyName(RuntimeObject* keyboard, int32_t keyCode); /* "Esc", "a" */

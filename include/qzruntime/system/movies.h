@@ -25,7 +25,8 @@ QZ_EXPORT int32_t movieHandleGetter(RuntimeObject* movie, intptr_t parameter); /
 QZ_EXPORT void MediaCreatePane(RuntimeObject* player);
 QZ_EXPORT void RuntimeMediaDestructor(RuntimeObject* player);
 
-QZ_EXPORT void RuntimeMediaPlay(RuntimeObject* player); /* fires Play, and Stop fires Stop */
+/* Play fires Play, and Stop fires Stop; but not while the player's handler of that event is running. */
+QZ_EXPORT void RuntimeMediaPlay(RuntimeObject* player);
 QZ_EXPORT void RuntimeMediaStop(RuntimeObject* player);
 
 QZ_EXPORT void mediaMovieSetter(RuntimeObject* player, intptr_t parameter, RuntimeObject* movie);

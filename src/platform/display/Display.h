@@ -93,6 +93,7 @@ struct Input {
   int wheelX = 0, wheelY = 0;    // lines; above 0: to the left, upwards
   uint32_t held = 0;             // the modifier keys
   uint32_t key = 0;              // an X keysym, without Shift: 'a', '1', 0xFF0D for Return
+  uint32_t place = 0;            // likewise, but what a US keyboard types with that key; 0: nothing
   bool repeated = false;         // the key is being held down
   bool activates = false;        // kDown: it has brought its frame to the front
   bool moves = false;            // kSized: its place has changed, too
@@ -230,8 +231,10 @@ class Display {
   void SetIcon(const Icon& icon);  // by which the desktop shows the application; null: the theme's, as at first
   const Icon& GetIcon() const { return icon_; }
 
-  // The keys that are down, as X keysyms, also while they belong to another program. Nothing: only input tells.
-  virtual std::optional<std::vector<uint32_t>> KeysDown() { return {}; }
+  // The keys that are down, as an input's `key` and `place`, also while they belong to another program. Nothing: only
+  // input tells.
+  using DownKeys = std::vector<std::pair<uint32_t, uint32_t>>;
+  virtual std::optional<DownKeys> KeysDown() { return {}; }
   struct KeyboardLayouts {
     std::vector<std::vector<uint32_t>> keys{};  // of each, what its keys type without Shift, as X keysyms
     size_t active = 0;

@@ -64,7 +64,7 @@ class X11Display : public Display {
   void AnswerDrag(bool takesIt, bool hasDropped) override { drags_.Answer(takesIt, hasDropped); }
   void Beep() override { XBell(server_, 0); }
   Surface Snapshot(const std::optional<Box>& part) override;
-  std::optional<std::vector<uint32_t>> KeysDown() override { return keyboard_.KeysDown(); }
+  std::optional<DownKeys> KeysDown() override { return keyboard_.KeysDown(); }
   KeyboardLayouts GetKeyboardLayouts() override { return keyboard_.GetLayouts(); }
   void ChooseKeyboardLayout(size_t index) override { keyboard_.ChooseLayout(index); }
 

@@ -7,6 +7,7 @@
 #include <clocale>
 #include <cstring>
 #include <cwchar>
+#include <string_view>
 #include <utility>
 
 #include "platform/toolbox/TextEncodingConverter.h"
@@ -540,7 +541,20 @@ uint32_t X11Keyboard::SymbolOf(XKeyEvent event) {
   return static_cast<uint32_t>(symbol);
 }
 
-std::vector<uint32_t> X11Keyboard::KeysDown() {
+namespace {
+// Servers number the keys as Linux does, from 8 on.
+uint32_t PlaceOf(unsigned keycode) {
+  constexpr struct {
+    unsigned first;
+    std::string_view keys;
+  } kRows[] = {{10, "1234567890-="}, {24, "qwertyuiop[]"}, {38, "asdfghjkl;'`"}, {51, "\\zxcvbnm,./"}};
+  for (const auto& row : kRows)
+    if (keycode - row.first < row.keys.size()) return static_cast<unsigned char>(row.keys[keycode - row.first]);
+  return 0;
+}
+}  // namespace
+
+Display::DownKeys X11Keyboard::KeysDown() {
   ::Display* const server = connection_.server;
   char down[32];
   XkbStateRec state{};
@@ -550,10 +564,10 @@ std::vector<uint32_t> X11Keyboard::KeysDown() {
   XKeyEvent event{};
   event.display = server;
   event.state = XkbBuildCoreState(0, state.group);
-  std::vector<uint32_t> symbols;
+  Display::DownKeys keys;
   for (event.keycode = 0; event.keycode < 8 * sizeof down; ++event.keycode)
-    if (down[event.keycode / 8] >> event.keycode % 8 & 1) symbols.push_back(SymbolOf(event));
-  return symbols;
+    if (down[event.keycode / 8] >> event.keycode % 8 & 1) keys.emplace_back(SymbolOf(event), PlaceOf(event.keycode));
+  return keys;
 }
 
 Display::KeyboardLayouts X11Keyboard::GetLayouts() {
@@ -590,6 +604,7 @@ void X11Keyboard::Read(const XKeyEvent& event, Input& input) {
   if (isDown) input.text = TextOf(event);
   input.kind = isDown ? Input::kKey : Input::kKeyUp;
   input.key = SymbolOf(event);
+  input.place = PlaceOf(event.keycode);
 
   // The event tells the modifiers from before.
   static constexpr struct {

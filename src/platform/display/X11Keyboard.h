@@ -38,7 +38,7 @@ class X11Keyboard {
   void SetFocus(Window window, bool hasFocus);
   void Forget(Window window);
   void Read(const XKeyEvent& event, Input& input);  // which knows the time and the modifiers already
-  std::vector<uint32_t> KeysDown();                 // as the display's, and the next two
+  Display::DownKeys KeysDown();                     // as the display's, and the next two
   Display::KeyboardLayouts GetLayouts();
   void ChooseLayout(size_t index);
   bool Repeats(const XKeyEvent& event);  // whether the key is being held down. To be asked once, when it is handled

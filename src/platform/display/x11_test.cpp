@@ -281,11 +281,11 @@ TEST_F(X11, KnowsOtherKeyboards) {
   Settle();
   struct {
     const char *map, *keys;  // by their codes
-    uint32_t key;
+    uint32_t key, place;
     const char* text;
-  } cases[] = {{"us", "key 24", 'q', "q"},      {"ru,us", "key 24", 'q', "й"},
-               {"de", "key 34", 0xFC, "ü"},     {"de", "keydown 108 key 24 keyup 108", 'q', "@"},
-               {"de", "key 21 key 26", 0, "é"}, {"de", "key 21 key 53", 0, sentence.c_str()}};
+  } cases[] = {{"us", "key 24", 'q', 'q', "q"},    {"ru,us", "key 24", 'q', 'q', "й"},
+               {"de", "key 34", 0xFC, '[', "ü"},   {"de", "keydown 108 key 24 keyup 108", 'q', 'q', "@"},
+               {"de", "key 21 key 26", 0, 0, "é"}, {"de", "key 21 key 53", 0, 0, sentence.c_str()}};
   for (auto& c : cases) {
     server.Run(std::string("setxkbmap ") + c.map);
     Settle(20ms);
@@ -293,6 +293,7 @@ TEST_F(X11, KnowsOtherKeyboards) {
     Input typed = Await(*display, [](const Input& input) { return !input.text.empty(); });
     EXPECT_EQ(typed.kind, c.key ? Input::kKey : Input::kText) << c.text;
     EXPECT_EQ(typed.key, c.key) << c.text;
+    EXPECT_EQ(typed.place, c.place) << c.text;
     EXPECT_EQ(typed.text, c.text);
     EXPECT_EQ(typed.frame, frame.get());
   }
@@ -300,7 +301,7 @@ TEST_F(X11, KnowsOtherKeyboards) {
 
 TEST_F(X11, TellsOfKeysBeforeItHasThem) {
   server.Run("setxkbmap us,ru; xdotool keydown Shift_L keydown a");
-  EXPECT_EQ(display->KeysDown(), (std::vector<uint32_t>{'a', 0xFFE1}));
+  EXPECT_EQ(display->KeysDown(), (Display::DownKeys{{'a', 'a'}, {0xFFE1, 0}}));
   const auto typesCyrillic = [](const std::vector<uint32_t>& keys) { return std::ranges::count(keys, 0x6C6); };  // f
   EXPECT_EQ(display->GetKeyboardLayouts().active, 0u);
   ASSERT_EQ(display->GetKeyboardLayouts().keys.size(), 2u);
@@ -308,7 +309,7 @@ TEST_F(X11, TellsOfKeysBeforeItHasThem) {
   EXPECT_TRUE(typesCyrillic(display->GetKeyboardLayouts().keys[1]));
   display->ChooseKeyboardLayout(1);
   EXPECT_EQ(display->GetKeyboardLayouts().active, 1u);
-  EXPECT_EQ(display->KeysDown(), (std::vector<uint32_t>{'a', 0xFFE1}));
+  EXPECT_EQ(display->KeysDown(), (Display::DownKeys{{'a', 'a'}, {0xFFE1, 0}}));
   server.Run("xdotool keyup a keyup Shift_L");
 }
 

@@ -40,6 +40,9 @@ namespace qz {
   EACH(gst_object_unref)             \
   EACH(gst_parse_launch)             \
   EACH(gst_pipeline_use_clock)       \
+  EACH(gst_plugin_feature_set_rank)  \
+  EACH(gst_registry_get)             \
+  EACH(gst_registry_lookup_feature)  \
   EACH(gst_sample_get_buffer)        \
   EACH(gst_sample_get_caps)          \
   EACH(gst_structure_get_fraction)   \
@@ -49,11 +52,21 @@ namespace qz {
   EACH(gst_uri_protocol_is_supported)
 QZ_LIBRARY(GStreamerFunctions, QZ_GSTREAMER_FUNCTIONS, "libgstapp-1.0.so.0")
 
+// It only leads to the devices that others reach too, and where there are none it tells standard error at length.
+inline void AvoidOpenAL(const GStreamerFunctions& functions) {
+  GstPluginFeature* sink = functions.gst_registry_lookup_feature(functions.gst_registry_get(), "openalsink");
+  if (!sink) return;
+  functions.gst_plugin_feature_set_rank(sink, GST_RANK_NONE);
+  functions.gst_object_unref(sink);
+}
+
 // Started once; null: it isn't installed, or can't start.
 inline const GStreamerFunctions* GStreamer() {
-  static const GStreamerFunctions* const started = [] {
+  static const GStreamerFunctions* const started = []() -> const GStreamerFunctions* {
     const GStreamerFunctions* functions = GStreamerFunctions::Get();
-    return functions && functions->gst_init_check(nullptr, nullptr, nullptr) ? functions : nullptr;
+    if (!functions || !functions->gst_init_check(nullptr, nullptr, nullptr)) return nullptr;
+    AvoidOpenAL(*functions);
+    return functions;
   }();
   return started;
 }

@@ -52,10 +52,10 @@ std::string ReadMovieSound(const std::string& path) {
   const GStreamerFunctions* gst = GStreamer();
   struct stat file;
   if (!gst || stat(path.c_str(), &file) != 0) return {};
-  const auto size = static_cast<uint64_t>(file.st_size);
-  SoundWriter writer(size);
-  if (!ReadSound(gst, path, 100, writer))  // it loses an error now and then
-    ReadSound(gst, path, 1000, writer = SoundWriter(size));
+  const SoundWriter empty(static_cast<uint64_t>(file.st_size));
+  SoundWriter writer = empty;
+  for (int patience : {100, 200, 800})  // it loses an error now and then
+    if (ReadSound(gst, path, patience, writer = empty)) break;
   return writer.Finish();
 }
 }  // namespace qz

@@ -5,17 +5,20 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <future>
 #include <mutex>
 #include <utility>
 
 #include "platform/drawing/Port.h"
 #include "platform/movies/GStreamer.h"
+#include "platform/sound/threads.h"
 #include "platform/wait.h"
 
 namespace qz {
 namespace {
-// With a file that doesn't tell its size. GStreamer loses an error now and then: the second time it tells it.
-constexpr GstClockTime kPatience[] = {GST_SECOND, 10 * GST_SECOND};
+// With a file that doesn't tell its size. GStreamer loses an error now and then: another time it tells it. In all it is
+// enough for a disk that has to start first.
+constexpr GstClockTime kPatience[] = {GST_SECOND, 2 * GST_SECOND, 8 * GST_SECOND};
 constexpr double kSecond = GST_SECOND;
 
 // What GStreamer's threads leave for the main thread.
@@ -65,6 +68,14 @@ GstBusSyncReply TakeMessage(GstBus*, GstMessage* taken, gpointer data) {
   return GST_BUS_DROP;
 }
 
+// What GStreamer plays. A thread that waits for a sound server which hangs keeps it.
+struct Pipeline {
+  News news;
+  Owned<GstElement> player;
+  std::mutex changing;
+  std::atomic<GstState> wanted = GST_STATE_NULL;
+};
+
 class PlayedMovie final : public Movie {
  public:
   explicit PlayedMovie(const std::string& url) {
@@ -90,7 +101,7 @@ class PlayedMovie final : public Movie {
     isOpen_ = gst_.gst_element_set_state(player_.get(), GST_STATE_PAUSED) != GST_STATE_CHANGE_FAILURE;
   }
   ~PlayedMovie() override {
-    if (player_) gst_.gst_element_set_state(player_.get(), GST_STATE_NULL);  // its threads have ended then
+    if (player_) SetState(GST_STATE_NULL);  // its threads have ended then
   }
 
   bool IsOpen() const { return isOpen_; }
@@ -218,10 +229,30 @@ class PlayedMovie final : public Movie {
 
   // After an error all other requests may wait for ever. The next time that it plays, it is read from the beginning.
   void StartAnew() {
-    gst_.gst_element_set_state(player_.get(), GST_STATE_NULL);
+    SetState(GST_STATE_NULL);
     news_.hasFailed = news_.hasEnded = news_.isAwaited = isAtEnd_ = isPlaying_ = false;
     rate_ = time_ = 0;
     direction_ = 1;
+  }
+
+  // GStreamer waits for the sound server. When that hangs, another thread goes on waiting, so that the application can
+  // end. The state that is wanted last comes last.
+  GstStateChangeReturn SetState(GstState state) {
+    static auto& changes = *new std::atomic<int>(0);
+    const auto patience = std::chrono::seconds(changes++ ? 0 : 1);  // one wait is enough for all movies
+    pipeline_->wanted = state;
+    const auto result = std::make_shared<std::promise<GstStateChangeReturn>>();
+    auto change = [pipeline = pipeline_, result]() mutable {
+      std::unique_lock lock(pipeline->changing);
+      const auto changed = GStreamer()->gst_element_set_state(pipeline->player.get(), pipeline->wanted);
+      lock.unlock();
+      pipeline.reset();  // before the main thread goes on, which may be about to end the process
+      --changes;
+      result->set_value(changed);
+    };
+    if (!StartThread(change)) change();
+    std::future<GstStateChangeReturn> changed = result->get_future();
+    return changed.wait_for(patience) == std::future_status::ready ? changed.get() : GST_STATE_CHANGE_ASYNC;
   }
 
   bool Seek(double time, int direction) {  // false: it can't go there, or not backwards
@@ -241,15 +272,15 @@ class PlayedMovie final : public Movie {
   }
   void SetPlaying(bool plays) {
     isPlaying_ = plays;
-    const auto result = gst_.gst_element_set_state(player_.get(), plays ? GST_STATE_PLAYING : GST_STATE_PAUSED);
-    if (result != GST_STATE_CHANGE_FAILURE) return;
+    if (SetState(plays ? GST_STATE_PLAYING : GST_STATE_PAUSED) != GST_STATE_CHANGE_FAILURE) return;
     news_.hasFailed = true;
     Wake();
   }
 
   const GStreamerFunctions& gst_ = *GStreamer();
-  mutable News news_;
-  Owned<GstElement> player_;
+  const std::shared_ptr<Pipeline> pipeline_ = std::make_shared<Pipeline>();
+  News& news_ = pipeline_->news;
+  Owned<GstElement>& player_ = pipeline_->player;
   bool isOpen_ = false;
   double rate_ = 0;
   mutable double time_ = 0;  // when it was asked last

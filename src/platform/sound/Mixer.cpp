@@ -18,7 +18,8 @@ using Time = std::chrono::steady_clock::time_point;
 
 constexpr int64_t kAhead = kMixRate * SoundDevice::kBuffered / 1000;  // samples that are written before they are heard
 constexpr auto kTurn = 10ms;
-constexpr auto kLinger = 1s;  // so long the device stays open for the next sound
+constexpr auto kLinger = 1s;    // so long the device stays open for the next sound
+constexpr auto kPatience = 1s;  // with a device that closes: when its server hangs, it never ends
 constexpr size_t kPiece = 512;
 
 std::chrono::nanoseconds TimeOf(int64_t samples) {
@@ -49,7 +50,7 @@ class Mixer {
     std::unique_lock lock(mutex_);
     isAsked_ = isClosing_ = true;
     changed_.notify_all();
-    changed_.wait_for(lock, 1s, [this] { return !isRunning_; });  // a device that hangs doesn't hold the program
+    changed_.wait_for(lock, kPatience, [this] { return !isRunning_ && !closingDevices_; });
   }
 
   // Answers how many samples the voice had.
@@ -77,6 +78,7 @@ class Mixer {
   void Run() {
     SoundDevice device;
     std::unique_lock lock(mutex_);
+    changed_.wait_for(lock, kPatience, [this] { return !closingDevices_; });  // some devices bear only one
     Time silentSince = Now();
     for (;;) {
       for (auto& each : std::exchange(added_, {})) {
@@ -94,9 +96,12 @@ class Mixer {
         break;
       }
     }
-    // Whoever plays meanwhile waits for the lock, and finds that this has ended.
+    isRunning_ = false;  // whoever plays from now on starts another thread
+    ++closingDevices_;
+    lock.unlock();
     device.Close();
-    isRunning_ = false;
+    lock.lock();
+    --closingDevices_;
     changed_.notify_all();
   }
 
@@ -135,8 +140,9 @@ class Mixer {
 
   std::mutex mutex_;
   std::condition_variable changed_;
-  std::vector<std::shared_ptr<Voice>> added_;  // this and the next three: under the lock
+  std::vector<std::shared_ptr<Voice>> added_;  // this and the next four: under the lock
   bool isRunning_ = false, isAsked_ = false, isClosing_ = false;
+  int closingDevices_ = 0;
 
   std::vector<Playing> playing_;  // these are the thread's own
   Time begun_;                    // when the first sample was heard

@@ -42,7 +42,7 @@ class Voice {
 };
 
 void StartVoice(std::shared_ptr<Voice> voice);  // once for each. When it has ended, the main thread wakes
-void StopMixer();                               // all voices have been stopped; returns once the device is closed
+void StopMixer();  // all voices have been stopped; waits until the device is closed, but not for one that hangs
 
 // For measuring: what the thread does for each piece of sound, without a device.
 void MixVoices(Voice* const* voices, size_t voiceCount, StereoSample* to, size_t count);

@@ -104,7 +104,15 @@ class Synthesizer : public std::enable_shared_from_this<Synthesizer> {
       tasks.pop_front();
       return task;
     }
+    bool IsReleased() {  // nobody would hear it any more
+      const std::lock_guard lock(asking);
+      return !tasks.empty() && !tasks.back();
+    }
     void Run() {
+      // The library can't bear that one synthesizer ends while another one loads the same font.
+      static auto& running = *new std::mutex;
+      const std::lock_guard turn(running);
+      if (IsReleased()) return;
       const Fluid* fluid = Fluid::Get();
       fluid_settings_t* settings = fluid ? NewSettings(*fluid) : nullptr;
       synth = settings ? fluid->new_fluid_synth(settings) : nullptr;

@@ -84,6 +84,12 @@ Key FindKey(uint32_t keysym) {
   return {keysym, place == kPlaces.npos ? kNoSuchKey : static_cast<uint8_t>(place), 0};
 }
 
+// By which GetKeys knows it. Where only another script is set up, most signs have no code, but their places have.
+uint8_t CodeOfDownKey(uint32_t keysym, uint32_t place) {
+  const uint8_t code = FindKey(keysym).code;
+  return code == kNoSuchKey ? FindKey(place).code : code;
+}
+
 // Shift and the like, and what chooses another meaning for keys: the locks, AltGr, the keyboard's groups.
 bool IsModifierKey(uint32_t keysym) {
   constexpr uint32_t kModeSwitch = 0xFF7E, kNumLock = 0xFF7F;
@@ -176,7 +182,7 @@ void AddDrag(const Input& input, Events& events) {
 
 void AddKey(const Input& input, Events& events) {
   Key key = FindKey(input.key);
-  keysDown.set(key.code, input.kind == Input::kKey);
+  keysDown.set(CodeOfDownKey(input.key, input.place), input.kind == Input::kKey);
   if (IsModifierKey(input.key)) return;
   SystemEvent& event = events.Add(input.kind == Input::kKeyUp ? kKeyReleased
                                   : input.repeated            ? kKeyRepeated
@@ -256,10 +262,10 @@ void ForgetClicks(const Frame* frame) {
 
 KeyMap KeysDown() {
   Display* display = application == kInBack ? OpenedDisplay() : nullptr;
-  const auto symbols = display ? display->KeysDown() : std::nullopt;
-  if (!symbols) return keysDown;
+  const auto keys = display ? display->KeysDown() : std::nullopt;
+  if (!keys) return keysDown;
   KeyMap others;
-  for (uint32_t symbol : *symbols) others.set(FindKey(symbol).code);
+  for (const auto& [keysym, place] : *keys) others.set(CodeOfDownKey(keysym, place));
   return others;
 }
 char32_t CharacterOfKey(uint32_t code) {

@@ -1,0 +1,28 @@
+/* Where GStreamer's films are heard: a sound device that never ends its pause, as with a server that hangs. */
+#include <gst/gst.h>
+#include <unistd.h>
+
+static GstStateChangeReturn (*change)(GstElement* sink, GstStateChange step);
+
+static GstStateChangeReturn Change(GstElement* sink, GstStateChange step) {
+  while (step == GST_STATE_CHANGE_PLAYING_TO_PAUSED) pause();
+  return change(sink, step);
+}
+static void Describe(gpointer itsClass, gpointer data) {
+  (void)data;
+  change = GST_ELEMENT_CLASS(itsClass)->change_state;
+  GST_ELEMENT_CLASS(itsClass)->change_state = Change;
+  gst_element_class_set_static_metadata(itsClass, "Hanging", "Sink/Audio", "Hangs", "Tests");
+  gst_element_class_add_pad_template(
+      itsClass, gst_pad_template_new("sink", GST_PAD_SINK, GST_PAD_ALWAYS, gst_caps_new_empty_simple("audio/x-raw")));
+}
+
+void UseHangingSink(void) { /* for the films that are opened from now on */
+  GstElement* plain = gst_element_factory_make("fakesink", NULL);
+  GTypeQuery its;
+  g_type_query(G_OBJECT_TYPE(plain), &its);
+  gst_object_unref(plain);
+  const GType type = g_type_register_static_simple(its.type, "HangingSink", its.class_size, Describe, its.instance_size,
+                                                   NULL, (GTypeFlags)0);
+  gst_element_register(NULL, "hangingsink", GST_RANK_PRIMARY + 100, type);
+}
