@@ -51,8 +51,8 @@ class LeakListener : public testing::EmptyTestEventListener {
 }  // namespace
 
 // Fontconfig keeps what it has read until the process ends, Xlib a little of each wait for an input method, and libSM
-// each question to the user that others have cancelled. GLib leaves a full table of names behind: with many of
-// GStreamer's plug-ins installed, each film fills one.
+// each question to the user that others have cancelled. GLib leaves a full table of names behind: a film
+// from the network fills one, and with many of GStreamer's plug-ins installed each film does.
 #define SANITIZER_HOOK extern "C" __attribute__((visibility("default"))) const char*
 SANITIZER_HOOK __lsan_default_suppressions() {
   return "leak:libfontconfig\nleak:_XimOpenIM\nleak:_XimCbDispatch\nleak:SmcInteractRequest\nleak:^g_malloc$";

@@ -283,12 +283,6 @@ TEST(MoviePlayer, TellsNoHandlerOfWhatItDoesItself) {
   });
 }
 
-// What reads from the network brings so many names that GLib leaves its first table of them behind. Ends the process
-// before that is taken for a leak.
-void EndWithoutLeaks() {
-  if (!testing::Test::HasFailure()) _exit(0);
-}
-
 TEST(MoviePlayer, StopsWhereAMovieCantBeRead) {
   WithPlayer([](PlayerWindow& window, const Object&) {
     const Object film = Object::Adopt(openURLMovie(string("http://127.0.0.1:1/film.avi").storage()));
@@ -301,7 +295,6 @@ TEST(MoviePlayer, StopsWhereAMovieCantBeRead) {
       RuntimeMediaPlay(window.player.get());
       EXPECT_TRUE(window.Until([&] { return log == expected; })) << log;
     }
-    EndWithoutLeaks();
   });
 }
 
@@ -335,7 +328,6 @@ TEST(MoviePlayer, WaitsForASlowNetwork) {
     RuntimeMediaPlay(window.player.get());
     EXPECT_TRUE(window.Until([] { return log.ends_with("Stop "); }));
     EXPECT_GT(Clock::Now() - sent.load(), 700ms);  // nothing of the second half is left out
-    EndWithoutLeaks();
   });
 }
 
