@@ -10,6 +10,7 @@
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/ownmemory.h"
+#include "platform/saving.h"
 #include "platform/toolbox/AppleEvents.h"
 #include "platform/toolbox/Events.h"
 #include "platform/wait.h"

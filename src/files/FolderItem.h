@@ -1,7 +1,7 @@
 // The language's FolderItem objects, for the library's own code, and the classes beside them.
 #pragma once
 #include "files/FolderItemImp/FolderItemImp.h"
-#include "platform/files.h"
+#include "platform/saving.h"
 #include "runtime/ObjectModel/ObjectDefinition.h"
 
 namespace qz {

@@ -3,6 +3,7 @@
 // Locks are flock()'s. They belong to the open file, so that two of one process exclude each other too, and end when it
 // is closed, however the process ends.
 #pragma once
+#include <fcntl.h>
 #include <sys/file.h>
 #include <sys/types.h>
 
@@ -27,6 +28,12 @@ namespace qz {
 enum class Readers : uint8_t { kCount, kPass };
 int OpenLocked(const std::string& path, int flags, int lock, Clock::Span patience = Clock::Span(0),
                Readers readers = Readers::kCount, mode_t mode = 0600);
+
+constexpr Clock::Span kWhileOthersSave = std::chrono::milliseconds(200);  // a save locks the old file for a moment
+
+// Flags for what others may have made: without O_NONBLOCK a pipe would hold up the program until somebody opens its
+// other end.
+constexpr int kOpening = O_CLOEXEC | O_NOCTTY | O_NONBLOCK;
 
 bool IsPassedOver(int descriptor);  // whether others have what OpenLocked answered for LOCK_EX locked
 

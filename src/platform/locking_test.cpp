@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/files.h"
+#include "platform/saving.h"
 #include "support/InChild.h"
 #include "support/OtherUser.h"
 #include "support/TestFolder.h"

@@ -14,6 +14,7 @@
 #include <optional>
 
 #include "platform/files.h"
+#include "platform/saving.h"
 
 namespace qz {
 namespace {

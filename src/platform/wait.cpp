@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "platform/files.h"
+#include "platform/saving.h"
 
 namespace qz {
 namespace {

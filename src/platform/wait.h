@@ -6,7 +6,7 @@
 //   if (socket.CanRead()) ...
 //
 // Files that the application still writes are seen by others meanwhile, if they are logs: see LookAt in
-// platform/files.h.
+// platform/saving.h.
 //
 // Under a test clock nothing sleeps: when nothing is ready, the clock jumps to the end of the wait. A wait that nothing
 // could ever end fails there.

@@ -10,6 +10,7 @@
 #include "files/FolderItem.h"
 #include "files/FolderItemImp/TempFileShutDownTask.h"
 #include "platform/files.h"
+#include "platform/saving.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "qzruntime/system/movies.h"
 #include "system/resources.h"

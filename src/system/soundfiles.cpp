@@ -2,6 +2,7 @@
 #include "files/FileIO/ResourceForks.h"
 #include "files/FolderItem.h"
 #include "platform/files.h"
+#include "platform/saving.h"
 #include "platform/sound/SampledSound.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "system/resources.h"

@@ -6,7 +6,7 @@
 #include "controls/captionfont.h"
 #include "controls/datasource.h"
 #include "files/FolderItem.h"
-#include "platform/files.h"
+#include "platform/saving.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "qzruntime/text/MTStyledText.h"

@@ -12,7 +12,7 @@
 #include "files/FolderItemImp/colonpaths.h"
 #include "files/FolderItemImp/specialfolders.h"
 #include "graphics/Graphics.h"
-#include "platform/files.h"
+#include "platform/saving.h"
 #include "platform/toolbox/Menus.h"
 #include "platform/toolbox/Theme.h"
 #include "ui/Dialog.h"

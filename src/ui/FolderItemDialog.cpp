@@ -5,7 +5,7 @@
 #include "files/FolderItem.h"
 #include "files/FolderItemImp/NativeItem.h"
 #include "files/FolderItemImp/colonpaths.h"
-#include "platform/files.h"
+#include "platform/saving.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "qzruntime/ui/FolderItemDialog.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"

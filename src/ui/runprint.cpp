@@ -7,6 +7,7 @@
 #include "graphics/printing.h"
 #include "platform/files.h"
 #include "platform/process.h"
+#include "platform/saving.h"
 #include "qzruntime/ui/printing.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/backgroundTask.h"

@@ -4,7 +4,7 @@
 #include <iterator>
 
 #include "database/file/TableCursor.h"
-#include "platform/files.h"
+#include "platform/saving.h"
 
 namespace qz::database {
 namespace {

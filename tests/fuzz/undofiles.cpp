@@ -9,6 +9,7 @@
 #include "database/file/TableCursor.h"
 #include "database/file/UndoFile.h"
 #include "platform/files.h"
+#include "platform/saving.h"
 
 namespace qz::database {
 namespace {

@@ -9,6 +9,7 @@
 #include <cerrno>
 
 #include "platform/ByteOrder.h"
+#include "platform/saving.h"
 
 namespace qz::database {
 bool Block::purge() {

@@ -6,6 +6,7 @@
 #include "files/FolderItem.h"
 #include "platform/files.h"
 #include "platform/process.h"
+#include "platform/saving.h"
 #include "qzruntime/database/KOVADatabase.h"
 #include "strings/fields.h"
 

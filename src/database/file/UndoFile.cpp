@@ -15,6 +15,7 @@
 #include "database/file/format.h"
 #include "platform/ByteOrder.h"
 #include "platform/files.h"
+#include "platform/saving.h"
 
 namespace qz::database {
 namespace {

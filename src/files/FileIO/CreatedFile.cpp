@@ -105,7 +105,7 @@ bool CreatedFile::Create(const std::string& named, OSType type, OSType creator) 
   return true;
 }
 
-int32_t CreatedFile::TakePlace(bool goesOn) {
+int32_t CreatedFile::Deliver(bool goesOn) {
   if (!made_) return kNoFileError;
   Withdraw();
   bool isWhole = FlushBuffer() && (!lastError() || lastError() == kReadAtEnd);
@@ -147,7 +147,7 @@ void CreatedFile::GiveUpPlace(const std::string& path) {
 
 bool CreatedFile::Close() {
   if (!IsOpen()) return true;
-  bool isThere = made_ ? Note(TakePlace(false)) : SyncData();
+  bool isThere = made_ ? Note(Deliver(false)) : SyncData();
   bool isClosed = DataFile::Close();
   GiveUpPlace(path());
   made_.reset();
@@ -156,7 +156,7 @@ bool CreatedFile::Close() {
 
 void CreatedFile::Arrive() {
   if (IsCutShort(true)) KeepOldText();
-  TakePlace(true);
+  Deliver(true);
   DataFile::Arrive();
 }
 

@@ -6,7 +6,7 @@
 // Until then, the old file stays as it is, and stays for good when anything has failed: a program that crashes while it
 // saves, a full disk or a power cut leave the old contents or the new ones. But nobody must see a difference. So the
 // new file also takes its place with a flush to the disk, and before somebody looks for it: see LookAt in
-// platform/files.h. From then on it is written where it is.
+// platform/saving.h. From then on it is written where it is.
 //
 // Other programs see at once that there is a file: where the name was free, an empty one keeps it. It goes when the
 // save fails, and stays when the program is killed.
@@ -15,6 +15,7 @@
 #include <string>
 
 #include "files/FileIO/DataFile.h"
+#include "platform/saving.h"
 #include "runtime/ObjectModel/RunningCode.h"
 
 namespace qz {
@@ -26,16 +27,17 @@ class CreatedFile final : public DataFile, private UnsettledFile {
   bool Create(const std::string& path, OSType type, OSType creator);
 
   bool WriteData(const void* buffer, uint32_t count) override;
-  bool FlushToDisk() override { return Note(TakePlace(true)) && DataFile::FlushToDisk(); }
+  bool FlushToDisk() override { return Note(Deliver(true)) && DataFile::FlushToDisk(); }
   bool Close() override;
 
  private:
-  void Settle() override { TakePlace(true); }  // if this fails, Close tries again
+  void Settle() override { Deliver(true); }  // if this fails, Close tries again
   uint64_t CountWrites() const override;
   void Arrive() override;
   bool Note(int32_t error) { return !error || Fail(error); }
-  int32_t TakePlace(bool goesOn);  // or is closed then; this and the next answer an error code
-  int32_t Replace(bool goesOn);    // the file that is there
+  // To its place, or to the end of another's log. It goes on there, or is closed then. Both answer an error code.
+  int32_t Deliver(bool goesOn);
+  int32_t Replace(bool goesOn);  // the file that is there
   void GiveUpPlace(const std::string& path);
 
   // Programs that begin a log together all find none, or an empty one. Whoever comes second writes to the end of the

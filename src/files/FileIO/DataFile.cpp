@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "files/FileIO/FSSpecs.h"
+#include "platform/saving.h"
 #include "platform/wait.h"
 #include "runtime/alert.h"
 #include "runtime/shutdown.h"

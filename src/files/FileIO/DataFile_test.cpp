@@ -15,6 +15,7 @@
 #include "files/FileIO/FSSpecs.h"
 #include "files/FolderItemImp/filework.h"
 #include "platform/locking.h"
+#include "platform/saving.h"
 #include "runtime/shutdown.h"
 #include "support/InChild.h"
 #include "support/TestFolder.h"

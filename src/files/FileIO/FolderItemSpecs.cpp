@@ -14,6 +14,7 @@
 #include "platform/ByteOrder.h"
 #include "platform/files.h"
 #include "platform/process.h"
+#include "platform/saving.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 

@@ -18,6 +18,7 @@
 #include "platform/files.h"
 #include "platform/locking.h"
 #include "platform/ownership.h"
+#include "platform/saving.h"
 #include "platform/toolbox/Resources.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"

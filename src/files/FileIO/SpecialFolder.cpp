@@ -3,7 +3,7 @@
 #include "files/FileIO/fileTypes.h"
 #include "files/FolderItem.h"
 #include "files/FolderItemImp/specialfolders.h"
-#include "platform/files.h"
+#include "platform/saving.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 
 namespace qz {

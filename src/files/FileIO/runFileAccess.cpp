@@ -8,6 +8,7 @@
 #include "files/FileIO/FSSpecs.h"
 #include "files/FileIO/LineReader.h"
 #include "files/FileIO/MemoryStreams.h"
+#include "platform/saving.h"
 #include "qzruntime/files/FileIO/BinaryStream.h"
 #include "qzruntime/files/FileIO/TextStreams.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"

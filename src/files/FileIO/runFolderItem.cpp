@@ -8,6 +8,7 @@
 #include "files/FileIO/runFileAccess.h"
 #include "files/FolderItem.h"
 #include "platform/files.h"
+#include "platform/saving.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/alert.h"

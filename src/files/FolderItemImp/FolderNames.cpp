@@ -18,6 +18,7 @@
 #include "files/FileIO/ResourceForks.h"
 #include "files/FolderItemImp/colonpaths.h"
 #include "platform/files.h"
+#include "platform/saving.h"
 
 namespace qz {
 namespace {

@@ -18,6 +18,7 @@
 
 #include "files/FileIO/ResourceForks.h"
 #include "files/FolderItemImp/TempFileShutDownTask.h"
+#include "platform/clock.h"
 #include "platform/files.h"
 #include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"

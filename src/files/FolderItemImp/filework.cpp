@@ -24,6 +24,7 @@
 #include "files/FolderItemImp/colonpaths.h"
 #include "platform/files.h"
 #include "platform/locking.h"
+#include "platform/saving.h"
 #include "platform/timezone.h"
 #include "platform/wait.h"
 

@@ -15,6 +15,7 @@
 #include "files/FolderItemImp/filework.h"
 #include "platform/files.h"
 #include "platform/ownership.h"
+#include "platform/saving.h"
 #include "platform/toolbox/OSType.h"
 #include "strings/escapes.h"
 

@@ -5,8 +5,8 @@
 #include <deque>
 #include <filesystem>
 
-#include "platform/files.h"
 #include "platform/process.h"
+#include "platform/saving.h"
 #include "platform/toolbox/AEConnections.h"
 #include "platform/toolbox/Events.h"
 #include "platform/wait.h"
