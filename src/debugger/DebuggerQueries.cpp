@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <optional>
+#include <ranges>
+#include <span>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -196,11 +198,12 @@ std::optional<Getter> DebuggerFindPropertyGetter(const std::string& argument) {
     std::string key;
     for (char separator : {'.', '%'}) key.append(NextToLastField(name, separator)).append(1, '%');
     const RuntimeClass* itsClass = getter.object->runtimeClass;
-    auto* end = itsClass->properties + itsClass->propertyCount;
-    auto* found = std::find_if(itsClass->properties, end, [&, wanted = string(key, kUTF8)](auto& property) {
+    // Its own come behind the inherited ones.
+    const auto properties = std::views::reverse(std::span(itsClass->properties, itsClass->propertyCount));
+    const auto found = std::ranges::find_if(properties, [&, wanted = string(key, kUTF8)](auto& property) {
       return CompareNames(string(property.key), wanted) == 0;
     });
-    if (found == end) return {};
+    if (found == properties.end()) return {};
     constexpr uintptr_t kDefaultAccessor = 1;  // compiled code reads the field itself
     if (reinterpret_cast<uintptr_t>(found->getter) == kDefaultAccessor) {
       FailedAssertion(kFile, 0, "searchProperty->getter != (void*)RuntimeProperty::kDefaultAccessor");

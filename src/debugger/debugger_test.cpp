@@ -487,13 +487,16 @@ TEST(Debugger, AsksGettersWithoutHarm) {
   };
   static auto give = [](RuntimeObject*, intptr_t parameter) -> int32_t { return static_cast<int32_t>(parameter) + 1; };
   auto application = [] {
-    RuntimeClass* itsClass = RuntimeNewClass(nullptr, 0, 0, 0, 0, 3);
+    RuntimeClass* base = RuntimeNewClass(nullptr, 0, 0, 0, 0, 1);
+    base->name = string("Base").Detach();
+    base->properties[0] = {string("Next%i4%").Detach(), 0, reinterpret_cast<RuntimeFunction>(+raise), nullptr};
+    RuntimeClass* itsClass = RuntimeNewClass(base, 0, 0, 0, 0, 4);
     itsClass->name = string("Thing").Detach();
     RuntimePropertyEntry entries[] = {
         {string("Next%i4%").Detach(), 0, reinterpret_cast<RuntimeFunction>(+give), nullptr},
         {string("Bad%i4%").Detach(), 0, reinterpret_cast<RuntimeFunction>(+raise), nullptr},
         {string("Field%i4%").Detach(), 0, reinterpret_cast<RuntimeFunction>(1), nullptr}};
-    std::copy_n(entries, 3, itsClass->properties);
+    std::copy_n(entries, 3, itsClass->properties + 1);
     object = RuntimeNewObject(itsClass);
     LINE(1);
     std::string caught = Caught([] { LINE(2); });

@@ -102,13 +102,15 @@ void RuntimeListbox::CellEditor::SelectText() {
 
 // ---- End ----
 
-void RuntimeListbox::CellEditor::End(bool keepsText) {
-  if (state_ != kEditing) return;
+bool RuntimeListbox::CellEditor::End(bool keepsText) {
+  if (state_ != kEditing) return false;
   const Object held(field_);
   const Hold hold(list_);
   const uint32_t edit = edits_;
   const string text = Text();
   const int32_t row = FindRow();
+  // When the window gets the keys back, the list has them. A handler below may already let that happen.
+  if (Window* window = list_->GetWindow(); window && window->HasNoted(Pane())) window->NoteFocus(list_);
   state_ = kEnding;
   if (frame_) frame_->MovePane({-10, -10, -10, -10});  // still there for the handlers, but out of sight
   if (row >= 0) {
@@ -117,9 +119,10 @@ void RuntimeListbox::CellEditor::End(bool keepsText) {
     const Quiet quiet(*list_);
     list_->SetSelection(row, false);
   }
-  if (row >= 0 && keepsText) list_->Fire(&CommonListboxEvents::CellAction, row, column_);
+  const bool hasFailed = row >= 0 && keepsText && list_->Fire(&CommonListboxEvents::CellAction, row, column_).raised;
   if (!hold.IsClosing() && edit == edits_) TellEnd();
   if (!hold.IsClosing() && edit == edits_ && state_ == kToldEnd) Finish();
+  return hasFailed;
 }
 
 void RuntimeListbox::CellEditor::TellEnd() {
@@ -166,7 +169,6 @@ void RuntimeListbox::CellEditor::EditControlGainedFocus(EditControl* pane) {
   if (state_ != kEditing) return;
   const Object held(field_);
   const Hold hold(pane);
-  pane->GetWindow()->NoteFocus(list_);  // the edit is over when the window becomes active again
   RuntimeEditRouter::EditControlGainedFocus(pane);
   const int32_t row = hold.IsClosing() ? -1 : FindRow();
   if (row >= 0) list_->Fire(&CommonListboxEvents::CellGotFocus, row, column_);
@@ -241,6 +243,7 @@ void RuntimeListbox::EditCell(int32_t row, int32_t column) {
 void RuntimeListbox::EndEdit(bool keepsText) {
   if (editor_) editor_->End(keepsText);
 }
+bool RuntimeListbox::FinishTyping() { return editor_ && editor_->End(true); }
 void RuntimeListbox::EndEditBehind(int32_t columns) {
   if (editor_ && editor_->Column() >= columns) EndEdit(true);
 }
@@ -264,15 +267,19 @@ bool RuntimeListbox::PressEditor(int x, int y, int modifiers) {
   return editor_ && editor_->HandleClick(x, y, modifiers);
 }
 
-bool RuntimeListbox::PressEditable(int32_t row, int32_t column) {
+bool RuntimeListbox::PressEditable(int32_t row, int32_t column, Point mouse) {
   if (column >= ColumnCount() || GetCellType(row, column) != CellEntry::kEditable) return false;
   const uint32_t now = GetCurrentEventTimeInTicks(), before = std::exchange(editableClick_, now);
   const bool extends = LastModifiers() & (kShiftKey | kCommandKey);
   if (Selected().First() != row || extends || (before && now - before <= GetDblTime())) return false;
   editableClick_ = before;
+  CanDragRows() ? PressToDragOrEdit(row, column, mouse) : EditClicked(row, column);
+  return true;
+}
+void RuntimeListbox::EditClicked(int32_t row, int32_t column) {
   const Hold hold(this);
   EditCell(row, column);
-  if (!hold.IsClosing()) editor_->SelectText();
-  return true;
+  if (!hold.IsClosing() && editor_) editor_->SelectText();
+  NoteSelectedByUser();
 }
 }  // namespace qz

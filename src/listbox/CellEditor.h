@@ -17,8 +17,9 @@ class RuntimeListbox::CellEditor final : public RuntimeEditRouter {
 
   void Begin(int32_t row, int32_t column);  // of a cell that is there
   void SelectText();
-  // CellAction (where the text is kept) and CellLostFocus come now. While they do, another call does nothing.
-  void End(bool keepsText);
+  // CellAction (where the text is kept) and CellLostFocus come now. While they do, another call does nothing. True:
+  // CellAction has failed.
+  bool End(bool keepsText);
 
   uint64_t Row() const { return state_ == kEditing ? row_ : 0; }  // 0: none is edited
   int32_t Column() const { return column_; }

@@ -3,8 +3,10 @@
 #include "listbox/panes.h"
 #include "platform/clock.h"
 #include "qzruntime/text/runEditControl.h"
+#include "qzruntime/ui/application.h"
 #include "text/runEditControl.h"
 #include "ui/Menu.h"
+#include "ui/application.h"
 #include "ui/clipboard.h"
 #include "ui/menubar.h"
 #include "ui/mouseCursor.h"
@@ -40,16 +42,19 @@ class CellEditing : public ListTest {
 
   void SetUp() override {
     ControlWindow::SetUp();
+    MakeList();
+    Yield();
+    log.clear();
+  }
+  void MakeList() {
     static RuntimeClass* const itsClass = EditedClass();
     list = Make(itsClass, {10, 10, 112, 182});
     auto& fields = *Instance<ListboxControl>(list.get());
     fields.selectionType = 1, fields.defaultRowHeight = 20, fields.headingIndex = -1, fields.columnCount = 2;
     fields.columnTypes[1] = CellEntry::kEditable;
-    ControlWindow::Add(list, "Edited");
+    WindowAddControl(window, string("Edited").storage(), list.get());
     AddRows("a b c d e f g h");
     for (int32_t row = 0; row < Count(); ++row) SetCell(row, 1, std::to_string(row).c_str());
-    Yield();
-    log.clear();
   }
   void TearDown() override {
     when.clear();
@@ -129,6 +134,48 @@ TEST_F(CellEditing, BeginsWithALaterClick) {
   EXPECT_EQ(Click(4, 40), "Action2,1 Lost2,1 Change ");
   EXPECT_EQ(SelectedRows(), "4");
   EXPECT_EQ(Cell(2, 1), "new");
+}
+
+TEST_F(CellEditing, LeavesRowsToBeDragged) {
+  listEnableDragSetter(list.get(), 0, 1);
+  ListEnableDragReorderSetter(list.get(), 0, 1);
+  auto press = [&](int row) {
+    Post(Input::kMove, 120, 21 + 20 * row), Post(Input::kDown, 120, 21 + 20 * row), Yield();
+  };
+  auto release = [&](int row) {
+    Post(Input::kMove, 120, 21 + 20 * row), Yield();
+    Post(Input::kUp, 120, 21 + 20 * row), Yield();
+  };
+  auto select = [&](std::vector<int32_t> rows) { Clock::SkipTo(Clock::Now() + 2s), Select(rows); };
+  select({1, 2});
+  press(1);
+  EXPECT_FALSE(Active());
+  release(4);
+  EXPECT_FALSE(Active());
+  EXPECT_EQ(Rows(), "a d e b c f g h");
+
+  select({2, 3});
+  press(2);
+  EXPECT_EQ(After([&] { release(2); }), "Change Got2,1 ");
+  EXPECT_EQ(SelectedRows(), "2");
+  Type("new");
+  EXPECT_EQ(Cell(2, 1), "new") << "all of it was selected";
+  Click(4);
+
+  select({2});
+  press(2);
+  RuntimeRemoveRow(list.get(), 0);
+  release(2);
+  EXPECT_TRUE(listGetSelected(list.get(), 1)) << "the row that was pressed";
+  EXPECT_EQ(listSelectionGetter(list.get(), 0), 1);
+  EXPECT_TRUE(Active());
+  Type("\r");
+
+  select({2});
+  press(2);
+  RuntimeListEmpty(list.get());
+  release(2);
+  EXPECT_FALSE(Active());
 }
 
 TEST_F(CellEditing, EndsWithWhatTheProgramDoes) {
@@ -231,14 +278,59 @@ TEST_F(CellEditing, LeavesTheEditMenuToTheText) {
   EXPECT_EQ(GetStringFromClipboard().Bytes(), "c\t2");
 }
 
-TEST_F(CellEditing, TellsNobodyWhenTheWindowCloses) {
+TEST_F(CellEditing, EndsWithItsWindow) {
   Edit(2);
   Type("x");
   const Object field = Active();
-  EXPECT_EQ(After([&] { RuntimeCloseWindow(window), Yield(); }), "");
+  EXPECT_EQ(After([&] { RuntimeCloseWindow(window), Yield(); }), "Action2,1 Lost2,1 ");
   EXPECT_FALSE(Active());
   editTextSetter(field.get(), 0, Text("left over").storage());  // the application still has it
   EXPECT_EQ(string::Adopt(editTextGetter(field.get(), 0)).Bytes(), "left over");
+}
+
+// The handlers that can refuse know what was typed.
+TEST_F(CellEditing, EndsBeforeItsWindowIsAskedToClose) {
+  static RuntimeClass* const windows =
+      Subclass("Asked", WindowBaseClass(),
+               {On(WindowHooks.CancelClose, [](RuntimeObject*, uint8_t) -> uint8_t { return log += "Cancel ", 1; })});
+  static RuntimeClass* const applications =
+      Subclass("App", ApplicationClass(),
+               {On(ApplicationHooks.CancelClose, [](RuntimeObject*) -> uint8_t { return log += "CancelQuit ", 1; })});
+  CellEditing::TearDown();
+  Open(NewMemoryDisplay(400, 300), windows);
+  MakeList();
+  const Object application = Object::Adopt(RuntimeNewObject(applications));
+  gApplicationObject = application.get();
+  const std::pair<const char*, std::function<void()>> closes[] = {
+      {"Cancel ", [&] { RuntimeCloseWindow(window); }},
+      {"CancelQuit ", [&] { ApplicationQuit(application.get(), 0); }}};
+  for (const auto& [asked, close] : closes) {
+    SetCell(2, 1, "2");
+    Edit(2);
+    Type("x");
+    EXPECT_EQ(After(close), std::string("Action2,1 Lost2,1 ") + asked);
+    EXPECT_EQ(Cell(2, 1), "x2");
+    EXPECT_TRUE(HasKeys());
+
+    Edit(2);
+    when["Action"] = [] { (void)RaiseNilObject(); };
+    EXPECT_EQ(After([&] { Caught(close); }), "Action2,1 Lost2,1 ") << "who fails there doesn't agree";
+    EXPECT_TRUE(PaneOf(list.get()));
+  }
+  gApplicationObject = nullptr;
+  View(window)->window->Close();
+}
+
+TEST_F(CellEditing, GoesOnWhenTheDesktopActivatesItsWindow) {
+  CellEditing::TearDown();
+  SetDisplay(NewMemoryDisplay(400, 300));
+  window = RuntimeNewObject(LookupObjectDefinition(WindowBaseClass()));
+  RuntimeShowWindow(window);
+  MakeList();
+  Edit(2);
+  EXPECT_TRUE(Active()) << log;
+  Type("x\r");
+  EXPECT_EQ(Cell(2, 1), "x2");
 }
 
 TEST_F(CellEditing, ChecksItsPlace) {

@@ -2,7 +2,7 @@
 // down in a window of its own.
 //
 // While the list is open it has the keys, and the window of the combo box stays active. Its rows are those of the combo
-// box; which one is selected changes by a choice, by an assignment, and where the typed text is completed.
+// box; which one is selected changes by a choice, by an assignment, and with a text in the field that is a row's.
 #pragma once
 #include "controls/BevelButton.h"
 #include "controls/ComboBox.h"
@@ -91,8 +91,10 @@ class CustomComboBox final : public ComboBox, private RuntimeEditRouter, private
   Rect ListPlace() const;  // on the screen
   void OpenList();
   void CloseList();
+  void PlaceList();  // with room for its rows
 
   void SelectQuietly(int row);
+  void SelectRowWithText();
   void NoteSelected();
   string SelectedText() const;  // empty: no row is
   void ShowSelected();          // in the field

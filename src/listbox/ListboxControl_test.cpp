@@ -233,7 +233,7 @@ TEST_F(Listboxes, Sort) {
   EXPECT_EQ(StateAfter([&] { listHeadingIndexSetter(self, 0, 0); }), "Sort0 Change3 / 3");
   Select({0, 1});
   listColumnSortDirectionSetter(self, 0, -1);
-  EXPECT_EQ(StateAfter([&] { RuntimeListResort(self); }), "Sort0 / 0 1");
+  EXPECT_EQ(StateAfter([&] { RuntimeListResort(self); }), "Sort0 Change2 / 2 3");
 
   sortsItself = [&](int32_t) { return true; };
   Select({1});
@@ -242,6 +242,42 @@ TEST_F(Listboxes, Sort) {
   EXPECT_EQ(StateAfter([&] { listColumnPressHeader(self, 0); }), "Sort0 Change1 / 1");
   EXPECT_EQ(Rows(), "d c b a");
   EXPECT_EQ(listSortedColumnGetter(self, 0), 0);
+}
+
+TEST_F(Listboxes, KeepRowsSelectedWhileTheyAreSorted) {
+  Show();
+  RuntimeObject* self = list.get();
+  listSortedColumnSetter(self, 0, 0);
+  auto fill = [&] { RuntimeListEmpty(self), AddRows("h a g b f c e d"); };
+  struct {
+    std::vector<int32_t> selected;
+    std::function<bool(int32_t)> handler;
+    const char* after;
+    int32_t scrolled;
+  } cases[] = {
+      {{0, 2, 5}, nullptr, "Sort0 Change2 / 2 6 7", 0},
+      {{0}, nullptr, "Sort0 Change7 / 7", 3},  // a single one is shown
+      {{}, nullptr, "Sort0 / ", 0},
+      // What the handler does itself stays.
+      {{0, 2}, [&](int32_t) { return listSetSelected(self, 4, 1), false; }, "Sort0 Change0 Change5 / 5 6 7", 0},
+      {{0},
+       [&](int32_t) { return fill(), listSelectionSetter(self, 0, 1), false; },
+       "Sort0 Change-1 Change1 Change0 / 0",
+       0},
+      {{0, 2}, [](int32_t) { return true; }, "Sort0 / 0 2", 0},
+      {{0},
+       [&](int32_t) { return fill(), listSetSelected(self, 1, 1), listSetSelected(self, 2, 1), true; },
+       "Sort0 Change-1 Change1 Change1 / 1 2",
+       0},
+  };
+  for (auto& c : cases) {
+    fill();
+    Select(c.selected);
+    listScrollPositionSetter(self, 0, 0);
+    sortsItself = c.handler;
+    EXPECT_EQ(StateAfter([&] { RuntimeListResort(self); }), c.after);
+    EXPECT_EQ(listScrollPositionGetter(self, 0), c.scrolled) << c.after;
+  }
 }
 
 // Rows keep the encodings in which they are added. As in Mac Roman é follows e, and in Unicode z, they are sorted as
@@ -365,6 +401,35 @@ TEST_F(Listboxes, Scroll) {
   Yield();
   EXPECT_EQ(bars(), "");
   EXPECT_EQ(listScrollPositionGetter(self, 0) + listScrollPositionXGetter(self, 0), 0);
+}
+
+TEST_F(Listboxes, HideNoRowsAboveAnEmptyPlace) {
+  RuntimeObject* self = list.get();
+  Show();
+  auto scrolled = [&] { return listScrollPositionGetter(self, 0); };
+  for (const bool hasBars : {false, true}) {
+    listVScrollBarSetter(self, 0, hasBars), listHScrollBarSetter(self, 0, hasBars);
+    listColumnWidthsSetter(self, 0, string("160").storage());  // too wide beside a vertical bar
+    RuntimeControlMove(self, 10, 10, 172, 102);
+    SetCell(-1, -1, "0\r1\r2\r3\r4\r5\r6\r7\r8\r9");
+    listScrollPositionSetter(self, 0, 6);
+    Yield();
+    EXPECT_EQ(scrolled(), hasBars ? 6 : 5);
+
+    listScrollPositionSetter(self, 0, 5);
+    RuntimeRemoveRow(self, 9), RuntimeRemoveRow(self, 8);
+    EXPECT_EQ(scrolled(), 5) << "a program may go on to remove rows";
+    Yield();
+    EXPECT_EQ(scrolled(), hasBars ? 4 : 3);
+    RuntimeControlMove(self, 10, 10, 172, 122);
+    Yield();
+    EXPECT_EQ(scrolled(), hasBars ? 3 : 2) << "it has grown";
+    RuntimeListEmpty(self);
+    AddRows("a b c d e");
+    Yield();
+    EXPECT_EQ(scrolled(), 0);
+    EXPECT_EQ(listRowFromXY(self, 5, 5), 0);
+  }
 }
 
 TEST_F(Listboxes, KnowWhereRowsLie) {

@@ -27,7 +27,11 @@ class ListInput : public ListTest {
   }
   static RuntimeClass* ClickedClass() {
     return Subclass("Clicked", ListboxClass(),
-                    {On(ListboxHooks.Change, [](RuntimeObject*) { log += "Change "; }),
+                    {On(ListboxHooks.Change,
+                        [](RuntimeObject*) {
+                          log += "Change ";
+                          if (whenChanged) std::exchange(whenChanged, nullptr)();
+                        }),
                      On(ListboxHooks.DoubleClick, [](RuntimeObject*) { log += "DoubleClick "; }),
                      On(ListboxHooks.ExpandRow,
                         [](RuntimeObject* list, int32_t row) {
@@ -187,6 +191,36 @@ TEST_F(ListInput, SelectsRows) {
   }
 }
 
+// A handler of Change that lets events through.
+TEST_F(ListInput, TellsWhatIsSelectedDuringChange) {
+  ShowRows(5);
+  auto click = [this](int row) { PostClick(60, 1 + 20 * row), Yield(); };
+  const Object all = Object::Adopt(CreateInstance(MenuItemClass()));
+  MenuOf(all.get()).name = "EditSelectAll";
+  struct {
+    std::function<void()> meanwhile;
+    const char* after;
+  } cases[] = {
+      {[&] { click(3); }, "Change Change / 2"},
+      {[&] { click(3), click(4); }, "Change Change / 3"},
+      {[&] { PostKey(0xFF54), Yield(); }, "Change Change / 1"},
+      {[&] { Pane().HandleRuntimeMenuCommand(all.get()); }, "Change Change / 0 1 2 3 4"},
+      {[&] { whenChanged = [&] { click(4); }, click(3); }, "Change Change Change / 3"},
+      {[&] { listSelectionSetter(list.get(), 0, 2), listSetSelected(list.get(), 3, 1); }, "Change / 2 3"},
+      {[&] { whenClicked = [&] { listSelectionSetter(list.get(), 0, 2); }, takesCellClick = true, click(4); },
+       "Change Cell3,0,49,10 / 2"},
+  };
+  for (const bool canDrag : {false, true}) {
+    listEnableDragSetter(list.get(), 0, canDrag);
+    for (auto& c : cases) {
+      Do("later");
+      takesCellClick = false;
+      whenChanged = c.meanwhile;
+      EXPECT_EQ(Do("click 1"), c.after) << canDrag;
+    }
+  }
+}
+
 TEST_F(ListInput, KnowsTheEmptyPlaceBelow) {
   ShowRows(2);
   Select({1});
@@ -203,7 +237,9 @@ TEST_F(ListInput, KnowsTheEmptyPlaceBelow) {
 TEST_F(ListInput, HearsDoubleClicks) {
   ShowRows(5);
   EXPECT_EQ(Do("click 2 click 2"), "Change DoubleClick / 1");
-  EXPECT_EQ(Do("later click 2 click 3"), "Change Change / 2");
+  EXPECT_EQ(Do("later click 2 click 2 click 2"), "Change DoubleClick Change / 1");
+  EXPECT_EQ(Do("later click 2 click 2 click 2 click 2"), "Change DoubleClick Change DoubleClick / 1");
+  EXPECT_EQ(Do("later click 2 click 3 click 3"), "Change Change DoubleClick / 2");
   EXPECT_EQ(Do("later press 2 drag 3 drag 2 up click 2"), "Change Change / 1");
   EXPECT_EQ(Do("later click 20,30 click 150,30"), "Change Change / 0") << "so far from each other";
   RuntimeControlMove(list.get(), 10, 10, 171, 102);
@@ -258,7 +294,7 @@ TEST_F(ListInput, Scrolls) {
     EXPECT_EQ(after("key PageUp"), 21 - 2 * rows);
     EXPECT_EQ(after("key Home"), 0);
     EXPECT_EQ(turn(0, -3), std::pair(0, 0));
-    EXPECT_EQ(turn(0, 3), std::pair(0, 3));
+    EXPECT_EQ(turn(0, 1), std::pair(0, 3)) << "three rows for a notch";
     EXPECT_EQ(turn(2, 0), std::pair(32, 3));
     EXPECT_EQ(turn(100, 100), std::pair(hasBars ? 445 : 430, 20 - rows));
     EXPECT_EQ(turn(-100, -100), std::pair(0, 0));

@@ -77,6 +77,13 @@ void NuListbox::ReplaceRows(int32_t count) {
   InvalidateRowAndAllAfter(0);
   if (wereSelected) TellSelection();
 }
+void NuListbox::MoveSelection(const std::vector<int32_t>& order) {
+  SelectedRows moved;
+  for (int32_t row = 0; row < rowCount_; ++row)
+    if (selected_.Has(order[row])) moved.Add(row);
+  selected_ = std::move(moved);
+  InvalidateRowAndAllAfter(0);
+}
 void NuListbox::TellSelection() {
   ChangeSelection([] {});
 }
@@ -121,8 +128,11 @@ void NuListbox::InvalidateInContent(const Rect& rect) {
   if (!isInvalid_) InvalidatePaneRect(rect);
 }
 
+// The last page fills the list. With each step a scroll bar may go, which leaves room for more.
 void NuListbox::BeginRedraw() {
   AdjustScrollers();
+  for (int32_t last; (last = std::max(rowCount_ - GetNumberOfVisibleRows(), 0)) < topRow_; AdjustScrollers())
+    SetScrollRow(last);
   isInvalid_ = false;
 }
 

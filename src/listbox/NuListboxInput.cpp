@@ -50,7 +50,7 @@ class NuListbox::Selecting final : public ListPress {
 
   void Release(int, int) override {
     quiet_.reset();
-    list_.TellSelected();
+    list_.TellSelectedByUser();
   }
 
  private:
@@ -101,11 +101,11 @@ bool NuListbox::FollowClick(int x, int y, int modifiers) {
     if (HandleRowClick(hit->row, x, y) || hold.IsClosing()) return false;
     const bool isSecond = isDouble && isSameRow;
     if (PressToDrag(FindRow(row, hit->row), mouse, modifiers, isSecond)) {
-      clickedRow_ = row;
+      clickedRow_ = isSecond ? 0 : row;  // the next one is the first of two
       hasDragged_ = false;
       return true;
     }
-    if (isSecond) return delegate_.ListboxDoubleClick(this), true;
+    if (isSecond) return ForgetClick(), delegate_.ListboxDoubleClick(this), true;
   }
   if (!quiet_) delegate_.ListboxSelChanging(this);
   if (hold.IsClosing()) return true;
@@ -156,7 +156,8 @@ bool NuListbox::HandleMouseWheel(int, int, int dx, int dy) {
     const int64_t x = std::clamp<int64_t>(ScrollX() + int64_t{dx} * kHorizontalStep, 0, std::max<int64_t>(last, 0));
     SetScrollPositionX(static_cast<int32_t>(x));
   }
-  if (dy) SetScrollRow(static_cast<int32_t>(std::clamp<int64_t>(int64_t{topRow_} + dy, 0, LastTopRow())));
+  constexpr int64_t kRows = 3;  // of a notch
+  if (dy) SetScrollRow(static_cast<int32_t>(std::clamp<int64_t>(topRow_ + dy * kRows, 0, LastTopRow())));
   return true;
 }
 
@@ -183,6 +184,7 @@ bool NuListbox::HandleKeyPress(char character, int, int modifiers) {
   const bool isUp = character == keychar::kUp;
   const int32_t edge = isUp ? selected_.First() : selected_.Last(), next = isUp ? edge - 1 : edge + 1;
   const bool isNextThere = edge >= 0 && next >= 0 && next < rowCount_;
+  const Hold hold(this);
   if (allowsSeveral_ && modifiers & kShiftKey) {
     if (!isNextThere) return true;
     revealRow(next);
@@ -191,7 +193,10 @@ bool NuListbox::HandleKeyPress(char character, int, int modifiers) {
     SetSelection(edge, true);
   } else if (isNextThere || (edge < 0 && rowCount_)) {
     SetSelection(edge < 0 ? 0 : next, true);
+  } else {
+    return true;
   }
+  NoteSelectedByUser();
   return true;
 }
 }  // namespace qz

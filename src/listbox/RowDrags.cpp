@@ -18,8 +18,8 @@ namespace qz {
 // It waits: once the mouse has moved it is a drag, released before that a click.
 class RuntimeListbox::RowPress final : public ListPress {
  public:
-  RowPress(RuntimeListbox& list, int32_t row, Point mouse, bool isSecondClick)
-      : list_(list), id_(list.RowId(row)), row_(row), begun_(mouse), isSecondClick_(isSecondClick) {}
+  RowPress(RuntimeListbox& list, int32_t row, Point mouse, bool isSecondClick, int32_t edited = -1)
+      : list_(list), id_(list.RowId(row)), row_(row), edited_(edited), begun_(mouse), isSecondClick_(isSecondClick) {}
 
   // Rows that are selected already stay so, and are dragged together.
   void Begin() {
@@ -31,16 +31,17 @@ class RuntimeListbox::RowPress final : public ListPress {
     const Hold hold(&list_);
     TellChanging();
     list_.ForgetClick();
-    if (!hold.IsClosing() && !BeginDrag() && !hold.IsClosing()) list_.TellSelected();
+    if (!hold.IsClosing() && !BeginDrag() && !hold.IsClosing()) list_.TellSelectedByUser();
   }
 
   void Release(int, int) override {
     isReleased_ = true;
     if (hasMoved_) return;
     if (isSecondClick_) return list_.ListboxDoubleClick(&list_);
+    if (edited_ >= 0) return FindRow() ? list_.EditClicked(row_, edited_) : void();
     const Hold hold(&list_);
     Select();
-    if (!hold.IsClosing()) list_.TellSelected();
+    if (!hold.IsClosing()) list_.TellSelectedByUser();
   }
 
  private:
@@ -80,15 +81,20 @@ class RuntimeListbox::RowPress final : public ListPress {
 
   RuntimeListbox& list_;
   const uint64_t id_;
-  int32_t row_;  // where it was last
+  int32_t row_;           // where it was last
+  const int32_t edited_;  // the column whose cell a click edits; -1: none
   const Point begun_;
   bool isSecondClick_;
   bool hasToldChanging_ = false, hasMoved_ = false, isReleased_ = false;
 };
 
+bool RuntimeListbox::CanDragRows() const { return (owner_->enableDrag || owner_->enableDragReorder) && !IsBound(); }
+void RuntimeListbox::PressToDragOrEdit(int32_t row, int32_t column, Point mouse) {
+  FollowPress(std::make_shared<RowPress>(*this, row, mouse, false, column));
+}
+
 bool RuntimeListbox::PressToDrag(int32_t row, Point mouse, int modifiers, bool isSecondClick) {
-  const bool canDrag = (owner_->enableDrag || owner_->enableDragReorder) && !IsBound();
-  if (!canDrag || modifiers & (kShiftKey | kCommandKey) || IsContextualClick()) return false;
+  if (!CanDragRows() || modifiers & (kShiftKey | kCommandKey) || IsContextualClick()) return false;
   const Hold hold(this);
   const auto press = std::make_shared<RowPress>(*this, row, mouse, isSecondClick);
   press->Begin();
@@ -114,7 +120,7 @@ void RuntimeListbox::BeginRowDrag(Drag& drag, bool reorders) {
 void RuntimeListbox::HandleDragEnd(const Drag& drag) {
   if (!rowDrag_ || rowDrag_->drag != &drag) return;
   ForgetRowDrag();
-  TellSelected();
+  TellSelectedByUser();
 }
 
 void RuntimeListbox::ForgetRowDrag() {

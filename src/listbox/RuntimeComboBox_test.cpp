@@ -114,8 +114,8 @@ TEST_F(ComboBoxes, CompleteWhatIsTyped) {
   EXPECT_EQ(After([&] { Type(U"b"); }), "Text / B[remen] 0");
   EXPECT_EQ(After([&] { Press('z', Input::kControl); }), "Text /  0") << "a completion goes with its letter";
   EXPECT_EQ(After([&] { Type(U"bE"); }), "Text Text / Be[rlin] 1");
-  EXPECT_EQ(After([&] { Press(kBackSpace); }), "Text / Be 1") << "what removes text isn't completed";
-  EXPECT_EQ(After([&] { Type(U"x"); }), "Text / Bex 1") << "no row begins with it";
+  EXPECT_EQ(After([&] { Press(kBackSpace); }), "Text / Be 5") << "what removes text isn't completed";
+  EXPECT_EQ(After([&] { Type(U"x"); }), "Text / Bex 5") << "no row begins with it";
   EXPECT_EQ(After([&] { Press('a', Input::kControl), Type(U"kÖ"); }), "Text Text / Kö[ln] 2");
   EXPECT_EQ(After([&] { Press('x', Input::kControl); }), "Text / Kö 2");
   EXPECT_EQ(After([&] { Press(kHome), Press(kDelete); }), "Text / ö 2");
@@ -135,6 +135,27 @@ TEST_F(ComboBoxes, CompleteWhatIsTyped) {
   EXPECT_EQ(assign("u"), "Text / U[lm] 6") << "as a literal of a program is";
   RuntimeComboBoxAutoCompleteSetter(box.get(), 0, 0);
   EXPECT_EQ(assign("b"), "Text / b 6");
+}
+
+TEST_F(ComboBoxes, ChooseTheRowThatHasTheirText) {
+  Self().autoComplete = 0;
+  Show({"Berlin", "Bern", "", "Rome", "Bern"});
+  auto type = [&](const char32_t* text) {
+    return After([&] { Press('a', Input::kControl), Press(kBackSpace), Type(text); });
+  };
+  RuntimeComboBoxSelectionSetter(box.get(), 0, 0);
+  int32_t told = -1;
+  whenTold = [&] { whenTold = [&] { told = RuntimeComboBoxSelectionGetter(box.get(), 0); }; };
+  EXPECT_EQ(type(U"b"), "Text Text / b 2") << "an empty text, too";
+  EXPECT_EQ(told, 2);
+  EXPECT_EQ(type(U"bern"), "Text Text Text Text Text / bern 1");
+  EXPECT_EQ(After([&] { Type(U"e"); }), "Text / berne 1") << "which no row has";
+  EXPECT_EQ(After([&] { RuntimeComboBoxTextSetter(box.get(), 0, string("ROME").storage()); }), "Text / ROME 3");
+  RuntimeComboBoxSelectionSetter(box.get(), 0, 4);
+  EXPECT_EQ(After([&] { RuntimeComboBoxTextSetter(box.get(), 0, string("Bern").storage()); }), "Text / Bern 4");
+  EXPECT_EQ(After([&] { Type(U"x"), Press(kBackSpace); }), "Text Text / Bern 4")
+      << "it isn't the first, but was chosen";
+  EXPECT_EQ(After([&] { RuntimeComboBoxSelectionSetter(box.get(), 0, -1); }), "Text Change-1 /  -1");
 }
 
 TEST_F(ComboBoxes, WaitForTheirPane) {
@@ -195,7 +216,7 @@ TEST_F(ComboBoxes, OpenTheirListByKey) {
   EXPECT_EQ(After([&] { RuntimeComboBoxSelectionSetter(box.get(), 0, 0); }), "Text Change0 / Rome 0")
       << "also after an arrow key at the end";
   EXPECT_EQ(After([&] { Press(kDown), Press(kDown), Press(kTab); }), "Text Change1 / [Oslo] 1");
-  EXPECT_EQ(After([&] { Press('z', Input::kControl); }), "Text / [Rome] 1") << "each choice can be undone";
+  EXPECT_EQ(After([&] { Press('z', Input::kControl); }), "Text / [Rome] 0") << "each choice can be undone";
 }
 
 TEST_F(ComboBoxes, OfferTheirKeysFirst) {
@@ -274,6 +295,29 @@ TEST_F(ComboBoxes, OpenWhereThereIsRoom) {
   const Rect above = open(140);  // so that less than four rows fit below
   EXPECT_EQ(above.bottom, kTop + 140);
   EXPECT_LT(above.top, 30);
+}
+
+TEST_F(ComboBoxes, KeepAllRowsInSightWhileTheirListIsOpen) {
+  Show({"Rome", "Oslo"});
+  Press(kDown);
+  auto height = [&] {
+    Yield();
+    const Rect place = List() ? List()->Place() : Rect{};
+    EXPECT_EQ(place.top, kTop + 32);
+    return place.bottom - place.top - 2;
+  };
+  const int row = height() / 2;
+  AddRows({"Bern", "Riga"});
+  EXPECT_EQ(height(), 4 * row);
+  RuntimeComboBoxInsertRow(box.get(), 0, string("Ulm").storage());
+  EXPECT_EQ(height(), 5 * row);
+  RuntimeComboBoxRemoveRow(box.get(), 0);
+  EXPECT_EQ(height(), 4 * row);
+  RuntimeComboBoxEmpty(box.get());
+  EXPECT_EQ(height(), row) << "it may be filled again";
+  AddRows({"Rome", "Oslo"});
+  EXPECT_EQ(height(), 2 * row);
+  EXPECT_EQ(After([&] { Click(50, 33 + row + row / 2); }), "Text Change1 / [Oslo] 1");
 }
 
 TEST_F(ComboBoxes, ShowWhetherTheyHaveTheKeys) {

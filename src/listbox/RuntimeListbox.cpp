@@ -206,11 +206,15 @@ bool RuntimeListbox::ListboxDragReorderRows(NuListbox*, int32_t newPosition, int
 
 void RuntimeListbox::ListboxSelChanging(NuListbox*) { TellListeners("selectionChanging"); }
 
+// While the handler runs, what the program selects isn't told: two lists that follow each other would never come to
+// rest. What the user selects is told afterwards.
 void RuntimeListbox::ListboxSelChange(NuListbox*) {
   if (isInChange_ || !owner_) return;
   Hold hold(this);
   isInChange_ = true;
-  Fire(&CommonListboxEvents::Change);
+  do {
+    isToldAgain_ = false;
+  } while (!Fire(&CommonListboxEvents::Change).raised && isToldAgain_);
   isInChange_ = false;
   TellListeners("selectionChanged");
 }

@@ -28,7 +28,8 @@ bool RuntimeListbox::HandleRowClick(int32_t row, int x, int y) {
   if (row < 0) return true;
   const Point mouse{ToCoordinate(y), ToCoordinate(x)};
   return !IsContextualClick() && !IsBound() &&
-         (PressCheckBox(row, place->column, mouse) || PressTriangle(row, mouse) || PressEditable(row, place->column));
+         (PressCheckBox(row, place->column, mouse) || PressTriangle(row, mouse) ||
+          PressEditable(row, place->column, mouse));
 }
 
 // A check box changes when the button comes up over it.
@@ -140,7 +141,12 @@ void RuntimeListbox::EnableMenuOptions() {
 bool RuntimeListbox::HandleRuntimeMenuCommand(RuntimeObject* item) {
   if (IsTyping()) return NuListbox::HandleRuntimeMenuCommand(item);
   const string& name = MenuOf(item).name;
-  if (AllowsSeveral() && CompareNames(name, "EditSelectAll") == 0) return SelectAll(), true;
+  if (AllowsSeveral() && CompareNames(name, "EditSelectAll") == 0) {
+    const Hold hold(this);
+    SelectAll();
+    NoteSelectedByUser();
+    return true;
+  }
   if (!Selected().Count() || CompareNames(name, "EditCopy") != 0) return NuListbox::HandleRuntimeMenuCommand(item);
   string text = GetSelectedText();
   PutStringOnClipboard(text, false);

@@ -97,22 +97,25 @@ void RuntimeListbox::ListboxResort(int32_t column) {
   Hold hold(this);
   EndEdit(true);
   if (!owner_ || !GetRowCount()) return;
-  const int32_t selected = Selected().Count() == 1 ? Selected().First() : -1;
-  const uint64_t selectedRow = selected < 0 ? 0 : RowId(selected);
 
   const auto own = Fire(&CommonListboxEvents::SortColumn, column);
   if (own.raised || !owner_) return;
   InvalidateCell(-1, -1);
   const sortDirection direction = GetColumns()[column].direction;  // the handler may have chosen another one
   if (direction == sortDirection::kNone) return;
+  bool hasMoved = false;
   if (!own.result && !IsBound()) {
     const std::vector<int32_t> order = SortedRows(column, direction);
     if (!owner_) return;
-    if (!order.empty()) {
+    hasMoved = !order.empty();
+    if (hasMoved) {
       std::vector<Row> rows = TakeRows(0, GetRowCount());
       for (int32_t row : order) rows_.Append(std::move(rows[row]));
+      MoveSelection(order);
     }
   }
-  if (selected >= 0) SetSelection(FindRow(selectedRow, selected), true);
+  const int32_t selected = Selected().Count();
+  if (selected == 1) revealRow(Selected().First());
+  if (selected == 1 || (selected && hasMoved)) TellSelection();
 }
 }  // namespace qz

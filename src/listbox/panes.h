@@ -169,6 +169,7 @@ class NuListboxDelegate {
   virtual void ListboxDoubleClick(NuListbox*) {}
   virtual void ListboxSelChanging(NuListbox*) {}  // the selection is about to change
   virtual void ListboxSelChange(NuListbox*) {}
+  virtual void ListboxSelectedByUser(NuListbox*) {}                  // besides, where it wasn't the program
   virtual void ListboxScrolled(NuListbox*, int32_t /*distance*/) {}  // in pixels; above 0: the rows have moved down
   virtual bool ListboxDragReorderRows(NuListbox*, int32_t /*newPosition*/, int32_t /*parentRow*/) { return false; }
 
@@ -249,6 +250,11 @@ class NuListbox : public ScrollingListbox {
   void TellSelected() {                         // the selection has changed
     if (!quiet_) delegate_.ListboxSelChange(this);
   }
+  // Whatever the user selects goes through one of these, since it is told also while a handler runs.
+  void NoteSelectedByUser() {
+    if (!quiet_) delegate_.ListboxSelectedByUser(this);
+  }
+  void TellSelectedByUser() { NoteSelectedByUser(), TellSelected(); }
   // While something is dragged at an edge, by so many rows. Nothing: it isn't time yet. False: there are no more.
   std::optional<bool> ScrollOn(int32_t rows);
   void InsertRows(int32_t at, int32_t count);
@@ -257,7 +263,8 @@ class NuListbox : public ScrollingListbox {
   void RemoveRows(int32_t at, int32_t count);
   // For rows that have changed by themselves, so that nobody could be told before.
   void ReplaceRows(int32_t count);  // all of them, by so many others. The delegate is told if some were selected
-  void TellSelection();             // that it changes and has changed
+  void MoveSelection(const std::vector<int32_t>& order);  // order: for each row, the number that it had
+  void TellSelection();                                   // that it changes and has changed
   void ScrollerValueChanged(Scroller* scroller, int32_t before, int32_t now) override;
 
   // Rows by numbers that never change.
@@ -469,6 +476,7 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   bool HandleUnicodeInput(char32_t character, int key, int modifiers) override;
   bool HandleKeyPress(char character, int key, int modifiers) override;
   bool HandleCmdKeyPress(char character, int key, int modifiers) override;
+  bool FinishTyping() override;
   void EnableMenuOptions() override;
   bool HandleRuntimeMenuCommand(RuntimeObject* item) override;
 
@@ -513,7 +521,8 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   class BoxPress;
   bool PressCheckBox(int32_t row, int32_t column, Point mouse);
   bool PressTriangle(int32_t row, Point mouse);
-  bool PressEditable(int32_t row, int32_t column);
+  bool PressEditable(int32_t row, int32_t column, Point mouse);
+  void EditClicked(int32_t row, int32_t column);
   bool PressEditor(int x, int y, int modifiers) override;
 
   class RowPress;
@@ -526,6 +535,8 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
     uint64_t changes = 0;  // of the list when that was so
   };
   bool PressToDrag(int32_t row, Point mouse, int modifiers, bool isSecondClick) override;
+  void PressToDragOrEdit(int32_t row, int32_t column, Point mouse);  // of a row that is selected
+  bool CanDragRows() const;
   void BeginRowDrag(Drag& drag, bool reorders);  // of the selected ones
   void ForgetRowDrag();
   bool IsReordering(const Drag& drag) const;
@@ -541,6 +552,7 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   void ListboxDoubleClick(NuListbox*) override;
   void ListboxSelChanging(NuListbox*) override;
   void ListboxSelChange(NuListbox*) override;
+  void ListboxSelectedByUser(NuListbox*) override { isToldAgain_ = isInChange_; }
   bool ListboxDragReorderRows(NuListbox*, int32_t newPosition, int32_t parentRow) override;
   void TellListeners(const char* method);
   void PerformAction(ActionNotifierHandler ListboxControl::*receivers);
@@ -577,6 +589,7 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   Expansion* expansion_ = nullptr;  // the innermost
   bool hierarchical_ = false;
   bool isInChange_ = false;
+  bool isToldAgain_ = false;                // the user has selected something since that began
   std::shared_ptr<RowDrag> rowDrag_;        // null: none of its rows are dragged
   Pressed pressed_;                         // the check box that is
   DisclosureTriangle* triangle_ = nullptr;  // a child

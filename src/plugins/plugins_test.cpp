@@ -205,6 +205,26 @@ TEST(Plugins, ReadAndWritePropertiesByName) {
   });
 }
 
+TEST(Plugins, FindTheClassesOwnPropertyBeforeAnInheritedOne) {
+  InApplication([] {
+    struct Label {
+      RuntimeObject object;
+      int32_t first, second;
+    };
+    static ObjectDefinition* const base = Define({.name = "Label",
+                                                  .objectSize = sizeof(Label),
+                                                  .properties = {Field("Size As Integer", QZ_FIELD(Label, first))}});
+    static ObjectDefinition* const derived =
+        Define({.name = "Large",
+                .super = base,
+                .objectSize = sizeof(Label),
+                .properties = {Field("Size As Integer", QZ_FIELD(Label, second))}});
+    auto label = Object::Adopt(CreateInstance(derived));
+    EXPECT_TRUE(KOVASetPropValueInt(label.get(), "Size", 3));
+    EXPECT_EQ(Instance<Label>(label.get())->second, 3);
+  });
+}
+
 int64_t Seconds(RuntimeObject*, intptr_t days) { return int64_t{days} * 86'400; }
 
 TEST(Plugins, ShareTheirPropertiesOfEveryType) {

@@ -52,7 +52,7 @@ To Convert(From value) {
 // ---- Finding properties ----
 
 const ClassProperty* ReadPropertyOf(const RuntimeClass& itsClass, std::string_view name) {
-  for (int32_t i = 0; i < itsClass.propertyCount; ++i) {
+  for (int32_t i = itsClass.propertyCount; i-- > 0;) {  // its own come behind the inherited ones
     const ClassProperty found = ReadProperty(itsClass.properties[i]);
     if (ustrcmpi(found.name, name) != 0) continue;
     return new ClassProperty(found);

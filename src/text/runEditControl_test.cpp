@@ -116,6 +116,35 @@ TEST_F(EditFields, KeepWhatIsSetBeforeTheirWindowOpens) {
   EXPECT_EQ(Text(field), "abcdef");
 }
 
+// Whoever tabs into a field replaces its text, whatever the handlers on the way have done to it.
+TEST_F(EditFields, AreSelectedByTheTabKeyAfterTheOldOneHasLostTheKeys) {
+  Open();
+  SetText(other, "Lamp");
+  Focus(field);
+  acts["L"] = [&](RuntimeObject* self) {
+    if (self == field.get()) SetText(other, "Lamps");
+  };
+  Type("\tKitchen");
+  EXPECT_EQ(Text(other), "Kitchen");
+
+  Focus(field);
+  acts["L"] = [&](RuntimeObject* self) {
+    if (self != field.get()) return;
+    SetText(other, "Lamps");
+    PostKey(0xFF0D);
+    RuntimeMsgBox(string("Saved").storage());
+  };
+  Type("\t");
+  Type("Hall");
+  EXPECT_EQ(Text(other), "Hall") << "also when that one shows a message";
+
+  acts.clear();
+  Focus(field);
+  acts["G"] = [](RuntimeObject* self) { editSelStartSetter(self, 0, 4), editSelLengthSetter(self, 0, 0); };
+  Type("\t!?");
+  EXPECT_EQ(Text(other), "Hall?") << "its own handler has the last word";
+}
+
 TEST_F(EditFields, TellEachChangeOnce) {
   Open();
   SetText(field, "Hello");

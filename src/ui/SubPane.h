@@ -126,7 +126,10 @@ class SubPane : public Pane {
   void SetFocus();  // where it accepts it; in an inactive window, as soon as that is active
   virtual void GainedFocus() {}
   virtual void LostFocus() {}
-  virtual void TabbedInto() {}  // the Tab key will give it the focus
+  virtual void TabbedInto() {}  // the Tab key gives it the focus next. No other pane has it any more
+  // Its window is asked to close: what is being typed there counts now, as if the focus had moved. True: a handler has
+  // failed.
+  virtual bool FinishTyping();
   virtual void FocusIdle() {}
   virtual Clock::Span NextIdle() const { return Clock::Span::max(); }  // when that is due, while it has the focus
 

@@ -89,6 +89,11 @@ void SubPane::SetFocus() {
   window->HasKeys() ? SetFocusPane(this) : window->NoteFocus(this);
 }
 
+bool SubPane::FinishTyping() {
+  SubPane* parent = GetParent();
+  return parent && parent->FinishTyping();
+}
+
 bool SubPane::HandleUnicodeInput(char32_t character, int key, int modifiers) {
   return character < 0x80 && HandleKeyPress(static_cast<char>(character), key, modifiers);
 }

@@ -166,6 +166,7 @@ void ReleaseApplicationObject() { RuntimeUnlockObject(std::exchange(gApplication
 namespace {
 // An exception that leaves the event is no consent: here documents are saved.
 bool RefusesToClose(RuntimeObject* application) {
+  if (SubPane* focus = GetFocusPane(); focus && focus->FinishTyping()) return true;
   auto cancel = ApplicationHooks.CancelClose.Fire(application);
   return cancel.result || cancel.raised || IsQuitWithdrawn();
 }

@@ -267,10 +267,17 @@ void SetFocusPane(SubPane* pane) {
   const bool hadKeys = window && window->HasKeys();
   const bool accepts = pane && pane->AcceptFocus();
   if (SubPane* before = std::exchange(layer->focus, nullptr)) before->LostFocus();
-  if (layer->focus || !next || generation != layer->focusGeneration) return;
-  if (accepts && !next->AcceptFocus()) return;  // the handler has disabled it
-  const Window* const its = next->GetWindow();
-  if (hadKeys && its && !its->HasKeys()) return;  // after that dialog
+  auto isStillNext = [&] {
+    if (layer->focus || !next || generation != layer->focusGeneration) return false;
+    if (accepts && !next->AcceptFocus()) return false;  // the handler has disabled it
+    const Window* const its = next->GetWindow();
+    return !(hadKeys && its && !its->HasKeys());  // after that dialog
+  };
+  if (!isStillNext()) return;
+  if (Window* its = next->GetWindow(); its && its->TakeTabbedInto()) {
+    next->TabbedInto();
+    if (!isStillNext()) return;
+  }
   layer->focus = next;
   next->GainedFocus();
 }

@@ -36,6 +36,10 @@ QZ_EXPORT void listHierarchicalSetter(RuntimeObject* list, intptr_t parameter, u
 
 /* ---- Selection. -1 is no row; one that isn't there selects none ---- */
 
+/* Change comes before an assignment to ListIndex returns, also when that row was selected already. What the user
+ * selects with the mouse is told once the button is released, after a whole drag. What a Change handler selects itself
+ * raises no other one. When the user has selected rows while the handler waited, for DoEvents or a message, the event
+ * comes once more afterwards, unless the handler has raised an exception. */
 QZ_EXPORT int32_t listSelectionGetter(RuntimeObject* list, intptr_t parameter); /* the first one */
 QZ_EXPORT void listSelectionSetter(RuntimeObject* list, intptr_t parameter, int32_t row);
 QZ_EXPORT int32_t listSelCountGetter(RuntimeObject* list, intptr_t parameter);
@@ -55,7 +59,8 @@ QZ_EXPORT void listTextSetter(RuntimeObject* list, intptr_t parameter, stringSto
 QZ_EXPORT stringStorage* RuntimeGetRow(RuntimeObject* list, int32_t row); /* List: the text in column 0 */
 QZ_EXPORT void RuntimeSetRow(RuntimeObject* list, int32_t row, stringStorage* text);
 /* Row or column -1 is all of them, with tabs between cells and carriage returns between rows. Text that is set becomes
- * UTF-8 and makes the rows and columns that it needs; for all cells, it replaces the rows. */
+ * UTF-8 and makes the rows and columns that it needs; for all cells, it replaces the rows. Of a cell that is being
+ * edited, Cell is what has been typed so far. */
 QZ_EXPORT stringStorage* listGetCell(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT void listSetCell(RuntimeObject* list, int32_t row, int32_t column, stringStorage* text);
 QZ_EXPORT uint8_t listGetCellBold(RuntimeObject* list, int32_t row, int32_t column);
@@ -82,6 +87,9 @@ QZ_EXPORT int32_t listCellAlignmentOffsetGetter(RuntimeObject* list, int32_t row
 QZ_EXPORT void listCellAlignmentOffsetSetter(RuntimeObject* list, int32_t row, int32_t column, int32_t offset);
 QZ_EXPORT RuntimeObject* listGetCellTag(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT void listSetCellTag(RuntimeObject* list, int32_t row, int32_t column, RuntimeObject* tag);
+/* Left of the text in column 0, in the middle of a square of 16 points. A larger one takes a higher row
+ * (DefaultRowHeight) and moves no text: CellAlignmentOffset does. Up to 24 points fit at the left; a wider one is
+ * better drawn by CellBackgroundPaint. */
 QZ_EXPORT RuntimeObject* listGetRowPicture(RuntimeObject* list, int32_t row);
 QZ_EXPORT void listSetRowPicture(RuntimeObject* list, int32_t row, RuntimeObject* picture);
 /* Borders of cells, and the grid lines of a list. Without rows yet the getters answer -1. */
@@ -106,7 +114,7 @@ QZ_EXPORT void listInvalidateCell(RuntimeObject* list, int32_t row, int32_t colu
 QZ_EXPORT void listEditCell(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT RuntimeObject* listActiveCellGetter(RuntimeObject* list, intptr_t parameter);
 
-/* ---- Columns ---- */
+/* ---- Columns. Only Heading, ColumnSortDirection and Column (ListColumn.h) can be set for all of them, as -1 ---- */
 
 QZ_EXPORT int32_t listColumnCountGetter(RuntimeObject* list, intptr_t parameter);
 QZ_EXPORT void listColumnCountSetter(RuntimeObject* list, intptr_t parameter, int32_t count); /* 0 is 1, at most 64 */
@@ -119,14 +127,16 @@ QZ_EXPORT void listColumnTypeSetter(RuntimeObject* list, int32_t column, int32_t
 QZ_EXPORT int32_t listColumnAlignmentGetter(RuntimeObject* list, int32_t column);
 QZ_EXPORT void listColumnAlignmentSetter(RuntimeObject* list, int32_t column, int32_t alignment);
 QZ_EXPORT int32_t listColumnAlignmentOffsetGetter(RuntimeObject* list, int32_t column);
-QZ_EXPORT void listColumnAlignmentOffsetSetter(RuntimeObject* list, int32_t column, int32_t offset);
+QZ_EXPORT void listColumnAlignmentOffsetSetter(RuntimeObject* list, int32_t column, int32_t offset); /* heading too */
 QZ_EXPORT void listHasHeadingSetter(RuntimeObject* list, intptr_t parameter, uint8_t hasHeading);
 /* Also for the column behind the last one; -1: all headings, with tabs between them. */
 QZ_EXPORT stringStorage* listGetHeading(RuntimeObject* list, int32_t column);
 QZ_EXPORT void listSetHeading(RuntimeObject* list, int32_t column, stringStorage* text);
 
-/* ---- Sorting ---- */
+/* ---- Sorting. Selected rows stay selected wherever they go, and Change comes ---- */
 
+/* When its window opens, a list is sorted by column 0 and shows the arrow of that, unless HeadingIndex names another
+ * column or is -1. Rows that are added later stay where they are added. */
 QZ_EXPORT void RuntimeListResort(RuntimeObject* list); /* Sort: by SortedColumn */
 QZ_EXPORT int32_t listSortedColumnGetter(RuntimeObject* list, intptr_t parameter);
 QZ_EXPORT void listSortedColumnSetter(RuntimeObject* list, intptr_t parameter, int32_t column); /* sorts nothing */
@@ -169,6 +179,10 @@ QZ_EXPORT void listListDataRemovedRow(RuntimeObject* list, int32_t row);
 QZ_EXPORT void listListDataReload(RuntimeObject* list);
 
 /* ---- Look ---- */
+
+/* CellBackgroundPaint gets a Graphics that counts from the corner of the cell. That of CellTextPaint counts from where
+ * the text has its place, 4 points further right, or more behind a triangle, a check box or a picture; so do its x and
+ * y, where the text would begin on its baseline. It doesn't come for a cell that is being edited. */
 
 QZ_EXPORT stringStorage* listTextFontGetter(RuntimeObject* list, intptr_t parameter);
 QZ_EXPORT void listTextFontSetter(RuntimeObject* list, intptr_t parameter, stringStorage* name);

@@ -10,7 +10,8 @@ QZ_EXPORT void ComboBoxCreatePane(RuntimeObject* comboBox);
 /* Whether what is typed becomes the first row that begins with it. What that has added is selected. */
 QZ_EXPORT void RuntimeComboBoxAutoCompleteSetter(RuntimeObject* comboBox, intptr_t parameter, uint8_t completes);
 
-/* RuntimeComboBoxTextGetter reads it. */
+/* RuntimeComboBoxTextGetter reads it. A text that a row has, however it got into the field, selects that row without a
+ * Change. One that no row has leaves ListIndex as it was: compare Text with List(ListIndex). */
 QZ_EXPORT void RuntimeComboBoxTextSetter(RuntimeObject* comboBox, intptr_t parameter, stringStorage* text);
 
 /* Places count UTF-16 units from 0. */

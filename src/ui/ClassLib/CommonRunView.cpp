@@ -185,6 +185,8 @@ bool BringSheetForward(Window* window) {
 
 // An exception that leaves the event is no consent: here documents are saved.
 bool RefusesToClose(RuntimeObject* view, bool appQuitting) {
+  SubPane* focus = GetFocusPane();
+  if (focus && focus->GetWindow() == View(view)->window && focus->FinishTyping()) return true;
   auto cancel = WindowHooks.CancelClose.Fire(view, appQuitting);
   return cancel.result || cancel.raised || (appQuitting && IsQuitWithdrawn());
 }

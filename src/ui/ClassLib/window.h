@@ -4,6 +4,7 @@
 // become one change, and a window that is shown and hidden again never appears.
 #pragma once
 #include <optional>
+#include <utility>
 
 #include "platform/toolbox/Windows.h"
 #include "runtime/ClassLib/RuntimeThread.h"
@@ -127,7 +128,12 @@ class Window : public SubPane {
   virtual void Activated() {}  // in turns with the other one
   virtual void Deactivated() {}
   bool IsToldActive() const { return isToldActive_; }
-  void NoteFocus(SubPane* pane) { focus_ = pane; }  // which gets it back when the window is active again
+  void NoteFocus(SubPane* pane) {  // which gets it back when the window is active again
+    if (pane != focus_) isTabbedInto_ = false;
+    focus_ = pane;
+  }
+  bool HasNoted(const SubPane* pane) const { return focus_ == pane; }
+  bool TakeTabbedInto() { return std::exchange(isTabbedInto_, false); }  // once: that pane gets it by the Tab key
 
   // ---- The panes that were made in the window, the topmost last, whatever they lie in ----
 
@@ -177,6 +183,7 @@ class Window : public SubPane {
   std::vector<SubPane*> panes_;
   std::vector<SubPane*> entered_;  // by the mouse, of those
   WeakPointer<SubPane> focus_;
+  bool isTabbedInto_ = false;  // and hasn't got it yet
   std::optional<uint32_t> background_;
   struct Wish {  // until control leaves the program
     Rect place;

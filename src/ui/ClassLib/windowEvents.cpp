@@ -249,7 +249,8 @@ bool Window::MoveFocus(bool backwards) {
   auto canHaveIt = [](SubPane* pane) { return !pane->IsClosing() && pane->AcceptFocus(); };
   for (SubPane* next : takers) {
     if (!canHaveIt(next)) continue;
-    next->TabbedInto();
+    NoteFocus(next);
+    isTabbedInto_ = true;
     next->SetFocus();
     if (GetFocusPane() || IsClosing() || canHaveIt(next)) break;  // else a LostFocus handler has disabled it
   }
