@@ -114,6 +114,7 @@ std::string SendToPrinter(const std::string& printer, const std::string& path, c
   if (!service) return "The print service doesn't answer.";
   cups_option_t* options = nullptr;
   int count = service->addOption("copies", std::to_string(copies).c_str(), 0, &options);
+  count = service->addOption("collate", "true", count, &options);  // 1 2 3 1 2 3, not 1 1 2 2 3 3
   count = service->addOption("media", Papers()[format.paper].media, count, &options);
   const int job = service->print(service.get(), printer.c_str(), path.c_str(), title.c_str(), count, options);
   service->freeOptions(count, options);

@@ -17,6 +17,18 @@ struct StyledTextPrinter {
   uint8_t isAtEnd;
   AtsuEdit* edit;  // what is left to draw; owned. Null in an object that the application made with New
 };
+
+// The rest of a cut paragraph keeps its directions by invisible marks: one for the first letter, which directs the
+// whole, and one for the last, which directs numbers and punctuation behind it.
+void RemoveStart(AtsuEdit& edit, uint32_t count) {
+  const char16_t last = DirectionMarkAfter(edit.GetUnicodeText(0, count));
+  const bool isRightToLeft = edit.IsRightToLeft(count);
+  const char16_t first = isRightToLeft ? u'\u200F' : u'\u200E';
+  edit.DeleteText(0, count);
+  if (!last || (last == first && edit.IsRightToLeft(0) == isRightToLeft)) return;
+  edit.SetSelection(0, 0);
+  edit.InsertUnicodeText(std::u16string{first, last});
+}
 }  // namespace
 
 ObjectDefinition* StyledTextPrinterClass() {
@@ -70,6 +82,6 @@ QZ_EXPORT void styledPrinterDrawBlock(RuntimeObject* object, int32_t x, int32_t 
   edit.SetBounds(ToRect(int64_t{x} + offset.h - origin.h, int64_t{y} + offset.v - origin.v, printer->width, height));
   const uint32_t drawn = edit.DrawBlock();
   printer->isAtEnd = drawn == edit.GetTextLength();
-  if (!printer->isAtEnd) edit.DeleteText(0, drawn);
+  if (!printer->isAtEnd) RemoveStart(edit, drawn);
 }
 }  // namespace qz

@@ -40,10 +40,16 @@ AtsuEdit::Part Text(std::u16string_view text) {
 const std::u16string kLetter =
     u"A heading in the middle\rThis paragraph has several lines, of which some are bold in their beginning, and it "
     u"goes on for quite a while.\r\rAnd a last one, which is short.";
+// After its first word, each paragraph has lines that begin in the other direction.
+const std::u16string kMixedLetter =
+    u"A heading in the middle\r\u05D0\u05D1\u05D2 Debian 12, Debian 13, (Linux), and more of them, or others: Debian "
+    u"\u05D3\u05D4\u05D5.\rAnd \u05E9\u05DC\u05D5\u05DD \u05E2\u05D5\u05DC\u05DD 12, "
+    u"\u05E9\u05DC\u05D5\u05DD (\u05E2\u05D5\u05DC\u05DD), \u05E9\u05DC\u05D5\u05DD "
+    u"\u05E2\u05D5\u05DC\u05DD \u05E2\u05D5\u05DC\u05DD \u05E9\u05DC\u05D5\u05DD, here.\r"
+    u"\u0633\u0646\u0629 10-11 12-13 14-15 16-17 18-19 20-21 22-23 24-25 26-27 28-29 30-31.";
 
 // Blocks that follow one another closely make the same picture as a single one.
-TEST(StyledTextPrinter, DrawsInBlocksWhatItDrawsAtOnce) {
-  const AtsuEdit::Part text = Text(kLetter);
+void CompareBlocks(const AtsuEdit::Part& text) {
   const Paper whole;
   const Object all = NewStyledTextPrinter(whole.graphics.get(), kWidth, text);
   EXPECT_FALSE(styledPrinterEOF(all.get(), 0));
@@ -71,6 +77,10 @@ TEST(StyledTextPrinter, DrawsInBlocksWhatItDrawsAtOnce) {
     EXPECT_GT(blocks, 1);
     EXPECT_TRUE(paper.Rows(0, kHeight) == whole.Rows(0, kHeight)) << height;
   }
+}
+TEST(StyledTextPrinter, DrawsInBlocksWhatItDrawsAtOnce) {
+  CompareBlocks(Text(kLetter));
+  CompareBlocks(Text(kMixedLetter));
 }
 
 TEST(StyledTextPrinter, EndsOnce) {

@@ -358,8 +358,8 @@ class FileWindow final : public Dialog {
   }
   void AdaptExtension() {
     string name = line_->Text();
-    const string& extension = types_[shownType_].extension;
-    if (AppendFileExtension(name, extension, extension, NAME_MAX)) line_->SetText(name);
+    const FileTypeChoice& type = types_[shownType_];
+    if (AppendFileExtension(name, type.Extensions(), type.extension, NAME_MAX)) line_->SetText(name);
   }
 
   void ChooseType() {
@@ -476,7 +476,9 @@ class FileWindow final : public Dialog {
 
   // With types of its own, the extension tells the caller which was chosen: a name without one gets it.
   std::string Extended(const std::string& path) const {
-    auto hasIt = [&](const FileTypeChoice& each) { return path.ends_with("." + std::string(each.extension.Bytes())); };
+    auto hasIt = [name = string(path, kUTF8)](const FileTypeChoice& each) {
+      return HasExtension(name, each.Extensions());
+    };
     if (spec_.types.empty() || path.empty() || IsFolder(path) || std::ranges::any_of(types_, hasIt)) return path;
     return path + "." + std::string(types_[shownType_].extension.Bytes());
   }

@@ -10,6 +10,9 @@
 namespace qz {
 struct FileTypeChoice {
   string name, extension;  // the latter without a dot
+  string others{};         // extensions that mean the same, with ";" between them
+
+  string Extensions() const { return extension + ";" + others; }
 };
 
 struct FileDialogSpec {

@@ -12,29 +12,31 @@
 
 namespace qz {
 namespace {
-constexpr int kWidth = 380, kLine = 24, kGap = 10, kLabel = 100, kNumber = 60;
+constexpr int kWidth = 380, kLine = 24, kGap = 10, kLabel = 100, kLabelGap = 8, kNumber = 60;
 
 // Lines with a label each, and the answers below.
 class LinesDialog : public Dialog {
  public:
-  LinesDialog(Window* parent, const string& title, std::vector<const char*> labels, const string& action)
-      : Dialog(parent, title, kWidth, HeightOf(labels.size())), labels_(std::move(labels)) {
+  LinesDialog(Window* parent, const string& title, const std::vector<string>& labels, const string& action)
+      : Dialog(parent, title, kWidth - kLabel + WidthOf(labels), HeightOf(labels.size())),
+        labels_(labels),
+        labelWidth_(WidthOf(labels)) {
     AddAnswers(action, [this] { Confirm(); });
   }
   void Redraw(Graphics& graphics) override {
     if (!graphics.BeginDrawing()) return;
     for (size_t i = 0; i < labels_.size(); ++i) {
       Rect line = LineAt(i);
-      line.right = ToCoordinate(line.left - 8);
+      line.right = ToCoordinate(line.left - kLabelGap);
       line.left = kDialogMargin;
-      DrawThemeLabel(line, Localized(labels_[i]).Bytes(), {}, TextFlush::kRight);
+      DrawThemeLabel(line, labels_[i].Bytes(), {}, TextFlush::kRight);
     }
   }
 
  protected:
-  static Rect LineAt(size_t line) {
+  Rect LineAt(size_t line) const {
     const int top = kDialogMargin + static_cast<int>(line) * (kLine + kGap);
-    return RectAt(kDialogMargin + kLabel, top, kWidth - 2 * kDialogMargin - kLabel, kLine);
+    return RectAt(kDialogMargin + labelWidth_, top, kWidth - 2 * kDialogMargin - kLabel, kLine);
   }
   TextLine* AddNumber(size_t line, int32_t value, int left = 0) {
     Rect place = LineAt(line);
@@ -59,13 +61,20 @@ class LinesDialog : public Dialog {
   static int HeightOf(size_t lines) {
     return kDialogMargin + static_cast<int>(lines) * (kLine + kGap) + kGap + kDialogButtonHeight + kDialogMargin;
   }
-  const std::vector<const char*> labels_;
+  static int WidthOf(const std::vector<string>& labels) {  // with the gap behind
+    int width = kLabel;
+    for (const string& each : labels) width = std::max(width, DialogTextWidth(each) + kLabelGap);
+    return width;
+  }
+  const std::vector<string> labels_;
+  const int labelWidth_;
 };
 
 class PageSetupWindow final : public LinesDialog {
  public:
   PageSetupWindow(const PageFormat& format, Window* parent)
-      : LinesDialog(parent, Localized("Page Setup"), {"Paper size:", "Orientation:", "Scale:"}, Localized("OK")),
+      : LinesDialog(parent, Localized("Page Setup"), LocalizedLabels({"Paper size:", "Orientation:", "Scale:"}),
+                    Localized("OK")),
         paper_(this, LineAt(0), Names(), format.paper),
         orientation_(this, LineAt(1), Orientations(), format.isLandscape),
         scaling_(AddNumber(2, format.scaling)) {
@@ -102,7 +111,7 @@ class PageSetupWindow final : public LinesDialog {
 class PrintWindow final : public LinesDialog {
  public:
   PrintWindow(const std::vector<Printer>& printers, Window* parent)
-      : LinesDialog(parent, Localized("Print"), {"Printer:", "Copies:", "Pages:"}, Localized("Print")),
+      : LinesDialog(parent, Localized("Print"), LocalizedLabels({"Printer:", "Copies:", "Pages:"}), Localized("Print")),
         printers_(printers),
         printer_(this, LineAt(0), Names(), Usual(), [this] { ShowCopies(); }),
         copies_(AddNumber(1, 1)),

@@ -499,6 +499,14 @@ TEST_F(FileDialogs, PicturesGoIntoTheFormatOfTheirName) {
   EXPECT_EQ(beginning("flag.jpg"), "\xFF\xD8\xFF\xE0");
   EXPECT_TRUE(exported(folder_.path() + "/flag.bmp\r"));
   EXPECT_EQ(beginning("flag.bmp").substr(0, 2), "BM");
+  const struct {
+    const char *typed, *file, *beginning;
+  } cases[] = {{"c.jpeg", "c.jpeg", "\xFF\xD8"}, {"d.TIFF", "d.TIFF", "II"},    {"b.PNG", "b.PNG", "\x89P"},
+               {"e.Bmp", "e.Bmp", "BM"},         {"v1.2", "v1.2.png", "\x89P"}, {"ajpeg", "ajpeg.png", "\x89P"}};
+  for (const auto& c : cases) {
+    EXPECT_TRUE(exported(folder_ / c.typed + "\r")) << c.typed;
+    EXPECT_EQ(beginning(c.file).substr(0, 2), c.beginning) << c.typed;
+  }
   EXPECT_FALSE(exported("\x1B"));
   EXPECT_EQ(Caught([] { exportPicture(nullptr); }), "NilObjectException");
 }

@@ -158,6 +158,19 @@ TEST_F(Printing, SaysWhatCannotBeWritten) {
   EXPECT_FALSE(HasPollable());
 }
 
+TEST_F(Printing, SendsCopiesOneAfterAnotherUnderTheApplicationsName) {
+  const PrintService service(true);
+  service.Use([&] {
+    Answer("\r");
+    ASSERT_TRUE(Object::Adopt(RuntimeOpenPrinterDialog(nullptr, nullptr)));
+    Answer("\r");
+    Yield();  // tells that the printer takes no jobs
+  });
+  using namespace std::string_literals;
+  for (const std::string& want : {"\0\10job-name\0\5tests"s, "\0\7collate\0\1\1"s})  // with their lengths
+    EXPECT_NE(service.lastJob().find(want), std::string::npos) << want;
+}
+
 TEST_F(Printing, AsksForCopiesOfPaperAlone) {
   PrintService(true).Use([&] {
     // "x" copies, then "Print to File" from the menu, then the button

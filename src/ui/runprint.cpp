@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <fstream>
 
+#include "files/FolderItemImp/colonpaths.h"
 #include "graphics/RuntimeGraphics.h"
 #include "graphics/printing.h"
 #include "platform/files.h"
@@ -65,7 +66,7 @@ class Job {
     const bool isWhole = document_->Finish() && file_->TakePlace() == kNoFileError;
     std::string problem = isWhole ? "" : kNotWritten;
     if (isWhole && !order_.printer.empty())
-      problem = SendToPrinter(order_.printer, order_.path, "Untitled", order_.copies, format_);
+      problem = SendToPrinter(order_.printer, order_.path, NameOf(ExecutablePath()), order_.copies, format_);
     if (!order_.printer.empty()) remove(order_.path.c_str());
     if (!problem.empty()) Report(problem);
   }

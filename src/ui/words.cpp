@@ -13,6 +13,11 @@ constexpr std::pair<std::string_view, const char*> kTheirWords[] = {
     {"Folder:", "Location"},
     {"Type:", "Type"},
     {"Save As", "Stock label\4Save _As"},
+    {"Printer:", "Printer"},
+    {"Copies:", "Copie_s:"},
+    {"Pages:", "Pag_es:"},
+    {"Scale:", "Sc_ale:"},
+    {"Paper size:", "Paper Size"},
     {"Choose", "_Select"},
     {"Choose a Folder", "_Select"},
     {"Choose a Color", "Pick a Color"},
@@ -36,7 +41,16 @@ std::string MarkShortcut(std::string text, bool isMarked) {
   if (mark == text.npos) return text;
   const bool isAdded = mark > 0 && text[mark - 1] == '(' && text.find(')', mark) == mark + 2;
   if (isMarked) return text.replace(mark, 1, "&");
-  return isAdded ? text.erase(mark - 1, 4) : text.erase(mark, 1);
+  if (!isAdded) return text.erase(mark, 1);
+  const bool isApart = mark > 1 && text[mark - 2] == ' ';
+  return text.erase(mark - 1 - isApart, 4 + isApart);
+}
+
+// As the language writes it: French has a blank before it, Chinese and Khmer their own signs. Empty: there is none.
+std::string_view ColonOf(std::string_view label) {
+  for (std::string_view each : {"\u00A0:", " :", ":", "\uFF1A", "\u17D6"})
+    if (label.ends_with(each)) return each;
+  return {};
 }
 }  // namespace
 
@@ -47,5 +61,17 @@ string Localized(std::string_view english, std::string_view argument) {
   const std::string apart = "\u2068" + std::string(argument) + "\u2069";  // whatever direction the two are read in
   if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, apart);
   return {text, kUTF8};
+}
+
+std::vector<string> LocalizedLabels(const std::vector<const char*>& english) {
+  std::vector<string> labels;
+  std::string_view colon = ":";
+  for (const char* each : english) {
+    labels.push_back(Localized(each));
+    if (const std::string_view own = ColonOf(labels.back().Bytes()); !own.empty()) colon = own;
+  }
+  for (string& each : labels)
+    if (ColonOf(each.Bytes()).empty()) each = string(std::string(each.Bytes()).append(colon), kUTF8);
+  return labels;
 }
 }  // namespace qz

@@ -27,17 +27,30 @@ void WriteCatalogue(const std::string& path, const std::map<std::string, std::st
   std::ofstream(path).write(reinterpret_cast<const char*>(numbers.data()), 4 * std::ssize(numbers)) << texts;
 }
 
+// The desktop's words in a language.
+class Catalogue {
+ public:
+  Catalogue(const std::string& language, std::map<std::string, std::string> words) {
+    words[""] = "Content-Type: text/plain; charset=UTF-8\n";
+    std::filesystem::create_directories(folder_ / language + "/LC_MESSAGES");
+    WriteCatalogue(folder_ / language + "/LC_MESSAGES/gtk30.mo", words);
+    bindtextdomain("gtk30", (folder_ / "").c_str());
+  }
+  ~Catalogue() { bindtextdomain("gtk30", usual_.c_str()); }
+  Catalogue(const Catalogue&) = delete;
+  Catalogue& operator=(const Catalogue&) = delete;
+
+ private:
+  const TestFolder folder_;
+  const std::string usual_ = bindtextdomain("gtk30", nullptr);
+};
+
 TEST(Words, AreThoseOfTheDesktop) {
-  const TestFolder folder;
-  std::filesystem::create_directories(folder / "de/LC_MESSAGES");
-  WriteCatalogue(folder / "de/LC_MESSAGES/gtk30.mo", {{"", "Content-Type: text/plain; charset=UTF-8\n"},
-                                                      {"Location", "Ort"},
-                                                      {"_Open", "Ö_ffnen"},
-                                                      {"_Replace", "_Ersetzen"},
-                                                      {"_Save", "保存(_S)"},
-                                                      {"“%s” exists", "Es gibt »%s« schon"}});
-  const std::string usual = bindtextdomain("gtk30", nullptr);
-  bindtextdomain("gtk30", (folder / "").c_str());
+  const Catalogue german("de", {{"Location", "Ort"},
+                                {"_Open", "Ö_ffnen"},
+                                {"_Replace", "_Ersetzen"},
+                                {"_Save", "保存(_S)"},
+                                {"“%s” exists", "Es gibt »%s« schon"}});
   struct {
     const char *english, *want, *inEnglish;
   } cases[] = {{"Open", "Öffnen", "Open"},
@@ -52,7 +65,32 @@ TEST(Words, AreThoseOfTheDesktop) {
     const Environment locale("LC_ALL", "C.UTF-8"), language("LANGUAGE", "de");  // which every system has
     EXPECT_EQ(Localized(c.english, "%d").Bytes(), c.want);
   }
-  bindtextdomain("gtk30", usual.c_str());
+}
+
+TEST(Words, EndWithOneColonInFrontOfFields) {
+  struct {
+    const char* language;
+    std::map<std::string, std::string> words;
+    const char* want;
+  } cases[] = {
+      {"de",
+       {{"Paper Size", "Papiergröße"}, {"_Paper size:", "Ei_genschaften:"}, {"Sc_ale:", "S_kalierung:"}},
+       "Papiergröße:|Skalierung:|Printer:|"},
+      {"fr",
+       {{"Printer", "Imprimante"}, {"Sc_ale:", "É_chelle\u00A0:"}},
+       "Paper size:|Échelle\u00A0:|Imprimante\u00A0:|"},
+      {"hi", {{"Paper Size", "कागज आकार"}, {"Sc_ale:", "मापक (_a):"}}, "कागज आकार:|मापक:|Printer:|"},
+      {"zh", {{"Printer", "打印机"}, {"Sc_ale:", "缩放(_A)："}}, "Paper size:|缩放：|打印机：|"},
+      {"xx", {}, "Paper size:|Scale:|Printer:|"},
+  };
+  for (auto& c : cases) {
+    const Catalogue catalogue(c.language, c.words);
+    const Environment locale("LC_ALL", "C.UTF-8"), language("LANGUAGE", c.language);
+    std::string labels;
+    for (const string& each : LocalizedLabels({"Paper size:", "Scale:", "Printer:"}))
+      labels += std::string(each.Bytes()) + "|";
+    EXPECT_EQ(labels, c.want);
+  }
 }
 }  // namespace
 }  // namespace qz

@@ -23,7 +23,7 @@ class PrintService {
     if (!answers) return;
     server_ = std::thread([this] {
       for (int client; (client = accept(listener_, nullptr, nullptr)) >= 0;)
-        clients_.emplace_back([client] {
+        clients_.emplace_back([this, client] {
           while (Answer(client)) {
           }
           close(client);
@@ -38,6 +38,8 @@ class PrintService {
   }
   PrintService(const PrintService&) = delete;
   PrintService& operator=(const PrintService&) = delete;
+
+  const std::string& lastJob() const { return lastJob_; }  // as it was asked for, in the protocol's bytes
 
   // CUPS reads the service's name once on each thread.
   void Use(auto work) const {
@@ -54,7 +56,7 @@ class PrintService {
     };
     return tag + counted(name) + counted(value);
   }
-  static bool Answer(int client) {
+  bool Answer(int client) {
     std::string asked;
     auto readUntil = [&](auto isEnough) {
       char bytes[4096];
@@ -73,6 +75,7 @@ class PrintService {
 
     const std::string question = asked.substr(start + 2, 2), number = asked.substr(start + 4, 4);
     const bool isJob = question < std::string("\0\x0A", 2);
+    if (isJob) lastJob_ = asked.substr(start);
     const std::string status = isJob ? "\x05\x06" : std::string(2, '\0');
     std::string answer = "\2" + std::string(1, '\0') + status + number + "\1" +
                          Value(0x47, "attributes-charset", "utf-8") + Value(0x48, "attributes-natural-language", "en");
@@ -90,7 +93,7 @@ class PrintService {
   static void Send(int client, const std::string& bytes) { send(client, bytes.data(), bytes.size(), MSG_NOSIGNAL); }
 
   const int listener_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  std::string name_;
+  std::string name_, lastJob_;
   std::thread server_;
   std::vector<std::thread> clients_;
 };

@@ -135,10 +135,14 @@ bool LoadRuntimeFileTypes(InputStream& stream) {
   return true;
 }
 
-bool AppendFileExtension(string& name, const string& extensions, const string& extension, uint32_t longest) {
-  if (extension.empty()) return false;
+bool HasExtension(const string& name, const string& extensions) {
   for (const string& each : Items(extensions))
-    if (!each.empty() && EndsWith(name, "." + each)) return false;
+    if (!each.empty() && EndsWith(name, "." + each)) return true;
+  return false;
+}
+
+bool AppendFileExtension(string& name, const string& extensions, const string& extension, uint32_t longest) {
+  if (extension.empty() || HasExtension(name, extensions)) return false;
   string added = "." + extension;
   size_t length = name.Bytes().rfind('.');
   if (length == 0 || length == std::string_view::npos) length = name.Length();  // a first "." hides the file

@@ -38,6 +38,8 @@ string AllExtensions(int32_t& entries);                                  // each
 // registered or assigned to a file have spaces, all others zero bytes.
 OSType StringToMacType(const string& text, char filler = '\0');
 
+bool HasExtension(const string& name, const string& extensions);  // one of the list, whatever its case
+
 // Gives a file name the extension, in place of its own, unless it has one of the list already: then the answer is
 // false. The name stays within that many bytes.
 bool AppendFileExtension(string& name, const string& extensions, const string& extension, uint32_t longest);

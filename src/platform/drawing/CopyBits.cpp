@@ -1,8 +1,10 @@
 // Copying pixels between ports and within one. Scaled ones keep hard edges: no colour appears that wasn't there.
 #include <cstring>
 
+#include "platform/drawing/PageImages.h"
 #include "platform/drawing/PictureWriter.h"
 #include "platform/drawing/Port.h"
+#include "platform/toolbox/CoreGraphics.h"
 #include "platform/toolbox/QuickDraw.h"
 
 namespace qz {
@@ -123,12 +125,13 @@ void PaintScaled(cairo_t* painter, const Picture& colors, const Picture& opaciti
   // Between two pixels cairo would take now one, now the other, depending on the clip.
   constexpr double kAside = 1.0 / 256;
   cairo_matrix_init(&toSource, h, 0, 0, v, from.left - to.left * h - kAside, from.top - to.top * v - kAside);
-  bool isImage = cairo_surface_get_type(cairo_get_target(painter)) == CAIRO_SURFACE_TYPE_IMAGE;
+  const bool isPage = IsPage(painter);
+  if (isPage) PrepareForPage(colors.get(), opacities.get(), false);
   auto scaled = [&](const Picture& picture) {
     std::unique_ptr<cairo_pattern_t, DestroyPattern> pattern(cairo_pattern_create_for_surface(picture.get()));
     cairo_pattern_set_matrix(pattern.get(), &toSource);
     cairo_pattern_set_filter(pattern.get(), CAIRO_FILTER_NEAREST);
-    if (isImage) cairo_pattern_set_extend(pattern.get(), CAIRO_EXTEND_PAD);  // rounding may lead over the edge
+    if (!isPage) cairo_pattern_set_extend(pattern.get(), CAIRO_EXTEND_PAD);  // rounding may lead over the edge
     return pattern;
   };
   cairo_save(painter);
@@ -142,6 +145,18 @@ void PaintScaled(cairo_t* painter, const Picture& colors, const Picture& opaciti
   cairo_restore(painter);
 }
 
+// False: it is none, and keeps its pixels.
+bool PrintPhotograph(GrafPtr source, GrafPtr mask, GrafPtr target, const Rect& from, const Rect& to, bool hidesWhite) {
+  const PixMap pixels = GetGWorldPixMap(source);
+  if (!pixels.baseAddr || !IsPhotograph(pixels)) return false;
+  const GrafPtr before = GetPort();
+  SetPort(target);
+  DrawImage(CreateCGImageForWorld(source, mask, hidesWhite), OffsetRect(from, -pixels.bounds.left, -pixels.bounds.top),
+            to, 1);
+  SetPort(before);
+  return true;
+}
+
 void Copy(GrafPtr source, GrafPtr mask, GrafPtr target, const Rect& from, const Rect& to, CopyRow copyRow) {
   Copying copying{source->Direct(), target->Direct(), mask ? mask->Direct() : Pixels(), copyRow};
   Pixels& pixels = copying.source;
@@ -149,6 +164,7 @@ void Copy(GrafPtr source, GrafPtr mask, GrafPtr target, const Rect& from, const 
   if (mask) part = SectRect(part, mask->Bounds());
   cairo_t* painter = target->Painter();
   if (!painter || !pixels.topLeft || (mask && !copying.mask.topLeft) || EmptyRect(part) || EmptyRect(to)) return;
+  if (IsPage(painter) && PrintPhotograph(source, mask, target, from, to, copyRow == CopyColored)) return;
 
   if (to.right - to.left == from.right - from.left && to.bottom - to.top == from.bottom - from.top) {
     copying.dh = to.left - from.left;

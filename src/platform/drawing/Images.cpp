@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/drawing/Context.h"
+#include "platform/drawing/PageImages.h"
 #include "platform/drawing/Port.h"
 
 namespace qz {
@@ -48,7 +49,8 @@ struct Part {
 struct CGImage {
   PixMap colors, mask;  // without a mask, its baseAddr is null
   bool whiteIsTransparent;
-  mutable std::unique_ptr<Part> last{};  // most pictures are drawn again in the same size
+  mutable std::unique_ptr<Part> last{};        // most pictures are drawn again in the same size
+  mutable std::optional<bool> isPhotograph{};  // none: no page has asked
 };
 
 namespace {
@@ -156,13 +158,13 @@ void Shrink(const CGImage& image, const Cells& cells, uint32_t* to, ptrdiff_t st
 
 // The cells that show. The image's edge lies at the target's pixel `edge`; each of its pixels is `scale` of those wide,
 // less than 0 when it is turned round.
-Lane ToCells(double edge, double scale, int length, double shownFrom, double shownTo, bool canShrink) {
+Lane ToCells(double edge, double scale, int length, double shownFrom, double shownTo) {
   const double size = std::abs(scale);
   // Cairo takes the mean of two neighbours. Down to this size hardly anything gets lost by that, and at exactly half of
   // it nothing at all.
   constexpr double kSmallestForTwo = 0.75;
   const bool isHalf = size == 0.5 && edge == std::floor(edge);
-  if (canShrink && size < kSmallestForTwo && !isHalf) {
+  if (size < kSmallestForTwo && !isHalf) {
     const double first = std::floor(shownFrom), last = std::ceil(shownTo);
     const double begin = scale > 0 ? first : last, direction = scale > 0 ? 1 : -1;
     return {(begin - edge) / scale, 1 / size, static_cast<int>(last - first), direction, -direction * begin};
@@ -244,38 +246,125 @@ Surface PixelsFor(const CGImage& image, Cells& cells, bool canBeItsOwn) {
   return Surface(cairo_surface_reference(last->surface.get()));
 }
 
-// Null without memory.
-Surface OpacitiesOf(const CGImage& image, const Cells& cells) {
-  const std::unique_ptr<Part> part = Make(image, cells, nullptr);
-  const auto& [across, down] = cells;
-  Surface opacities(cairo_image_surface_create(CAIRO_FORMAT_A8, across.count, down.count));
-  unsigned char* row = cairo_image_surface_get_data(opacities.get());
-  if (!part || !row) return nullptr;
-  const uint32_t* from = part->pixels.get();
-  for (int i = 0; i < down.count; ++i, from += across.count, row += cairo_image_surface_get_stride(opacities.get()))
-    std::transform(from, from + across.count, row, [](uint32_t pixel) { return static_cast<uint8_t>(pixel >> 24); });
-  cairo_surface_mark_dirty(opacities.get());
-  return opacities;
-}
-
 struct Box2D {
   double left, top, right, bottom;
 };
 
-// Upright in the rectangle; y grows downwards or, with a negative height, upwards from its lower edge. Only what lies
-// in the box is going to be drawn. False: nothing of it shows, or there is no memory for it.
+// ---- What a printed page gets ----
+
+// The cells that show, and their neighbours. They are counted from the image's edge, so that the place on the page
+// makes no difference to the pixels. A photograph has as many as paper can show of that size in inches.
+Lane ToPageCells(double edge, double scale, int length, double from, double to, double inches, bool isPhotograph) {
+  constexpr double kExact = 1e-6;
+  const int most =
+      isPhotograph ? static_cast<int>(std::clamp<double>(inches * kDotsOfPhotographs + kExact, 1, length)) : length;
+  const double step = double(length) / most, size = scale * step;
+  auto [first, last] = std::minmax({(from - edge) / size, (to - edge) / size});
+  const int begin = static_cast<int>(std::clamp<double>(std::floor(first + kExact) - 1, 0, most - 1));
+  const int end = static_cast<int>(std::clamp<double>(std::ceil(last - kExact) + 1, begin + 1, most));
+  return {begin * step, step, end - begin, 1 / size, -edge / size - begin};
+}
+
+Cells CellsForPage(cairo_t* painter, const CGImage& image, const CGRect& rect, const Box2D& shown) {
+  constexpr double kPointsPerInch = 72;
+  const PixMap& colors = image.colors;
+  if (!image.isPhotograph) image.isPhotograph = IsPhotograph(colors);
+  cairo_matrix_t toPage;
+  cairo_get_matrix(painter, &toPage);
+  double across, down;  // inches in one of the painter's units
+  cairo_surface_get_device_scale(cairo_get_target(painter), &across, &down);
+  across *= std::hypot(toPage.xx, toPage.yx) / kPointsPerInch;
+  down *= std::hypot(toPage.xy, toPage.yy) / kPointsPerInch;
+  return {ToPageCells(rect.x, rect.width / Width(colors), Width(colors), shown.left, shown.right,
+                      std::abs(rect.width) * across, *image.isPhotograph),
+          ToPageCells(rect.y, rect.height / Height(colors), Height(colors), shown.top, shown.bottom,
+                      std::abs(rect.height) * down, *image.isPhotograph)};
+}
+
+// Null without memory.
+Surface ColorsOf(const CGImage& image, const Cells& cells) {
+  const auto& [across, down] = cells;
+  if (!cells.AreShrunk())
+    return Wrap(At(image.colors, static_cast<int>(across.start), static_cast<int>(down.start)), true, across.count,
+                down.count, image.colors.rowBytes);
+  Surface colors(cairo_image_surface_create(CAIRO_FORMAT_RGB24, across.count, down.count));
+  auto* pixels = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(colors.get()));
+  if (!pixels) return nullptr;
+  Read({image.colors, {}, false}, cells, pixels, cairo_image_surface_get_stride(colors.get()) / 4);
+  cairo_surface_mark_dirty(colors.get());
+  return colors;
+}
+
+// Where the part shows at all it gets its own colours: those of what is transparent would make a rim.
+void TakeShownColors(const Surface& colors, const Part& part) {
+  auto* row = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(colors.get()));
+  const uint32_t* from = part.pixels.get();
+  for (int y = 0; y < part.cells.down.count; ++y, row += cairo_image_surface_get_stride(colors.get()) / 4)
+    for (int x = 0; x < part.cells.across.count; ++x, ++from) {
+      const uint32_t opacity = *from >> 24;
+      if (!opacity) continue;
+      auto whole = [&](int shift) {
+        return std::min(((*from >> shift & 0xFF) * 255 + opacity / 2) / opacity, 255u) << shift;
+      };
+      row[x] = whole(16) | whole(8) | whole(0);
+    }
+  cairo_surface_mark_dirty(colors.get());
+}
+
+// Times `alpha`. Null without memory.
+Surface OpacitiesOf(const Part& part, double alpha) {
+  const auto& [across, down] = part.cells;
+  Surface opacities(cairo_image_surface_create(CAIRO_FORMAT_A8, across.count, down.count));
+  unsigned char* row = cairo_image_surface_get_data(opacities.get());
+  if (!row) return nullptr;
+  const uint32_t* from = part.pixels.get();
+  for (int i = 0; i < down.count; ++i, from += across.count, row += cairo_image_surface_get_stride(opacities.get()))
+    std::transform(from, from + across.count, row,
+                   [&](uint32_t pixel) { return static_cast<uint8_t>(std::lround((pixel >> 24) * alpha)); });
+  cairo_surface_mark_dirty(opacities.get());
+  return opacities;
+}
+
+void SetPattern(cairo_t* painter, const Surface& pixels, const Cells& cells, cairo_extend_t extend) {
+  cairo_set_source_surface(painter, pixels.get(), 0, 0);
+  cairo_pattern_t* pattern = cairo_get_source(painter);
+  const cairo_matrix_t matrix{cells.across.scale, 0, 0, cells.down.scale, cells.across.offset, cells.down.offset};
+  cairo_pattern_set_matrix(pattern, &matrix);
+  cairo_pattern_set_filter(pattern, CAIRO_FILTER_BILINEAR);
+  cairo_pattern_set_extend(pattern, extend);
+}
+
 // A page gets the opacities by themselves: its readers scale them apart from the colours, which even what is
 // transparent must keep for that.
-[[nodiscard]] bool SetSource(cairo_t* painter, const CGImage& image, const CGRect& rect, const Box2D& box,
+[[nodiscard]] bool SetPageSource(cairo_t* painter, const CGImage& image, const CGRect& rect, const Box2D& shown,
+                                 double alpha, Surface& opacities) {
+  const Cells cells = CellsForPage(painter, image, rect, shown);
+  const Surface colors = ColorsOf(image, cells);
+  if (!colors || cairo_surface_status(colors.get()) != CAIRO_STATUS_SUCCESS) return false;
+  if (HasOpacities(image)) {
+    const std::unique_ptr<Part> part = Make(image, cells, nullptr);
+    if (!part) return false;
+    const bool isOpaque = cairo_image_surface_get_format(part->surface.get()) == CAIRO_FORMAT_RGB24;
+    if (!isOpaque && cells.AreShrunk()) TakeShownColors(colors, *part);
+    if (!isOpaque && !(opacities = OpacitiesOf(*part, alpha))) return false;
+  }
+  PrepareForPage(colors.get(), opacities.get(), *image.isPhotograph);
+  SetPattern(painter, colors, cells, CAIRO_EXTEND_NONE);
+  return true;
+}
+
+// Upright in the rectangle; y grows downwards or, with a negative height, upwards from its lower edge. Only what lies
+// in the box is going to be drawn. False: nothing of it shows, or there is no memory for it.
+[[nodiscard]] bool SetSource(cairo_t* painter, const CGImage& image, const CGRect& rect, const Box2D& box, double alpha,
                              Surface& opacities) {
   Box2D clip;
   cairo_clip_extents(painter, &clip.left, &clip.top, &clip.right, &clip.bottom);
   const Box2D shown{std::max(box.left, clip.left), std::max(box.top, clip.top), std::min(box.right, clip.right),
                     std::min(box.bottom, clip.bottom)};
   if (!(shown.left < shown.right && shown.top < shown.bottom)) return false;
+  if (IsPage(painter)) return SetPageSource(painter, image, rect, shown, alpha, opacities);
 
   cairo_surface_t* target = cairo_get_target(painter);
-  const bool isPage = cairo_surface_get_type(target) != CAIRO_SURFACE_TYPE_IMAGE;  // it keeps all pixels
   cairo_matrix_t toPixels;
   cairo_get_matrix(painter, &toPixels);
   if (toPixels.xy != 0 || toPixels.yx != 0)  // turned: only the size counts
@@ -286,7 +375,7 @@ struct Box2D {
     perPoint *= scale;
     origin *= scale;
     auto [first, last] = std::minmax({perPoint * from + origin, perPoint * to + origin});
-    Lane lane = ToCells(perPoint * edge + origin, perPoint * size / length, length, first, last, !isPage);
+    Lane lane = ToCells(perPoint * edge + origin, perPoint * size / length, length, first, last);
     lane.offset += lane.scale * origin;  // from here on for points
     lane.scale *= perPoint;
     return lane;
@@ -295,34 +384,20 @@ struct Box2D {
   Cells cells{toCells(toPixels.xx, toPixels.x0, rect.x, rect.width, Width(colors), shown.left, shown.right),
               toCells(toPixels.yy, toPixels.y0, rect.y, rect.height, Height(colors), shown.top, shown.bottom)};
 
-  const bool isOntoItself =
-      !isPage && cairo_image_surface_get_data(target) == reinterpret_cast<unsigned char*>(colors.baseAddr);
-  const bool isApart = isPage && HasOpacities(image);
-  if (isApart && !(opacities = OpacitiesOf(image, cells))) return false;
-  const CGImage opaque{colors, {}, false};
-  const Surface pixels = PixelsFor(isApart ? opaque : image, cells, !isOntoItself);
+  const bool isOntoItself = cairo_image_surface_get_data(target) == reinterpret_cast<unsigned char*>(colors.baseAddr);
+  const Surface pixels = PixelsFor(image, cells, !isOntoItself);
   if (!pixels || cairo_surface_status(pixels.get()) != CAIRO_STATUS_SUCCESS)
-    return false;  // it would spoil the painter
-  cairo_set_source_surface(painter, pixels.get(), 0, 0);
-  cairo_pattern_t* pattern = cairo_get_source(painter);
-  const cairo_matrix_t matrix{cells.across.scale, 0, 0, cells.down.scale, cells.across.offset, cells.down.offset};
-  cairo_pattern_set_matrix(pattern, &matrix);
-  cairo_pattern_set_filter(pattern, CAIRO_FILTER_BILINEAR);
-  cairo_pattern_set_extend(pattern, CAIRO_EXTEND_PAD);  // no edge fades into what isn't there
+    return false;                                        // it would spoil the painter
+  SetPattern(painter, pixels, cells, CAIRO_EXTEND_PAD);  // no edge fades into what isn't there
   return true;
 }
 
 void Paint(cairo_t* painter, const Surface& opacities, double alpha) {
   if (!opacities) return cairo_paint_with_alpha(painter, alpha);
-  unsigned char* bytes = cairo_image_surface_get_data(opacities.get());
-  const int count = cairo_image_surface_get_stride(opacities.get()) * cairo_image_surface_get_height(opacities.get());
-  if (alpha < 1) std::transform(bytes, bytes + count, bytes, [&](int each) { return std::lround(each * alpha); });
-  cairo_surface_mark_dirty(opacities.get());
   cairo_matrix_t place;
   cairo_pattern_get_matrix(cairo_get_source(painter), &place);
   cairo_pattern_t* mask = cairo_pattern_create_for_surface(opacities.get());
   cairo_pattern_set_matrix(mask, &place);
-  cairo_pattern_set_extend(mask, CAIRO_EXTEND_PAD);
   cairo_mask(painter, mask);
   cairo_pattern_destroy(mask);
 }
@@ -357,7 +432,7 @@ void CGContextDrawImage(CGContextRef context, const CGRect& rect, const CGImageR
     const Box2D all{rect.x, rect.y, rect.x + rect.width, rect.y + rect.height};
     const CGRect upright{rect.x, rect.y + rect.height, rect.width, -rect.height};
     Surface opacities;
-    if (!SetSource(target.painter, *image, upright, all, opacities)) return;
+    if (!SetSource(target.painter, *image, upright, all, target.alpha, opacities)) return;
     Paint(target.painter, opacities, target.alpha);
     ReleaseSource(target.painter);
   });
@@ -375,7 +450,7 @@ void DrawImage(const CGImageRef& image, const Rect& part, const Rect& target, do
   const double left = std::max<double>(target.left, all.x), right = std::min<double>(target.right, all.x + all.width);
   const double top = std::max<double>(target.top, all.y), bottom = std::min<double>(target.bottom, all.y + all.height);
   Surface opacities;
-  if (!SetSource(painter, *image, all, {left, top, right, bottom}, opacities)) return;
+  if (!SetSource(painter, *image, all, {left, top, right, bottom}, alpha, opacities)) return;
   cairo_new_path(painter);
   cairo_rectangle(painter, left, top, right - left, bottom - top);
   if (alpha == 1 && !opacities) {

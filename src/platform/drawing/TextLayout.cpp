@@ -964,4 +964,17 @@ void TextLayout::DrawText(CGContextRef context, TextRange range, Fixed x, Fixed 
 }
 
 bool GetSysDirection() { return uloc_isRightToLeft(UserLocaleName("LC_CTYPE").c_str()); }
+
+char16_t DirectionMarkAfter(std::u16string_view text) {
+  for (size_t at = text.size(); at > 0;) {
+    UChar32 character;
+    U16_PREV(text.data(), 0, at, character);
+    const UCharDirection kind = u_charDirection(character);
+    if (kind == U_LEFT_TO_RIGHT) return u'\u200E';
+    if (kind == U_RIGHT_TO_LEFT) return u'\u200F';
+    if (kind == U_RIGHT_TO_LEFT_ARABIC) return u'\u061C';
+    if (kind == U_BLOCK_SEPARATOR) break;
+  }
+  return 0;
+}
 }  // namespace qz

@@ -8,7 +8,8 @@
 //     30     4  packing: 0 none, 1 and 2 runs of 8 and 4 bits, 3 masks
 //     38     8  dots a metre
 //     46     4  number of colours; 0: all that the bits allow
-//     54        masks, or the colours: blue, green, red, 0     (old: 26, without the 0)
+//     54        masks, from a size of 56 on with one for the opacity; or the colours: blue, green, red, 0
+//                                        (old: 26, without the 0)
 // Rows begin at multiples of 4 bytes, the lowest first.
 #include <array>
 #include <bit>
@@ -49,6 +50,7 @@ class BMPFile final : public StoredImage {
         colors_[i] = Get<uint8_t>(at + 2) << 16 | Get<uint8_t>(at + 1) << 8 | Get<uint8_t>(at);
     } else if (packing_ == 3 && bytes.size() >= kHead + 12) {
       for (size_t i = 0; i < 3; ++i) masks_[i] = Get<uint32_t>(kHead + 4 * i);
+      if (headSize >= 56 && bytes.size() >= kHead + 16) opacityMask_ = Get<uint32_t>(kHead + 12);
     } else if (bits_ == 16) {
       masks_ = {0x7C00, 0x3E0, 0x1F};
     }
@@ -63,6 +65,7 @@ class BMPFile final : public StoredImage {
   bool Read(const PixMap& to) override {
     for (int32_t y = 0; y < info.height; ++y) std::fill_n(RowOf(to, y), info.width, colors_[0]);
     if (packing_ == 1 || packing_ == 2) return ReadRuns(to), true;
+    if (!HasOpacities()) opacityMask_ = 0;
     for (int32_t y = 0; y < info.height; ++y) {
       const size_t at = start_ + rowBytes_ * static_cast<size_t>(y);
       if (at + rowBytes_ > bytes_.size()) break;
@@ -88,14 +91,27 @@ class BMPFile final : public StoredImage {
       const size_t at = row + 3 * x;
       return Get<uint8_t>(at + 2) << 16 | Get<uint8_t>(at + 1) << 8 | Get<uint8_t>(at);
     }
-    const uint32_t pixel = bits_ == 16 ? Get<uint16_t>(row + 2 * x) : Get<uint32_t>(row + 4 * x);
-    uint32_t color = 0;
-    for (uint32_t mask : masks_) {
+    const uint32_t pixel = StoredAt(row, x);
+    auto part = [&](uint32_t mask) {
       const uint64_t part = mask ? (pixel & mask) >> std::countr_zero(mask) : 0,
                      most = mask ? mask >> std::countr_zero(mask) : 1;
-      color = color << 8 | static_cast<uint32_t>(part * 255 / most);
-    }
-    return color;
+      return static_cast<uint32_t>(part * 255 / most);
+    };
+    const uint32_t red = part(masks_[0]), green = part(masks_[1]), blue = part(masks_[2]);
+    return opacityMask_ ? OnWhite(red, green, blue, part(opacityMask_)) : red << 16 | green << 8 | blue;
+  }
+  uint32_t StoredAt(size_t row, size_t x) const {  // of 16 or 32 bits
+    return bits_ == 16 ? Get<uint16_t>(row + 2 * x) : Get<uint32_t>(row + 4 * x);
+  }
+
+  // Some programs write 0 for all of them, and mean an opaque picture.
+  bool HasOpacities() const {
+    if (!opacityMask_) return false;
+    for (size_t at = start_, y = 0; y < static_cast<size_t>(info.height) && at + rowBytes_ <= bytes_.size();
+         ++y, at += rowBytes_)
+      for (size_t x = 0; x < static_cast<size_t>(info.width); ++x)
+        if (StoredAt(at, x) & opacityMask_) return true;
+    return false;
   }
 
   // A count and a colour (two for 4 bits); or 0 and 0 for the row's end, 1 for the picture's, 2 for a way across and
@@ -136,6 +152,7 @@ class BMPFile final : public StoredImage {
   size_t start_ = 0, rowBytes_ = 0;
   std::array<uint32_t, 256> colors_{0xFFFFFF};
   std::array<uint32_t, 3> masks_{0xFF0000, 0xFF00, 0xFF};
+  uint32_t opacityMask_ = 0;  // none
 };
 }  // namespace
 

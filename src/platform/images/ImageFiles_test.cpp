@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <fstream>
 #include <map>
 
@@ -177,6 +178,34 @@ TEST(ImageFiles, UnderstandOldBitmaps) {
       return text;
     }();
     EXPECT_EQ(colors, "rggr") << name;
+  }
+}
+
+// A row of four pixels: opaque, half, a quarter, not at all.
+TEST(ImageFiles, DrawBitmapsOnWhite) {
+  const std::string head = "42 4D 00000000 00000000 ", size = " 04000000 01000000 0100 ";
+  const std::string rest = " 00000000 00000000 00000000 00000000 00000000 ";
+  const std::string masks = "0000FF00 00FF0000 FF000000 000000FF ", red = "0000FF";
+  const std::string file = head + "46000000 38000000" + size + "2000 03000000" + rest + masks;
+  const struct {
+    const char* name;
+    std::string bytes;
+    std::array<uint32_t, 4> want;
+  } cases[] = {
+      {"opacities", file + red + "FF" + red + "80" + red + "40" + "00000000", {0xFF0000, 0xFF7F7F, 0xFFBFBF, 0xFFFFFF}},
+      {"all are 0", file + red + "00" + red + "00" + red + "00" + "00000000", {0xFF0000, 0xFF0000, 0xFF0000, 0}},
+      {"one bit",
+       head + "46000000 38000000" + size + "1000 03000000" + rest + "007C0000 E0030000 1F000000 00800000 " +
+           "00FC 007C 0080 0000",
+       {0xFF0000, 0xFFFFFF, 0, 0xFFFFFF}},
+      {"three masks alone",
+       head + "42000000 28000000" + size + "2000 03000000" + rest + "0000FF00 00FF0000 FF000000 " + red + "80" + red +
+           "00" + "FFFFFFFF" + "00000000",
+       {0xFF0000, 0xFF0000, 0xFFFFFF, 0}}};
+  for (const auto& c : cases) {
+    const auto read = Read(Bytes(c.bytes));
+    ASSERT_TRUE(read) << c.name;
+    for (int x = 0; x < 4; ++x) EXPECT_EQ(read->ColorAt(x, 0), c.want[static_cast<size_t>(x)]) << c.name << " " << x;
   }
 }
 

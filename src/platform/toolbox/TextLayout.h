@@ -186,4 +186,6 @@ class TextLayout {
 };
 
 bool GetSysDirection();  // whether people here write from right to left
+// An invisible mark that directs what follows it as the text does; 0 where the text's last paragraph has no letter yet.
+char16_t DirectionMarkAfter(std::u16string_view text);
 }  // namespace qz
