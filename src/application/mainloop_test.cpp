@@ -362,6 +362,33 @@ TEST(MainLoop, SignalsThatEndAProcessAskItToQuit) {
   EXPECT_EQ(ended.output, "asked\nasked\nasked\nClose\nshutdown task\n");
   EXPECT_EQ(ended.status, 0);
 
+  ended = InChild([] {  // a sheet always refuses, and only who insists gets past it
+    Start();
+    SetDisplay(NewMemoryDisplay(400, 300));
+    Clock::Test clock(1h);
+    madeDocument = [&] {
+      RuntimeObject *const letter = RuntimeNewObject(LookupObjectDefinition(WindowBaseClass())),
+                           *const sheet = RuntimeNewObject(LookupObjectDefinition(WindowBaseClass()));
+      RuntimeShowWindow(letter);
+      RuntimeCloseWindow(sheet);  // a kind holds for the next window
+      constexpr int32_t kSheet = 8;
+      windowFrameSetter(sheet, 0, kSheet);
+      RuntimeShowWithinWindow(sheet, letter, kShowWithinDefault);
+      auto ask = [] {
+        raise(SIGTERM);
+        for (int pass = 0; pass < 12; ++pass) RuntimeDoEvents(nullptr, 0);
+        puts("refused");
+      };
+      for (int i = 0; i < 3; ++i, clock.Advance(11s)) ask();
+      AskToQuit();  // this is no signal
+      for (const Clock::Span wait : {0s, 9s}) clock.Advance(wait), ask();
+    };
+    RegisterApplication();
+    RuntimeRun();
+  });
+  EXPECT_EQ(ended.output, "refused\nrefused\nrefused\nrefused\nshutdown task\n");
+  EXPECT_EQ(ended.status, 1) << ended.errors;
+
   ended = InChild([] {  // a dialog at the start
     Start();
     opened = [] {

@@ -136,7 +136,7 @@ bool RuntimeListbox::IsReordering(const Drag& drag) const {
 SubPane* RuntimeListbox::FindDropRecipient(int x, int y, const Drag& drag) {
   return IsReordering(drag) ? this : NuListbox::FindDropRecipient(x, y, drag);
 }
-Rect RuntimeListbox::DropHighlight(const Drag& drag) const {  // the marker shows more
+Rect RuntimeListbox::DropHighlight(const Drag& drag) {  // the marker shows more
   return IsReordering(drag) ? Rect{} : NuListbox::DropHighlight(drag);
 }
 

@@ -464,7 +464,7 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   // ---- Dragging rows, and what is dragged over them: RowDrags.cpp ----
 
   SubPane* FindDropRecipient(int x, int y, const Drag& drag) override;
-  Rect DropHighlight(const Drag& drag) const override;
+  Rect DropHighlight(const Drag& drag) override;
   void HandleDragOver(int x, int y, const Drag& drag) override;
   void HandleDragLeave() override;
   bool HandleDrop(int x, int y, const Drag& drag) override;

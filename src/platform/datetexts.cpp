@@ -3,6 +3,7 @@
 #include <unicode/datefmt.h>
 #include <unicode/dtfmtsym.h>
 #include <unicode/gregocal.h>
+#include <unicode/localebuilder.h>
 #include <unicode/normalizer2.h>
 #include <unicode/rbnf.h>
 #include <unicode/uchar.h>
@@ -90,6 +91,7 @@ class DateLocale {
   icu::UnicodeString Written(sys_seconds moment, DateTextForm form) const;
 
   void LearnMonths();
+  void LearnMonthsOf(const icu::Locale& locale);
   void LearnDates();
   void LearnOrdinals();
   void LearnOrder();
@@ -141,9 +143,17 @@ std::vector<Token> DateLocale::TokensOf(const icu::UnicodeString& text) const {
 }
 
 void DateLocale::LearnMonths() {
+  // Austria has "Jänner", but writes "Januar", too, as the rest of its language does.
+  UErrorCode error = U_ZERO_ERROR;
+  LearnMonthsOf(icu::LocaleBuilder().setLocale(locale_).setRegion("").build(error));
+  LearnMonthsOf(locale_);
+  if (locale_.getLanguage() == std::string_view("de")) words_[U"MRZ"] = {1u << 3, 3};  // as calendars print it
+}
+
+void DateLocale::LearnMonthsOf(const icu::Locale& locale) {
   using Symbols = icu::DateFormatSymbols;
   UErrorCode error = U_ZERO_ERROR;
-  Symbols symbols(locale_, error);
+  Symbols symbols(locale, error);
   for (auto context : {Symbols::FORMAT, Symbols::STANDALONE})
     for (auto width : {Symbols::WIDE, Symbols::ABBREVIATED}) {
       int32_t count;

@@ -66,6 +66,11 @@ TEST(DateTexts, ReadWhatPeopleWrite) {
       {"de_DE", "7.3.2004", kSunday},
       {"de_DE", "2004-03-07", kSunday},
       {"de_DE", "7. mär 04", kSunday},
+      {"de_DE", "7. Mrz 04", kSunday},
+      {"de_AT", "7. Mrz. 2004", kSunday},
+      {"de_AT", "7. Januar 2004", kSunday - 60 * kDay},
+      {"de_AT", "7. Jan 04", kSunday - 60 * kDay},
+      {"de_AT", "7. Jänner 2004", kSunday - 60 * kDay},
       {"fr_FR", "7 jui 04", kNone},  // June or July
       {"fr_FR", "7e mars 2004", kSunday},
       {"fr_FR", "1er mars 2004", kSunday - 6 * kDay},

@@ -32,7 +32,8 @@ NumberSeparators Separators(const std::string& locale) {
   UNumberFormat* format = unum_open(UNUM_DECIMAL, nullptr, 0, name.c_str(), nullptr, &error);
   if (U_FAILURE(error)) format = nullptr;
   NumberSeparators made = {Symbol(format, UNUM_GROUPING_SEPARATOR_SYMBOL, ","),
-                           Symbol(format, UNUM_DECIMAL_SEPARATOR_SYMBOL, ".")};
+                           Symbol(format, UNUM_DECIMAL_SEPARATOR_SYMBOL, "."), Symbol(format, UNUM_CURRENCY_SYMBOL, ""),
+                           Symbol(format, UNUM_INTL_CURRENCY_SYMBOL, "")};
   unum_close(format);
   if (made.group == "\u202F") made.group = "\u00A0";  // a narrow space that older encodings lack
   return made;
@@ -120,6 +121,43 @@ std::string PlainDigits(std::string_view typed) {
     }
   }
   return plain;
+}
+
+std::string PlainAmount(std::string_view typed, bool* hasPercent) {
+  const NumberSeparators& user = UserNumberSeparators();
+  const char group = UsualCharacter(user.group), decimal = UsualCharacter(user.decimal);
+  const std::string usual = WithUsualCharacters(typed, group, decimal);
+  const std::string currency = WithUsualCharacters(user.currency, group, decimal);
+  const std::string shortCurrency = currency.substr(0, currency.find_last_not_of('.') + 1);  // "12,50 kr"
+  std::string_view text = usual;
+  auto take = [&](std::string_view sign) {  // from either end
+    if (sign.empty() || !(text.starts_with(sign) || text.ends_with(sign))) return false;
+    text.starts_with(sign) ? text.remove_prefix(sign.size()) : text.remove_suffix(sign.size());
+    return true;
+  };
+  auto takeSymbol = [&] {
+    const auto length = static_cast<int32_t>(text.size());
+    int32_t end = 0, begin = length;
+    UChar32 first, last;
+    U8_NEXT_OR_FFFD(text.data(), end, length, first);
+    U8_PREV_OR_FFFD(text.data(), 0, begin, last);
+    if (u_charType(first) == U_CURRENCY_SYMBOL) return text.remove_prefix(static_cast<size_t>(end)), true;
+    if (u_charType(last) == U_CURRENCY_SYMBOL) return text.remove_suffix(static_cast<size_t>(length - begin)), true;
+    return false;
+  };
+  std::string number;
+  while (!text.empty()) {
+    if (number.empty() && (text[0] == '-' || text[0] == '+'))
+      number = text[0], text.remove_prefix(1);
+    else if (hasPercent && !*hasPercent && take("%"))
+      *hasPercent = true;
+    else if (!take(" ") && !take(currency) && !take(shortCurrency) && !take(user.currencyCode) && !takeSymbol())
+      break;
+  }
+  const size_t spacesEnd = text.find(group) == text.npos ? text.find(decimal) : 0;
+  for (size_t at = 0; at < text.size(); ++at)
+    if (text[at] != ' ' || at >= spacesEnd || !IsBeforeGroup(text, at)) number += text[at];
+  return PlainDigits(number);
 }
 
 std::string DesktopWords(const std::string& english) {

@@ -13,6 +13,7 @@ bool UsesLetterPaper();  // else A4
 
 struct NumberSeparators {  // UTF-8
   std::string group, decimal;
+  std::string currency, currencyCode;  // "kr.", "DKK"
 };
 const NumberSeparators& UserNumberSeparators();  // found out once
 void ForgetUserNumberSeparators();               // for tests, which change the environment
@@ -21,6 +22,9 @@ void ForgetUserNumberSeparators();               // for tests, which change the 
 // script count. A separator that few keyboards have can be written with its neighbour, any space or ' for ’, in front
 // of three digits. Where points separate groups, a single one that can't is a decimal one: "12.50".
 std::string PlainDigits(std::string_view text);
+// The same for an amount. Signs of currency around it are passed over, and any spaces can group its digits, unless the
+// usual separator is there as well. So is a percent sign, which it reports, unless that is null.
+std::string PlainAmount(std::string_view text, bool* hasPercent);
 
 // What the desktop's programs say for that in the user's language: from the catalogue of GTK, in whose words it is
 // asked. Empty: it isn't there, or doesn't know.

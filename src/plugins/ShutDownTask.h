@@ -1,4 +1,4 @@
-// Files that go when the application ends. Nothing uses these yet.
+// Files that go when the application ends: for native code that writes some for a plug-in.
 //
 //   (new IDEPluginShutDownTask)->Add(*item);       the shutdown deletes the task, and that the files
 #pragma once

@@ -1,4 +1,4 @@
-// A growing list of pointers, or of doubles. Nothing uses it yet.
+// A growing list of pointers, or of doubles, for code that moves whole runs of elements, such as the rows of a folder.
 //
 // Positions count from 0. The list doesn't own what its elements point to. A position outside it is reported as a
 // failed assertion; then a read answers null or 0, and a change does nothing. (The language's own arrays are

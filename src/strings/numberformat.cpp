@@ -152,6 +152,15 @@ string FormatNumber(double number, const string& format) {
   return made;
 }
 
+bool HasPercentSign(const string& format) {
+  const std::string_view text = format.Bytes();
+  for (size_t at = 0; at < text.size(); ++at) {
+    if (text[at] == '%') return true;
+    if (text[at] == '\\') ++at;
+  }
+  return false;
+}
+
 string doubleStr(double number, NumberForm form, int digits) {
   double size = std::abs(number);
   if (form == NumberForm::kAutomatic) {

@@ -7,6 +7,7 @@ namespace qz {
 // hundredths, "E" asks for an exponent, "+" and "-" show the sign. Up to three sections, closed by ";", serve positive
 // and negative numbers and zero. Other characters need a "\" before them.
 string FormatNumber(double number, const string& format);
+bool HasPercentSign(const string& format);  // that counts hundredths
 
 // With so many significant digits: "1234.5". By itself it becomes "1.234500e+7" above a million and below a hundred
 // thousandth.

@@ -1,5 +1,7 @@
 #include "strings/numbervalues.h"
 
+#include <charconv>
+
 #include "platform/locale.h"
 #include "qzruntime/runtime/numbers.h"
 #include "qzruntime/strings/numbertexts.h"
@@ -105,6 +107,15 @@ bool IsAsStrWrites(const string& text) {
 string NumberForPrograms(const string& typed) {
   const string number = PlainNumber(typed);
   return IsAsStrWrites(number) ? number : typed;
+}
+string AmountForPrograms(const string& typed, bool mayHavePercent) {
+  bool hasPercent = false;
+  std::string number = PlainAmount(ReadAsUTF8(typed).Bytes(), mayHavePercent ? &hasPercent : nullptr);
+  if (hasPercent) number += "e-2";
+  if (!IsAsStrWrites({number, kUTF8})) return typed;
+  if (!hasPercent) return {number, kUTF8};
+  char digits[384];  // up to 324 stand behind the point
+  return {{digits, std::to_chars(digits, std::end(digits), uatod(number), std::chars_format::fixed).ptr}, kUTF8};
 }
 
 double StringValHelper(stringStorage* text, unsigned char* failed) {

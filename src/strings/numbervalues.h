@@ -13,6 +13,9 @@ string PlainNumber(const string& text);
 bool IsAsStrWrites(const string& text);
 // What a user has typed, in that form; a text that is no number stays as it is.
 string NumberForPrograms(const string& typed);
+// The same for an amount, as PlainAmount (platform/locale.h) reads it. With a percent sign, where one may be there, it
+// counts hundredths: "12%" becomes "0.12".
+string AmountForPrograms(const string& typed, bool mayHavePercent);
 
 // The number that the digits make, in 32 bits. What is none is passed over, and sets `failed` unless that is null. Base
 // 16 has all letters as digits, up to 35 for Z, and callers rely on it.

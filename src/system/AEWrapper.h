@@ -1,4 +1,4 @@
-// An Apple event without a language object, for the library to send, and its reply. Nothing uses it yet.
+// An Apple event without a language object, and its reply: for native code that asks another application, or this one.
 //
 //   AEWrapper event("aevt"_type, "odoc"_type, "Edit"_type);
 //   event.SetParameter(text, kDirectParameter);

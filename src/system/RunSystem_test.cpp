@@ -140,6 +140,24 @@ TEST(SystemOnAScreen, AsksTheServer) {
   }
   server.Run("setxkbmap us,ru,gr");
 
+  // A window has the keys for a while.
+  const auto receive = [](EventTypeSpec wanted) {
+    EventRef event;
+    do event = ReceiveNextEvent(Clock::Now() + std::chrono::seconds(10));
+    while (event && !event->Is(wanted));
+    EXPECT_TRUE(event);
+  };
+  server.Run("xdotool keydown a");
+  std::unique_ptr<Frame> frame = TheDisplay().MakeFrame({.bounds = {100, 100, 300, 200}});
+  frame->Show(true);
+  receive(kWindowActivated);
+  server.Run("xdotool keydown x");
+  receive(kKeyPressed);
+  EXPECT_TRUE(keyboardAsyncKeyDown(nullptr, 0) && keyboardAsyncKeyDown(nullptr, 7));
+  frame.reset();
+  server.Run("xdotool keyup a keyup x");
+  EXPECT_FALSE(keyboardAsyncKeyDown(nullptr, 0) || keyboardAsyncKeyDown(nullptr, 7));
+
   EXPECT_EQ(systemGetKeyScript(nullptr, 0), 0);
   for (const auto& [wanted, chosen] : {std::pair(7, 7), std::pair(5, 7), std::pair(6, 6), std::pair(0, 0)}) {
     systemSetKeyScript(nullptr, 0, wanted);

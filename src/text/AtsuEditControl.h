@@ -145,7 +145,7 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
   void HandleDragOver(int x, int y, const Drag& drag) override;
   void HandleDragLeave() override;
   bool HandleDrop(int x, int y, const Drag& drag) override;
-  Rect DropHighlight(const Drag& drag) const override;
+  Rect DropHighlight(const Drag& drag) override;
   bool HandleMiddleClick(int x, int y, int modifiers) override;
 
  private:
@@ -266,7 +266,7 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
   // ---- Drags (AtsuEditControlDrags.cpp) ----
 
   void BeginTextDrag();  // the mouse takes the selection along
-  bool TakesText(const Drag& drag) const;
+  bool TakesText(const Drag& drag);
   void DrawCaret(const std::function<void()>& draw);
   void OfferSelection();  // to all programs, when it has changed
   void KeepOffered(bool isPasting);

@@ -1,6 +1,7 @@
 // What travels by the mouse: texts that are dragged, and the primary selection.
 #include "text/AtsuEditControl.h"
 #include "ui/Drag.h"
+#include "ui/DragItem.h"
 #include "ui/eventLayer.h"
 
 namespace qz {
@@ -20,15 +21,16 @@ void AtsuEditControl::BeginTextDrag() {
 }
 
 // By itself. All else that it accepts is for the application.
-bool AtsuEditControl::TakesText(const Drag& drag) const {
-  return IsEnabled() && !edit_.IsReadOnly() && (drag.Data().Has(kText) || drag.Data().Has("TEXT"_type));
+bool AtsuEditControl::TakesText(const Drag& drag) {
+  return IsEnabled() && !edit_.IsReadOnly() && (drag.Data().Has(kText) || drag.Data().Has("TEXT"_type)) &&
+         !BringsFiles(*this, drag);
 }
 
 SubPane* AtsuEditControl::FindDropRecipient(int x, int y, const Drag& drag) {
   return TakesText(drag) ? this : EditControl::FindDropRecipient(x, y, drag);
 }
 
-Rect AtsuEditControl::DropHighlight(const Drag& drag) const {  // the caret shows where a text would go
+Rect AtsuEditControl::DropHighlight(const Drag& drag) {  // the caret shows where a text would go
   const Rect& bounds = Bounds();
   return TakesText(drag) ? Rect{} : RectAt(bounds.left - 1, bounds.top - 1, Width() + 2, Height() + 2);
 }

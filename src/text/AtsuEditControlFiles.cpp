@@ -4,9 +4,10 @@
 // has all letters, and its kind of line end. Without UTF-8's mark it is in UTF-8 when its bytes can be, else in the
 // 8-bit encoding of the field's font.
 //
-// A file with styles holds the text in that encoding of the font, and beside it a resource "styl" 128 (StyleData.h),
-// whose places count bytes of the text. What comes from a UTF-8 file, and what the encoding lacks, is saved as UTF-8
-// behind the mark, which no style counts. A new text has CR there.
+// A file with styles has a resource "styl" 128 beside it (StyleData.h), whose places count bytes of the text. It is
+// read in the same way, since editors that know nothing of styles change it, too. A new text is saved there in that
+// encoding of the font, with CR. What comes from a UTF-8 file, what the encoding lacks, and what would be read as UTF-8
+// is saved as such, behind the mark, which no style counts; ASCII needs none.
 #include <algorithm>
 
 #include "files/FileIO/ResourceForks.h"
@@ -117,11 +118,12 @@ void AtsuEditControl::SetTextAndStyle(const string& text, const string& style) {
 // ---- Files ----
 
 namespace {
+bool IsASCII(const string& bytes) { return ContainsOnlyLowBytes(bytes.CString(), bytes.Length()); }
+
 // How a file is read that holds these bytes.
-bool IsReadAsUTF8(const string& bytes, bool hasStyles) {
-  if (bytes.Bytes().starts_with(kMark)) return true;
-  return !hasStyles && (ContainsOnlyLowBytes(bytes.CString(), bytes.Length()) ||
-                        ConvertText(ConvertText(bytes, kUTF8, kUTF16), kUTF16, kUTF8).Bytes() == bytes.Bytes());
+bool IsReadAsUTF8(const string& bytes) {
+  return bytes.Bytes().starts_with(kMark) || IsASCII(bytes) ||
+         ConvertText(ConvertText(bytes, kUTF8, kUTF16), kUTF16, kUTF8).Bytes() == bytes.Bytes();
 }
 
 // What has a zero is none: UTF-16, or no letters at all. There a LF is no line end.
@@ -194,7 +196,7 @@ bool AtsuEditControl::loadFromFile(FolderItemImp& item) {
   string style;
   if (fork) style = string::Adopt(resourceForkGetResource(fork.get(), type.storage(), kStyleID));
 
-  const bool isUTF8 = IsReadAsUTF8(text, !style.empty());
+  const bool isUTF8 = IsReadAsUTF8(text);
   const bool hasMark = text.Bytes().starts_with(kMark);
   if (hasMark) text = mid(text, kMark.size());
   text.Label(isUTF8 ? kUTF8 : EncodingOf(font_));
@@ -203,7 +205,7 @@ bool AtsuEditControl::loadFromFile(FolderItemImp& item) {
     GiveOwnLook(edit_);
   }
   PutStyledText(text, style, text.Encoding());
-  // Beside styles there is always a mark: without them the text can do without it, too.
+  // Beside styles there is nearly always a mark: without them the text can do without it, too.
   fileForm_ = {text.Encoding(), hasMark && style.empty(), FirstLineEnd(text)};
   if (!IsText(text)) fileForm_->bytes = text, fileForm_->change = edit_.TextChangeCount();
   TellAll();
@@ -221,10 +223,10 @@ bool AtsuEditControl::saveToFile(FolderItemImp& item) {
   string text = unicode;
   if (!hasStyles && !form.bytes.empty() && form.change == edit_.TextChangeCount()) {
     text = form.bytes;
-  } else if (form.encoding == kUTF8 || !ConvertWhole(text, form.encoding) || IsReadAsUTF8(text, hasStyles)) {
+  } else if (form.encoding == kUTF8 || !ConvertWhole(text, form.encoding) || IsReadAsUTF8(text)) {
     text = unicode;
     form.encoding = kUTF8;
-    form.hasMark |= hasStyles;
+    form.hasMark |= hasStyles && !IsASCII(text);
   }
   const std::string_view mark = form.hasMark ? kMark : std::string_view();
   string style;

@@ -151,6 +151,41 @@ TEST_F(StyledFiles, PlainOnesStayWhatTheyAre) {
     }
 }
 
+// The same for those with styles, which other editors change without knowing of them.
+TEST_F(StyledFiles, StyledOnesAreReadAsOtherEditorsLeaveThem) {
+  struct {
+    std::string file;
+    std::string_view shown;
+    const char* typed;  // at the end
+    std::string saved;
+  } cases[] = {{"one two", "one two", "", "one two"},
+               {"one two\nCafé\n", "one two\nCafé\n", "", kMark + "one two\nCafé\n"s},
+               {"one two\nCafé\n", "one two\nCafé\n", "é\r", kMark + "one two\nCafé\né\n"s},
+               {"one two\r\nCafé", "one two\rCafé", "\r", kMark + "one two\r\nCafé\r\n"s},
+               {"one two\rCaf\x8E", "one two\rCafé", "\ré", "one two\rCaf\x8E\r\x8E"},
+               {"one two\rCaf\x8E", "one two\rCafé", "語", kMark + "one two\rCafé語"s},
+               {"one two \xC3", "one two √", "©", kMark + "one two √©"s},  // its bytes would read "é"
+               {kMark + "one two é\n"s, "one two é\n", "", kMark + "one two é\n"s}};
+  const FolderItemRef item = Item("letter");
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.saved);
+    Fill("one two", "two");
+    ASSERT_TRUE(pane->saveToFile(*item));
+    const std::string style = StyleOf("letter");
+    folder.Write("letter", c.file);
+    SetStyleOf("letter", style);
+    ASSERT_TRUE(other->loadFromFile(*item));
+    EXPECT_EQ(other->GetText(kUTF8).Bytes(), c.shown);
+    other->SetSelection(INT32_MAX, INT32_MAX);
+    if (*c.typed) other->SetSelText(Str(c.typed));
+    ASSERT_TRUE(other->saveToFile(*item));
+    EXPECT_EQ(folder.Read("letter"), c.saved);
+    ASSERT_TRUE(pane->loadFromFile(*item));
+    EXPECT_EQ(pane->GetTextLength(), other->GetTextLength());
+    EXPECT_TRUE(BoldText(*pane).starts_with("two"));
+  }
+}
+
 TEST_F(StyledFiles, WhatTheProgramSetsIsANewText) {
   const FolderItemRef item = Item("notes");
   const std::function<void()> ways[] = {[&] { pane->SetText(Str("é\r")); },

@@ -30,13 +30,13 @@ string FieldText::Typed(EditControl* editor) const {
   if (!editor || editor->ShowsFormatted()) return typed_;
   const string text = editor->GetText(kUTF8);
   if (!showsForUser_) return text;
-  return IsSame(text, forUser_) ? typed_ : NumberForPrograms(text);
+  return IsSame(text, forUser_) ? typed_ : AmountForPrograms(text, isPercentage_);
 }
 
 void FieldText::Set(const string& typed, EditControl* editor) {
   typed_ = typed;
   forUser_ = {};
-  showsForUser_ = false;
+  showsForUser_ = isByUser_ = false;
   if (editor) editor->SetText(typed);
 }
 
@@ -50,19 +50,23 @@ void FieldText::Assign(const string& text, EditControl* editor) {
 
 void FieldText::Show(EditControl& editor, const string& format) {
   if (format.empty()) showsForUser_ = false;
+  isPercentage_ = HasPercentSign(format);
   if (changes_ || format.empty()) return ShowTyped(editor);
   if (GetFocusPane() == &editor) return ShowForUser(editor);
   const bool showsFormatted = editor.ShowsFormatted();
   if (!showsFormatted) Take(editor);
-  const string now = Format(Read(typed_), format);
+  const bool isNoNumber = isByUser_ && !IsAsStrWrites(typed_) && !TrimWhitespace(typed_, true, true).empty();
+  const string now = isNoNumber ? typed_ : Format(Read(typed_), format);
   if (showsFormatted && IsSame(formatted_, now)) return;
   formatted_ = now;
   editor.ShowForm(now, true, 0, 0);
 }
 
 void FieldText::Take(EditControl& editor) {
+  const string text = editor.GetText(kUTF8);
+  if (!IsSame(text, showsForUser_ ? forUser_ : typed_)) isByUser_ = showsForUser_;
   typed_ = Typed(&editor);
-  forUser_ = showsForUser_ ? editor.GetText(kUTF8) : string();
+  forUser_ = showsForUser_ ? text : string();
   showsForUser_ = false;
   selStart_ = editor.GetSelStart();
   selEnd_ = editor.GetSelEnd();

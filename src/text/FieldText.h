@@ -47,5 +47,7 @@ class FieldText {
   int32_t selStart_, selEnd_;  // in the text, while that isn't in the editor
   int32_t changes_;            // that have begun
   bool showsForUser_;          // the editor has the user's form
+  bool isPercentage_;          // the format has a percent sign
+  bool isByUser_;              // somebody has typed it: what is no number stays as it is
 };
 }  // namespace qz

@@ -40,9 +40,6 @@ class Mask {
   std::string TakeLiterals();
 
   bool HasCase() const { return switch_; }
-  bool CanSkipFor(std::string_view character) {  // the next place may stay empty, and doesn't take that
-    return !rest_.empty() && strchr("9a", rest_[0]) && Examine(character) == kNotHere;
-  }
 
  private:
   std::string_view InCase(std::string_view character);
@@ -217,18 +214,21 @@ Insertion AsTyped(Insertion edit, std::string_view itsMask) {
   return {edit.before, edit.at + skipped.size(), typed};
 }
 
-// Whether somebody types the literal that the field has just added by itself. Where empty places may follow, it would
-// fit once more, and "12/25/2024" would become "12//25/2024".
+// Whether somebody types what the mask has just added by itself. It could fit once more, where empty places or any
+// characters may follow, and "12/25/2024" would become "12//25/2024". Only letters and digits are taken then: behind
+// "+49 ", a number may begin with a 4.
 bool RepeatsLiteral(const Insertion& edit, std::string_view itsMask) {
-  std::string_view head = edit.before;
-  if (edit.at != head.size() || edit.added.empty() || !head.ends_with(edit.added)) return false;
-  if (Fit(head.substr(0, head.size() - edit.added.size()), itsMask).literals != edit.added) return false;
+  if (edit.at != edit.before.size() || edit.added.empty()) return false;
   Mask mask(itsMask);
-  while (!head.empty()) {
-    std::string_view character = TakeCharacter(head);
+  bool isRepeated = false;
+  for (std::string_view rest = edit.before; !rest.empty();) {
+    if (!isRepeated) isRepeated = Mask(mask).TakeLiterals() == rest && rest.find(edit.added) != rest.npos;
+    std::string_view character = TakeCharacter(rest);
     mask.Take(character);
   }
-  return mask.CanSkipFor(edit.added);
+  std::string_view next = FirstCharacter(edit.added);
+  const bool isWord = IsLetter(next[0]) || IsDigit(next[0]);
+  return isRepeated && !(isWord && mask.Take(next) == Mask::kTaken);
 }
 }  // namespace
 
@@ -250,8 +250,7 @@ std::optional<Misfit> MakeMaskedEdit(EditControl& pane, const string& itsMask, i
   size_t at = ByteOfUnit(shown.Bytes(), place);  // and then in what is left, where the new text goes
   at = at >= to ? at - (to - from) : std::min(at, from);
   Insertion edit{std::string(shown.Bytes()).erase(from, to - from), at, std::string(newText.Bytes())};
-  if (!count && RepeatsLiteral(edit, mask.Bytes()))
-    return Misfit{string(edit.Text(), kUTF8), static_cast<int32_t>(CountUTF8(edit.before)) + 1};
+  if (!count && RepeatsLiteral(edit, mask.Bytes())) return std::nullopt;
   if (Insertion typed = AsTyped(edit, mask.Bytes()); limit <= 0 || UnitsIn(typed.Text()) <= limit)
     edit = std::move(typed);
   at = edit.at;

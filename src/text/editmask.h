@@ -27,7 +27,8 @@ std::optional<MaskedText> ApplyEditMask(const string& text, const string& mask);
 // selection as it was.
 //
 // Nobody has to type literals. What fits only behind those at the caret goes there, in an empty field behind those that
-// the mask begins with; and "0301234567" is pasted as "(030) 123-4567".
+// the mask begins with; and "0301234567" is pasted as "(030) 123-4567". Who types those that the field has just added
+// changes nothing.
 //
 // Without any change the mask is a new one: the text is cut to what fits.
 //

@@ -388,6 +388,64 @@ TEST_F(Amounts, TakeWhatTheMiddleButtonPastes) {
   EXPECT_EQ(Text(field), "1234.567");
 }
 
+TEST_F(Amounts, LoseNothingOfWhatWasTyped) {
+  constexpr char kAmount[] = "#,##0.00", kPercent[] = "0.0%";
+  struct {
+    const char *locale, *format, *typed, *shown, *value;  // for programs
+  } cases[] = {{"de_DE", kAmount, "1 234,56", "1.234,56", "1234.56"},
+               {"de_DE", kAmount, "-1\u202F234\u00A0567,5", "1.234.567,50", "-1234567.5"},
+               {"de_DE", kAmount, "€ 12,50", "12,50", "12.50"},
+               {"de_DE", kAmount, "12,50 EUR", "12,50", "12.50"},
+               {"de_DE", kAmount, "1 2", "1 2", "1 2"},
+               {"de_DE", kAmount, "1 234.567", "1 234.567", "1 234.567"},  // thousands or thousandths
+               {"de_DE", kAmount, " ", "0,00", " "},
+               {"de_CH", kAmount, "1234,50", "1234,50", "1234,50"},
+               {"de_CH", kAmount, "CHF 1 234.50", "1’234.50", "1234.50"},
+               {"pl_PL", kAmount, "1 234,56 zł", "1\u00A0234,56", "1234.56"},
+               {"da_DK", kAmount, "12,50 kr", "12,50", "12.50"},
+               {"da_DK", kAmount, "kr. 12,50", "12,50", "12.50"},
+               {"en_US", kAmount, "$12.50", "12.50", "12.50"},
+               {"en_US", "-0.00", "-$ 12.50", "-12.50", "-12.50"},
+               {"en_US", "-0.00", "$-12.50", "-12.50", "-12.50"},
+               {"en_US", kAmount, "--5", "--5", "--5"},
+               {"en_US", kAmount, "1 234,56", "1 234,56", "1 234,56"},
+               {"en_US", kAmount, "12$50", "12$50", "12$50"},
+               {"en_US", kAmount, "12x", "12x", "12x"},
+               {"en_US", kAmount, "$", "$", "$"},
+               {"en_US", kAmount, "12%", "12%", "12%"},
+               {"en_US", kAmount, "", "0.00", ""},
+               {"en_US", kPercent, "12%", "12.0%", "0.12"},
+               {"en_US", kPercent, "12.5 %", "12.5%", "0.125"},
+               {"en_US", kPercent, "0.12", "12.0%", "0.12"},
+               {"en_US", kPercent, "1%2", "1%2", "1%2"},
+               {"tr_TR", kPercent, "%12,5", "12,5%", "0.125"}};
+  Open();
+  for (auto& c : cases) {
+    SCOPED_TRACE(std::string(c.locale) + " " + c.typed);
+    const Environment user("LC_ALL", c.locale);
+    SetText(field, "7");
+    SetFormat(c.format);
+    Focus(field);
+    editSelectAll(field.get());
+    *c.typed ? Enter(c.typed) : PostKey(0xFF08), Yield();
+    for (int i = 0; i < 2; ++i) {
+      Focus(other);
+      EXPECT_EQ(Text(field), c.shown);
+      EXPECT_EQ(Typed(), c.value);
+      Focus(field);
+      EXPECT_EQ(Text(field), c.typed);
+    }
+    Focus(other);
+    editLimitTextSetter(field.get(), 0, 50);  // which takes up the text anew
+    EXPECT_EQ(Text(field), c.shown);
+  }
+  Focus(field);
+  SetFormat(kAmount);
+  SetText(field, "34x");
+  Focus(other);
+  EXPECT_EQ(Text(field), "34.00") << "nobody has typed that";
+}
+
 // An invoice: its amount and date are typed, shown, saved and read again.
 TEST_F(Amounts, AndDatesAreTheSameInEveryCountry) {
   struct {

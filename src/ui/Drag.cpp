@@ -190,6 +190,7 @@ void Drag::HandleMouseDrag(int x, int y) {
   if (std::exchange(mouse_, mouse) != mouse) {
     if (!isForeign_) MoveHelpTag(mouse);
     window_ = UnderMouse();
+    hasReturned_ = false;
   }
   Follow();
   if (!isForeign_ && !IsClosing()) FollowAbroad();
@@ -200,7 +201,8 @@ void Drag::HandleMouseUp(int x, int y) {
   const Hold hold(this);
   window_ = UnderMouse();  // another one may have opened where the mouse rests
   HandleMouseDrag(x, y);
-  const bool drops = !IsClosing() && !Button();  // otherwise another pane has taken the mouse
+  const bool wasReleasedAbroad = hasReturned_ && WasReleasedWithMove();
+  const bool drops = !IsClosing() && !Button() && !wasReleasedAbroad;  // Button: another pane has taken the mouse
   if (drops && isAbroad_) {
     isAbroad_ = false;
     EndDragToOthers(true);
@@ -231,7 +233,7 @@ void Drag::FollowAbroad() {
   const bool wasAbroad = std::exchange(isAbroad_, !window_);
   if (isAbroad_ && !std::exchange(isOffered_, true)) OfferAbroad();
   isTakenAbroad_ = isAbroad_ && DragToOthers(mouse_);
-  if (wasAbroad && !isAbroad_) EndDragToOthers(false);
+  if (wasAbroad && !isAbroad_) hasReturned_ = true, EndDragToOthers(false);
 }
 
 // There it is one content: the files of all items, and of everything else the first that there is.

@@ -85,8 +85,9 @@ class Drag final : public SubPane {
   WeakPointer<Window> told_;    // that another program's drag is over
   WeakPointer<Window> window_;  // under the mouse, which is there:
   Point mouse_{};
-  bool isOffered_ = false;  // to other programs
-  bool isAbroad_ = false;   // the mouse is over none of our windows
+  bool isOffered_ = false;    // to other programs
+  bool isAbroad_ = false;     // the mouse is over none of our windows
+  bool hasReturned_ = false;  // from there, with the last move
   bool isTakenAbroad_ = false;
   bool hasDropped_ = false, isTaken_ = false;  // the target has it, and has kept it
 };

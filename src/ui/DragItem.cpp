@@ -203,9 +203,7 @@ static string FilterOf(SubPane& pane) {
   return filter;
 }
 
-bool Accepts(SubPane& pane, const Drag& drag) {
-  for (auto each = pane.AcceptedDrops().NewIterator(); each.Next();)
-    if (drag.Has(StringToMacType(each.Value()))) return true;
+static bool AcceptsFiles(SubPane& pane, const Drag& drag) {
   if (!pane.AcceptedFiles().Count() || !drag.Has(kFileRecord)) return false;
   const string filter = FilterOf(pane);
   const auto [answer, isNew] = drag.suits.try_emplace(std::string(filter.Bytes()));
@@ -215,14 +213,22 @@ bool Accepts(SubPane& pane, const Drag& drag) {
     });
   return answer->second;
 }
+bool Accepts(SubPane& pane, const Drag& drag) {
+  for (auto each = pane.AcceptedDrops().NewIterator(); each.Next();)
+    if (drag.Has(StringToMacType(each.Value()))) return true;
+  return AcceptsFiles(pane, drag);
+}
+bool BringsFiles(SubPane& pane, const Drag& drag) { return drag.IsForeign() && AcceptsFiles(pane, drag); }
 
-static Item Accepted(const Scrap& data, SubPane& pane, const string& filter, bool keeps) {
+static bool IsText(OSType type) { return type == "utxt"_type || type == "TEXT"_type; }
+
+static Item Accepted(const Scrap& data, SubPane& pane, const string& filter, bool hasText, bool keeps) {
   Item item;
   if (!filter.empty() && data.Has(kFileRecord)) item.file = AcceptedFile(filter, data.Get(kFileRecord));
   for (auto each = pane.AcceptedDrops().NewIterator(); each.Next();) {
     const OSType type = StringToMacType(each.Value());
     const Scrap::Flavor* const flavor = data.Find(type);
-    if (!flavor) continue;
+    if (!flavor || (IsText(type) && !hasText)) continue;
     item.data.Put(type, keeps ? OfferedBytes(flavor->data()) : flavor->data);
     if (type != kPromise) continue;
     const std::string promise = flavor->data();
@@ -244,8 +250,9 @@ RuntimeObject* BuildDragReceived(SubPane* pane, const Drag& drag) {
   Contents& contents = Its(object);
   contents.direction = Contents::kReceived;
   const string filter = FilterOf(*pane);
+  const bool hasText = !BringsFiles(*pane, drag), keeps = drag.IsForeign() && drag.HasDropped();
   for (const Drag::Item& each : drag.Items())
-    contents.items.push_back(Accepted(each.data, *pane, filter, drag.IsForeign() && drag.HasDropped()));
+    contents.items.push_back(Accepted(each.data, *pane, filter, hasText, keeps));
   PlaceReceived(object, *pane, drag);
   return object;
 }

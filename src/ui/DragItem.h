@@ -8,6 +8,9 @@ class Drag;
 class SubPane;
 
 bool Accepts(SubPane& pane, const Drag& drag);  // any of it; without a look at more than its types and its files' names
+// Another program's, with files that the pane accepts. A text beside them, which file managers offer, only names them,
+// and the pane doesn't get it.
+bool BringsFiles(SubPane& pane, const Drag& drag);
 ObjectDefinition* DragItemClass();
 
 // For the caller. The origin is in the content of the pane's window, and rectangles are counted from there. Null: the

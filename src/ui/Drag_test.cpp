@@ -153,6 +153,21 @@ TEST_F(Drags, EndWithTheButtonOrEscape) {
   EXPECT_EQ(dragged, before) << "nobody holds the mouse";
 }
 
+// Which is told only when the mouse is back.
+TEST_F(Drags, DropNothingAfterAReleaseAbroad) {
+  pressed = [](RuntimeObject* self) {
+    const Object item = Object::Adopt(formNewDragItem(self, 0, 0, 9, 9));
+    SetText(item.get(), "words");
+    DragItemDrag(item.get());
+  };
+  for (const bool comesWithMove : {true, false}) {
+    Post(Input::kMove, 20, 20), Post(Input::kDown, 20, 20), Post(Input::kMove, -40, -70), Post(Input::kMove, 150, 120);
+    TheDisplay().Post({.kind = Input::kUp, .x = kLeft + 150, .y = kTop + 120, .comesWithMove = comesWithMove});
+    Yield();
+    EXPECT_EQ(Shown(field), comesWithMove ? "[]" : "[words]");
+  }
+}
+
 TEST_F(Drags, LeaveNothingBehindWhenTheyAreCancelled) {
   struct : PaneDelegate {
     bool PaneDragOver(SubPane&, int, int, const Drag&) override { return ++asked == 2 && CancelDrag(); }

@@ -1,4 +1,5 @@
-// Menus as a tree of states, each of which tells its widgets when its items change. Nothing uses it yet.
+// Menus as a tree of states, each of which tells its widgets when its items change: for menus that are seen in several
+// places at once. The menu bar does without it (MacOSMenu.h).
 //
 //   MenuStateManager file, recent;
 //   file.AppendChild(&recent);     // what shows the state hears of it

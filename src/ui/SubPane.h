@@ -157,13 +157,14 @@ class SubPane : public Pane {
 
   // ---- What somebody drags over it: ui/Drag.h ----
 
-  // It, or the topmost inside it that takes such things; null: nobody does. The delegate may refuse this one yet.
+  // It, or the topmost enabled one inside it that takes such things; null: nobody does. The delegate may refuse this
+  // one yet.
   virtual SubPane* FindDropRecipient(int x, int y, const Drag& drag);
   virtual void HandleDragOver(int /*x*/, int /*y*/, const Drag& /*drag*/) {}  // a drop would be taken here
   virtual void HandleDragLeave() {}                                           // and no longer
   virtual bool HandleDrop(int x, int y, const Drag& drag);                    // false: it didn't take it
-  virtual void HandleDragEnd(const Drag& /*drag*/) {}  // of one that began here, however and wherever it did
-  virtual Rect DropHighlight(const Drag&) const { return Bounds(); }  // seen meanwhile around it; empty: nothing
+  virtual void HandleDragEnd(const Drag& /*drag*/) {}           // of one that began here, however and wherever it did
+  virtual Rect DropHighlight(const Drag&) { return Bounds(); }  // seen meanwhile around it; empty: nothing
 
   virtual void ResetRadio() {}  // a radio button turns itself off
   void AcceptDrop(const string& type) { acceptedDrops_.Add(type); }

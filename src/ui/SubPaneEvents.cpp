@@ -71,7 +71,7 @@ void SubPane::SetHelpTag(const string& text) {
 
 SubPane* SubPane::FindDropRecipient(int x, int y, const Drag& drag) {
   for (size_t i = children_.size(); i-- > 0;)
-    if (SubPane* child = children_[i]; child->IsHit(x, y))
+    if (SubPane* child = children_[i]; child->IsEnabled() && child->IsHit(x, y))
       if (SubPane* recipient = child->FindDropRecipient(x, y, drag)) return recipient;
   return Accepts(*this, drag) ? this : nullptr;
 }

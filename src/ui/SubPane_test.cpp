@@ -104,6 +104,20 @@ TEST_F(Panes, CloseEachOtherWhileTheyAreHidden) {
   EXPECT_EQ(GetFocusPane(), nullptr);
 }
 
+TEST_F(Panes, KeepTheLastWishOfAHandlerThatTheyRun) {
+  auto* box = new Part(window, "box", {10, 10, 100, 200});
+  auto* field = new Part(window, "field", {20, 20, 40, 100});
+  auto* next = new Part(window, "next", {50, 20, 60, 100});
+  for (const bool hides : {true, false}) {
+    SetFocusPane(field);
+    field->onLostFocus = [&] { box->HandleAction(hides ? SubPane::kShow : SubPane::kEnable); };
+    log.clear();
+    box->HandleAction(hides ? SubPane::kHide : SubPane::kDisable);
+    EXPECT_EQ(log, "field lost ");
+    for (Part* each : {box, field, next}) EXPECT_TRUE(each->IsShown() && each->IsEnabled()) << each->name << hides;
+  }
+}
+
 TEST_F(Panes, FollowTheirContainer) {
   RuntimeControl controls[4] = {};
   auto* box = new Part(window, "box", {10, 10, 110, 210});

@@ -8,6 +8,7 @@
 #include "files/FolderItem.h"
 #include "platform/ByteOrder.h"
 #include "platform/process.h"
+#include "platform/toolbox/AppleEvents.h"
 #include "platform/toolbox/Resources.h"
 #include "platform/toolbox/SessionManager.h"
 #include "qzruntime/application/yielding.h"
@@ -187,7 +188,9 @@ bool TestApplicationQuit() {
   Application* app = App(held.get());
   if (!app->quitTest.Begin()) return false;  // a window's Close event asks for it again
   if (!app->hasAgreed) {
-    app->hasAgreed = !BringSheetForward() && !RefusesToClose(held.get()) && CloseWindowsToQuit();
+    const bool waitsForSheet = BringSheetForward();
+    if (waitsForSheet) NoteSheetInTheWay();
+    app->hasAgreed = !waitsForSheet && !RefusesToClose(held.get()) && CloseWindowsToQuit();
     if (app->hasAgreed) {
       KillAllTrayItems();
       ApplicationHooks.Close.Fire(held.get());

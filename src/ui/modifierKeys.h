@@ -1,4 +1,4 @@
-// Which modifier keys are held now, by the bits of Events.h. Nothing uses these yet.
+// Which modifier keys are held now, by the bits of Events.h: for code that has no event to read them from.
 #pragma once
 #include <cstdint>
 

@@ -1,4 +1,4 @@
-// Small helps for who lays out a window: etched lines, and how much room texts and numbers need. Nothing uses them yet.
+// For panes that draw their own content: etched lines, and how much room texts and numbers need.
 #pragma once
 #include "graphics/Graphics.h"
 

@@ -2,7 +2,10 @@
  * windows, in controls and in other groups. Places are counted from the corner of what it is embedded in.
  *
  * Whatever is in no open window, or lies in the container itself, raises an InvalidParentException. A container that is
- * embedded stays where it is. */
+ * embedded stays where it is.
+ *
+ * Its events get places in the container, except for ConstructContextualMenu, which gets them in the window: its
+ * handler takes the difference off itself. */
 #pragma once
 #include "qzruntime/abi.h"
 

@@ -93,6 +93,8 @@ QZ_EXPORT void controlDisabledBalloonHelpSetter(RuntimeObject* control, intptr_t
  */
 QZ_EXPORT void ControlAddMenuHandler(RuntimeObject* control, stringStorage* name, void* handler);
 
+/* What may be dropped on it while it is enabled. Files from other programs come without the text beside them, which
+ * only names them. */
 QZ_EXPORT void controlAcceptTextDrop(RuntimeObject* control);
 QZ_EXPORT void controlAcceptPictureDrop(RuntimeObject* control);
 QZ_EXPORT void controlAcceptFileDrop(RuntimeObject* control, stringStorage* type);

@@ -21,11 +21,13 @@ QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field);
  * more than one everywhere, and as CDbl reads it otherwise. What somebody types is read by CDbl, and so is the Text
  * that the field shows him. What it is bound to gets the number with a point. So a TextChange handler reads Text with
  * CDbl; only a number with exactly three decimals that the program itself has set, as "1.234", would be a thousand
- * there where points separate groups: the program knows it.
+ * there where points separate groups: the program knows it. A Format needs a "-" to show a minus: "-#,##0.00".
  *
- * Once somebody leaves such a field, what isn't a number shows as 0, and so does an empty text; no event tells it. In
- * TextChange and LostFocus, Text still is what was typed: RuntimeIsNumeric (values/VariantOperators.h) says whether
- * that is a number, which "12x" and "" aren't.
+ * Of what somebody types, the field understands more than CDbl: spaces between groups of digits, signs of currency
+ * around the number, and "12%" as 0.12 where the Format has a "%". Once he leaves the field, an empty text shows as 0,
+ * and what still is no number stays as he typed it; no event tells it. In TextChange and LostFocus, Text still is what
+ * was typed: RuntimeIsNumeric (values/VariantOperators.h) says whether CDbl reads all of it, which it doesn't of "12x",
+ * "$12.50" and "". What a program sets that is no number shows as 0.
  *
  * What a TextChange handler sets raises no other one. When the user has changed the text while the handler waited, for
  * DoEvents or a message, the event comes once more afterwards, unless the handler has raised an exception. The same
@@ -76,9 +78,9 @@ QZ_EXPORT void editLimitTextSetter(RuntimeObject* field, intptr_t parameter, int
  *   :    that of times                        /    that of dates
  *   \    the next character stands for itself
  *
- * The field adds a separator by itself when the place before it is full, and one that is typed as well is left out
- * like whatever doesn't fit. An early one ends places that can stay empty: "99/99/9999" takes 1/2/2024, "##/##/####"
- * only 01/02/2024. The order of day and month is the user's, which no mask tells: see values/DateImp/DateCommon.h.
+ * The field adds a separator by itself when the place before it is full, and typing it as well does nothing. An early
+ * one ends places that can stay empty: "99/99/9999" takes 1/2/2024, "##/##/####" only 01/02/2024. The order of day and
+ * month is the user's, which no mask tells: see values/DateImp/DateCommon.h.
  *
  * Behind > and <, A and what stands for itself take any character, and more text fits than the mask has places. "~" is
  * reserved: a text that reaches it raises UnsupportedFormatException. The empty mask takes everything. */

@@ -1,4 +1,5 @@
-/* ContextualMenu, a control that can't be seen: it shows a list of texts at the mouse. */
+/* ContextualMenu, a control that can't be seen: it shows a list of texts at the mouse. Its property UseMacCMM is
+ * only stored. */
 #pragma once
 #include "qzruntime/abi.h"
 

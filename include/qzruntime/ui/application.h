@@ -8,7 +8,8 @@ QZ_EXPORT RuntimeObject* getAppObject(void); /* with a reference for the caller 
 
 /* Asks the application whether it may end, and closes its windows. When nothing refuses, the main loop ends after its
  * pass; where `raise` is 1, an EndException leaves the running code. Logging out and signals such as SIGTERM ask the
- * same: who refuses in CancelClose keeps the user logged in. */
+ * same: who refuses in CancelClose keeps the user logged in. So does an open sheet; but where it refuses two
+ * signals within ten seconds, the process ends, without any event. */
 QZ_EXPORT void ApplicationQuit(RuntimeObject* application, uint8_t raise);
 QZ_EXPORT void MT_ApplicationQuit(int32_t status); /* the language's Quit; RuntimeExit answers the status */
 

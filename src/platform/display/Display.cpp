@@ -69,6 +69,7 @@ bool Display::Next(Input& input) {
     if (input.kind >= Input::kDown && input.kind <= Input::kKeyUp) pointer_.held = input.held;
     if (input.kind == Input::kDown) pointer_.buttons |= 1u << input.button;
     if (input.kind == Input::kUp) pointer_.buttons &= ~(1u << input.button);
+    if (input.kind == Input::kUp) pointer_.releasedWithMove = input.comesWithMove;
     if (!Deliver(input)) continue;
     if (input.kind == Input::kDown) pressed_ = input.frame;
     if (!queue_.empty()) Wake();

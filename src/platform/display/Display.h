@@ -82,6 +82,7 @@ struct Input {
     kDragOver,   // another program's drag is there, which waits for AnswerDrag; its data are in Exchange::kDrag
     kDragLeave,  // and no longer
     kDrop,       // likewise: it ends with the answer
+    kKeysDown,   // which ones are, from now on: some may have gone down or up where nobody told of it
     kCall
   };
   enum Held : uint32_t { kShift = 1, kControl = 2, kAlt = 4, kSuper = 8, kCapsLock = 16 };
@@ -96,6 +97,7 @@ struct Input {
   uint32_t place = 0;            // likewise, but what a US keyboard types with that key; 0: nothing
   bool repeated = false;         // the key is being held down
   bool activates = false;        // kDown: it has brought its frame to the front
+  bool comesWithMove = false;    // kUp: the button may have come up elsewhere before; see Pointer
   bool moves = false;            // kSized: its place has changed, too
   std::optional<Pen> pen{};      // of the mouse's inputs, too; nothing: no news
   std::string text{};            // what the key types, in UTF-8; Control, Alt and Super don't change it
@@ -104,6 +106,8 @@ struct Input {
 
   // kKey, kKeyUp: it as the display has it, while no input method has seen it. Next never gives such a one.
   std::shared_ptr<const void> unseen{};
+
+  std::vector<std::pair<uint32_t, uint32_t>> keysDown{};  // kKeysDown: as KeysDown tells them
 
   // kText: what an input method is composing from now on, behind the text. Nothing: no news.
   std::optional<ComposedText> composed{};
@@ -222,6 +226,9 @@ class Display {
     int x = 0, y = 0;
     uint32_t buttons = 0;  // 1 << button of those that are down
     uint32_t held = 0;
+    // The last release was told at the moment of a move. A Wayland desktop keeps the release of what is dragged out of
+    // our frames to itself, and Xwayland makes up for it when the mouse comes back.
+    bool releasedWithMove = false;
   };
   virtual Pointer Mouse() { return pointer_; }  // as of the input that Next gave last
   // While nobody calls Next: what was presented is seen, and a popup leaves others the mouse.
@@ -235,6 +242,7 @@ class Display {
   // input tells.
   using DownKeys = std::vector<std::pair<uint32_t, uint32_t>>;
   virtual std::optional<DownKeys> KeysDown() { return {}; }
+  bool HasKeys() const { return active_; }  // they go to one of our frames
   struct KeyboardLayouts {
     std::vector<std::vector<uint32_t>> keys{};  // of each, what its keys type without Shift, as X keysyms
     size_t active = 0;

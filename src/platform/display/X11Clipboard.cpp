@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/toolbox/TextEncodingConverter.h"
+
 namespace qz {
 namespace {
 constexpr char kText[] = "text/plain", kTargets[] = "TARGETS", kSeveral[] = "MULTIPLE", kSince[] = "TIMESTAMP";
@@ -10,6 +12,7 @@ constexpr const char* kTextTargets[] = {"UTF8_STRING", "text/plain;charset=utf-8
 constexpr size_t kPiece = 200'000;   // each server takes that many bytes at once, and larger ones travel no faster
 constexpr size_t kMostTypes = 1000;  // of one content
 constexpr int kPatience = 5;         // seconds, with a program that has told what it has
+constexpr Atom kLatin1 = XA_STRING;  // a text of old programs, which have no other
 }  // namespace
 
 // ---- Ours, for the other programs ----
@@ -40,6 +43,7 @@ void X11Clipboard::Set(Exchange which, ClipboardData data) {
   data_[which] = std::move(data);
   since_[which] = connection_.Now();
   XSetSelectionOwner(connection_.server, Named(which), owner, since_[which]);
+  connection_.ShowAtOnce();
 }
 
 bool X11Clipboard::Take(const XEvent& event) {
@@ -146,6 +150,15 @@ bool X11Clipboard::GoOn(const XPropertyEvent& event) {
 
 // ---- Another program's ----
 
+namespace {
+std::string FromLatin1(const std::string& text) {
+  constexpr uint32_t kISOLatin1 = 0x201, kUTF8 = 0x08000100;
+  std::string converted(LongestConversion(text.size(), kISOLatin1, kUTF8), 0);
+  converted.resize(ConvertText(text, kISOLatin1, kUTF8, converted.data(), converted.size()).value_or(0));
+  return converted;
+}
+}  // namespace
+
 bool X11Clipboard::WaitForOwner(Exchange which, int type, XEvent& event, int seconds) {
   if (std::chrono::steady_clock::now() >= end_) return ++unanswered_, false;
   while (!connection_.WaitFor(type, connection_.helper, event))
@@ -211,6 +224,10 @@ std::vector<std::string> X11Clipboard::NamesOf(Exchange which, const std::vector
     types.push_back(kText);
     texts_[which] = connection_.Named(text);
   }
+  if (types.empty() && std::ranges::find(targets, kLatin1) != targets.end()) {
+    types.push_back(kText);
+    texts_[which] = kLatin1;
+  }
   for (const Atom target : targets) {
     char* name = target ? XGetAtomName(connection_.server, target) : nullptr;
     if (name && strchr(name, '/') && std::ranges::find(kTextTargets, std::string_view(name)) == std::end(kTextTargets))
@@ -245,6 +262,7 @@ std::optional<std::string> X11Clipboard::Get(Exchange which, const std::string& 
   const auto text = wanted == kText ? texts_.find(which) : texts_.end();
   std::optional<std::string> bytes = Fetch(which, text != texts_.end() ? text->second : connection_.Named(wanted));
   connection_.KeepAwake();
+  if (bytes && text != texts_.end() && text->second == kLatin1) return FromLatin1(*bytes);
   return bytes;
 }
 

@@ -47,7 +47,6 @@ TEST(X11Clipboard, SendsSeveralTypesInPieces) {
   const std::map<std::string, std::string> sent{{"image/png", std::string(900'000, 'p')},
                                                 {"text/html", std::string(500'000, 'h')}};
   display->SetClipboard({sent.begin(), sent.end()});
-  display->Snapshot();  // a question makes sure that the server has been told
   Asker asker;
   auto work = [&](auto isDone) {
     Clock::Span end = Clock::Now() + 10s;
@@ -67,7 +66,6 @@ TEST(X11Clipboard, KeepsNothingForWhoHasEnded) {
   auto display = NewX11Display();
   ASSERT_TRUE(display);
   display->SetClipboard({{"text/html", std::string(20'000'000, 'h')}});
-  display->Snapshot();
   auto megabytes = [] {
     long all, used = 0;
     std::ifstream("/proc/self/statm") >> all >> used;
@@ -89,7 +87,6 @@ TEST(X11Clipboard, AnswersSeveralQuestionsInOne) {
   auto display = NewX11Display();
   ASSERT_TRUE(display);
   display->SetClipboard({{"text/html", "<p>"}, {"image/png", std::string(300'000, 'p')}});
-  display->Snapshot();
   Asker asker;
   X11Connection& connection = asker.connection;
   auto atom = [&](const char* name) { return static_cast<long>(connection.Named(name)); };
@@ -115,6 +112,18 @@ void Answer(const X11Connection& owner, const XSelectionRequestEvent& request) {
                        request.property, request.time};
   XSendEvent(owner.server, request.requestor, False, 0, &answer);
   XFlush(owner.server);
+}
+
+// In Latin-1, as xclip offers it to old programs.
+TEST(X11Clipboard, ReadsTextsUnderTheirOldName) {
+  XServer server;
+  TestFolder folder;
+  auto display = NewX11Display();
+  server.Run("xclip -noutf8 -selection clipboard -i " + folder.Write("in", "Gr\xFC\xDF") + " 2>/dev/null");
+  const Clock::Span end = Clock::Now() + 10s;
+  while (display->ClipboardTypes().empty() && Clock::Now() < end) WaitUntil(Clock::Now() + 10ms);
+  EXPECT_EQ(display->ClipboardTypes(), std::vector<std::string>{"text/plain"});
+  EXPECT_EQ(display->Clipboard("text/plain"), "Gr\u00FC\u00DF");
 }
 
 // Another program, which answers the second question after a while.

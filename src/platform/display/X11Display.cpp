@@ -57,7 +57,15 @@ void X11Display::Collect() {
     const bool isKey = event.type == KeyPress || event.type == KeyRelease;  // whose turn comes in AskMethods
     if (!connection_.IsLost() && (isKey || !keyboard_.Filter(event))) Handle(event);
   }
-  if (connection_.IsLost()) connection_.EndProcess();  // whose end may still ask for input
+  if (connection_.IsLost()) return connection_.EndProcess();  // whose end may still ask for input
+  if (alarm_.HasRung()) Ask();
+}
+
+void X11Display::Ask() {
+  for (auto& [window, frame] : frames_) frame->AskForPlace();
+  Post({.kind = Input::kCall, .call = [this] {
+          if (const auto keys = keyboard_.DropReleased()) TellKeysDown(*keys);
+        }});
 }
 
 X11Frame* X11Display::FrameOf(Window window) const {
@@ -99,6 +107,7 @@ Input X11Display::MakeInput(Input::Kind kind, X11Frame* frame, int x, int y, uns
 
 void X11Display::AddMove(X11Frame* frame, int x, int y, unsigned state, Time time) {
   entered_ = frame;
+  movedAt_ = time;
   if (!queue_.empty() && queue_.back().kind == Input::kPen) queue_.pop_back();  // the move tells it as well
   if (!queue_.empty() && queue_.back().kind == Input::kMove && queue_.back().frame == frame) queue_.pop_back();
   queue_.push_back(MakeInput(Input::kMove, frame, x, y, state, time));
@@ -174,6 +183,8 @@ void X11Display::AskMethods() {
 void X11Display::Handle(XEvent& event) {
   if (event.type == GenericEvent) return HandlePen(event.xcookie);
   if (event.type == MappingNotify) XRefreshKeyboardMapping(&event.xmapping);
+  if (event.type == KeymapNotify)  // which names no window
+    return Post({.kind = Input::kCall, .call = [this, keys = event.xkeymap] { TakeKeysDown(keys); }});
   if (event.xany.window == root_) {  // another resolution, panel or window manager
     screens_.clear();
     hasWindowManager_.reset();
@@ -253,6 +264,18 @@ void X11Display::TellKeyboard(X11Frame* frame, bool hasFocus) {
   keyboard_.SetFocus(window, hasFocus);
 }
 
+// In its turn, too: what methods still have was typed before.
+void X11Display::TakeKeysDown(const XKeymapEvent& event) {
+  keyboard_.HearOfKeys();
+  const DownKeys keys = keyboard_.SetKeysDown(event);
+  TellKeysDown(keys);
+  if (!keys.empty()) AskLater();  // Xwayland tells nobody of a key that comes up while the keys go to another window
+}
+
+void X11Display::TellKeysDown(const DownKeys& keys) {
+  queue_.insert(BehindAnswers(), {.kind = Input::kKeysDown, .keysDown = keys});
+}
+
 void X11Display::HandleButton(const XButtonEvent& event, X11Frame* frame) {
   bool isDown = event.type == ButtonPress;
   if (event.button > 7) return;
@@ -265,6 +288,8 @@ void X11Display::HandleButton(const XButtonEvent& event, X11Frame* frame) {
   } else {
     input.button = event.button == 1 ? 1 : event.button == 2 ? 3 : 2;
   }
+  constexpr Time kAtOnce = 5;  // milliseconds
+  input.comesWithMove = !isDown && getenv("WAYLAND_DISPLAY") && event.time - movedAt_ < kAtOnce;
   if (input.kind == Input::kDown) presses_.push_back(input);
   if (input.kind == Input::kUp) {
     std::erase_if(presses_, [&](const Input& press) { return press.button == input.button; });

@@ -10,6 +10,7 @@
 #pragma once
 #include <map>
 
+#include "platform/display/Alarm.h"
 #include "platform/display/Display.h"
 #include "platform/display/X11Clipboard.h"
 #include "platform/display/X11Connection.h"
@@ -85,6 +86,10 @@ class X11Display : public Display {
   void AddDrag(Input::Kind what, X11Frame* frame, int x, int y);
   X11Keyboard::Listener ListenToKeyboard();
   void TellKeyboard(X11Frame* frame, bool hasFocus);
+  void TakeKeysDown(const XKeymapEvent& event);
+  void TellKeysDown(const DownKeys& keys);
+  void AskLater() { alarm_.Set(std::chrono::milliseconds(250)); }
+  void Ask();  // the server, for what nobody has told meanwhile
   Input MakeKey(const XKeyEvent& event, X11Frame* frame);
   std::deque<Input>::iterator BehindAnswers();
   Input MakeInput(Input::Kind kind, X11Frame* frame, int x, int y, unsigned state, Time time);
@@ -129,6 +134,8 @@ class X11Display : public Display {
   std::map<int, X11Pen> pens_;         // by the server's numbers
   std::optional<Pen> pen_;             // nothing: none has been used yet
   int penExtension_ = 0;               // 0: the server tells nothing of pens
+  Alarm alarm_;                        // of AskLater
+  Time movedAt_ = CurrentTime;         // the mouse
   Time lastTime_ = CurrentTime;        // of what the user did
   Clock::Span activeSince_{};          // the active frame
   std::optional<Clock::Span> epoch_;   // of the server's time
@@ -171,6 +178,7 @@ class X11Frame : public Frame {
   void Activate();            // without a window manager
   void Put(const Box& part);  // in points
   void Placed(const XConfigureEvent& event);
+  void AskForPlace();                       // unless it has been told
   bool Adopt(Input& input);                 // where the window is by now. False: that will be told later
   void DropNewsOfBounds();                  // that waits
   void FollowState(bool isAnswer = false);  // the desktop has told something of it
@@ -222,6 +230,7 @@ class X11Frame : public Frame {
   Window window_;
   X11Frame* owner_ = nullptr;
   unsigned long asked_ = 0;  // the request that placed it last
+  bool isKnown_ = true;      // what has become of that
   std::unique_ptr<X11Image> image_;
   Icon icon_;
   bool isCollapsing_ = false;               // the desktop has been asked

@@ -68,8 +68,8 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
   attributes.background_pixel = theme::kWindow;  // of what is new, until it is drawn
   attributes.override_redirect = kind_ == FrameKind::kPopup || kind_ == FrameKind::kTag;
   attributes.event_mask = ExposureMask | StructureNotifyMask | PropertyChangeMask | FocusChangeMask | ButtonPressMask |
-                          ButtonReleaseMask | PointerMotionMask | KeyPressMask | KeyReleaseMask | EnterWindowMask |
-                          LeaveWindowMask;
+                          ButtonReleaseMask | PointerMotionMask | KeyPressMask | KeyReleaseMask | KeymapStateMask |
+                          EnterWindowMask | LeaveWindowMask;
   window_ = XCreateWindow(server, display_.root_, scale.ToPixels(bounds_.x), scale.ToPixels(bounds_.y),
                           scale.ToPixels(std::max(bounds_.width, 1)), scale.ToPixels(std::max(bounds_.height, 1)), 0,
                           24, InputOutput, display_.visual_,

@@ -4,7 +4,6 @@
 #include <sys/shm.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
 
 #include "platform/display/ThemeDrawing.h"
@@ -23,7 +22,7 @@ X11Image::X11Image(X11Connection& connection, Visual* visual, int width, int hei
   if (isShared_) {
     memory_.reset(image_->data, shmdt);
   } else {
-    memory_.reset(static_cast<char*>(calloc(static_cast<size_t>(columns) * rows, 4)), free);
+    memory_.reset(new char[size_t{4} * columns * rows](), std::default_delete<char[]>());
     image_ = XCreateImage(connection.server, visual, 24, ZPixmap, 0, memory_.get(), columns, rows, 32, columns * 4);
     image_->byte_order = kX11ByteOrder;
   }
@@ -34,9 +33,9 @@ X11Image::X11Image(X11Connection& connection, Visual* visual, int width, int hei
 void X11Image::Clear() { theme::Fill(Pixels(), theme::kWindow); }
 
 bool X11Image::CanServeAgain() const {
-  constexpr int kMostBytes = 8 << 20;
-  return image_->bytes_per_line * image_->height <= kMostBytes && memory_.use_count() == 2 &&
-         cairo_surface_get_reference_count(shown_.get()) == 1;
+  constexpr size_t kMostBytes = 8 << 20;
+  const size_t bytes = static_cast<size_t>(image_->bytes_per_line) * static_cast<size_t>(image_->height);
+  return bytes <= kMostBytes && memory_.use_count() == 2 && cairo_surface_get_reference_count(shown_.get()) == 1;
 }
 
 void X11Image::MakeSurfaces(int width, int height) {

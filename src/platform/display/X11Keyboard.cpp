@@ -346,7 +346,6 @@ void X11Keyboard::SetFocus(Window window, bool hasFocus) {
   Writer& writer = WriterIn(window);
   writer.hasFocus = hasFocus;
   if (XIC context = ContextOf(writer)) hasFocus ? XSetICFocus(context) : XUnsetICFocus(context);
-  if (!hasFocus) down_.reset();
 }
 
 void X11Keyboard::Forget(Window window) {
@@ -552,21 +551,33 @@ uint32_t PlaceOf(unsigned keycode) {
     if (keycode - row.first < row.keys.size()) return static_cast<unsigned char>(row.keys[keycode - row.first]);
   return 0;
 }
+
+std::bitset<256> KeysIn(const char (&bits)[32]) {
+  std::bitset<256> keys;
+  constexpr size_t kFirst = 8;  // Xlib leaves the bits of those before as they were in memory
+  for (size_t key = kFirst; key < keys.size(); ++key) keys[key] = bits[key / 8] >> key % 8 & 1;
+  return keys;
+}
+std::bitset<256> AskForKeys(::Display* server) {
+  char bits[32]{};
+  XQueryKeymap(server, bits);
+  return KeysIn(bits);
+}
 }  // namespace
 
-Display::DownKeys X11Keyboard::KeysDown() {
+Display::DownKeys X11Keyboard::KeysDown() { return Describe(AskForKeys(connection_.server)); }
+
+Display::DownKeys X11Keyboard::Describe(const std::bitset<256>& down) {
   ::Display* const server = connection_.server;
-  char down[32];
   XkbStateRec state{};
-  XQueryKeymap(server, down);
-  XkbGetState(server, XkbUseCoreKbd, &state);
+  if (down.any()) XkbGetState(server, XkbUseCoreKbd, &state);
   connection_.KeepAwake();
   XKeyEvent event{};
   event.display = server;
   event.state = XkbBuildCoreState(0, state.group);
   Display::DownKeys keys;
-  for (event.keycode = 0; event.keycode < 8 * sizeof down; ++event.keycode)
-    if (down[event.keycode / 8] >> event.keycode % 8 & 1) keys.emplace_back(SymbolOf(event), PlaceOf(event.keycode));
+  for (event.keycode = 0; event.keycode < down.size(); ++event.keycode)
+    if (down[event.keycode]) keys.emplace_back(SymbolOf(event), PlaceOf(event.keycode));
   return keys;
 }
 
@@ -591,6 +602,17 @@ Display::KeyboardLayouts X11Keyboard::GetLayouts() {
 void X11Keyboard::ChooseLayout(size_t index) {
   XkbLockGroup(connection_.server, XkbUseCoreKbd, static_cast<unsigned>(index));
   connection_.ShowAtOnce();
+}
+
+Display::DownKeys X11Keyboard::SetKeysDown(const XKeymapEvent& event) {
+  down_ = KeysIn(event.key_vector);
+  return Describe(down_);
+}
+
+std::optional<Display::DownKeys> X11Keyboard::DropReleased() {
+  const std::bitset<256> before = down_;
+  if (before.any()) down_ &= AskForKeys(connection_.server);
+  return down_ == before ? std::nullopt : std::optional(Describe(down_));
 }
 
 bool X11Keyboard::Repeats(const XKeyEvent& event) {

@@ -42,6 +42,9 @@ class X11Keyboard {
   Display::KeyboardLayouts GetLayouts();
   void ChooseLayout(size_t index);
   bool Repeats(const XKeyEvent& event);  // whether the key is being held down. To be asked once, when it is handled
+  // What the server tells whenever the keys come to a window. To be called in its turn among them.
+  Display::DownKeys SetKeysDown(const XKeymapEvent& event);
+  std::optional<Display::DownKeys> DropReleased();  // what is left when some have come up without an event
 
   void SetComposing(Window window, const std::optional<Box>& caret);  // as a frame's, in pixels
   bool IsComposing(Window window) const;
@@ -113,6 +116,7 @@ class X11Keyboard {
   std::string TextOf(XKeyEvent event);
   std::string TypedBy(const XKeyEvent& event);  // which stands for a text
   uint32_t SymbolOf(XKeyEvent event);
+  Display::DownKeys Describe(const std::bitset<256>& down);
 
   X11Connection& connection_;
   const Listener listener_;

@@ -82,6 +82,7 @@ void X11Frame::Place(const Box& box) {
   SetHints();
   asked_ = NextRequest(display_.server_);
   Request(box);
+  if (state_.shown) isKnown_ = false, display_.AskLater();
   if (isSized) Resize();
 }
 
@@ -198,6 +199,7 @@ void X11Frame::TellWishes() {
 void X11Frame::Placed(const XConfigureEvent& event) {
   if (!state_.shown || waits_) return;  // a hidden window is nowhere
   if (event.serial < asked_) return;    // from before the last wish, which brings another one
+  isKnown_ = true;
   // In the window manager's title bar and border the event tells the place in there, unless the window manager sent it.
   // Only then is it asked for: before, the answer would already be that of a border which has yet to find its place.
   int x = event.x, y = event.y;
@@ -215,6 +217,20 @@ void X11Frame::Placed(const XConfigureEvent& event) {
   if (isSized) sizedAt_ = Clock::Now();
   news_ = now;
   TellBounds();
+}
+
+// Some window managers refuse a place or a size in silence.
+void X11Frame::AskForPlace() {
+  if (std::exchange(isKnown_, true)) return;
+  XConfigureEvent now{};
+  now.serial = asked_;
+  now.send_event = True;  // its place is the one on the screen
+  XWindowAttributes its;
+  Window none;
+  if (XGetWindowAttributes(display_.server_, window_, &its) &&
+      XTranslateCoordinates(display_.server_, window_, display_.root_, 0, 0, &now.x, &now.y, &none))
+    now.width = its.width, now.height = its.height, Placed(now);
+  display_.connection_.KeepAwake();
 }
 
 // Once they are the last ones, as far as the desktop answers. They come before what is told of a frame that lies there.

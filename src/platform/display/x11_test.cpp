@@ -313,6 +313,25 @@ TEST_F(X11, TellsOfKeysBeforeItHasThem) {
   server.Run("xdotool keyup a keyup Shift_L");
 }
 
+// Its release, or its press, can go to another program, or to nobody.
+TEST_F(X11, KnowsWhichKeysAreHeldWhenItGetsThem) {
+  auto first = ShowFrame({.bounds = {100, 100, 300, 200}});
+  Await(*display, Input::kActivated);
+  server.Run("xdotool keydown Return");
+  EXPECT_FALSE(Await(*display, Input::kKey).repeated);
+  auto second = ShowFrame({.bounds = {500, 100, 300, 200}});
+  Await(*display, Input::kActivated);
+  server.Run("xdotool keydown Return");
+  EXPECT_TRUE(Await(*display, Input::kKey).repeated) << "held since before";
+
+  first.reset(), second.reset();
+  server.Run("xdotool keyup Return");
+  first = ShowFrame({.bounds = {100, 100, 300, 200}});
+  Await(*display, Input::kActivated);
+  server.Run("xdotool key Return");
+  EXPECT_FALSE(Await(*display, Input::kKey).repeated) << "released while there was no frame";
+}
+
 // Such a key stands for a text that an input method has composed. Xlib would look for one that nobody has.
 TEST_F(X11, TakesNoTextsFromOtherPrograms) {
   const auto frame = ShowFrame({.bounds = {100, 100, 300, 200}});
@@ -332,6 +351,30 @@ TEST_F(X11, TakesNoTextsFromOtherPrograms) {
   EXPECT_EQ(Await(*display, Input::kKey).text, "a");
   free(focus);
   xcb_disconnect(other);
+}
+
+TEST_F(X11, TellsReleasesThatComeWithAMove) {
+  const Environment wayland("WAYLAND_DISPLAY", "wayland-0");
+  const auto frame = ShowFrame({.bounds = {100, 100, 300, 200}});
+  Await(*display, Input::kActivated);
+  X11Connection other(XOpenDisplay(nullptr));
+  Window window;
+  int none;
+  XGetInputFocus(other.server, &window, &none);
+  for (const Time later : {0, 50}) {
+    XEvent event{};
+    event.xbutton.window = window;
+    event.xbutton.root = other.root;
+    event.xbutton.button = 1;
+    for (const auto& [type, time] : {std::pair(MotionNotify, Time{1000}), std::pair(ButtonRelease, 1000 + later)}) {
+      event.type = type;  // both have the time at the same place
+      event.xbutton.time = time;
+      XSendEvent(other.server, window, False, NoEventMask, &event);
+    }
+    XFlush(other.server);
+    EXPECT_EQ(Await(*display, Input::kUp).comesWithMove, later == 0);
+    EXPECT_EQ(display->Mouse().releasedWithMove, later == 0);
+  }
 }
 
 TEST_F(X11, ReadsColorsOfTheScreen) {
@@ -441,6 +484,25 @@ TEST_F(X11, DropsTheUsersMoveAfterANewerOne) {
   for (int width = 350; width <= 400; ++width) frame->SetBounds({120, 130, width, 210});
   Settle();
   EXPECT_EQ(frame->Bounds(), (Box{120, 130, 400, 210}));
+}
+
+// As those do that tile the screen.
+TEST_F(X11, HearsOfAWishThatIsRefusedInSilence) {
+  X11Connection manager(XOpenDisplay(nullptr));
+  XSelectInput(manager.server, manager.root, SubstructureRedirectMask);
+  XSync(manager.server, False);
+  auto frame = ShowFrame({.bounds = {100, 100, 300, 200}});
+  XEvent event;
+  ASSERT_TRUE(manager.WaitFor(MapRequest, manager.root, event));
+  XMapWindow(manager.server, event.xmaprequest.window);
+  XSync(manager.server, False);
+  Settle();
+  frame->SetBounds({200, 150, 400, 250});
+  EXPECT_EQ(Await(*display, Input::kSized).frame, frame.get());
+  EXPECT_EQ(frame->Bounds(), (Box{100, 100, 300, 200}));
+  frame->SetBounds({200, 150, 300, 200});
+  EXPECT_EQ(Await(*display, Input::kMoved).frame, frame.get());
+  EXPECT_EQ(frame->Bounds(), (Box{100, 100, 300, 200}));
 }
 
 // Which puts it into a border of its own, and that in its place only afterwards.

@@ -4,6 +4,7 @@
 #include <csignal>
 #include <deque>
 #include <filesystem>
+#include <utility>
 
 #include "platform/process.h"
 #include "platform/saving.h"
@@ -35,6 +36,7 @@ std::deque<PostedEvent>& Posted() {
 }
 
 volatile sig_atomic_t terminated;
+bool isSheetInTheWay;  // of the "quit" that is being answered
 
 void AskToQuit(int) {
   terminated = 1;
@@ -113,6 +115,7 @@ static int32_t Process(std::deque<PostedEvent>::iterator posted) {
   auto [event, answered, waiting] = std::move(*posted);
   Posted().erase(posted);
   AppleEvent reply = EmptyReply();
+  isSheetInTheWay = false;
   int32_t answer = Answer(event, reply);
   if (answered) answered(answer, reply);
   if (EventClassOf(event) == kCore && EventIDOf(event) == "quit"_type) TakeTerminationSignals();  // it may have refused
@@ -156,11 +159,23 @@ void PostLaunchEvent() {
   PostAppleEvent(std::move(event));
 }
 
+void NoteSheetInTheWay() { isSheetInTheWay = true; }
+
+// Whoever sends a second signal may have no other way to the application: its sheet can't be seen, or nobody is there.
+static void FollowRefusal() {
+  constexpr Clock::Span kInsists = std::chrono::seconds(10);
+  static Clock::Span before = -kInsists;
+  if (!isSheetInTheWay) return;
+  const Clock::Span now = Clock::Now();
+  if (now - std::exchange(before, now) < kInsists)
+    EndProcess("This program was told twice to end, while a question of its own waited for an answer.");
+}
+
 bool IsTerminated() { return terminated; }
 void PostQuitIfTerminated() {
   if (!terminated) return;
   terminated = 0;
-  PostAppleEvent(AECreateAppleEvent(kCore, "quit"_type));
+  PostAppleEvent(AECreateAppleEvent(kCore, "quit"_type), [](int32_t, const AppleEvent&) { FollowRefusal(); });
 }
 bool IsQuitPosted() {
   return std::ranges::any_of(Posted(), [](const PostedEvent& each) {

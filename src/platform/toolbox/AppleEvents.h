@@ -46,6 +46,7 @@ void PostLaunchEvent();
 // From now on the signals that ask a process to end (SIGTERM, SIGINT, SIGHUP) become "quit". Before that is answered, a
 // second one ends the process at once.
 void TakeTerminationSignals();
+void NoteSheetInTheWay();     // of "quit": where it keeps off two signals within ten seconds, the process ends in order
 bool IsTerminated();          // by such a signal, which nobody has seen yet
 void PostQuitIfTerminated();  // the queue asks for it
 bool IsQuitPosted();          // and nobody has answered it yet

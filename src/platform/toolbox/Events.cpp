@@ -202,6 +202,8 @@ bool Button() {
   return OpenedDisplay() && OpenedDisplay()->Mouse().buttons;
 }
 
+bool WasReleasedWithMove() { return OpenedDisplay() && OpenedDisplay()->Mouse().releasedWithMove; }
+
 bool StillDown() {
   constexpr Clock::Span kMoment = std::chrono::milliseconds(5);
   bool hasNews = FollowInput();

@@ -197,6 +197,7 @@ std::optional<EventRecord> ConvertEventRefToEventRecord(const SystemEvent& event
 // without taking events, sees what the user does meanwhile; those events wait in the queue. Where nobody is there to do
 // anything, as in memory, the button comes up when no posted input is left.
 bool Button();
+bool WasReleasedWithMove();       // perhaps elsewhere, before the mouse came there; see Display::Pointer
 bool StillDown();                 // for the loops that follow a pressed mouse: lets others work when nothing happens
 Point GetGlobalMouse();           // 0, 0 before the display is opened
 using KeyMap = std::bitset<128>;  // by kcod

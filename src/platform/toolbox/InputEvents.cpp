@@ -90,6 +90,12 @@ uint8_t CodeOfDownKey(uint32_t keysym, uint32_t place) {
   return code == kNoSuchKey ? FindKey(place).code : code;
 }
 
+KeyMap CodesOf(const Display::DownKeys& keys) {
+  KeyMap codes;
+  for (const auto& [keysym, place] : keys) codes.set(CodeOfDownKey(keysym, place));
+  return codes;
+}
+
 // Shift and the like, and what chooses another meaning for keys: the locks, AltGr, the keyboard's groups.
 bool IsModifierKey(uint32_t keysym) {
   constexpr uint32_t kModeSwitch = 0xFF7E, kNumLock = 0xFF7F;
@@ -261,12 +267,10 @@ void ForgetClicks(const Frame* frame) {
 }
 
 KeyMap KeysDown() {
-  Display* display = application == kInBack ? OpenedDisplay() : nullptr;
-  const auto keys = display ? display->KeysDown() : std::nullopt;
-  if (!keys) return keysDown;
-  KeyMap others;
-  for (const auto& [keysym, place] : *keys) others.set(CodeOfDownKey(keysym, place));
-  return others;
+  Display* display = OpenedDisplay();
+  const bool areElsewhere = display && (application == kInBack || !display->HasKeys());
+  const auto keys = areElsewhere ? display->KeysDown() : std::nullopt;
+  return keys ? CodesOf(*keys) : keysDown;
 }
 char32_t CharacterOfKey(uint32_t code) {
   return code < kPlaces.size() ? static_cast<unsigned char>(kPlaces[code]) : U'\0';
@@ -278,6 +282,7 @@ std::optional<uint8_t> KeyCodeOf(char32_t character) {
 bool IsFrontProcess() { return application != kInBack; }
 
 std::vector<EventRef> MakeInputEvents(const Input& input) {
+  if (input.kind == Input::kKeysDown) return keysDown = CodesOf(input.keysDown), std::vector<EventRef>();
   Events events(input);
   FollowApplication(input, events);
   bool tellsHeld = input.kind >= Input::kDown && input.kind <= Input::kKeyUp;

@@ -6,6 +6,7 @@
 #include "application/mainloop.h"
 #include "controls/Canvas.h"
 #include "controls/ContainerControl.h"
+#include "files/FolderItem.h"
 #include "platform/toolbox/Palette.h"
 #include "qzruntime/controls/ContainerControl.h"
 #include "qzruntime/controls/RuntimeControl.h"
@@ -231,6 +232,69 @@ TEST_F(Drops, OfTextsGoIntoEditFieldsUnlessRefused) {
   EXPECT_EQ(text().Bytes(), "words");
 }
 
+// File managers offer the files' addresses as a text, too.
+TEST_F(Drops, OfFilesBringNoTextWhereFilesAreAccepted) {
+  const TestFolder folder;
+  const std::string path = folder.Write("a.txt", ""), file = "file://" + path + "\r\n";
+  static RuntimeClass* const fields = Subclass("FileField", EditClass(), Handlers(ComponentHooks));
+  const Object field = Make(fields, {100, 0, 140, 200});
+  Add(field, "field");
+  EditControl* const pane = PaneOf<EditControl>(field.get());
+  auto drop = [&](ClipboardData data, int y) {
+    events.clear(), pane->SetText("");
+    TheDisplay().SetClipboard(std::move(data), Exchange::kDrag);
+    Post(Input::kDragOver, 30, y), Post(Input::kDrop, 30, y);
+    Yield();
+    const size_t dropped = events.find("drop");
+    return (dropped == events.npos ? "" : events.substr(dropped)) + std::string(pane->GetText(kUTF8).Bytes());
+  };
+  constexpr int kField = 110, kCanvas = 30;
+  controlAcceptTextDrop(inner.get());
+  EXPECT_EQ(drop({{"text/plain", "words"}, {"text/uri-list", file}}, kCanvas), "drop@10,10(words) ");
+  for (const Object& each : {field, inner}) controlAcceptFileDrop(each.get(), string("????").storage());
+  struct {
+    const char *type, *data, *inField, *inCanvas;
+  } cases[] = {{"text/uri-list", file.c_str(), "drop@30,10(+file) ", "drop@10,10(+file) "},
+               {"text/uri-list", "http://localhost/\r\n", "words", "drop@10,10(words) "},
+               {"image/png", "", "words", "drop@10,10(words) "}};
+  for (const auto& each : cases) {
+    const ClipboardData data = {{"text/plain", "words"}, {each.type, each.data}};
+    EXPECT_EQ(drop(data, kField), each.inField) << each.data;
+    EXPECT_EQ(drop(data, kCanvas), each.inCanvas) << each.data;
+  }
+
+  pressed = [&](RuntimeObject* self) {  // the application's own may have both
+    const Object item = Object::Adopt(formNewDragItem(self, 0, 0, 9, 9)), itsFile = Object::Adopt(NewFolderItem(path));
+    dragItemTextSetter(item.get(), 0, string("words").storage());
+    dragItemFolderItemSetter(item.get(), 0, itsFile.get());
+    DragItemDrag(item.get());
+  };
+  events.clear(), pane->SetText("");
+  for (int y : {kField, kCanvas}) {
+    Post(Input::kMove, 150, 90), Post(Input::kDown, 150, 90), Post(Input::kMove, 30, y), Post(Input::kUp, 30, y);
+    Yield();
+  }
+  EXPECT_EQ(pane->GetText(kUTF8).Bytes(), "words");
+  EXPECT_TRUE(events.ends_with("(words+file) ")) << events;
+}
+
+TEST_F(Drops, PassDisabledControlsBy) {
+  static RuntimeClass* const fields = Subclass("IdleField", EditClass(), Handlers(ComponentHooks));
+  const Object field = Make(fields, {100, 0, 140, 200});
+  Add(field, "field");
+  for (const Object& each : {inner, field}) controlAcceptTextDrop(each.get());
+  formAcceptTextDrop(window);
+  auto enable = [](const Object& control, bool enabled) { controlEnabledSetter(control.get(), 0, enabled); };
+  enable(inner, false), enable(field, false);
+  EXPECT_TRUE(DragText(30, 30).ends_with("window.drop@30,30(words) ")) << events;
+  EXPECT_TRUE(DragText(30, 110).ends_with("window.drop@30,110(words) ")) << events;
+  ControlParentSetter(inner.get(), 0, outer.get());
+  enable(inner, true), enable(outer, false);
+  EXPECT_TRUE(DragText(30, 30).ends_with("window.drop@30,30(words) ")) << "it lies in a disabled one: " << events;
+  enable(outer, true);
+  EXPECT_TRUE(DragText(30, 30).ends_with("inner.drop@10,10(words) ")) << events;
+}
+
 TEST_F(Drops, OnAContainerAreItsOwn) {
   static RuntimeClass* const containers = Subclass("DropContainer", ContainerControlClass(), Handlers(WindowHooks));
   const Object group = Object::Adopt(WindowAllocateObject(window, containers));
@@ -246,6 +310,10 @@ TEST_F(Drops, OnAContainerAreItsOwn) {
   formAcceptTextDrop(window);
   EXPECT_TRUE(DragText(115, 108).ends_with("window.over5,8@5,8 window.exit window.drop@5,8(words) ")) << events;
   EXPECT_TRUE(DragText(155, 108).ends_with("window.drop@45,8(words) ")) << "what lies in it takes nothing";
+  controlAcceptTextDrop(field.get());
+  eWindowEnabledSetter(group.get(), 0, 0);
+  EXPECT_TRUE(DragText(115, 108).ends_with("window.drop@115,108(words) ")) << "a disabled one takes nothing " << events;
+  EXPECT_TRUE(DragText(155, 108).ends_with("window.drop@155,108(words) ")) << events;
 }
 
 class DropsOnAScreen : public Drops {
@@ -269,6 +337,22 @@ TEST_F(DropsOnAScreen, AreRefusedToOtherPrograms) {
   other.Drag({}, kLeft + 40, kTop + 30);
   EXPECT_TRUE(YieldUntilThereIs("drop")) << events;
   EXPECT_TRUE(events.ends_with("inner.exit inner.drop@20,10(words) ")) << events;
+}
+
+TEST_F(DropsOnAScreen, OfFilesReachAnEditFieldAsFiles) {
+  const TestFolder folder;
+  const std::string file = "file://" + folder.Write("a.txt", "") + "\r\n";
+  OtherProgram other(600, 100, OtherProgram::kTakes);
+  static RuntimeClass* const fields = Subclass("ScreenField", EditClass(), Handlers(ComponentHooks));
+  const Object field = Make(fields, {100, 0, 140, 200});
+  Add(field, "field");
+  controlAcceptFileDrop(field.get(), string("????").storage());
+  other.Drag({{"text/plain", file}, {"text/uri-list", file}}, kLeft + 30, kTop + 110);
+  for (const Clock::Span end = Clock::Now() + std::chrono::seconds(20); !other.IsFinished() && Clock::Now() < end;)
+    ModalEvents(false);
+  Yield();
+  EXPECT_TRUE(events.ends_with("field.drop@30,10(+file) ")) << events;
+  EXPECT_EQ(PaneOf<EditControl>(field.get())->GetText(kUTF8).Bytes(), "");
 }
 }  // namespace
 }  // namespace qz
