@@ -290,9 +290,12 @@ TEST_F(CellEditing, EndsWithItsWindow) {
 
 // The handlers that can refuse know what was typed.
 TEST_F(CellEditing, EndsBeforeItsWindowIsAskedToClose) {
-  static RuntimeClass* const windows =
-      Subclass("Asked", WindowBaseClass(),
-               {On(WindowHooks.CancelClose, [](RuntimeObject*, uint8_t) -> uint8_t { return log += "Cancel ", 1; })});
+  static bool refuses;
+  refuses = true;
+  static RuntimeClass* const windows = Subclass(
+      "Asked", WindowBaseClass(),
+      {On(WindowHooks.CancelClose, [](RuntimeObject*, uint8_t) -> uint8_t { return log += "Cancel ", refuses; }),
+       On(WindowHooks.Close, [](RuntimeObject*) { log += "Close "; })});
   static RuntimeClass* const applications =
       Subclass("App", ApplicationClass(),
                {On(ApplicationHooks.CancelClose, [](RuntimeObject*) -> uint8_t { return log += "CancelQuit ", 1; })});
@@ -317,8 +320,14 @@ TEST_F(CellEditing, EndsBeforeItsWindowIsAskedToClose) {
     EXPECT_EQ(After([&] { Caught(close); }), "Action2,1 Lost2,1 ") << "who fails there doesn't agree";
     EXPECT_TRUE(PaneOf(list.get()));
   }
+
+  // The application quits with its last window, which may have gone on to edit.
+  refuses = false;
+  AppAutoCloseSetter(application.get(), 0, 1);
+  Edit(2);
+  when["Action"] = [&] { listEditCell(list.get(), 3, 1); };
+  EXPECT_EQ(After([&] { RuntimeCloseWindow(window); }), "Action2,1 Lost2,1 Change Got3,1 Cancel Close CancelQuit ");
   gApplicationObject = nullptr;
-  View(window)->window->Close();
 }
 
 TEST_F(CellEditing, GoesOnWhenTheDesktopActivatesItsWindow) {

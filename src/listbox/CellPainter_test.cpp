@@ -198,17 +198,17 @@ TEST_F(ListDrawing, TakesAnyNumber) {
 
 TEST_F(ListDrawing, AsksForWhatComesIntoViewAlone) {
   ShowPainting();
-  RuntimeControlMove(list.get(), 10, 10, 172, 112);  // half a row more
   Fill(7, 2);
-  EXPECT_EQ(PaintedAfter([&] { listScrollPositionSetter(list.get(), 0, 1); }), "6,0 6,1 ");
-  EXPECT_EQ(PaintedAfter([&] { listScrollPositionSetter(list.get(), 0, 3); }), "7,0 7,1 ") << "also below the last row";
+  EXPECT_EQ(PaintedAfter([&] { listScrollPositionSetter(list.get(), 0, 1); }), "5,0 5,1 ");
+  EXPECT_EQ(PaintedAfter([&] { listScrollPositionSetter(list.get(), 0, 3); }), "6,0 6,1 7,0 7,1 ")
+      << "also below the last row";
   EXPECT_EQ(PaintedAfter([&] { SetCell(4, 1, "x"); }), "4,1 ");
   EXPECT_EQ(PaintedAfter([&] { SetCell(0, 1, "x"); }), "") << "nobody sees it";
   EXPECT_EQ(PaintedAfter([&] { listSelectionSetter(list.get(), 0, 5); }), "5,0 5,1 ");
-  EXPECT_EQ(PaintedAfter([&] { listInvalidateCell(list.get(), -1, 0); }), "2,0 3,0 4,0 5,0 6,0 7,0 ");
+  EXPECT_EQ(PaintedAfter([&] { listInvalidateCell(list.get(), -1, 0); }), "3,0 4,0 5,0 6,0 7,0 ");
   EXPECT_EQ(PaintedAfter([&] { Pane().InvalidatePane(); }), "");
-  EXPECT_EQ(PaintedAfter([&] { listColumnWidthsSetter(list.get(), 0, string("100, 200").storage()); }).size(), 48u);
-  EXPECT_EQ(PaintedAfter([&] { listScrollPositionXSetter(list.get(), 0, 10); }), "2,1 3,1 4,1 5,1 6,1 7,1 ");
+  EXPECT_EQ(PaintedAfter([&] { listColumnWidthsSetter(list.get(), 0, string("100, 200").storage()); }).size(), 40u);
+  EXPECT_EQ(PaintedAfter([&] { listScrollPositionXSetter(list.get(), 0, 10); }), "3,1 4,1 5,1 6,1 7,1 ");
   for (auto [row, column] : {std::pair{-2, 0}, {0, -2}})
     EXPECT_EQ(Caught([&] { listInvalidateCell(list.get(), row, column); }), "OutOfBoundsException");
 }

@@ -414,7 +414,7 @@ TEST_F(Listboxes, HideNoRowsAboveAnEmptyPlace) {
     SetCell(-1, -1, "0\r1\r2\r3\r4\r5\r6\r7\r8\r9");
     listScrollPositionSetter(self, 0, 6);
     Yield();
-    EXPECT_EQ(scrolled(), hasBars ? 6 : 5);
+    EXPECT_EQ(scrolled(), 6) << "a program may leave a place empty where there is no bar";
 
     listScrollPositionSetter(self, 0, 5);
     RuntimeRemoveRow(self, 9), RuntimeRemoveRow(self, 8);

@@ -128,18 +128,26 @@ void NuListbox::InvalidateInContent(const Rect& rect) {
   if (!isInvalid_) InvalidatePaneRect(rect);
 }
 
-// The last page fills the list. With each step a scroll bar may go, which leaves room for more.
+// The last page fills the list. With each step a scroll bar may go, which leaves room for more. Without a scroll bar a
+// program may have scrolled further, so that the list keeps pace with another one: that stays until rows go or the list
+// grows.
 void NuListbox::BeginRedraw() {
   AdjustScrollers();
-  for (int32_t last; (last = std::max(rowCount_ - GetNumberOfVisibleRows(), 0)) < topRow_; AdjustScrollers())
-    SetScrollRow(last);
+  const bool isAsPlaced = !VScroller() && rowCount_ >= placedRows_ && VisibleRows(false) <= placedInView_;
+  if (!isAsPlaced)
+    for (int32_t last; (last = std::max(rowCount_ - GetNumberOfVisibleRows(), 0)) < topRow_; AdjustScrollers())
+      SetScrollRow(last);
   isInvalid_ = false;
 }
 
 // ---- Scrolling ----
 
 void NuListbox::SetScrollRow(int32_t row) {
-  if (!VScroller()) return ScrollContentVertically(row);
+  if (!VScroller()) {
+    placedRows_ = row < rowCount_ ? rowCount_ : INT32_MAX;
+    placedInView_ = VisibleRows(false);
+    return ScrollContentVertically(row);
+  }
   AdjustScrollers();
   VScroller()->SetValue(row);
 }

@@ -294,6 +294,7 @@ class NuListbox : public ScrollingListbox {
   NuListboxDelegate& delegate_;
   SelectedRows selected_;
   int32_t rowCount_ = 0, topRow_ = 0;
+  int32_t placedRows_ = INT32_MAX, placedInView_ = 0;  // how many there were when it was scrolled without a scroll bar
   int32_t quiet_ = 0;
   bool allowsSeveral_ = false;
   bool isInvalid_ = false;  // the content is marked already

@@ -167,7 +167,9 @@ void ReleaseApplicationObject() { RuntimeUnlockObject(std::exchange(gApplication
 namespace {
 // An exception that leaves the event is no consent: here documents are saved.
 bool RefusesToClose(RuntimeObject* application) {
-  if (SubPane* focus = GetFocusPane(); focus && focus->FinishTyping()) return true;
+  SubPane* focus = GetFocusPane();
+  const Window* window = focus ? focus->GetWindow() : nullptr;  // the last one may quit the application as it closes
+  if (window && !window->IsClosing() && focus->FinishTyping()) return true;
   auto cancel = ApplicationHooks.CancelClose.Fire(application);
   return cancel.result || cancel.raised || IsQuitWithdrawn();
 }
