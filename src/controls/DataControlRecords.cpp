@@ -63,14 +63,22 @@ std::optional<string> ToStore(const string& text, uint8_t type) {
   if (!isNumber) return text;
   if (text.Bytes() == "true" || text.Bytes() == "false") return string(text.Bytes() == "true" ? "1" : "0");
   // Where there can't be a decimal point, "1.234" has been typed for a thousand and more.
-  return IsAsStrWrites(text) && !IsInteger(column) ? text : NumberForPrograms(text);
+  return IsAsStrWrites(text) && !IsInteger(column) ? text : AmountForPrograms(text, false);
+}
+
+// "12 EUR", but not "1 234,56" or "12-", of which a database would only take the beginning.
+bool BeginsWithWholeNumber(const string& text) {
+  const std::string_view bytes = text.Bytes();
+  size_t end = bytes.find_last_of("0123456789") + 1;
+  end += bytes.substr(end).starts_with('-');
+  return IsAsStrWrites({bytes.substr(0, end), kUTF8});
 }
 
 // False, with an error: the column holds numbers, and databases take any other text for 0.
 bool CanStore(RuntimeObject* database, const std::optional<string>& value, uint8_t type) {
   if (!value || !database::IsNumber({type, {}})) return true;
   const double number = database::DoubleIn(*value);
-  if (std::isfinite(number) && (number != 0 || IsAsStrWrites(*value))) return true;
+  if (std::isfinite(number) && (IsAsStrWrites(*value) || (number != 0 && BeginsWithWholeNumber(*value)))) return true;
   SetError(*Instance<database::Database>(database), kDBMismatch, "Invalid number format");
   return false;
 }

@@ -157,7 +157,12 @@ std::string PlainAmount(std::string_view typed, bool* hasPercent) {
   const size_t spacesEnd = text.find(group) == text.npos ? text.find(decimal) : 0;
   for (size_t at = 0; at < text.size(); ++at)
     if (text[at] != ' ' || at >= spacesEnd || !IsBeforeGroup(text, at)) number += text[at];
-  return PlainDigits(number);
+  // Where commas separate groups, "12,50" was typed by somebody for whom they are decimal signs: read without them, it
+  // would be a hundred times as much. It stays, as "1.234,56" does.
+  const size_t last = number.rfind(group);
+  const bool isGroupless = last == number.npos || last + 1 == number.size();  // "12," is still being typed
+  const bool isMisread = !isGroupless && (!IsBeforeGroup(number, last) || last > number.find(decimal));
+  return isMisread && (group == ',' || group == '.') ? number : PlainDigits(number);
 }
 
 std::string DesktopWords(const std::string& english) {

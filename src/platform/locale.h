@@ -23,7 +23,8 @@ void ForgetUserNumberSeparators();               // for tests, which change the 
 // of three digits. Where points separate groups, a single one that can't is a decimal one: "12.50".
 std::string PlainDigits(std::string_view text);
 // The same for an amount. Signs of currency around it are passed over, and any spaces can group its digits, unless the
-// usual separator is there as well. So is a percent sign, which it reports, unless that is null.
+// usual separator is there as well. So is a percent sign, which it reports, unless that is null. What has other groups
+// than the user writes is no number: "12,50" in the USA.
 std::string PlainAmount(std::string_view text, bool* hasPercent);
 
 // What the desktop's programs say for that in the user's language: from the catalogue of GTK, in whose words it is

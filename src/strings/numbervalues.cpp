@@ -104,10 +104,6 @@ bool IsAsStrWrites(const string& text) {
   StringValHelper(number.storage(), &failed);
   return !failed && number.Bytes().find(',') == std::string_view::npos;
 }
-string NumberForPrograms(const string& typed) {
-  const string number = PlainNumber(typed);
-  return IsAsStrWrites(number) ? number : typed;
-}
 string AmountForPrograms(const string& typed, bool mayHavePercent) {
   bool hasPercent = false;
   std::string number = PlainAmount(ReadAsUTF8(typed).Bytes(), mayHavePercent ? &hasPercent : nullptr);

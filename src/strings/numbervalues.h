@@ -11,10 +11,8 @@ string PlainNumber(const string& text);
 
 // Whether it is a number as Str writes it, with a point in every country.
 bool IsAsStrWrites(const string& text);
-// What a user has typed, in that form; a text that is no number stays as it is.
-string NumberForPrograms(const string& typed);
-// The same for an amount, as PlainAmount (platform/locale.h) reads it. With a percent sign, where one may be there, it
-// counts hundredths: "12%" becomes "0.12".
+// What a user has typed, in that form, as PlainAmount (platform/locale.h) reads it; a text that is no number stays as
+// it is. With a percent sign, where one may be there, it counts hundredths: "12%" becomes "0.12".
 string AmountForPrograms(const string& typed, bool mayHavePercent);
 
 // The number that the digits make, in 32 bits. What is none is passed over, and sets `failed` unless that is null. Base

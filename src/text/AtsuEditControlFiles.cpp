@@ -9,6 +9,7 @@
 // encoding of the font, with CR. What comes from a UTF-8 file, what the encoding lacks, and what would be read as UTF-8
 // is saved as such, behind the mark, which no style counts; ASCII needs none.
 #include <algorithm>
+#include <cctype>
 
 #include "files/FileIO/ResourceForks.h"
 #include "files/FileIO/fileTypes.h"
@@ -120,9 +121,21 @@ void AtsuEditControl::SetTextAndStyle(const string& text, const string& style) {
 namespace {
 bool IsASCII(const string& bytes) { return ContainsOnlyLowBytes(bytes.CString(), bytes.Length()); }
 
+// "c’è" and "d’été" in Mac Roman. As UTF-8 the apostrophe and the letter behind it would be one Armenian letter, which
+// never stands behind a Latin one.
+bool HasOnlyElisions(std::string_view bytes) {
+  for (size_t at = 0; at < bytes.size(); ++at) {
+    if (!(bytes[at] & 0x80)) continue;
+    if (bytes[at] != '\xD5' || !at || !isalpha(static_cast<unsigned char>(bytes[at - 1]))) return false;
+    ++at;
+  }
+  return true;
+}
+
 // How a file is read that holds these bytes.
 bool IsReadAsUTF8(const string& bytes) {
-  return bytes.Bytes().starts_with(kMark) || IsASCII(bytes) ||
+  if (bytes.Bytes().starts_with(kMark) || IsASCII(bytes)) return true;
+  return !HasOnlyElisions(bytes.Bytes()) &&
          ConvertText(ConvertText(bytes, kUTF8, kUTF16), kUTF16, kUTF8).Bytes() == bytes.Bytes();
 }
 

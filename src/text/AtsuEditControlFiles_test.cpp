@@ -164,6 +164,8 @@ TEST_F(StyledFiles, StyledOnesAreReadAsOtherEditorsLeaveThem) {
                {"one two\r\nCafé", "one two\rCafé", "\r", kMark + "one two\r\nCafé\r\n"s},
                {"one two\rCaf\x8E", "one two\rCafé", "\ré", "one two\rCaf\x8E\r\x8E"},
                {"one two\rCaf\x8E", "one two\rCafé", "語", kMark + "one two\rCafé語"s},
+               {"one two c\xD5\x8F", "one two c’è", " d’é", "one two c\xD5\x8F d\xD5\x8E"},  // no Armenian letters
+               {"one two c’è Վ", "one two c’è Վ", "", kMark + "one two c’è Վ"s},
                {"one two \xC3", "one two √", "©", kMark + "one two √©"s},  // its bytes would read "é"
                {kMark + "one two é\n"s, "one two é\n", "", kMark + "one two é\n"s}};
   const FolderItemRef item = Item("letter");

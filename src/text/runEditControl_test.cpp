@@ -410,6 +410,13 @@ TEST_F(Amounts, LoseNothingOfWhatWasTyped) {
                {"en_US", kAmount, "--5", "--5", "--5"},
                {"en_US", kAmount, "1 234,56", "1 234,56", "1 234,56"},
                {"en_US", kAmount, "12$50", "12$50", "12$50"},
+               {"en_US", kAmount, "12,50", "12,50", "12,50"},  // by a German, and the other way round
+               {"en_US", kAmount, "1.234,567", "1.234,567", "1.234,567"},
+               {"de_DE", kAmount, "1,234.56", "1,234.56", "1,234.56"},
+               {"de_DE", kAmount, "1.2.3", "1.2.3", "1.2.3"},
+               {"de_DE", kAmount, "12.50", "12,50", "12.50"},
+               {"en_US", kAmount, "12,", "12.00", "12"},
+               {"en_IN", kAmount, "1,00,000.5", "100,000.50", "100000.5"},
                {"en_US", kAmount, "12x", "12x", "12x"},
                {"en_US", kAmount, "$", "$", "$"},
                {"en_US", kAmount, "12%", "12%", "12%"},
