@@ -15,7 +15,7 @@
 #include "bench.h"
 #include "graphics/pictutil.h"
 #include "graphics/runPicture.h"
-#include "platform/files.h"
+#include "platform/saving.h"
 #include "qzruntime/graphics/runPicture.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include "bench.h"
 #include "graphics/Graphics.h"
 #include "platform/drawing/Port.h"
-#include "platform/files.h"
+#include "platform/saving.h"
 #include "platform/toolbox/CoreGraphics.h"
 #include "platform/toolbox/Fonts.h"
 

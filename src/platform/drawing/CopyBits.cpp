@@ -4,7 +4,6 @@
 #include "platform/drawing/PageImages.h"
 #include "platform/drawing/PictureWriter.h"
 #include "platform/drawing/Port.h"
-#include "platform/toolbox/CoreGraphics.h"
 #include "platform/toolbox/QuickDraw.h"
 
 namespace qz {
@@ -145,16 +144,13 @@ void PaintScaled(cairo_t* painter, const Picture& colors, const Picture& opaciti
   cairo_restore(painter);
 }
 
-// False: it is none, and keeps its pixels.
-bool PrintPhotograph(GrafPtr source, GrafPtr mask, GrafPtr target, const Rect& from, const Rect& to, bool hidesWhite) {
-  const PixMap pixels = GetGWorldPixMap(source);
-  if (!pixels.baseAddr || !IsPhotograph(pixels)) return false;
-  const GrafPtr before = GetPort();
-  SetPort(target);
-  DrawImage(CreateCGImageForWorld(source, mask, hidesWhite), OffsetRect(from, -pixels.bounds.left, -pixels.bounds.top),
-            to, 1);
-  SetPort(before);
-  return true;
+// Only the part counts, which may be one of very many.
+bool IsPhotograph(GrafPtr source, const Rect& part) {
+  PixMap pixels = GetGWorldPixMap(source);
+  if (!pixels.baseAddr) return false;
+  pixels.baseAddr += ptrdiff_t{part.top - pixels.bounds.top} * (pixels.rowBytes / 4) + part.left - pixels.bounds.left;
+  pixels.bounds = part;
+  return IsPhotograph(pixels);
 }
 
 void Copy(GrafPtr source, GrafPtr mask, GrafPtr target, const Rect& from, const Rect& to, CopyRow copyRow) {
@@ -164,7 +160,8 @@ void Copy(GrafPtr source, GrafPtr mask, GrafPtr target, const Rect& from, const 
   if (mask) part = SectRect(part, mask->Bounds());
   cairo_t* painter = target->Painter();
   if (!painter || !pixels.topLeft || (mask && !copying.mask.topLeft) || EmptyRect(part) || EmptyRect(to)) return;
-  if (IsPage(painter) && PrintPhotograph(source, mask, target, from, to, copyRow == CopyColored)) return;
+  if (IsPage(painter) && IsPhotograph(source, part))
+    return PrintPhotograph(*target, source, mask, copyRow == CopyColored, from, to);
 
   if (to.right - to.left == from.right - from.left && to.bottom - to.top == from.bottom - from.top) {
     copying.dh = to.left - from.left;

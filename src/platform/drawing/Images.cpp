@@ -439,8 +439,9 @@ void CGContextDrawImage(CGContextRef context, const CGRect& rect, const CGImageR
   CGContextRestoreGState(context);
 }
 
-void DrawImage(const CGImageRef& image, const Rect& part, const Rect& target, double alpha) {
-  cairo_t* painter = GetPort()->Painter();
+namespace {
+void DrawImageIn(GrafPort& port, const CGImageRef& image, const Rect& part, const Rect& target, double alpha) {
+  cairo_t* painter = port.Painter();
   if (!image || !painter || EmptyRect(part) || EmptyRect(target)) return;
   const double h = double(target.right - target.left) / (part.right - part.left);
   const double v = double(target.bottom - target.top) / (part.bottom - part.top);
@@ -462,6 +463,20 @@ void DrawImage(const CGImageRef& image, const Rect& part, const Rect& target, do
     cairo_restore(painter);
   }
   ReleaseSource(painter);
-  GetPort()->Touch(target);
+  port.Touch(target);
+}
+}  // namespace
+
+void DrawImage(const CGImageRef& image, const Rect& part, const Rect& target, double alpha) {
+  DrawImageIn(*GetPort(), image, part, target, alpha);
+}
+
+void PrintPhotograph(GrafPort& page, GrafPtr photograph, GrafPtr mask, bool whiteIsTransparent, const Rect& part,
+                     const Rect& target) {
+  const CGImageRef image = CreateCGImageForWorld(photograph, mask, whiteIsTransparent);
+  if (!image) return;
+  image->isPhotograph = true;
+  const Rect bounds = GetPortBounds(photograph);
+  DrawImageIn(page, image, OffsetRect(part, -bounds.left, -bounds.top), target, 1);
 }
 }  // namespace qz

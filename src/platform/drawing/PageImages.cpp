@@ -7,7 +7,7 @@
 
 namespace qz {
 namespace {
-constexpr uint32_t kColor = 0xFFFFFF;
+constexpr uint32_t kColor = 0xFFFFFF, kUpperBits = 0xE0E0E0;
 
 // The size and 128 bits for the pixels. Each step can be undone, so that one changed pixel always makes another name.
 std::string NameOf(cairo_surface_t* image) {
@@ -55,14 +55,22 @@ bool IsPhotograph(const PixMap& pixels) {
   constexpr size_t kMostOfDrawings = 256;
   const int width = pixels.bounds.right - pixels.bounds.left, height = pixels.bounds.bottom - pixels.bounds.top;
   auto row = [&](int y) { return pixels.baseAddr + ptrdiff_t{y} * (pixels.rowBytes / 4); };
-  int64_t changes = 0;
+  int64_t changes = 0, large = 0;
   for (int y = 0; y < height; ++y) {
     const uint32_t* from = row(y);
-    int inRow = 0;
-    for (int x = 1; x < width; ++x) inRow += ((from[x] ^ from[x - 1]) & kColor) != 0;
+    int inRow = 0, largeInRow = 0;
+    for (int x = 1; x < width; ++x) {
+      const uint32_t change = from[x] ^ from[x - 1];
+      inRow += (change & kColor) != 0;
+      largeInRow += (change & kUpperBits) != 0;
+    }
     changes += inRow;
+    large += largeInRow;
   }
-  if (changes * 2 <= int64_t{width} * height) return false;
+  // Skies and white walls have fewer changes than all else, but soft ones, unlike screens and texts.
+  const int64_t all = int64_t{width} * height;
+  const bool isSoft = changes * 3 > all && large * 5 < changes;
+  if (changes * 2 <= all && !isSoft) return false;
   std::vector<bool> isThere(kColor + 1);
   size_t colors = 0;
   for (int y = 0; y < height; ++y)

@@ -98,6 +98,35 @@ TEST_F(PageImages, PhotographsAreAsSharpAsPaperAndThereOnce) {
   for (const Stored& each : Images()) EXPECT_EQ(each.encoding, "jpeg");
 }
 
+TEST_F(PageImages, SoftPicturesArePhotographs) {
+  auto ramp = [](uint32_t step) {  // two of five pixels differ from their neighbour
+    return Picture(600, 600,
+                   [=](int h, int v) { return (uint32_t(h * 2 / 5) * step & 0xFF) << 16 | uint32_t(v * 2 / 5) << 8; });
+  };
+  const GWorld sky = ramp(1), screen = ramp(0x35);
+  EXPECT_TRUE(IsPhotograph(GetGWorldPixMap(sky.get())));
+  EXPECT_FALSE(IsPhotograph(GetGWorldPixMap(screen.get())));
+}
+
+// Whoever copies has left his clip in the port.
+TEST_F(PageImages, CopiesLeaveThePortAsItIs) {
+  static bool isTakenBack;
+  const GWorld photograph = Photograph();
+  for (int h = 0; h < 100; ++h)
+    for (int v = 0; v < 100; ++v) *photograph->Direct().At(h, v) = Bar(h, v);
+  Print([&](PrintDocument&) {
+    isTakenBack = false;
+    CallBeforeSetPort([] { isTakenBack = true; });
+    CopyBits(photograph.get(), GetPort(), {200, 200, 300, 300}, {10, 10, 110, 110}, kSrcCopy);
+    CopyBits(photograph.get(), GetPort(), {0, 0, 100, 100}, {200, 10, 300, 110}, kSrcCopy);
+    EXPECT_FALSE(isTakenBack);
+  });
+  const std::vector<Stored> images = Images();  // each part for itself
+  ASSERT_EQ(images.size(), 2u);
+  EXPECT_EQ(images[0].encoding, "jpeg");
+  EXPECT_EQ(images[1].encoding, "image");
+}
+
 // The colours of one picture differ by what is seen of them.
 TEST_F(PageImages, OpacitiesBelongToTheirPicture) {
   const GWorld photograph = Photograph(), none;
