@@ -41,6 +41,7 @@ class XServer {
   void Run(const std::string& command) { EXPECT_EQ(system(command.c_str()), 0) << command; }
   void RunBeside(const std::string& command) { others_.push_back(Start("exec " + command)); }  // until the server ends
   void KillLast() { kill(others_.back(), SIGKILL), End(others_.back()), others_.pop_back(); }  // of those beside
+  void HoldLast(bool holds) { kill(others_.back(), holds ? SIGSTOP : SIGCONT); }               // as if it were busy
   void Kill() { End(process_), process_ = 0; }
 
   void StartWindowManager(const std::string& name) {  // until the server ends

@@ -226,8 +226,8 @@ class Display {
     int x = 0, y = 0;
     uint32_t buttons = 0;  // 1 << button of those that are down
     uint32_t held = 0;
-    // The last release was told at the moment of a move. A Wayland desktop keeps the release of what is dragged out of
-    // our frames to itself, and Xwayland makes up for it when the mouse comes back.
+    // The last release was told with the first move after a pause. A Wayland desktop keeps the release of what is
+    // dragged out of our frames to itself, and Xwayland makes up for it when the mouse comes back.
     bool releasedWithMove = false;
   };
   virtual Pointer Mouse() { return pointer_; }  // as of the input that Next gave last

@@ -107,7 +107,8 @@ Input X11Display::MakeInput(Input::Kind kind, X11Frame* frame, int x, int y, uns
 
 void X11Display::AddMove(X11Frame* frame, int x, int y, unsigned state, Time time) {
   entered_ = frame;
-  movedAt_ = time;
+  constexpr Time kPause = 20;  // milliseconds; a mouse that goes on moving tells it more often
+  if (time - std::exchange(movedAt_, time) > kPause) resumedAt_ = time;
   if (!queue_.empty() && queue_.back().kind == Input::kPen) queue_.pop_back();  // the move tells it as well
   if (!queue_.empty() && queue_.back().kind == Input::kMove && queue_.back().frame == frame) queue_.pop_back();
   queue_.push_back(MakeInput(Input::kMove, frame, x, y, state, time));
@@ -289,7 +290,7 @@ void X11Display::HandleButton(const XButtonEvent& event, X11Frame* frame) {
     input.button = event.button == 1 ? 1 : event.button == 2 ? 3 : 2;
   }
   constexpr Time kAtOnce = 5;  // milliseconds
-  input.comesWithMove = !isDown && getenv("WAYLAND_DISPLAY") && event.time - movedAt_ < kAtOnce;
+  input.comesWithMove = !isDown && getenv("WAYLAND_DISPLAY") && event.time - resumedAt_ < kAtOnce;
   if (input.kind == Input::kDown) presses_.push_back(input);
   if (input.kind == Input::kUp) {
     std::erase_if(presses_, [&](const Input& press) { return press.button == input.button; });

@@ -136,6 +136,7 @@ class X11Display : public Display {
   int penExtension_ = 0;               // 0: the server tells nothing of pens
   Alarm alarm_;                        // of AskLater
   Time movedAt_ = CurrentTime;         // the mouse
+  Time resumedAt_ = CurrentTime;       // after it had rested, or been elsewhere
   Time lastTime_ = CurrentTime;        // of what the user did
   Clock::Span activeSince_{};          // the active frame
   std::optional<Clock::Span> epoch_;   // of the server's time
@@ -229,8 +230,8 @@ class X11Frame : public Frame {
   Edges limits_{1, 1, 32000, 32000};
   Window window_;
   X11Frame* owner_ = nullptr;
-  unsigned long asked_ = 0;  // the request that placed it last
-  bool isKnown_ = true;      // what has become of that
+  unsigned long asked_ = 0;                                        // the request that placed it last
+  enum class Wish { kOpen, kAsked, kKnown } wish_ = Wish::kKnown;  // what has become of that
   std::unique_ptr<X11Image> image_;
   Icon icon_;
   bool isCollapsing_ = false;               // the desktop has been asked

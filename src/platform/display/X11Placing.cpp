@@ -82,7 +82,7 @@ void X11Frame::Place(const Box& box) {
   SetHints();
   asked_ = NextRequest(display_.server_);
   Request(box);
-  if (state_.shown) isKnown_ = false, display_.AskLater();
+  if (state_.shown) wish_ = Wish::kOpen, display_.AskLater();
   if (isSized) Resize();
 }
 
@@ -199,7 +199,7 @@ void X11Frame::TellWishes() {
 void X11Frame::Placed(const XConfigureEvent& event) {
   if (!state_.shown || waits_) return;  // a hidden window is nowhere
   if (event.serial < asked_) return;    // from before the last wish, which brings another one
-  isKnown_ = true;
+  wish_ = Wish::kKnown;
   // In the window manager's title bar and border the event tells the place in there, unless the window manager sent it.
   // Only then is it asked for: before, the answer would already be that of a border which has yet to find its place.
   int x = event.x, y = event.y;
@@ -219,9 +219,15 @@ void X11Frame::Placed(const XConfigureEvent& event) {
   TellBounds();
 }
 
-// Some window managers refuse a place or a size in silence.
+// Some window managers refuse a place or a size in silence. Others are only busy: those that answer questions have
+// heard the wish when they do.
 void X11Frame::AskForPlace() {
-  if (std::exchange(isKnown_, true)) return;
+  if (wish_ == Wish::kOpen) {
+    wish_ = Wish::kAsked;
+    if (!question_ && display_.Offers(kBorder)) AskForAnswer();
+  }
+  if (wish_ == Wish::kKnown || question_.value_or(None)) return;  // TakeAnswer comes back to it
+  wish_ = Wish::kKnown;
   XConfigureEvent now{};
   now.serial = asked_;
   now.send_event = True;  // its place is the one on the screen
@@ -343,6 +349,7 @@ void X11Frame::AdoptExtent() {
 
 void X11Frame::TakeAnswer() {
   EndQuestion();
+  if (wish_ == Wish::kAsked) AskForPlace();
   FollowState(true);
   TellBounds();
 }

@@ -361,19 +361,27 @@ TEST_F(X11, TellsReleasesThatComeWithAMove) {
   Window window;
   int none;
   XGetInputFocus(other.server, &window, &none);
-  for (const Time later : {0, 50}) {
+  struct {
+    Time moves[2], release;
+    bool comesWithMove;
+  } cases[] = {{{1000, 1000}, 1001, true},
+               {{2000, 2000}, 2050, false},
+               {{3000, 3010}, 3010, false},  // the mouse has gone on moving
+               {{4000, 4500}, 4500, true}};
+  for (const auto& each : cases) {
     XEvent event{};
     event.xbutton.window = window;
     event.xbutton.root = other.root;
     event.xbutton.button = 1;
-    for (const auto& [type, time] : {std::pair(MotionNotify, Time{1000}), std::pair(ButtonRelease, 1000 + later)}) {
+    for (const auto& [type, time] : {std::pair(MotionNotify, each.moves[0]), std::pair(MotionNotify, each.moves[1]),
+                                     std::pair(ButtonRelease, each.release)}) {
       event.type = type;  // both have the time at the same place
       event.xbutton.time = time;
       XSendEvent(other.server, window, False, NoEventMask, &event);
     }
     XFlush(other.server);
-    EXPECT_EQ(Await(*display, Input::kUp).comesWithMove, later == 0);
-    EXPECT_EQ(display->Mouse().releasedWithMove, later == 0);
+    EXPECT_EQ(Await(*display, Input::kUp).comesWithMove, each.comesWithMove) << each.release;
+    EXPECT_EQ(display->Mouse().releasedWithMove, each.comesWithMove);
   }
 }
 
@@ -503,6 +511,23 @@ TEST_F(X11, HearsOfAWishThatIsRefusedInSilence) {
   frame->SetBounds({200, 150, 300, 200});
   EXPECT_EQ(Await(*display, Input::kMoved).frame, frame.get());
   EXPECT_EQ(frame->Bounds(), (Box{100, 100, 300, 200}));
+}
+
+TEST_F(X11, BelievesAWishWhileTheWindowManagerIsBusy) {
+  server.StartWindowManager("openbox");
+  auto frame = ShowFrame({.bounds = {100, 100, 300, 200}, .title = "wish"});
+  Await(*display, Input::kActivated);
+  Settle();
+  server.HoldLast(true);
+  const Box wish{200, 150, 400, 250};
+  frame->SetBounds(wish);
+  const Clock::Span end = Clock::Now() + 600ms;
+  for (Input input; Clock::Now() < end; WaitUntil(end))
+    while (display->Next(input)) EXPECT_TRUE(input.kind != Input::kSized && input.kind != Input::kMoved);
+  EXPECT_EQ(frame->Bounds(), wish);
+  server.HoldLast(false);
+  Settle(300ms);
+  EXPECT_EQ(frame->Bounds(), wish);
 }
 
 // Which puts it into a border of its own, and that in its place only afterwards.
