@@ -1,6 +1,6 @@
 /* The functions behind the Serial and SerialPort classes. A Serial object is set up, opened, and then polled by the
- * main loop: each poll sends what waits, takes what has arrived, and fires the events. The property
- * DTR is only stored. */
+ * main loop: each poll sends what waits, takes what has arrived, and fires the events. The property DTR is only
+ * stored. */
 #pragma once
 #include "qzruntime/abi.h"
 
