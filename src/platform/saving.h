@@ -1,7 +1,5 @@
 // Making new files and replacing old ones: whole or not at all, and without anybody seeing a difference meanwhile.
 #pragma once
-#include <sys/types.h>
-
 #include <cstdint>
 #include <string>
 #include <string_view>

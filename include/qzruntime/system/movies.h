@@ -20,7 +20,7 @@ QZ_EXPORT int32_t movieBaseHeightGetter(RuntimeObject* movie, intptr_t parameter
 QZ_EXPORT int32_t movieHandleGetter(RuntimeObject* movie, intptr_t parameter); /* 0: it isn't loaded */
 
 /* ---- MoviePlayer: a control that shows one. What is set besides Movie, Looping and Palindrome counts from the next
- * movie on ---- */
+ * movie on; PlayerType is only stored ---- */
 
 QZ_EXPORT void MediaCreatePane(RuntimeObject* player);
 QZ_EXPORT void RuntimeMediaDestructor(RuntimeObject* player);

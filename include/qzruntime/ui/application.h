@@ -26,7 +26,7 @@ QZ_EXPORT void appMouseCursorSetter(RuntimeObject* application, intptr_t paramet
 QZ_EXPORT RuntimeObject* appResourceForkGetter(RuntimeObject* application, intptr_t parameter); /* a new object */
 QZ_EXPORT RuntimeObject* AppMenuBarGetter(RuntimeObject* application, intptr_t parameter);
 QZ_EXPORT void AppMenuBarSetter(RuntimeObject* application, intptr_t parameter, RuntimeObject* menuBar);
-QZ_EXPORT uint8_t AppBalloonHelpVisibleGetter(RuntimeObject* application, intptr_t parameter);
+QZ_EXPORT uint8_t AppBalloonHelpVisibleGetter(RuntimeObject* application, intptr_t parameter); /* only stored */
 QZ_EXPORT void AppBalloonHelpVisibleSetter(RuntimeObject* application, intptr_t parameter, uint8_t visible);
 QZ_EXPORT uint8_t AppAutoCloseGetter(RuntimeObject* application, intptr_t parameter); /* quits with its last window */
 QZ_EXPORT void AppAutoCloseSetter(RuntimeObject* application, intptr_t parameter, uint8_t automatic);

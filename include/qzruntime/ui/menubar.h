@@ -36,10 +36,12 @@ QZ_EXPORT int32_t RuntimeMenuItemIndexGetter(RuntimeObject* item, intptr_t param
 QZ_EXPORT void RuntimeMenuItemIndexSetter(RuntimeObject* item, intptr_t parameter, int32_t index);
 QZ_EXPORT RuntimeObject* RuntimeMenuItemTagGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT void RuntimeMenuItemTagSetter(RuntimeObject* item, intptr_t parameter, RuntimeObject* tag);
+/* The help texts are only stored. */
 QZ_EXPORT stringStorage* RuntimeMenuItemBalloonHelpGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT void RuntimeMenuItemBalloonHelpSetter(RuntimeObject* item, intptr_t parameter, stringStorage* text);
 QZ_EXPORT stringStorage* RuntimeMenuItemDisabledHelpGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT void RuntimeMenuItemDisabledHelpSetter(RuntimeObject* item, intptr_t parameter, stringStorage* text);
+
 QZ_EXPORT stringStorage* RuntimeMenuItemTextGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT void RuntimeMenuItemTextSetter(RuntimeObject* item, intptr_t parameter, stringStorage* text);
 QZ_EXPORT uint8_t RuntimeMenuItemCheckedGetter(RuntimeObject* item, intptr_t parameter);

@@ -7,7 +7,6 @@
 #include "files/FileIO/fileTypes.h"
 #include "files/FileIO/runFileAccess.h"
 #include "files/FolderItem.h"
-#include "platform/files.h"
 #include "platform/saving.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"

@@ -4,8 +4,8 @@
  * when the window is built. What changes in one handler is seen when control leaves it. One class of windows is derived
  * from "Window" for each design; its Layout event sets the properties, and CreateControls adds what lies in it.
  *
- * The properties Composite and MacProcId are only stored. Accessors take a parameter, which is 0 where nothing else is
- * said. */
+ * The properties Composite, LiveResize and MacProcId are only stored. Accessors take a parameter, which is 0 where
+ * nothing else is said. */
 #pragma once
 #include "qzruntime/abi.h"
 #include "qzruntime/layout.h"
