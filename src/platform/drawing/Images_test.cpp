@@ -1,21 +1,12 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <functional>
 
-#include "platform/drawing/Port.h"
 #include "platform/toolbox/CoreGraphics.h"
+#include "support/PaintedWorld.h"
 
 namespace qz {
 namespace {
-using ColorAt = std::function<uint32_t(int, int)>;
-
-GWorld Picture(int width, int height, const ColorAt& colorAt) {
-  GWorld world = NewGWorld(32, {0, 0, static_cast<int16_t>(height), static_cast<int16_t>(width)});
-  for (int v = 0; v < height; ++v)
-    for (int h = 0; h < width; ++h) *world->Direct().At(h, v) = colorAt(h, v);
-  return world;
-}
 uint32_t At(const GWorld& world, int h, int v) { return *world->Direct().At(h, v) & 0xFFFFFF; }
 
 // (h, v) is the top left corner on the port.

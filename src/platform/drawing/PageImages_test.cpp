@@ -10,18 +10,11 @@
 #include "platform/toolbox/CoreGraphics.h"
 #include "platform/toolbox/ImageFiles.h"
 #include "platform/toolbox/Printing.h"
+#include "support/PaintedWorld.h"
 #include "support/TestFolder.h"
 
 namespace qz {
 namespace {
-using ColorAt = std::function<uint32_t(int, int)>;
-
-GWorld Picture(int width, int height, const ColorAt& colorAt) {
-  GWorld world = NewGWorld(32, {0, 0, static_cast<int16_t>(height), static_cast<int16_t>(width)});
-  for (int v = 0; v < height; ++v)
-    for (int h = 0; h < width; ++h) *world->Direct().At(h, v) = colorAt(h, v);
-  return world;
-}
 GWorld Photograph(uint32_t seed = 1) {  // soft colours and some noise
   return Picture(800, 600, [=](int h, int v) mutable {
     seed = seed * 1664525 + 1013904223;
