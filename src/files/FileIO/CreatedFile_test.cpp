@@ -16,6 +16,7 @@
 #include "files/FileIO/runFileAccess.h"
 #include "files/FolderItem.h"
 #include "files/FolderItemImp/colonpaths.h"
+#include "files/FolderItemImp/filework.h"
 #include "platform/process.h"
 #include "platform/wait.h"
 #include "qzruntime/files/FileIO/BinaryStream.h"
@@ -113,6 +114,27 @@ TEST(CreatedFile, ArrivesWithoutProc) {
   EXPECT_EQ(ended.status, 0) << ended.errors;
   for (const char* name : {"old", "new", "copy"}) EXPECT_EQ(folder.Read(name), "text") << name;
   EXPECT_EQ(folder.Count(), 3);
+}
+
+// Without /proc new files have a name from the beginning, and for a moment no lock.
+TEST(CreatedFile, ArrivesWhileAnotherProgramClearsUp) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can change the root folder";
+  TestFolder folder;
+  folder.Write("old", "");
+  const UserProcess other(
+      0, [] {},
+      [&] {
+        for (;;) DeleteItem(folder.path());
+      });
+  const Ended ended = InChild([&] {
+    ASSERT_EQ(chroot(folder.path().c_str()), 0);
+    for (int i = 0; i < 500; ++i) {
+      CreatedFile file;
+      ASSERT_TRUE(file.Create("/new", kAny, kAny) && Write(file, "text") && file.Close())
+          << i << ": " << file.lastError();
+    }
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
 }
 #endif
 
@@ -741,10 +763,7 @@ TEST(Saving, LeavesTheOldTextOrTheNewWhenItIsKilled) {
     EXPECT_EQ(status, 0);
     EXPECT_EQ(folder.Read("report"), want);
     EXPECT_GT(its.dyingAt, 10);
-    Clock::Test nextDay({}, Clock::DateTime() + 25 * 3600);
-    CreatedFile next;
-    EXPECT_TRUE(next.Create(path, kAny, kAny) && next.Close());
-    EXPECT_EQ(folder.Count(), 1) << "a save deletes what killed ones left the day before";
+    EXPECT_EQ(folder.Count(), 1) << "the next save deletes what killed ones left";
   }
 }
 

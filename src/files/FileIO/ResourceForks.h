@@ -16,7 +16,8 @@ uint32_t ResourceForkLength(const std::string& path);  // 0 without one
 void DeleteResourceFork(const std::string& path);      // left by the file that this one replaced
 
 // Gives the companion, if there is one, its file's owner, group, mode and access lists: whoever can't read the file
-// can't read its resources. As far as this user may: one that belongs to somebody else stays as it is.
+// can't read its resources. As far as this user may: one that belongs to somebody else stays as it is, and one of his
+// own beside another's file is open to the group where the folder is.
 void ShareRights(const std::string& path);
 
 // A ResourceFork object over the resources of that file, with a reference for the caller; null when it has none, or

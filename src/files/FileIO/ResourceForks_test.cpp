@@ -189,6 +189,37 @@ TEST(ResourceFork, HasTheRightsThatItsFileHasWhenItIsSaved) {
   }
 }
 
+// Unless the file is private.
+TEST(ResourceFork, OfAColleagueIsOpenToTheGroupInItsFolder) {
+  if (!CanPlayUsers()) GTEST_SKIP() << kNoUsers;
+  const struct {
+    mode_t folder, file, companion;
+  } cases[] = {{02775, 0644, 0664}, {02775, 0640, 0660}, {02775, 0600, 0600}, {02755, 0644, 0644}};
+  for (auto& each : cases) {
+    TestFolder folder;
+    const std::string path = folder.Write("a", ""), companion = folder / "._a";
+    Created(path).Close();
+    ASSERT_EQ(chown(folder.path().c_str(), 0, kOther) | chmod(folder.path().c_str(), each.folder), 0);
+    ASSERT_EQ(chown(path.c_str(), kUser, kOther) | chmod(path.c_str(), each.file), 0);
+    ASSERT_EQ(chown(companion.c_str(), kOther, kOther) | chmod(companion.c_str(), 0664), 0);
+    for (const bool isNew : {false, true}) {
+      if (isNew && !(each.folder & S_IWGRP)) continue;
+      if (isNew) unlink(companion.c_str());
+      const Ended ended = InChild([&] {
+        Become(kOther);
+        const Fork fork = isNew ? Created(path) : Opened(path);
+        fork.Add("TEXT", 1, "one");
+        fork.Close();
+      });
+      EXPECT_EQ(ended.status, 0) << ended.errors;
+      struct stat its;
+      ASSERT_EQ(stat(companion.c_str(), &its), 0);
+      EXPECT_EQ(its.st_uid, kOther);
+      EXPECT_EQ(its.st_mode & 0777, each.companion) << isNew;
+    }
+  }
+}
+
 TEST(ResourceFork, GoesIntoNoFileThatAnotherUserPlanted) {
   if (!CanPlayUsers()) GTEST_SKIP() << kNoUsers;
   TestFolder folder;

@@ -676,7 +676,6 @@ TEST(NativeItem, KilledCopiesDontStay) {
   EXPECT_EQ(folder.Count(), 1);
   copyAndDie("tree");
   fs::create_directory(folder / ".mintaro-copy-of-mine");
-  Clock::Test clock({}, Clock::DateTime() + 25 * 3600);
   EXPECT_TRUE(At(folder / "tree")->CopyFileTo(*At(folder / "copy")));
   EXPECT_EQ(folder.Count(), 3);
 }

@@ -251,38 +251,48 @@ void DeleteCopy(const std::string& copy) {
 }
 
 // Whether nothing has happened to it for a day. A copy has the other dates of its source.
-bool IsOld(int folder, const char* name) {
+bool IsOld(const std::string& copy) {
   constexpr int64_t kDay = 24 * 60 * 60;
   struct stat file;
-  return fstatat(folder, name, &file, AT_SYMLINK_NOFOLLOW) == 0 &&
-         Clock::DateTime() - LocalFromSystemTime(file.st_ctim.tv_sec) > kDay;
+  return Look(copy, file) && Clock::DateTime() - LocalFromSystemTime(file.st_ctim.tv_sec) > kDay;
 }
 
 // What killed programs left. Whoever copies into a folder shares a lock on it, and whoever makes a new file one on
 // that. False: somebody copies there, or it can't be told.
 enum class Unfinished : uint8_t { kAll, kOld };
 bool DeleteUnfinishedNow(const std::string& path, Unfinished which) {
-  std::vector<std::string> abandoned;
+  std::vector<std::string> names;
   {
     Descriptor lock(OpenFolderToLock(path));
-    OpenFolder folder(AT_FDCWD, path);
+    OpenFolder folder(AT_FDCWD, path + "/.");  // also through a link
     if (!folder || flock(lock, LOCK_EX | LOCK_NB) != 0) return false;
-    while (const dirent* entry = folder.Next()) {
-      if (!IsUnfinished(entry->d_name)) continue;
-      if (which == Unfinished::kOld && !IsOld(folder.descriptor(), entry->d_name)) continue;
-      Descriptor file(openat(folder.descriptor(), entry->d_name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
-      const bool isAbandoned = file >= 0 ? flock(file, LOCK_EX | LOCK_NB) == 0 : errno == ELOOP;  // a copied link
-      if (isAbandoned) abandoned.push_back(ChildPath(path, entry->d_name));
-    }
+    while (const dirent* entry = folder.Next())
+      if (IsUnfinished(entry->d_name)) names.push_back(entry->d_name);
   }
-  for (const std::string& each : abandoned) DeleteCopy(each);  // this can take long
+  const std::string own = OwnUnfinished(path);
+  for (const std::string& name : names) {  // this can take long
+    const std::string copy = ChildPath(path, name);
+    const bool isOwn = own != kUnfinished && name.starts_with(own);
+    if (which == Unfinished::kOld && !isOwn && !IsOld(copy)) continue;
+    // It goes while it is locked: a program that has just made it, and not locked it yet, makes another then. That may
+    // have the same name.
+    Descriptor file(open(copy.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+    const bool isFree = file >= 0 && (flock(file, LOCK_EX | LOCK_NB) == 0 ||
+                                      // Some disks lock nothing, or only what is open to write.
+                                      (errno != EWOULDBLOCK && IsOld(copy)));
+    const bool isAbandoned = file < 0 ? errno == ELOOP : isFree && Names(copy, file);  // ELOOP: a copied link
+    if (isAbandoned) DeleteCopy(copy);
+  }
   return true;
 }
+// -1: it can't be locked, or another program keeps it for itself.
 Descriptor LockForCopying(const std::string& path) {
   Descriptor folder(OpenFolderToLock(path));
   // Another process may be looking for what others left. Whoever keeps the lock for longer does something else.
-  for (int tries = 100; tries-- && flock(folder, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;)
+  for (int tries = 100; flock(folder, LOCK_SH | LOCK_NB) != 0;) {
+    if (errno != EWOULDBLOCK || !tries--) return Descriptor(-1);
     SleepUntil(Clock::Now() + 10ms);
+  }
   return folder;
 }
 
@@ -404,7 +414,8 @@ int32_t CopyItem(const std::string& from, const std::string& to) {
   DeleteUnfinished(FolderOf(to));
   Descriptor lock = LockForCopying(FolderOf(to));
   UndoFileOnItsWay undo(from);
-  std::string copy = ChildPath(FolderOf(to), std::string(kUnfinished) + std::to_string(std::random_device()()));
+  const std::string beginning = lock >= 0 ? OwnUnfinished(FolderOf(to)) : std::string(kUnfinished);
+  const std::string copy = ChildPath(FolderOf(to), beginning + std::to_string(std::random_device()()));
   int32_t error = undo.GoTo(to);
   if (!error) error = CopyTree(from, copy);
   if (!error && HasCompanion(from, error)) error = CopyTree(CompanionOf(from), CompanionOf(copy));

@@ -15,7 +15,7 @@ int32_t DeleteItem(const std::string& path);                       // of folders
 int32_t DeleteTree(const std::string& path);  // all that can be deleted, except what is mounted there; the first error
 
 // What killed programs left in a folder: new files and copies that weren't whole. Another machine may be writing them,
-// whose locks aren't seen here: so only what hasn't changed for a day. Once for each folder is enough.
+// whose locks aren't seen here: what may be its own must not have changed for a day. Once for each folder is enough.
 void DeleteUnfinished(const std::string& folder);
 
 // For a name that gets something new. Where another program deleted a file without its resources, these belong to
