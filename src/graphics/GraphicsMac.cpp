@@ -4,6 +4,7 @@
 
 #include "graphics/Graphics.h"
 #include "graphics/fonts.h"
+#include "platform/toolbox/Printing.h"
 #include "runtime/alert.h"
 
 namespace qz {
@@ -221,6 +222,7 @@ bool Graphics::BeginReading() { return OwnerPane() && OwnerPane()->IsShown() && 
 
 bool Graphics::BeginDrawing() {
   if (!BeginReading()) return false;
+  PrintSquarePixels(state_.usesOldRenderer);
   OwnerPane()->PixelsWillChange();
   return true;
 }

@@ -162,6 +162,23 @@ TEST(PictureFiles, KeepThePixelsOfEnlargedShapes) {
   EXPECT_EQ(drawn.substr(0, 5) + drawn.substr(15, 5), "#####.....") << "with a blend in between";
 }
 
+// Four points, drawn from beyond their edges.
+TEST(PictureFiles, PlaceShapesWhereTheirPixelsAre) {
+  const TestFolder folder;
+  const char picture[] =
+      "\0\0\0\0\0\0\0\x6\0\x18\x11\1\x90\0\2\0\0\0\0\0\1\0\4\xFF\xFF\xFF\xFC\0\2\0\x8"
+      "\0\0\0\0\0\x6\0\x18\0\0\xA0\0\xFF";
+  std::ofstream(folder / "pixels", std::ios::binary)
+      << std::string(512, '\0') << std::string_view(picture, sizeof picture - 1);
+  const Object item = ItemAt(folder / "pixels"), read = Object::Adopt(FolderItemOpenVectorImage(item.get()));
+  ASSERT_TRUE(read);
+  const Object group = Object::Adopt(pictureGroup2DGetter(read.get(), 0));
+  const auto& shape = ItemOf<PixmapShape>(group.get(), 0);
+  EXPECT_EQ((std::array{shape.rect.shape.x, shape.rect.shape.y, shape.rect.width, shape.rect.height}),
+            (std::array{12.0, 3.0, 8.0, 2.0}));
+  EXPECT_EQ(Drawn(ImageOf(shape.image)->World()), "#.#.\n");
+}
+
 // However often it is saved and opened, a drawing stays as it is: its lines don't close, nor move against what they
 // surround.
 TEST(PictureFiles, KeepDrawings) {

@@ -107,6 +107,21 @@ TEST(StyledTextPrinter, EndsOnce) {
   EXPECT_EQ(paper.Rows(0, kHeight), drawn);
 }
 
+TEST(StyledTextPrinter, GoesOnInAColumnNarrowerThanALetter) {
+  const std::u16string text = u"\u05D0\u05D1\u05D2abc(\u05D3)12";
+  AtsuEdit edit;
+  edit.InsertUnicodeText(text);
+  for (const int lines : {1, 3}) {
+    const Paper paper;
+    const Object printer = NewStyledTextPrinter(paper.graphics.get(), 5, edit.GetPart(0, edit.GetTextLength()));
+    const int32_t height = lines * (edit.GetLine(0).bottom - edit.GetLine(0).top) + 2;
+    int blocks = 0;
+    for (; !styledPrinterEOF(printer.get(), 0) && blocks < 20; ++blocks)
+      styledPrinterDrawBlock(printer.get(), 0, 0, height);
+    EXPECT_EQ(blocks, (11 + lines - 1) / lines) << "a letter in each line";
+  }
+}
+
 TEST(StyledTextPrinter, DrawsNothingWithoutAGraphics) {
   const Object printer = NewStyledTextPrinter(nullptr, kWidth, Text(kLetter));
   styledPrinterDrawBlock(printer.get(), 0, 0, 100);

@@ -147,6 +147,24 @@ TEST_F(Printing, KeepsLettersAndEdgesAsTheyAre) {
   EXPECT_GT(darkest, 250);
 }
 
+TEST_F(Printing, SmoothsEnlargedPicturesInTheNewRenderer) {
+  const Object picture = Object::Adopt(newPicture(40, 40, 32));
+  const Object inside = Object::Adopt(pictureGraphicsGetter(picture.get(), 0));
+  for (int32_t i = 0; i < 1600; ++i) graphicsPixelSetter(inside.get(), i % 40, i / 40, uint32_t(i) * 0x1357);
+  for (const bool old : {true, false}) {
+    const std::string path = folder / (old ? "old.pdf" : "new.pdf");
+    Answer("\r" + path + "\r");
+    const Object graphics = Object::Adopt(RuntimeOpenPrinterDialog(nullptr, nullptr));
+    ASSERT_TRUE(graphics);
+    graphicsUseOldRendererSetter(graphics.get(), 0, old);
+    RuntimeGraphicsDrawPicture(graphics.get(), picture.get(), 20, 20, 200, 200, 0, 0, 40, 40);
+    ShutdownPrinter();
+    std::ifstream file(path, std::ios::binary);
+    const std::string pdf{std::istreambuf_iterator<char>(file), {}};
+    EXPECT_EQ(pdf.find("/Interpolate true") == pdf.npos, old);
+  }
+}
+
 TEST_F(Printing, SaysWhatCannotBeWritten) {
   Answer("\r/proc/none.pdf\r");
   const bool wasPolling = HasPollable();

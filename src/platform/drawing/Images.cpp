@@ -8,6 +8,7 @@
 #include "platform/drawing/Context.h"
 #include "platform/drawing/PageImages.h"
 #include "platform/drawing/Port.h"
+#include "platform/toolbox/Printing.h"
 
 namespace qz {
 namespace {
@@ -51,6 +52,7 @@ struct CGImage {
   bool whiteIsTransparent;
   mutable std::unique_ptr<Part> last{};        // most pictures are drawn again in the same size
   mutable std::optional<bool> isPhotograph{};  // none: no page has asked
+  mutable bool hasSquarePixels = false;        // on a page, where others are smooth
 };
 
 namespace {
@@ -350,6 +352,7 @@ void SetPattern(cairo_t* painter, const Surface& pixels, const Cells& cells, cai
   }
   PrepareForPage(colors.get(), opacities.get(), *image.isPhotograph);
   SetPattern(painter, colors, cells, CAIRO_EXTEND_NONE);
+  if (image.hasSquarePixels) cairo_pattern_set_filter(cairo_get_source(painter), CAIRO_FILTER_NEAREST);
   return true;
 }
 
@@ -398,6 +401,7 @@ void Paint(cairo_t* painter, const Surface& opacities, double alpha) {
   cairo_pattern_get_matrix(cairo_get_source(painter), &place);
   cairo_pattern_t* mask = cairo_pattern_create_for_surface(opacities.get());
   cairo_pattern_set_matrix(mask, &place);
+  cairo_pattern_set_filter(mask, cairo_pattern_get_filter(cairo_get_source(painter)));
   cairo_mask(painter, mask);
   cairo_pattern_destroy(mask);
 }
@@ -471,11 +475,16 @@ void DrawImage(const CGImageRef& image, const Rect& part, const Rect& target, do
   DrawImageIn(*GetPort(), image, part, target, alpha);
 }
 
+void PrintSquarePixels(bool areSquare) { GetPort()->printsSquarePixels = areSquare; }
+
 void PrintPhotograph(GrafPort& page, GrafPtr photograph, GrafPtr mask, bool whiteIsTransparent, const Rect& part,
                      const Rect& target) {
   const CGImageRef image = CreateCGImageForWorld(photograph, mask, whiteIsTransparent);
   if (!image) return;
   image->isPhotograph = true;
+  const bool isSmaller =
+      target.right - target.left < part.right - part.left && target.bottom - target.top < part.bottom - part.top;
+  image->hasSquarePixels = page.printsSquarePixels && !isSmaller;
   const Rect bounds = GetPortBounds(photograph);
   DrawImageIn(page, image, OffsetRect(part, -bounds.left, -bounds.top), target, 1);
 }

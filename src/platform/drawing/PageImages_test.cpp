@@ -26,6 +26,7 @@ uint32_t Bar(int h, int) { return uint32_t(h) * 2654435761u >> 7 & 1 ? 0 : 0xFFF
 struct Stored {
   std::string type, encoding;
   int width, height;
+  bool isSmooth = true;
   bool operator==(const Stored&) const = default;
 };
 
@@ -44,13 +45,14 @@ class PageImages : public testing::Test {
     std::ifstream list(folder_ / "list");
     std::vector<Stored> images;
     std::set<std::pair<std::string, std::string>> seen;
-    std::string line, skipped, object;
+    std::string line, skipped, isSmooth, object;
     std::getline(list, line);
     std::getline(list, line);
     while (std::getline(list, line)) {
       Stored each;
       std::istringstream(line) >> skipped >> skipped >> each.type >> each.width >> each.height >> skipped >> skipped >>
-          skipped >> each.encoding >> skipped >> object;
+          skipped >> each.encoding >> isSmooth >> object;
+      each.isSmooth = isSmooth == "yes";
       if (seen.emplace(each.type, object).second) images.push_back(each);
     }
     return images;
@@ -118,6 +120,27 @@ TEST_F(PageImages, CopiesLeaveThePortAsItIs) {
   ASSERT_EQ(images.size(), 2u);
   EXPECT_EQ(images[0].encoding, "jpeg");
   EXPECT_EQ(images[1].encoding, "image");
+}
+
+TEST_F(PageImages, PixelsAreSquaresWhereTheyGetNoSmaller) {
+  const GWorld map =
+      Picture(80, 60, [](int h, int v) { return uint32_t(h * 37 & 0xFF) << 16 | uint32_t(v * 4 + h % 2); });
+  const GWorld photograph = Photograph();
+  bool areSquare = false;
+  auto areSmooth = [&](const GWorld& picture, const Rect& place) {
+    Print([&](PrintDocument&) {
+      PrintSquarePixels(areSquare);
+      CopyBits(picture.get(), GetPort(), GetPortBounds(picture.get()), place, kSrcCopy);
+    });
+    return Images().at(0).isSmooth;
+  };
+  for (const bool each : {false, true}) {
+    areSquare = each;
+    EXPECT_EQ(areSmooth(map, {0, 0, 600, 400}), !areSquare);
+    EXPECT_EQ(areSmooth(map, {0, 0, 60, 80}), !areSquare);
+    EXPECT_EQ(areSmooth(photograph, {0, 0, 900, 100}), !areSquare) << "higher, but less wide";
+    EXPECT_TRUE(areSmooth(photograph, {0, 0, 300, 400}));
+  }
 }
 
 // The colours of one picture differ by what is seen of them.

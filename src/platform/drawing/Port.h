@@ -106,6 +106,7 @@ struct GrafPort {
   int hidden = 0;  // HidePen without ShowPen
   PortText text;
   int depth = 32;
+  bool printsSquarePixels = false;
 
   PictureRecorder::Writer* recorder = nullptr;  // whoever takes down what is drawn here, instead of drawing
 

@@ -762,10 +762,13 @@ uint32_t TextLayout::BreakLine(uint32_t start, Fixed width) {
     const uint32_t word = PlainWordStart(text, end);
     end = word ? word : Breaks(UBRK_LINE, text.substr(0, end + kContext)).AtOrBefore(end);
   }
-  if (end == 0) {
+  // Marks of direction fit everywhere. A line has more than these: it would look empty.
+  uint32_t marks = 0;
+  while (marks < text.size() && IsDirectionMark(text[marks])) ++marks;
+  if (end <= marks && end < text.size()) {
     Breaks clusters(UBRK_CHARACTER, text);
     end = clusters.AtOrBefore(fitting);
-    if (end == 0) end = clusters.Behind(0);
+    if (end <= marks) end = clusters.Behind(marks);
   }
   // A line ends at such a character in any case.
   for (uint32_t at = 0; at < end; ++at) {

@@ -108,6 +108,9 @@ TEST(TextLayout, BreaksLines) {
       {u"x ab\u65E5", u"x ab", {4, 5}},
       {u"x, a-b, cd", u"x, a-b, ", {8, 10}},
       {u"\u05D0\u05D1 \u05D2\u05D3", u"\u05D0\u05D1", {3, 5}},
+      {u"\u200F\u200Eab", u"", {3, 4}},
+      {u"\u200F\u200E\u65E5\u672C", u"", {3, 4}},
+      {u"\u200F\u200E\u65E5\u672C\u200F", u"\u65E5", {3, 5}},
   };
   for (auto& c : cases) {
     TextLayout layout;

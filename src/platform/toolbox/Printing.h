@@ -65,6 +65,10 @@ class PrintDocument {
   std::unique_ptr<Pages> pages_;
 };
 
+// Sets whether copies of many colours to the current port show each pixel as a square on the page, unless they get
+// smaller than their pixels. At first they are smooth. All others have square pixels anyway.
+void PrintSquarePixels(bool areSquare);
+
 // ---- Printers: none where the print service is missing, or doesn't answer within seconds ----
 
 struct Printer {

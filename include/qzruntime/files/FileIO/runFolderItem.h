@@ -137,6 +137,7 @@ QZ_EXPORT RuntimeArray* FolderItemOpenAsIcons(RuntimeObject* item);   /* empty, 
 QZ_EXPORT RuntimeObject* FolderItemOpenImage(RuntimeObject* item);
 QZ_EXPORT RuntimeObject* FolderItemOpenVectorImage(RuntimeObject* item); /* a PICT as shapes, the others as pixels */
 QZ_EXPORT RuntimeObject* FolderItemOpenJPEG(RuntimeObject* item);        /* the first image, at 72 dots an inch */
+/* Nil: there is no sound in it, or more than 1 GB of samples, which is some 100 minutes of stereo. */
 QZ_EXPORT RuntimeObject* FolderItemOpenSound(RuntimeObject* item);
 QZ_EXPORT RuntimeObject* FolderItemOpenMovie(RuntimeObject* item);
 QZ_EXPORT RuntimeObject* FolderItemOpenResourceMovie(RuntimeObject* item, int32_t index);
