@@ -16,7 +16,8 @@ struct RecordSet {
   KOVAdbCursorDefinition* definition;
   RuntimeObject* owner;  // the Database; Nil for what the library reads itself
   uint8_t isEOF, isBOF, isEditing;
-  uint8_t isRefused;         // the last Update failed: its changes are still shown, but not sent again
+  uint8_t isRefused;         // the last Update failed: its changes are still shown, and the next one sends them again
+  uint8_t hasWritten;        // an Update has succeeded: the engine's cursor may still have the old values
   fieldEdit* changes;        // what the next Update sends
   fieldEdit* written;        // what earlier ones have sent from this row: still shown
   uint32_t moves;            // how often anybody has moved it

@@ -39,7 +39,9 @@ void Records::Select() {
 void Records::StandOn(int32_t row) {
   RecordSet& set = *Set();
   const KOVAdbCursorDefinition& offered = *set.definition;
-  const bool isHere = set.moves == moves_;
+  // An engine that has chosen the rows itself may have noted them: going back, changes show after another query.
+  const bool isOld = row <= row_ && set.hasWritten && Instance<Database>(database_.get())->engine->sqlSelect;
+  const bool isHere = set.moves == moves_ && !isOld;
   if (GoOnWith(set, row) || (isHere && row == row_ + 1)) {
     MoveNext(set);
   } else if (isHere && row == row_ - 1 && offered.movePrevious) {
@@ -81,6 +83,7 @@ bool Records::Edit() {
 
 bool Records::Update() {
   if (!IsOpen()) return true;
+  if (Set()->isRefused) Set()->isEditing = 0;  // given up, until there is another Edit
   cursorUpdate(set_.get());
   return !Set()->isRefused;
 }

@@ -19,7 +19,8 @@ QZ_EXPORT int32_t cursorFieldCount(RuntimeObject* recordSet, intptr_t parameter)
  * however this one and others change them meanwhile. */
 QZ_EXPORT void cursorMoveNext(RuntimeObject* recordSet);
 /* They lead back from the end too, MovePrevious to the last row, so that a loop can run again after MoveFirst. Where an
- * engine has no such function, nothing happens. */
+ * engine has no such function, nothing happens. Where an engine has no SQL of its own, MovePrevious counts the rows
+ * anew: it stays or leads forward once earlier ones were deleted by others, or don't meet the condition any more. */
 QZ_EXPORT void CursorMovePrev(RuntimeObject* recordSet);
 QZ_EXPORT void CursorMoveFirst(RuntimeObject* recordSet);
 QZ_EXPORT void CursorMoveLast(RuntimeObject* recordSet);
@@ -29,7 +30,11 @@ QZ_EXPORT void cursorEdit(RuntimeObject* recordSet);
 
 /* What can't be written sets the error 208 of the Database: rows that are sorted or grouped, joined ones of a table
  * without a primary key, one that somebody else has changed since it was read, or none, behind the last one. An Update
- * of joined rows changes all tables or, with an error, none. DeleteRecord deletes no joined rows. */
+ * of joined rows changes all tables or, with an error, none. DeleteRecord deletes no joined rows.
+ *
+ * Until the RecordSet moves, another Update sends what was refused again, and the fields can be corrected before; Edit
+ * begins anew. Neither helps against the error 208: a loop that repeats Update until there is no error must end there.
+ * A row that somebody else has changed can be written once the RecordSet has come to it again, as by MoveFirst. */
 QZ_EXPORT void cursorUpdate(RuntimeObject* recordSet);
 QZ_EXPORT void cursorDeleteRecord(RuntimeObject* recordSet);
 

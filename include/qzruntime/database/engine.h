@@ -194,6 +194,8 @@ typedef struct KOVAdbCursorDefinition {
   uint8_t (*fieldKey)(dbCursor* cursor, int32_t column, char** reference, int32_t* referenceLength, char** condition,
                       int32_t* conditionLength, RuntimeObject* recordSet);
 
+  /* Afterwards the row has the new values, also when the cursor comes back to it. What was refused can come again,
+   * without another `edit`. */
   void (*update)(dbCursor* cursor, fieldEdit* changes);
   void (*edit)(dbCursor* cursor); /* comes before the changes */
 
