@@ -30,6 +30,9 @@ class FieldText {
   // Lets the editor show what it has to show now. The selection in the typed text comes back with it. Handlers may
   // close the editor.
   void Show(EditControl& editor, const string& format);
+  // For a program that reads the text when its user leaves: what he has typed that the field understands, but CDbl
+  // doesn't, as "€ 12,50", shows as the number alone.
+  void ShowForCDbl(EditControl& editor);
   void SelectAll() { selStart_ = 0, selEnd_ = INT32_MAX; }  // of the typed text, when it comes back
 
   // Between these no formatted text shows, so that a part of the text can be changed. Show follows.

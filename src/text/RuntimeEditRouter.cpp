@@ -108,6 +108,9 @@ void RuntimeEditRouter::EditControlLostFocus(EditControl* pane) {
   if (!field_) return;
   const Object held(field_);
   const Hold hold(pane);
+  field_ = nullptr;  // no event comes before this one
+  EditField(held.get())->text.ShowForCDbl(*pane);
+  field_ = held.get();
   EditHooks.LostFocus.Fire(field_);
   if (!hold.IsClosing()) editCommit(field_);
   if (!hold.IsClosing()) FormatTextForDisplay(pane);

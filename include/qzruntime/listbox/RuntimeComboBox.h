@@ -7,7 +7,11 @@
 
 QZ_EXPORT void ComboBoxCreatePane(RuntimeObject* comboBox);
 
-/* Whether what is typed becomes the first row that begins with it. What that has added is selected. */
+/* Whether what is typed or assigned becomes the first row that begins with it. What that has added is selected. The
+ * whole text of a row only gets its spelling.
+ *
+ * TextChanged comes before that, and no event after it: read Text in LostFocus. An assigned "Jo" becomes "Jones", too:
+ * switch it off while you load a record. */
 QZ_EXPORT void RuntimeComboBoxAutoCompleteSetter(RuntimeObject* comboBox, intptr_t parameter, uint8_t completes);
 
 /* RuntimeComboBoxTextGetter reads it. A text that a row has, however it got into the field, selects that row without a

@@ -22,8 +22,9 @@ QZ_EXPORT stringStorage* StringFormat(double number, stringStorage* format);
 
 /* Val reads the number at the beginning of a text, also "&hFF", "&o17" and "&b101", and 0 where there is none. CDbl
  * reads what the user types: with his separators, any space or ' where those are rare ones, and the digits of every
- * script. Where a point separates groups, "1.234" is a thousand, but "12.50" has decimals. CLong has all 64 bits; it
- * takes no spaces and no "+". */
+ * script. A single "." or "," that can't separate groups has decimals behind it: in Germany "1.234" is a thousand, but
+ * "12.50" and "0.125" are not, and neither is "12,50" in the USA. CLong has all 64 bits; it takes no spaces and no "+".
+ */
 QZ_EXPORT double StringVal(stringStorage* text);
 QZ_EXPORT double runCDbl(stringStorage* text);
 QZ_EXPORT int64_t runCLong(stringStorage* text);

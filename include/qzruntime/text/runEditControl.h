@@ -24,11 +24,14 @@ QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field);
  * there where points separate groups: the program knows it. A Format needs a "-" to show a minus: "-#,##0.00".
  *
  * Of what somebody types, the field understands more than CDbl: spaces between groups of digits, signs of currency
- * around the number, and "12%" as 0.12 where the Format has a "%". But "12,50" is no number for it where commas
- * separate groups, though CDbl reads 1250. Once he leaves the field, an empty text shows as 0, and what still is no
- * number stays as he typed it; no event tells it. In TextChange and LostFocus, Text still is what was typed:
- * RuntimeIsNumeric (values/VariantOperators.h) says whether CDbl reads all of it, which it doesn't of "12x", "$12.50"
- * and "". What a program sets that is no number shows as 0.
+ * around the number, and "12%" as 0.12 where the Format has a "%". In LostFocus CDbl reads the amount all the same:
+ * there Text is the number alone where it was "$12.50" or "1 234,56". Only "12%" stays 12 for CDbl. A handler of
+ * TextChange, and a button that is pressed while the field still has the keys, read Text as it was typed: "$12.50" is 0
+ * there.
+ *
+ * Once he leaves the field, an empty text shows as 0, and what still is no number stays as he typed it; no event tells
+ * it. RuntimeIsNumeric (values/VariantOperators.h) says whether CDbl reads all of a text, which it doesn't of "12x",
+ * "$12.50" and "". What a program sets that is no number shows as 0.
  *
  * What a TextChange handler sets raises no other one. When the user has changed the text while the handler waited, for
  * DoEvents or a message, the event comes once more afterwards, unless the handler has raised an exception. The same

@@ -41,7 +41,9 @@ QZ_EXPORT void RuntimeShowWindow(RuntimeObject* window);
 QZ_EXPORT void RuntimeHideWindow(RuntimeObject* window);
 QZ_EXPORT void RuntimeShowAsWindow(RuntimeObject* window); /* makes it, when it isn't there yet */
 QZ_EXPORT void RuntimeShowModal(RuntimeObject* window);    /* until it is closed or hidden */
-QZ_EXPORT void RuntimeCloseWindow(RuntimeObject* window);  /* unless it refuses */
+/* Unless it refuses in CancelClose. That comes before the LostFocus of the field that has the keys: who asks there
+ * whether something has changed notes it in TextChange. */
+QZ_EXPORT void RuntimeCloseWindow(RuntimeObject* window);
 /* A sheet or a drawer of the parent, at whose edge the drawer opens. */
 enum {
   kShowWithinDefault = -1, /* where there is room */
