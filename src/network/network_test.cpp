@@ -1,10 +1,12 @@
 #include <arpa/inet.h>
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <net/if.h>
 #include <netinet/tcp.h>
 #include <poll.h>
 #include <sched.h>
 #include <signal.h>
+#include <sys/ioctl.h>
 #include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
@@ -423,6 +425,35 @@ TEST_F(Sockets, NoticeWithinMinutesThatAPeerHasVanished) {
               10 * 60);
     socketClose(each.get());
   }
+}
+
+// The child has a network of its own, which is taken away. The system tells that no way leads to the peer, or that it
+// waited for too long.
+TEST_F(Sockets, LoseTheConnectionWhenThePeerVanishes) {
+  const Ended child = InChild([] {
+    ifreq loopback = {.ifr_ifrn = {"lo"}, .ifr_ifru = {}};
+    const auto turn = [&](short flags) {
+      const Peer any(::socket(AF_INET, SOCK_DGRAM, 0));
+      loopback.ifr_flags = flags;
+      return ioctl(any.descriptor, SIOCSIFFLAGS, &loopback) == 0;
+    };
+    if ((unshare(CLONE_NEWNET) && unshare(CLONE_NEWUSER | CLONE_NEWNET)) || !turn(IFF_UP)) {
+      puts("not permitted");
+      return;
+    }
+    Object socket = Make(TCPSocketClass());
+    Listen(socket);
+    const Peer peer(ConnectTo(SocketPortGetter(socket.get(), 0)));
+    ASSERT_TRUE(Until([&] { return SocketIsConnected(socket.get(), 0); }));
+    constexpr int kPatience = 100;  // in milliseconds
+    setsockopt(SocketGetHandle(socket.get(), 0), IPPROTO_TCP, TCP_USER_TIMEOUT, &kPatience, sizeof kPatience);
+    ASSERT_TRUE(turn(0));
+    Write(socket, "Is anybody there?");
+    EXPECT_TRUE(Until([&] { return logs[socket.get()].find("error") != std::string::npos; }));
+    EXPECT_TRUE(logs[socket.get()].ends_with("error102 ")) << logs[socket.get()];
+  });
+  EXPECT_EQ(child.status, 0) << child.errors;
+  if (child.output == "not permitted\n") GTEST_SKIP() << "nobody may have a network of his own here";
 }
 
 TEST_F(Sockets, TryAgainInTheirErrorHandlerWithoutNesting) {

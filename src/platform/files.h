@@ -69,7 +69,11 @@ Access AccessOf(int16_t fork);              // this and the next: of one that is
 bool HasPositions(int16_t fork);            // unlike pipes and terminals
 std::string PathHeldAlone(int descriptor);  // by which it was opened; empty: not for this process alone
 bool IsOpen(const struct stat& file);       // by this process
-bool IsHeldAlone(const std::string& path);  // the same. To ask all others would make deleting take twice as long
+
+// Whether a program, also another one, has this database or virtual volume open: it would go on with a file that nobody
+// finds. Of other files only what this process has open for itself alone. What can't be read is free.
+bool IsHeldAlone(const std::string& path);
+bool IsHeldAlone(int descriptor);  // the same
 
 // While it is half changed, a copy would be worth nothing.
 void SetHalfChanged(int16_t fork, bool isHalfChanged);
@@ -83,6 +87,13 @@ struct UndoFileLeft {
 };
 inline UndoFileLeft (*findUndoFile)(const std::string& database);  // the engine tells; null: there is none
 inline std::string UndoPathOf(std::string database) { return database.insert(database.rfind('/') + 1, ".") + "-undo"; }
+
+// Where these are the same before and after, the blocks between have been, too.
+struct DatabaseState {
+  std::string header{};        // empty: it is no database
+  bool isHalfChanged = false;  // somebody is at work, or was killed
+};
+inline DatabaseState (*findDatabaseState)(int file) = [](int) { return DatabaseState(); };  // until the engine tells
 
 void WriteAtEnd(int16_t fork);  // wherever the end is by then: others may write there, too
 

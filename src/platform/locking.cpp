@@ -83,6 +83,9 @@ bool IsLockedByReaders(int descriptor) {  // by nobody else
 }
 }  // namespace
 
+bool IsLockedAlone(int descriptor) {
+  return flock(descriptor, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK && !IsLockedByReaders(descriptor);
+}
 bool IsPassedOver(int descriptor) { return flock(descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; }
 
 bool IsSameFile(const struct stat& a, const struct stat& b) { return a.st_ino == b.st_ino && a.st_dev == b.st_dev; }

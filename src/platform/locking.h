@@ -35,6 +35,10 @@ constexpr Clock::Span kWhileOthersSave = std::chrono::milliseconds(200);  // a s
 // other end.
 constexpr int kOpening = O_CLOEXEC | O_NOCTTY | O_NONBLOCK;
 
+// Whether somebody who may write to the file has it locked for himself alone. If nobody has, others share it until the
+// descriptor is closed: that should be at once, while OpenLocked still has patience.
+bool IsLockedAlone(int descriptor);
+
 bool IsPassedOver(int descriptor);  // whether others have what OpenLocked answered for LOCK_EX locked
 
 bool IsSameFile(const struct stat& a, const struct stat& b);

@@ -10,7 +10,9 @@
 #pragma once
 #include "qzruntime/abi.h"
 
-/* ErrorCode of such a Database, besides those in engine.h. Numbers below 0 are errors of the disk: -34 it is full. */
+/* ErrorCode of such a Database, besides those in engine.h. Numbers below 0 are errors of the disk: -34 it is full, -43
+ * another program has deleted the file, or put one in its place. Then nothing can be committed; the rows can still be
+ * read, and written elsewhere. */
 enum {
   kDBFileTableExists = 2000,
   kDBFileInternalError = 2001,   /* also more columns than a table can have */

@@ -11,7 +11,7 @@
 enum { /* LastErrorCode; others are errors of the system */
        kNoError = 0,
        kOpenDriverError = 100,
-       kLostConnection = 102,
+       kLostConnection = 102,      /* also where the peer doesn't answer any more, or no way leads there now */
        kNameResolutionError = 103, /* also where nobody listens, or no way leads there */
        kAddressInUseError = 105,
        kInvalidStateError = 106,

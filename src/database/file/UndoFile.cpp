@@ -183,6 +183,11 @@ UndoFileLeft FindLeft(int database) {
     left.isShared |= info.st_nlink > 1;
     return left;
   };
+  findDatabaseState = [](int file) {
+    char header[kHeaderSize];
+    const bool isOne = ReadAt(file, header, sizeof header, 0) == 0 && LoadBig<uint32_t>(header) == kMagic;
+    return isOne ? DatabaseState{{header, sizeof header}, IsMarked({header, sizeof header})} : DatabaseState();
+  };
   return true;
 }();
 }  // namespace

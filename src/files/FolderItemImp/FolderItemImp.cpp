@@ -160,6 +160,10 @@ bool CopyContents(RandomAccessMechanism& from, RandomAccessMechanism& to) {
   }
   return to.Close();
 }
+std::string HeaderOfDatabase(RandomAccessMechanism& file) {  // empty: of another file, or in a volume
+  const int32_t fork = file.GetFileHandle(RandomAccessMechanism::kMacFileRefNum);
+  return findDatabaseState(DescriptorOf(static_cast<int16_t>(fork))).header;
+}
 }  // namespace
 bool FolderItemImp::CopyFileTo(FolderItemImp& destination) {
   if (&destination == this) return true;
@@ -175,8 +179,11 @@ bool FolderItemImp::CopyFileTo(FolderItemImp& destination) {
     if (from) lastErrorCode = target.lastErrorCode;
     return false;
   }
-  if (!CopyContents(*from, *to)) {
-    lastErrorCode = FolderItemErrorFrom(from->lastError() ? from->lastError() : to->lastError());
+  const std::string header = HeaderOfDatabase(*from);
+  const bool isCopied = CopyContents(*from, *to), hasChanged = HeaderOfDatabase(*from) != header;
+  if (!isCopied || hasChanged) {
+    const int32_t error = from->lastError() ? from->lastError() : to->lastError();
+    lastErrorCode = isCopied ? int32_t{kFileInUseError} : FolderItemErrorFrom(error);
     to.reset();
     target.DeleteFile();
     return false;

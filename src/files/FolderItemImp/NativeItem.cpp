@@ -355,6 +355,7 @@ bool NativeItem::CopyFileTo(FolderItemImp& destination) {
 bool NativeItem::MoveFileTo(FolderItemImp& destination) {
   if (destination.IsVirtual()) {
     if (GetResourceForkLength()) return !(lastErrorCode = kAccessDeniedError);  // a volume has no place for them
+    if (IsHeldAlone(path_)) return Note(kFileIsBusy);
     return FolderItemImp::MoveFileTo(destination);
   }
   bool isNew = *destination.SystemPath() != FolderOf(path_);

@@ -165,8 +165,11 @@ QZ_EXPORT void FolderItemSaveAsJPEG(RuntimeObject* item, RuntimeObject* image);
 
 QZ_EXPORT void FolderItemCreateAsFolder(RuntimeObject* item);
 QZ_EXPORT void FolderItemDelete(RuntimeObject* item); /* a folder only when it is empty */
-/* Into a folder, or to a name that is free. What is moved into the trash can be put back from there. A database is "in
- * use" while a large transaction of this application is partly in the file: that copy would never open. */
+/* Into a folder, or to a name that is free. What is moved into the trash can be put back from there.
+ *
+ * A database can be copied while it is open. It is "in use" where another program commits during the copy, or a large
+ * transaction is partly in the file: that copy would be worth nothing. Beside a program that commits all the time most
+ * copies are refused, so try again, or let that program make them. */
 QZ_EXPORT void FolderItemCopyFileTo(RuntimeObject* item, RuntimeObject* destination);
 QZ_EXPORT void FolderItemMoveFileTo(RuntimeObject* item, RuntimeObject* destination);
 /* Starts a program or script that may be executed. A document goes to a running application with its creator code,
