@@ -1,5 +1,7 @@
 #include "strings/textkey.h"
 
+#include <algorithm>
+#include <array>
 #include <bit>
 #include <functional>
 #include <random>

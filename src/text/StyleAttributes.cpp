@@ -1,7 +1,5 @@
 #include "text/StyleAttributes.h"
 
-#include <algorithm>
-
 #include "platform/toolbox/QuickDrawText.h"
 
 namespace qz {
@@ -25,13 +23,5 @@ bool SetStyleAttribute(TextStyle& style, uint32_t tag, int32_t value) {
     return false;
   }
   return true;
-}
-
-std::optional<int32_t> GetStyleAttribute(const TextStyle& style, uint32_t tag) {
-  if (tag >= kBoldTag && tag <= kExtendedTag) return (style.face & kFaces[tag - kBoldTag]) != 0;
-  if (tag == kFontTag) return style.font;
-  if (tag == kSizeTag) return static_cast<int32_t>(std::min<Fixed>(style.size, INT32_MAX));
-  if (tag == kColorTag) return (style.color.red >> 8) << 16 | (style.color.green >> 8) << 8 | style.color.blue >> 8;
-  return std::nullopt;
 }
 }  // namespace qz

@@ -2,7 +2,6 @@
 // functions. Each takes one value.
 #pragma once
 #include <cstdint>
-#include <optional>
 
 #include "platform/toolbox/TextLayout.h"
 
@@ -20,5 +19,4 @@ enum StyleTag : uint32_t {
 
 // False, and nothing changed, for another tag, or a size or font that can't be.
 bool SetStyleAttribute(TextStyle& style, uint32_t tag, int32_t value);
-std::optional<int32_t> GetStyleAttribute(const TextStyle& style, uint32_t tag);
 }  // namespace qz

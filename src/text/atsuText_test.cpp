@@ -220,8 +220,8 @@ TEST(AtsuBytes, BecomeUnits) {
     std::string bytes;
     uint32_t encoding;
     const char* text;
-  } cases[] = {{"\x11" "A\t\x01", kMacRoman, "\u2318A\t\u2401"},
-               {"Stra\xC3\x9F" "e\xE2\x82", kUTF8, "Stra\u00DFe"},
+  } cases[] = {{"\021A\t\x01", kMacRoman, "\u2318A\t\u2401"},
+               {"Stra\u00DFe\xE2\x82", kUTF8, "Stra\u00DFe"},
                {"\xEF\xBF\xBD", kUTF8, "\uFFFD"},
                {"", kUTF8, ""}};
   for (auto& c : cases) {

@@ -1,8 +1,7 @@
 /* The functions behind the PushButton class. All properties can be set before the button's window opens.
  *
  * An "&" in the caption isn't shown, except in front of a space, and "&&" shows one. It does nothing else: the letter
- * behind it is neither underlined nor a shortcut. In message dialogs it is
- * both (ui/MessageDialog.h). */
+ * behind it is neither underlined nor a shortcut. In message dialogs it is both (ui/MessageDialog.h). */
 #pragma once
 #include "qzruntime/abi.h"
 

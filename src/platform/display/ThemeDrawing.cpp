@@ -110,6 +110,13 @@ void Fill(cairo_surface_t* surface, uint32_t color) {
   cairo_destroy(painter);
 }
 
+void Paint(const Rect& rect, uint32_t color) {
+  const RGBColor before = GetForeColor();
+  RGBForeColor(ToRGBColor(color));
+  FillRect(rect);
+  RGBForeColor(before);
+}
+
 void SetOutlineColor(cairo_t* painter) { cairo_set_source_rgba(painter, 0, 0, 0, 0.25); }
 
 void DrawBox(const Rect& bounds, const BoxLook& look) {

@@ -17,6 +17,8 @@ void SetColor(cairo_t* painter, uint32_t color);
 void Fill(cairo_surface_t* surface, uint32_t color);
 void SetOutlineColor(cairo_t* painter);  // of windows: it darkens what lies behind
 
+void Paint(const Rect& rect, uint32_t color);  // without an outline
+
 constexpr double kButtonRadius = 4.5;  // and a field's: along the middle of its line
 
 // The body of most controls: a face with a line around it, both within the bounds.

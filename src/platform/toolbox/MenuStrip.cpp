@@ -50,7 +50,6 @@ const std::vector<MenuRef>& GetMenuBar() { return TheBar().menus; }
 
 void HideMenuBar() { SetHidden(true); }
 void ShowMenuBar() { SetHidden(false); }
-bool IsMenuBarVisible() { return !TheBar().isHidden; }
 
 int MenuStripHeight() { return TheBar().isHidden || TheBar().menus.empty() ? 0 : theme::kStripHeight; }
 

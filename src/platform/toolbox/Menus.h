@@ -75,7 +75,6 @@ bool IsMenuKey(const EventRecord& key);  // an item has this shortcut, perhaps o
 
 void HideMenuBar();
 void ShowMenuBar();
-bool IsMenuBarVisible();
 int MenuStripHeight();  // 0: no strip is to be seen
 
 // ---- Pop-up menus ----

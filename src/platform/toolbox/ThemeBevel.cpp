@@ -9,13 +9,6 @@
 namespace qz {
 namespace {
 RGBColor SignColor(const ThemeState& state) { return ToRGBColor(state.enabled ? theme::kText : theme::kDimText); }
-
-void Paint(const Rect& rect, uint32_t color) {
-  const RGBColor before = GetForeColor();
-  RGBForeColor(ToRGBColor(color));
-  FillRect(rect);
-  RGBForeColor(before);
-}
 }  // namespace
 
 void DrawThemeTriangle(const Rect& bounds, double open, const ThemeState& state) {
@@ -55,10 +48,11 @@ void DrawThemeBevelButton(const Rect& bounds, std::string_view label, const Beve
 }
 
 void DrawThemeHeading(const Rect& bounds, SortArrow arrow, const ThemeState& state) {
-  Paint(bounds, state.pressed ? theme::kPressedButton : theme::kHeading);
-  Paint({ToCoordinate(bounds.bottom - 1), bounds.left, bounds.bottom, bounds.right}, theme::kDimLine);
-  Paint({ToCoordinate(bounds.top + 4), ToCoordinate(bounds.right - 1), ToCoordinate(bounds.bottom - 4), bounds.right},
-        theme::kDimLine);
+  theme::Paint(bounds, state.pressed ? theme::kPressedButton : theme::kHeading);
+  theme::Paint({ToCoordinate(bounds.bottom - 1), bounds.left, bounds.bottom, bounds.right}, theme::kDimLine);
+  theme::Paint(
+      {ToCoordinate(bounds.top + 4), ToCoordinate(bounds.right - 1), ToCoordinate(bounds.bottom - 4), bounds.right},
+      theme::kDimLine);
   if (arrow == SortArrow::kNone) return;
   const double x = bounds.right - 10, y = (bounds.top + bounds.bottom - 1) / 2.0;
   const double tip = arrow == SortArrow::kUp ? -1.75 : 1.75;

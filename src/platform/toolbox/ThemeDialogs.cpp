@@ -13,13 +13,6 @@ TextStyle LabelStyle(uint32_t color) {
   return style;
 }
 
-void Paint(const Rect& rect, uint32_t color) {
-  const RGBColor before = GetForeColor();
-  RGBForeColor(ToRGBColor(color));
-  FillRect(rect);
-  RGBForeColor(before);
-}
-
 // Calls draw with a painter whose path and colours it may change. Nothing happens where nothing can be seen.
 template <class Draw>
 void WithPainter(const Rect& bounds, Draw draw) {
@@ -86,7 +79,7 @@ void DrawThemeLabel(const Rect& bounds, std::string_view label, const ThemeState
 void DrawThemeFileRow(const Rect& bounds, const ThemeFileRow& row, const ThemeState& state) {
   constexpr int kIconLeft = 8, kTextLeft = 30, kRight = 14;
   const bool isBright = row.isSelected && state.focused && state.active;
-  if (row.isSelected) Paint(bounds, isBright ? theme::kAccent : theme::kDimSelection);
+  if (row.isSelected) theme::Paint(bounds, isBright ? theme::kAccent : theme::kDimSelection);
   const int top = (bounds.top + bounds.bottom) / 2 - 6;
   if (row.isFolder)
     DrawFolder(bounds.left + kIconLeft, top - 0.5, isBright ? theme::kAccentText : theme::kAccent);

@@ -20,13 +20,6 @@ TextStyle StyleOf(bool enabled, bool isSelected, uint8_t face = 0) {
   return style;
 }
 
-void Paint(const Rect& rect, uint32_t color) {
-  const RGBColor before = GetForeColor();
-  RGBForeColor(ToRGBColor(color));
-  FillRect(rect);
-  RGBForeColor(before);
-}
-
 void DrawIcon(const CGImageRef& icon, int x, int middle, double alpha) {
   const int width = CGImageGetWidth(icon), height = CGImageGetHeight(icon), longer = std::max({width, height, kIcon});
   const int shownWidth = std::max(width * kIcon / longer, 1), shownHeight = std::max(height * kIcon / longer, 1);

@@ -14,13 +14,6 @@ constexpr int kLeastMargin = 1;                // where there are too many tabs
 constexpr int kReadable = 24;                  // so much of a caption is worth more than its margins
 constexpr int kMark = 3;                       // of the selected tab, beside its page
 
-void Paint(const Rect& rect, uint32_t color) {
-  const RGBColor before = GetForeColor();
-  RGBForeColor(ToRGBColor(color));
-  FillRect(rect);
-  RGBForeColor(before);
-}
-
 bool IsUpright(const TabsLook& look) { return look.edge == Edge::kLeft || look.edge == Edge::kRight; }
 
 // So much of it, at that edge.
@@ -106,15 +99,15 @@ void DrawThemeTabs(const Rect& bounds, const TabsLook& look, int selected, int p
   const Places places = LayOut(bounds, look, style);
   const Edge inner = kOpposite[look.edge];
   theme::DrawBox(bounds, {.face = theme::kWindow, .line = state.enabled ? theme::kLine : theme::kDimLine, .radius = 0});
-  Paint(places.row, theme::kTitleBar);
-  Paint(Slice(places.row, inner, 1), state.enabled ? theme::kLine : theme::kDimLine);
+  theme::Paint(places.row, theme::kTitleBar);
+  theme::Paint(Slice(places.row, inner, 1), state.enabled ? theme::kLine : theme::kDimLine);
   for (size_t i = 0; i < places.tabs.size(); ++i) {
     const int number = static_cast<int>(i) + 1;
     const Rect& tab = places.tabs[i];
-    if (number == pressed) Paint(tab, theme::kPressedButton);
+    if (number == pressed) theme::Paint(tab, theme::kPressedButton);
     if (number == selected) {
-      Paint(tab, theme::kWindow);
-      Paint(Slice(tab, inner, kMark), state.enabled && state.active ? theme::kAccent : theme::kLine);
+      theme::Paint(tab, theme::kWindow);
+      theme::Paint(Slice(tab, inner, kMark), state.enabled && state.active ? theme::kAccent : theme::kLine);
     }
     TextStyle colored = style;
     colored.color = ToRGBColor(!state.enabled       ? theme::kDimText

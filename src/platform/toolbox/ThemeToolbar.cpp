@@ -14,13 +14,6 @@ constexpr int kMargin = 8;     // beside the label
 constexpr int kLabelRow = 17;  // of what has an icon above it
 constexpr TextStyle kToolLabel{.size = IntToFixed(kSystemFontSize - 1)};
 
-void Paint(const Rect& rect, uint32_t color) {
-  const RGBColor before = GetForeColor();
-  RGBForeColor(ToRGBColor(color));
-  FillRect(rect);
-  RGBForeColor(before);
-}
-
 // Large ones are made smaller.
 void DrawIcon(const CGImageRef& icon, const Rect& room, double alpha) {
   const int width = CGImageGetWidth(icon), height = CGImageGetHeight(icon), longer = std::max({width, height, kIcon});

@@ -77,7 +77,6 @@ bool IsWindowCollapsed(WindowRef window);
 
 // What a sheet or a drawer belongs to: it moves along, and stays in front. Null: nothing any more.
 void SetWindowParent(WindowRef window, WindowRef parent);
-WindowRef GetWindowParent(WindowRef window);
 
 // ---- Place and look ----
 
