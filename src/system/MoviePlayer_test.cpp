@@ -222,12 +222,33 @@ TEST(MoviePlayer, MayBeClosedByItsOwnEvent) {
   });
 }
 
+// Films are heard there from now on, by a function of that module.
+template <class... Arguments>
+void Use(const char* module, const char* function, Arguments... arguments) {
+  const auto path = std::filesystem::read_symlink("/proc/self/exe").parent_path() / module;
+  void* const library = dlopen(path.c_str(), RTLD_NOW);
+  ASSERT_TRUE(library) << dlerror();
+  reinterpret_cast<void (*)(Arguments...)>(dlsym(library, function))(arguments...);
+}
+
+TEST(MoviePlayer, EndsWhateverTimeTheSoundServerTells) {
+  WithPlayer([](PlayerWindow& window, const Object&) {
+    Use("libforgetfulsink.so", "UseForgetfulSink");
+    const TestFolder folder;
+    window.Add(window.player, "Player");
+    window.Show(OpenFilm(folder, std::vector<int16_t>(18 * 4410)));  // its sound is longer than a second
+    MovieIdle();                                                     // tells of its size
+    for (int round = 0; round < 3; ++round) {
+      log.clear();
+      RuntimeMediaPlay(window.player.get());
+      EXPECT_TRUE(window.Until([] { return log == "Play Stop "; })) << round;
+    }
+  });
+}
+
 TEST(MoviePlayer, WaitsForNoSoundServerThatHangs) {
   WithPlayer([](PlayerWindow& window, const Object&) {
-    const auto module = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "libhangingsink.so";
-    void* const library = dlopen(module.c_str(), RTLD_NOW);
-    ASSERT_TRUE(library) << dlerror();
-    reinterpret_cast<void (*)()>(dlsym(library, "UseHangingSink"))();
+    Use("libhangingsink.so", "UseHangingSink", 1);
     const TestFolder folder;
     std::vector<Object> films;
     for (int i = 0; i < 3; ++i) films.push_back(OpenFilm(folder, std::vector<int16_t>(4 * 4410)));
@@ -244,6 +265,33 @@ TEST(MoviePlayer, WaitsForNoSoundServerThatHangs) {
     }
     EXPECT_GE(waited, std::chrono::seconds(1));
     EXPECT_LT(waited, std::chrono::milliseconds(1900));  // once for all of them
+  });
+}
+
+TEST(MoviePlayer, IsSilentWhileTheSoundServerHangs) {
+  WithPlayer([](PlayerWindow& window, const Object&) {
+    Use("libhangingsink.so", "UseHangingSink", 0);
+    const TestFolder folder;
+    const Object film = OpenFilm(folder, std::vector<int16_t>(4 * 4410));
+    ASSERT_TRUE(film);
+    window.Add(window.player, "Player");
+    window.Show(film);
+    MovieIdle();  // tells of its size
+    log.clear();
+    RuntimeMediaPlay(window.player.get());
+    EXPECT_TRUE(window.Until([] { return log == "Play Stop "; }));
+    EXPECT_EQ(window.ColorAt(70, 40), kGreen);
+
+    const Clock::Span begun = Clock::Now();
+    for (int i = 0; i < 5; ++i) EXPECT_TRUE(OpenFilm(folder, std::vector<int16_t>(4 * 4410)));
+    EXPECT_LT(Clock::Now() - begun, std::chrono::seconds(5));  // the first one has waited for all
+
+    // One that is opened by its address doesn't know yet, and waits.
+    window.Show(Object::Adopt(openURLMovie(string("file://" + folder / "film.avi", kUTF8).storage())));
+    RuntimeMediaPlay(window.player.get());
+    window.PostClick(100, 82);  // near the end
+    window.PostClick(18, 82);   // stops
+    EXPECT_TRUE(window.Until([] { return log.ends_with("Play Stop "); }));
   });
 }
 

@@ -196,6 +196,13 @@ TEST(Sound, IsMixedAndLimited) {
   EXPECT_EQ(heard.back().left, 0x7F00);
 }
 
+std::string HangingDevice(const std::string& slave) {
+  return "pcm.!default { type hooks; slave.pcm " + slave +
+         "; hooks.0 { type hanging } }\n"
+         "pcm_hook_type.hanging { install Hang; lib \"" +
+         (std::filesystem::read_symlink("/proc/self/exe").parent_path() / "libhanging.so").string() + "\" }\n";
+}
+
 TEST(Sound, WaitsForNoDeviceThatHangs) {
   struct {
     const char* closing;  // it begins a second after the first sound
@@ -204,11 +211,7 @@ TEST(Sound, WaitsForNoDeviceThatHangs) {
   } cases[] = {{"300", 1100ms, ""}, {"60000", 2s, "opened twice\n"}};
   for (auto& c : cases) {
     const TestFolder folder;
-    const std::string config = folder.Write(
-        "asoundrc",
-        "pcm.!default { type hooks; slave.pcm { type null }; hooks.0 { type hanging } }\n"
-        "pcm_hook_type.hanging { install Hang; lib \"" +
-            (std::filesystem::read_symlink("/proc/self/exe").parent_path() / "libhanging.so").string() + "\" }\n");
+    const std::string config = folder.Write("asoundrc", HangingDevice("{ type null }"));
     const Ended ended = InChild([&] {
       setenv("ALSA_CONFIG_PATH", config.c_str(), 1);
       setenv("QZ_CLOSING", c.closing, 1);
@@ -229,6 +232,27 @@ TEST(Sound, WaitsForNoDeviceThatHangs) {
     EXPECT_EQ(ended.status, 0) << ended.output;
     EXPECT_EQ(ended.errors, c.errors);
   }
+}
+
+TEST(Sound, ComesBackWithItsDevice) {
+  const TestFolder folder;
+  const std::string config = folder.Write(
+      "asoundrc",
+      HangingDevice("{ type file; slave.pcm { type null }; format raw; file \"" + folder / "heard" + "\" }"));
+  const Ended ended = InChild([&] {
+    setenv("ALSA_CONFIG_PATH", config.c_str(), 1);
+    setenv("QZ_CLOSING", "0", 1);
+    setenv("QZ_DEVICE", (folder / "device").c_str(), 1);
+    const Object sound = NewSound(Bytes(std::string(441, '\x90'), 4410));
+    soundPlayLooping(sound.get());
+    std::this_thread::sleep_for(100ms);
+    EXPECT_EQ(folder.Read("heard"), "");
+    folder.Write("device", "");
+    WaitUntilTrue([&] { return !folder.Read("heard").empty(); });  // while it goes on
+    soundStop(sound.get());
+    StopMixer();
+  });
+  EXPECT_EQ(ended.status, 0) << ended.output;
 }
 
 TEST(Sound, ComesFromResourcesAndFiles) {

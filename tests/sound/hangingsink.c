@@ -1,11 +1,13 @@
-/* Where GStreamer's films are heard: a sound device that never ends its pause, as with a server that hangs. */
+/* Where GStreamer's films are heard: a sound device that never begins, or never ends its pause, as with a
+ * server that hangs. */
 #include <gst/gst.h>
 #include <unistd.h>
 
+static GstStateChange last; /* it never ends */
 static GstStateChangeReturn (*change)(GstElement* sink, GstStateChange step);
 
 static GstStateChangeReturn Change(GstElement* sink, GstStateChange step) {
-  while (step == GST_STATE_CHANGE_PLAYING_TO_PAUSED) pause();
+  while (step == last) pause();
   return change(sink, step);
 }
 static void Describe(gpointer itsClass, gpointer data) {
@@ -17,7 +19,8 @@ static void Describe(gpointer itsClass, gpointer data) {
       itsClass, gst_pad_template_new("sink", GST_PAD_SINK, GST_PAD_ALWAYS, gst_caps_new_empty_simple("audio/x-raw")));
 }
 
-void UseHangingSink(void) { /* for the films that are opened from now on */
+void UseHangingSink(int begins) { /* for the films that are opened from now on */
+  last = begins ? GST_STATE_CHANGE_PLAYING_TO_PAUSED : GST_STATE_CHANGE_READY_TO_PAUSED;
   GstElement* plain = gst_element_factory_make("fakesink", NULL);
   GTypeQuery its;
   g_type_query(G_OBJECT_TYPE(plain), &its);

@@ -20,11 +20,11 @@ namespace {
   EACH(snd_pcm_writei)
 QZ_LIBRARY(Alsa, QZ_ALSA_FUNCTIONS, "libasound.so.2")
 
+using Steady = std::chrono::steady_clock;
 void SayNothing(const char*, int, const char*, int, const char*, ...) {}
 }  // namespace
 
 void SoundDevice::Open() {
-  isTried_ = true;
   const Alsa* alsa = Alsa::Get();
   if (!alsa) return;
   alsa->snd_lib_error_set_handler(SayNothing);  // it would tell standard error that there is no device
@@ -33,12 +33,15 @@ void SoundDevice::Open() {
   } else if (alsa->snd_pcm_set_params(device_, SND_PCM_FORMAT_S16, SND_PCM_ACCESS_RW_INTERLEAVED, 2, kMixRate, 1,
                                       kBuffered * 1000) < 0) {
     Close();
-    isTried_ = true;
   }
 }
 
 SoundDevice::Room SoundDevice::GetRoom() {
-  if (!isTried_) Open();
+  if (const auto begun = Steady::now(); !device_ && begun >= next_) {
+    Open();
+    // The sound server may be started again. While one hangs, each attempt takes half a minute.
+    next_ = Steady::now() + std::chrono::seconds(2) + 10 * (Steady::now() - begun);
+  }
   if (!device_) return {INT64_MAX};
   const Alsa* alsa = Alsa::Get();
   snd_pcm_sframes_t room = alsa->snd_pcm_avail_update(device_);
@@ -47,7 +50,6 @@ SoundDevice::Room SoundDevice::GetRoom() {
     room = alsa->snd_pcm_avail_update(device_);
   if (room >= 0) return {room, hasRunDry};
   Close();  // it was unplugged
-  isTried_ = true;
   return {INT64_MAX};
 }
 
@@ -59,7 +61,6 @@ void SoundDevice::Write(const StereoSample* samples, size_t count) {
 }
 
 void SoundDevice::Close() {
-  isTried_ = false;
   if (!device_) return;
   const Alsa* alsa = Alsa::Get();
   alsa->snd_pcm_drop(device_);

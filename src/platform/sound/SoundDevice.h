@@ -1,5 +1,7 @@
 // The system's usual device for sound, by ALSA. Without one, or without ALSA, all that is written is lost.
 #pragma once
+#include <chrono>
+
 #include "platform/sound/Mixer.h"
 
 typedef struct _snd_pcm snd_pcm_t;
@@ -25,6 +27,6 @@ class SoundDevice {
  private:
   void Open();
   snd_pcm_t* device_ = nullptr;
-  bool isTried_ = false;
+  std::chrono::steady_clock::time_point next_;  // when it is tried again
 };
 }  // namespace qz

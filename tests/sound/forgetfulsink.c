@@ -1,0 +1,49 @@
+/* Where GStreamer's films are heard: a sound device that tells in each round, soon after its start, that centuries have
+ * passed, and stays there. */
+#include <gst/audio/audio.h>
+
+static int asked; /* for its time, since it started */
+static GstClockTime (*tell)(GstClock* clock, gpointer sink);
+static GstStateChangeReturn (*change)(GstElement* sink, GstStateChange step);
+
+static GstClockTime Tell(GstClock* clock, gpointer sink) {
+  return asked++ ? GST_CLOCK_TIME_NONE / 8 : tell(clock, sink);
+}
+static GstStateChangeReturn Change(GstElement* sink, GstStateChange step) {
+  if (step == GST_STATE_CHANGE_PAUSED_TO_PLAYING) asked = 0;
+  return change(sink, step);
+}
+
+static void Begin(GTypeInstance* its, gpointer itsClass) {
+  (void)itsClass;
+  GstAudioClock* clock = (GstAudioClock*)GST_AUDIO_BASE_SINK(its)->provided_clock;
+  tell = clock->func, clock->func = Tell;
+}
+static gboolean Do(GstAudioSink* sink) { return sink != NULL; }
+static gboolean Prepare(GstAudioSink* sink, GstAudioRingBufferSpec* format) { return sink && format; }
+static guint Delay(GstAudioSink* sink) { return sink == NULL; }
+static gint Write(GstAudioSink* sink, gpointer samples, guint size) {
+  (void)sink, (void)samples;
+  g_usleep(size * G_GUINT64_CONSTANT(1000000) / (2 * 44100));
+  return (gint)size;
+}
+static void Describe(gpointer itsClass, gpointer data) {
+  (void)data;
+  GstAudioSinkClass* its = itsClass;
+  its->open = its->unprepare = its->close = Do;
+  its->prepare = Prepare, its->write = Write, its->delay = Delay;
+  change = GST_ELEMENT_CLASS(itsClass)->change_state;
+  GST_ELEMENT_CLASS(itsClass)->change_state = Change;
+  gst_element_class_set_static_metadata(itsClass, "Forgetful", "Sink/Audio", "Forgets the time", "Tests");
+  gst_element_class_add_pad_template(
+      itsClass,
+      gst_pad_template_new(
+          "sink", GST_PAD_SINK, GST_PAD_ALWAYS,
+          gst_caps_from_string("audio/x-raw,format=" GST_AUDIO_NE(S16) ",layout=interleaved,channels=1,rate=44100")));
+}
+
+void UseForgetfulSink(void) { /* for the films that are opened from now on */
+  const GType type = g_type_register_static_simple(GST_TYPE_AUDIO_SINK, "ForgetfulSink", sizeof(GstAudioSinkClass),
+                                                   Describe, sizeof(GstAudioSink), Begin, (GTypeFlags)0);
+  gst_element_register(NULL, "forgetfulsink", GST_RANK_PRIMARY + 100, type);
+}
