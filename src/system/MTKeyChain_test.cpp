@@ -161,16 +161,18 @@ TEST_F(KeyChains, AreNoPlaceForAnswersOfAnotherType) {
     const auto tell = [&](const char* type) {
       folder.Write("mistypes", type);
       Object found = Item("mail", "anna");
-      printf("%s: %d %d %d %d %d [%s]\n", type, ErrorOf([] { systemGetKeyChainCount(nullptr, 0); }),
-             ErrorOf([] { Object::Adopt(systemGetDefaultKeyChain(nullptr, 0)); }),
-             ErrorOf([&] { KeyChainUnlock(keychain.get(), nullptr); }),
-             ErrorOf([&] { KeyChainLock(keychain.get(), false); }), ErrorOf([&] { Find(keychain, found); }),
+      const int errors[] = {ErrorOf([] { systemGetKeyChainCount(nullptr, 0); }),
+                            ErrorOf([] { Object::Adopt(systemGetDefaultKeyChain(nullptr, 0)); }),
+                            ErrorOf([&] { KeyChainUnlock(keychain.get(), nullptr); }),
+                            ErrorOf([&] { KeyChainLock(keychain.get(), false); }),
+                            ErrorOf([&] { Find(keychain, found); })};  // in this order
+      printf("%s: %d %d %d %d %d [%s]\n", type, errors[0], errors[1], errors[2], errors[3], errors[4],
              Read(item, kLabel).c_str());
     };
     for (const char* type : {"(v)", "(o)", "(aoo)", "(aoao)", "(a{o(oayays)})", "none"}) tell(type);
   });
   EXPECT_EQ(told,
-            "(v): -25291 -25291 0 -25294 0 []\n(o): -25291 -25291 0 0 0 [mail]\n(aoo): 0 0 -25294 0 0 [mail]\n"
+            "(v): -25291 -25291 0 -25294 0 []\n(o): -25291 -25291 0 0 0 [mail]\n(aoo): 0 0 -25294 0 -25300 [mail]\n"
             "(aoao): 0 0 0 0 -25300 [mail]\n(a{o(oayays)}): 0 0 0 0 -25300 [mail]\nnone: 0 0 0 0 0 [mail]\n");
 }
 

@@ -195,10 +195,10 @@ void FillHookInstances(ObjectDefinition* definition, std::span<const ObjectHookI
 namespace declaration {
 template <auto function>
 consteval std::array<char, 128> NameOf() {
-  std::string_view text = __PRETTY_FUNCTION__;  // "... [with auto function = qz::PenName; ..."
+  std::string_view text = __PRETTY_FUNCTION__;  // "... function = qz::PenName; ...", Clang: "... = &qz::PenName]"
   text.remove_prefix(text.find("function = ") + 11);
   text = text.substr(0, text.find_first_of(";]"));
-  text.remove_prefix(text.rfind(':') + 1);  // without a colon npos wraps to 0
+  text.remove_prefix(text.find_last_of(":&") + 1);  // without either npos wraps to 0
   std::array<char, 128> name{};
   if (text.find_first_of("<>") != text.npos) return name;  // made from a template: nobody finds it by name
   for (size_t i = 0; i < text.size(); ++i) name[i] = text[i];
