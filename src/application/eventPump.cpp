@@ -21,8 +21,7 @@ using namespace std::chrono_literals;
 constexpr Clock::Span kOften = 1000ms / 12;
 
 bool NeedsAttentionOften() {
-  return HasSerialControls() || AnyPendingEvents() || HasBackgroundTask() || HasPollable() ||
-         SocketsTryAgain();
+  return HasSerialControls() || AnyPendingEvents() || HasBackgroundTask() || HasPollable() || SocketsTryAgain();
 }
 
 bool IsQueued(const EventRecord& event) {  // the others only pass the filters

@@ -90,9 +90,7 @@ struct Session : testing::Test {
 TEST_F(Session, WaitsUntilTheApplicationHasClosed) {
   struct LastWork : runShutdownTask {
     explicit LastWork(const Manager& manager) : manager(manager) {}
-    ~LastWork() override {
-      EXPECT_TRUE(manager.HasHeardLast("goes on\n"));
-    }
+    ~LastWork() override { EXPECT_TRUE(manager.HasHeardLast("goes on\n")); }
     const Manager& manager;
   };
   const Ended ended = Run([&] {

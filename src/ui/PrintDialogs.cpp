@@ -186,8 +186,8 @@ std::optional<PrintOrder> AskForPrinter(Window* parent) {
     order = window->Order();
   }
   if (!order.printer.empty()) return order;
-  const auto path = AskForFile({.kind = FileDialogSpec::kSave, .suggestedName = "Untitled", .types = {{"PDF", "pdf"}}},
-                               weakParent);
+  const auto path =
+      AskForFile({.kind = FileDialogSpec::kSave, .suggestedName = "Untitled", .types = {{"PDF", "pdf"}}}, weakParent);
   if (!path) return {};
   order.path = *path;
   return order;

@@ -22,13 +22,13 @@ QZ_EXPORT RuntimeArray* RuntimeLockArray(RuntimeArray* array); /* adds a referen
 QZ_EXPORT void RuntimeUnlockArray(RuntimeArray* array);
 QZ_EXPORT void RuntimeLockUnlockArrays(RuntimeArray* added, RuntimeArray* released); /* an assignment */
 
-QZ_EXPORT int32_t RuntimeUBound(RuntimeArray* array);                        /* of the first dimension */
+QZ_EXPORT int32_t RuntimeUBound(RuntimeArray* array);                          /* of the first dimension */
 QZ_EXPORT int32_t RuntimeUBound2Param(RuntimeArray* array, int32_t dimension); /* from 1; -1: how many there are */
 
 QZ_EXPORT void SetArrayDestructionMonitor(void (*monitor)(RuntimeArray* array)); /* told just after freeing */
 
-/* Elements of arrays with one dimension, for code that doesn't call the table itself. Text and objects are answered with
- * a reference for the caller; structures are copied. */
+/* Elements of arrays with one dimension, for code that doesn't call the table itself. Text and objects are answered
+ * with a reference for the caller; structures are copied. */
 QZ_EXPORT int32_t RuntimeDirectReadIntArray(RuntimeArray* array, int32_t index);
 QZ_EXPORT stringStorage* RuntimeDirectReadStringArray(RuntimeArray* array, int32_t index);
 QZ_EXPORT RuntimeObject* RuntimeDirectReadObjectArray(RuntimeArray* array, int32_t index);

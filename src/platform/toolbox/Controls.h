@@ -52,9 +52,9 @@ enum ControlPart : int16_t {
 
 class ControlOwner {
  public:
-  virtual void ControlChanged() = 0;     // it looks otherwise: to be drawn in the next update
-  virtual void ShowControl() = 0;        // draws now what has changed, since the user has the mouse down on it
-  virtual Point MouseOverControl() = 0;  // where the mouse is, in the port that the control is drawn in
+  virtual void ControlChanged() = 0;             // it looks otherwise: to be drawn in the next update
+  virtual void ShowControl() = 0;                // draws now what has changed, since the user has the mouse down on it
+  virtual Point MouseOverControl() = 0;          // where the mouse is, in the port that the control is drawn in
   virtual Point CornerOnScreen() { return {}; }  // of that port: from there a control opens its menu
 
  protected:

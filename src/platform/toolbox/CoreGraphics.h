@@ -33,7 +33,7 @@ void CGContextSaveGState(CGContextRef context);
 void CGContextRestoreGState(CGContextRef context);
 void CGContextTranslateCTM(CGContextRef context, double x, double y);
 void CGContextScaleCTM(CGContextRef context, double x, double y);
-void CGContextRotateCTM(CGContextRef context, double angle);  // against the clock, in radians
+void CGContextRotateCTM(CGContextRef context, double angle);         // against the clock, in radians
 void CGContextClipToRect(CGContextRef context, const CGRect& rect);  // within the clip so far
 
 void CGContextSetAlpha(CGContextRef context, double alpha);  // on top of what the colours and images have

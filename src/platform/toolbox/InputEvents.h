@@ -15,7 +15,7 @@ std::vector<EventRef> MakeInputEvents(const Input& input);
 void ForgetClicks(const Frame* frame);  // before it dies: another one may get its address
 
 uint32_t EventModifiers(uint32_t held);  // kCommandKey and so on, of Input::Held
-KeyMap KeysDown();  // while the keys go to another program, the display tells
+KeyMap KeysDown();                       // while the keys go to another program, the display tells
 
 constexpr uint8_t kNoSuchKey = 127;                    // the `kcod` of all that the old keyboards lack
 std::optional<uint8_t> KeyCodeOf(char32_t character);  // of the key that types it without Shift

@@ -110,7 +110,7 @@ enum TransferMode : int16_t {
 
 void PenNormal();  // 1 x 1, kPatCopy, kBlackPattern
 void PenSize(int16_t width, int16_t height);
-Point GetPenSize();  // its height and width
+Point GetPenSize();          // its height and width
 void PenMode(int16_t mode);  // another than those two: kPatCopy
 void PenPat(const Pattern& pattern);
 

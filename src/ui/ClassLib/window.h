@@ -85,7 +85,7 @@ class Window : public SubPane {
 
   // ---- Drawing ----
 
-  void ActivatePanes(bool activate);  // for a moment, without the window itself
+  void ActivatePanes(bool activate);                         // for a moment, without the window itself
   void SetBackgroundColour(std::optional<uint32_t> colour);  // 0x00RRGGBB; none: the theme's
   void DrawBackground();                                     // on the current port
   void RefreshWindow();                                      // one round: what it makes invalid waits for the next

@@ -1,5 +1,5 @@
-/* The functions behind Semaphore, CriticalSection and Mutex, by which threads share things. Whoever has to wait lets the
- * others run. Misuse raises IllegalLockingException. */
+/* The functions behind Semaphore, CriticalSection and Mutex, by which threads share things. Whoever has to wait lets
+ * the others run. Misuse raises IllegalLockingException. */
 #pragma once
 #include "qzruntime/abi.h"
 
