@@ -451,7 +451,9 @@ static bool IsWorkedWith(const std::string& from, const std::string& copy) {
     return copied >= 0 && findDatabaseState(copied).header != header;
   };
   std::error_code error, gone;
-  if (fs::is_regular_file(fs::symlink_status(from, gone))) return isIt(from);
+  const fs::file_status moved = fs::symlink_status(from, gone);
+  if (fs::is_regular_file(moved)) return isIt(from);
+  if (fs::is_symlink(moved)) return false;  // what it leads to stays where it is
   for (fs::recursive_directory_iterator each(from, fs::directory_options::skip_permission_denied, error), end;
        !error && each != end; each.increment(error))
     if (fs::is_regular_file(each->symlink_status(gone)) && isIt(each->path())) return true;
