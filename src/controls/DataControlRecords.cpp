@@ -155,8 +155,10 @@ bool Show(RuntimeObject* object) {
   records.Return();
   records.isUnsure = false;
   if (!records.IsOpen()) return false;
+  records.Set()->updated = 0;
   const bool isEmpty = !records.Count(), isFree = !Of(object).readOnly && (isEmpty || records.Edit());
   return FillControls(object, [&](const BoundControl& each) {
+    records.Return();  // from where the handlers of another control have moved the RecordSet
     if (!records.IsOpen()) return;
     const string name = ColumnOf(each);
     const int32_t column = FindColumn(*records.Set(), name);
@@ -170,8 +172,9 @@ bool Show(RuntimeObject* object) {
 
 // What was saved, in the others that show the same column.
 void ShowSaved(RuntimeObject* object) {
-  const Records& records = PaneOf<DataControlPane>(object)->records;
+  Records& records = PaneOf<DataControlPane>(object)->records;
   FillControls(object, [&](const BoundControl& each) {
+    records.Return();
     if (!records.IsOpen() || IsChanged(each)) return;
     const string value = ValueFor(object, records, each);
     if (value.CompareWithCase(each.value) == 0) return;
@@ -196,7 +199,9 @@ bool IsOnShownRow(RuntimeObject* object, Records& records) {
   if (!records.IsOpen() || !records.isUnsure) return records.IsOpen();
   const std::vector<BoundControl> bound = BoundTo(object);
   records.isUnsure = std::ranges::any_of(bound, [&](const BoundControl& each) {
-    return ValueFor(object, records, each).CompareWithCase(each.value) != 0;
+    const int32_t column = FindColumn(*records.Set(), ColumnOf(each));
+    const bool isUpdated = column >= 0 && records.Set()->updated >> column % 64 & 1;  // perhaps here, by a program
+    return !isUpdated && ValueIn(object, records, column).CompareWithCase(each.value) != 0;
   });
   if (records.isUnsure) ReportUnwritten(*records.Set());
   return !records.isUnsure;

@@ -56,6 +56,12 @@ RuntimeClass* BarClass() {
   return bars;
 }
 
+RuntimeClass* TellingBoxClass() {
+  static RuntimeClass* const boxes =
+      Subclass("Box", CheckBoxClass(), {On(CheckBoxHooks.Action, [](RuntimeObject*) { Tell("box"); })});
+  return boxes;
+}
+
 // People, and a bar that covers {10, 10, 30, 190}.
 class DataControls : public ControlWindow {
  protected:
@@ -417,8 +423,6 @@ TEST_F(DataControls, OutliveTheirHandlers) {
       [&] { DataControlNewRecord(bar.get()); },  [&] { DataControlControlBindSetter(bar.get(), 0, 0); },
       [&] { databaseClose(database.get()); },    [&] { DataControlDBSetter(bar.get(), 0, nullptr); },
       [&] { ControlClose(bound.front().get()); }};
-  static RuntimeClass* const boxes =
-      Subclass("Box", CheckBoxClass(), {On(CheckBoxHooks.Action, [](RuntimeObject*) { Tell("box"); })});
   for (const char* event : {"validate", "update", "row", "insert", "delete", "box"})
     for (const auto& deed : deeds) {
       TearDown();
@@ -427,7 +431,7 @@ TEST_F(DataControls, OutliveTheirHandlers) {
       SetUp();
       Show();
       const Object id = Field("id"), name = Field("name");
-      const Object box = bound.emplace_back(Make(boxes, {}));
+      const Object box = bound.emplace_back(Make(TellingBoxClass(), {}));
       CheckBoxDataSourceSetter(box.get(), 0, string("Bar").storage());
       Add(box, "Box");
       int times = 0;
@@ -550,6 +554,34 @@ TEST_F(DataControls, ChangeTheirRowWhereverAProgramHasMoved) {
     EXPECT_EQ(Text(name), "Rob");
   }
   EXPECT_EQ(Stored("name", 2) + Stored("name", 3), "BobbyCleo");
+}
+
+TEST_F(DataControls, ShowAndSaveTheirRowWhateverAProgramDoesWithIt) {
+  Show();
+  const Object name = Field("name"), box = bound.emplace_back(Make(TellingBoxClass(), {}));
+  CheckBoxDataSourceSetter(box.get(), 0, string("Bar").storage());
+  CheckBoxDataFieldSetter(box.get(), 0, string("nice").storage());
+  Add(box, "Box");
+  const Object rows = Object::Adopt(DataControlGetCursor(bar.get())),
+               held = Object::Adopt(cursorGetFieldByName(rows.get(), string("name").storage()));
+  handlers["box"] = [&]() -> uint8_t {
+    while (!cursorEOFGetter(rows.get(), 0)) cursorMoveNext(rows.get());
+    return 0;
+  };
+  log.clear();
+  DataControlMoveNext(bar.get());
+  EXPECT_EQ(Log(), "box row2 ");
+  EXPECT_EQ(Text(name), "Bob") << "it is filled after the box";
+
+  cursorEdit(rows.get());
+  databaseCursorFieldSetString(held.get(), string("Robert").storage());
+  cursorUpdate(rows.get());
+  EXPECT_EQ(Stored("name", 2), "Robert");
+  handlers["box"]();
+  Type(name, "Bobby");
+  DataControlMoveNext(bar.get());
+  EXPECT_EQ(Row(), 3);
+  EXPECT_EQ(Stored("name", 2), "Bobby");
 }
 
 // Another engine: books, of which no two have the same title. Its schema has nothing but names, and like many engines

@@ -66,6 +66,7 @@ fieldEdit* ChangeOf(const RecordSet& set, int32_t column) {
 }
 void NoteWritten(RecordSet& set) {
   for (const fieldEdit* each = set.changes; each; each = each->next) {
+    set.updated |= uint64_t{1} << each->column % 64;
     fieldEdit* known = Find(set.written, each->column);
     if (!known) known = set.written = new fieldEdit{set.written, each->column, nullptr, 0};
     RemoveReference(std::exchange(known->value, string(each->value).ExtractStringStorage()));

@@ -21,6 +21,7 @@ struct RecordSet {
   fieldEdit* changes;        // what the next Update sends
   fieldEdit* written;        // what earlier ones have sent from this row: still shown
   uint32_t moves;            // how often anybody has moved it
+  uint64_t updated;          // the columns, modulo 64, that an Update has written since somebody has shown a row
   RecordSet** siblings;      // the list in which it stands while it is open
   RecordSet *newer, *older;  // in it
 };

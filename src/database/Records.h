@@ -6,8 +6,8 @@
 //   if (records.Edit()) Change(*records.Set(), column, text);
 //   if (!records.Update()) ...                                   the database has refused it, and knows why
 //
-// Rows count from 0. It has a RecordSet of its own, which programs can get; where one of them moves it away, the next
-// change still goes to the row that is shown here.
+// Rows count from 0. It has a RecordSet of its own, which programs can get and keep; where one of them moves it away,
+// the next change still goes to the row that is shown here.
 #pragma once
 #include "database/RecordSet.h"
 

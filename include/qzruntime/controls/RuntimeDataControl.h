@@ -38,7 +38,9 @@ QZ_EXPORT void DataControlEncodingSetter(RuntimeObject* control, intptr_t parame
 
 QZ_EXPORT stringStorage* DataControlGetField(RuntimeObject* control, int32_t column);
 QZ_EXPORT int32_t DataControlFieldCount(RuntimeObject* control);
-QZ_EXPORT RuntimeObject* DataControlGetCursor(RuntimeObject* control); /* a RecordSet on the row that is shown */
+/* A RecordSet on the row that is shown: the same one until RunQuery, Insert or NewRecord. What the control does leads it
+ * back to that row, so a loop over it must not call the control; and once a program has closed it, the control rests. */
+QZ_EXPORT RuntimeObject* DataControlGetCursor(RuntimeObject* control);
 QZ_EXPORT int32_t DataControlRowCount(RuntimeObject* control);
 QZ_EXPORT int32_t DataControlRow(RuntimeObject* control); /* 0: none is shown */
 
