@@ -30,7 +30,7 @@ class Manager {
     const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "manager";
     // On a new system: of two managers that make it at once, one would give up.
     if (mkdir("/tmp/.ICE-unix", 0700) == 0) chmod("/tmp/.ICE-unix", 01777);
-    orders_ = popen(("exec " + program + " >" + folder_ / "heard" + " 2>&1").c_str(), "w");
+    orders_ = popen(("exec \"" + program + "\" >" + folder_ / "heard" + " 2>&1").c_str(), "w");
     while (!News().ends_with("\n")) usleep(1000);
     const std::string place = News();
     EXPECT_TRUE(place.starts_with("at ")) << place;

@@ -54,7 +54,7 @@ struct KeyChains : testing::Test {
 
   std::string Run(const std::string& keychains, const std::function<void()>& run) const {  // what it prints
     const auto programs = std::filesystem::read_symlink("/proc/self/exe").parent_path();
-    const Program service((programs / "keychains").string() + " " + folder / "refuses" + " " + keychains,
+    const Program service("\"" + (programs / "keychains").string() + "\" " + folder / "refuses" + " " + keychains,
                           folder / "ready");
     return InChild(run).output;
   }

@@ -243,7 +243,7 @@ struct ChangedFile : testing::Test {
     chmod(folder.path().c_str(), folderMode);
     auto self = std::filesystem::read_symlink("/proc/self/exe");
     int status = InChild([&] {
-                   setenv("LD_PRELOAD", (self.parent_path() / "libdying.so").c_str(), 1);
+                   setenv("LD_PRELOAD", "$ORIGIN/libdying.so", 1);  // the whole path may have spaces
                    setenv(what, std::to_string(n).c_str(), 1);
                    setenv("ASAN_OPTIONS", "verify_asan_link_order=0", 1);
                    setenv("QZ_CHANGED_BASE", path.c_str(), 1);

@@ -60,7 +60,7 @@ int Save(const std::string& path, const std::string& line, int count, const Circ
   auto here = std::filesystem::read_symlink("/proc/self/exe").parent_path();
   return InChild([&] {
            if (its.dyingAt || its.onForeignDisk) {
-             setenv("LD_PRELOAD", (here / "libdying.so").c_str(), 1);
+             setenv("LD_PRELOAD", "$ORIGIN/libdying.so", 1);  // the whole path may have spaces
              setenv("ASAN_OPTIONS", "verify_asan_link_order=0", 1);
            }
            if (its.dyingAt) setenv("DYING_AT", std::to_string(its.dyingAt).c_str(), 1);

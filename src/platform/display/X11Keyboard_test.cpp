@@ -29,7 +29,7 @@ struct InputMethods : testing::Test {
     const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "method";
     ASSERT_TRUE(std::filesystem::exists(program)) << "It needs the package libxcb-imdkit-dev.";
     std::filesystem::remove(folder / "heard");
-    server.RunBeside("sh -c 'echo $$ > " + folder / "process" + "; exec " + program + " " + style + " > " +
+    server.RunBeside("sh -c 'echo $$ > " + folder / "process" + "; exec \"" + program + "\" " + style + " > " +
                      folder / "heard" + "'");
     AwaitHeard("ready");
   }
