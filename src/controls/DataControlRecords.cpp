@@ -155,16 +155,24 @@ bool Show(RuntimeObject* object) {
   records.Return();
   records.isUnsure = false;
   if (!records.IsOpen()) return false;
-  records.Set()->updated = 0;
+  BeginShow(*records.Set());
   const bool isEmpty = !records.Count(), isFree = !Of(object).readOnly && (isEmpty || records.Edit());
-  return FillControls(object, [&](const BoundControl& each) {
-    records.Return();  // from where the handlers of another control have moved the RecordSet
-    if (!records.IsOpen()) return;
+  struct Cell {
+    string value;
+    bool isWritable;
+  };
+  std::map<RuntimeObject*, Cell> row;  // all of it first: handlers of the controls may move the RecordSet
+  for (const BoundControl& each : BoundTo(object)) {
     const string name = ColumnOf(each);
     const int32_t column = FindColumn(*records.Set(), name);
-    const string value = ValueIn(object, records, column);
     NoteType(object, name, column);
-    each.how->setWritable(each.control.get(), isFree && (isEmpty || CanWrite(*records.Set(), std::max(column, 0))));
+    row[each.control.get()] = {ValueIn(object, records, column),
+                               isFree && (isEmpty || CanWrite(*records.Set(), std::max(column, 0)))};
+  }
+  return FillControls(object, [&](const BoundControl& each) {
+    if (!records.IsOpen()) return;
+    const auto& [value, isWritable] = row[each.control.get()];
+    each.how->setWritable(each.control.get(), isWritable);
     each.how->show(each.control.get(), value);
     NoteFilled(object, each, value);
   });
@@ -200,8 +208,9 @@ bool IsOnShownRow(RuntimeObject* object, Records& records) {
   const std::vector<BoundControl> bound = BoundTo(object);
   records.isUnsure = std::ranges::any_of(bound, [&](const BoundControl& each) {
     const int32_t column = FindColumn(*records.Set(), ColumnOf(each));
-    const bool isUpdated = column >= 0 && records.Set()->updated >> column % 64 & 1;  // perhaps here, by a program
-    return !isUpdated && ValueIn(object, records, column).CompareWithCase(each.value) != 0;
+    const string value = ValueIn(object, records, column);
+    const fieldEdit* written = WrittenOnShow(*records.Set(), column);  // by a program
+    return value.CompareWithCase(each.value) != 0 && (!written || value.CompareWithCase(string(written->value)) != 0);
   });
   if (records.isUnsure) ReportUnwritten(*records.Set());
   return !records.isUnsure;

@@ -564,24 +564,36 @@ TEST_F(DataControls, ShowAndSaveTheirRowWhateverAProgramDoesWithIt) {
   Add(box, "Box");
   const Object rows = Object::Adopt(DataControlGetCursor(bar.get())),
                held = Object::Adopt(cursorGetFieldByName(rows.get(), string("name").storage()));
-  handlers["box"] = [&]() -> uint8_t {
+  auto readAll = [&]() -> uint8_t {
     while (!cursorEOFGetter(rows.get(), 0)) cursorMoveNext(rows.get());
     return 0;
   };
+  handlers["box"] = readAll;
   log.clear();
   DataControlMoveNext(bar.get());
   EXPECT_EQ(Log(), "box row2 ");
   EXPECT_EQ(Text(name), "Bob") << "it is filled after the box";
 
+  handlers.clear();
+  DataControlMovePrev(bar.get());
   cursorEdit(rows.get());
-  databaseCursorFieldSetString(held.get(), string("Robert").storage());
+  databaseCursorFieldSetString(held.get(), string("Anna").storage());
   cursorUpdate(rows.get());
-  EXPECT_EQ(Stored("name", 2), "Robert");
-  handlers["box"]();
-  Type(name, "Bobby");
+  EXPECT_EQ(Stored("name", 1), "Anna");
+  readAll();
+  Type(name, "Annie");
   DataControlMoveNext(bar.get());
-  EXPECT_EQ(Row(), 3);
-  EXPECT_EQ(Stored("name", 2), "Bobby");
+  EXPECT_EQ(Row(), 2);
+  EXPECT_EQ(Stored("name", 1), "Annie");
+
+  Type(name, "Bobby");
+  DataControlUpdateRecord(bar.get());
+  readAll();
+  Do("delete from people where id = 1");
+  Type(name, "Rob");
+  DataControlMoveNext(bar.get());
+  EXPECT_EQ(Error(), kDBMismatch) << "another row has this number now";
+  EXPECT_EQ(Stored("name", 3), "Cleo");
 }
 
 // Another engine: books, of which no two have the same title. Its schema has nothing but names, and like many engines

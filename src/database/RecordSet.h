@@ -21,7 +21,9 @@ struct RecordSet {
   fieldEdit* changes;        // what the next Update sends
   fieldEdit* written;        // what earlier ones have sent from this row: still shown
   uint32_t moves;            // how often anybody has moved it
-  uint64_t updated;          // the columns, modulo 64, that an Update has written since somebody has shown a row
+  int32_t place;             // of its row, from 1. Negative: unknown
+  int32_t placeOnShow;       // likewise, of the row that somebody shows
+  fieldEdit* writtenOnShow;  // what Updates have sent from there, also after it has moved
   RecordSet** siblings;      // the list in which it stands while it is open
   RecordSet *newer, *older;  // in it
 };
@@ -57,6 +59,8 @@ bool CanWrite(RecordSet& set, int32_t column);
 // The rows of a statement, from 0, when it stands on the first one. -1: whoever wants to know walks over them.
 int32_t NumberRows(RecordSet& set);
 bool GoOnWith(RecordSet& set, int32_t row);  // MoveNext comes to that one. False: only to the next
+void BeginShow(RecordSet& set);              // of another row, or of its new values
+const fieldEdit* WrittenOnShow(const RecordSet& set, int32_t column);  // by an Update there since. Null: nothing
 
 void ReportUnwritten(const RecordSet& set);  // the error 208 of its Database
 

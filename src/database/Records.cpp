@@ -77,7 +77,7 @@ void Records::StandOn(int32_t row) {
     for (; row_ < row; ++row_) MoveNext(*Set());
   }
   row_ = row;
-  if (set_) moves_ = Set()->moves;
+  if (set_) moves_ = Set()->moves, Set()->place = row + 1;
 }
 
 void Records::GoTo(int32_t row) {
