@@ -237,7 +237,9 @@ QZ_EXPORT dbDatabase* KOVAGetDBFromKOVAdbDatabase(RuntimeObject* object) {
   return database ? database->connection : nullptr;
 }
 QZ_EXPORT dbCursor* KOVAGetCursorFromKOVAdbCursor(RuntimeObject* object) {
-  return ObjectIsa(object, RecordSetClass()) ? Instance<RecordSet>(object)->cursor : nullptr;
+  if (!ObjectIsa(object, RecordSetClass())) return nullptr;
+  Instance<RecordSet>(object)->isLent = 1;
+  return Instance<RecordSet>(object)->cursor;
 }
 
 QZ_EXPORT void DatabaseConstructor(RuntimeObject*) {}  // a new object begins as zeros, which are empty texts

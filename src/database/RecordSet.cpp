@@ -54,6 +54,7 @@ void Forget(fieldEdit*& changes) {
 void ForgetChanges(RecordSet& set) {
   Forget(set.changes);
   Forget(set.written);
+  set.isLent = 0;
   if (std::exchange(set.isRefused, 0)) set.isEditing = 0;  // another row has an Edit of its own
 }
 fieldEdit* Find(fieldEdit* changes, int32_t column) {
@@ -162,6 +163,7 @@ void UpdateBySQL(RuntimeObject* database, const std::vector<KeyedChange>& keyed)
 }
 
 void SendChanges(RecordSet& set) {
+  if (set.isEOF && !set.isLent) return ReportUnwritten(set);  // some engines would write to the last row
   if (auto update = Offered(set, &KOVAdbCursorDefinition::update)) return update(set.cursor, set.changes);
   std::vector<KeyedChange> keyed = KeysOfChanges(set);
   if (keyed.empty() || !set.owner) return ReportUnwritten(set);

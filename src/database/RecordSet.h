@@ -18,6 +18,7 @@ struct RecordSet {
   uint8_t isEOF, isBOF, isEditing;
   uint8_t isRefused;         // the last Update failed: its changes are still shown, and the next one sends them again
   uint8_t hasWritten;        // an Update has succeeded: the engine's cursor may still have the old values
+  uint8_t isLent;            // since the last move a plug-in has asked for the cursor, and may have begun a new row
   fieldEdit* changes;        // what the next Update sends
   fieldEdit* written;        // what earlier ones have sent from this row: still shown
   uint32_t moves;            // how often anybody has moved it

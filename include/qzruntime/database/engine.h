@@ -195,7 +195,7 @@ typedef struct KOVAdbCursorDefinition {
                       int32_t* conditionLength, RuntimeObject* recordSet);
 
   /* Afterwards the row has the new values, also when the cursor comes back to it. What was refused can come again,
-   * without another `edit`. */
+   * without another `edit`. There is a row, unless a plug-in has asked for the cursor there, as to begin one. */
   void (*update)(dbCursor* cursor, fieldEdit* changes);
   void (*edit)(dbCursor* cursor); /* comes before the changes */
 
