@@ -38,8 +38,8 @@ QZ_EXPORT void DataControlEncodingSetter(RuntimeObject* control, intptr_t parame
 
 QZ_EXPORT stringStorage* DataControlGetField(RuntimeObject* control, int32_t column);
 QZ_EXPORT int32_t DataControlFieldCount(RuntimeObject* control);
-/* A RecordSet on the row that is shown: the same one until RunQuery, Insert or NewRecord. What the control does leads it
- * back to that row, so a loop over it must not call the control; and once a program has closed it, the control rests. */
+/* A RecordSet on the row that is shown: the same one until RunQuery, Insert or NewRecord. What the control does leads
+ * it back to that row, so no loop over it may call the control. Once a program has closed it, the control rests. */
 QZ_EXPORT RuntimeObject* DataControlGetCursor(RuntimeObject* control);
 QZ_EXPORT int32_t DataControlRowCount(RuntimeObject* control);
 QZ_EXPORT int32_t DataControlRow(RuntimeObject* control); /* 0: none is shown */
