@@ -25,7 +25,7 @@ bool NeedsAttentionOften() {
 }
 
 bool IsQueued(const EventRecord& event) {  // the others only pass the filters
-  constexpr uint16_t kQueued[] = {kMouseDown, kKeyDown, kAutoKey, kHighLevelEvent};
+  constexpr uint16_t kQueued[] = {kMouseDown, kKeyDownEvent, kAutoKey, kHighLevelEvent};
   return std::find(std::begin(kQueued), std::end(kQueued), event.what) != std::end(kQueued);
 }
 }  // namespace

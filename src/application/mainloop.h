@@ -20,7 +20,8 @@ bool ModalEvents(bool mayWait);
 // For DoEvents: such passes until no input waits, for a sixtieth of a second at most. Then the others have their turn.
 void TakeWaitingInput();
 
-// What goes on while the user is in a menu: everything but his events. Answers until when there is nothing to do.
+// What goes on while the user is in a menu or holds a control: everything but his events. Answers until when there is
+// nothing to do.
 Clock::Span WorkBehindMenus();
 
 // A drop that its window or control hears of in the next pass. All three are held until then.

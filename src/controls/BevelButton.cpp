@@ -177,12 +177,16 @@ void BevelButton::Press(int, int, int) {
   if (delegate_ && !hold.IsClosing()) delegate_->BevelButtonDown(this);
   if (hold.IsClosing()) return;
   if (!gFloaterEvent) return CaptureMouse(this);
-  const auto mouse = [&] {
+  Point mouse{};
+  for (HeldMouse held; !hold.IsClosing();) {
+    const bool isDown = held.IsDown();
+    if (hold.IsClosing()) return;
     SelectPane();
-    return GlobalToLocal(GetGlobalMouse());
-  };
-  while (!hold.IsClosing() && StillDown()) HandleMouseDrag(mouse().h, mouse().v);
-  if (!hold.IsClosing()) HandleMouseUp(mouse().h, mouse().v);
+    mouse = GlobalToLocal(held.Place());
+    if (!isDown) break;
+    HandleMouseDrag(mouse.h, mouse.v);
+  }
+  if (!hold.IsClosing()) HandleMouseUp(mouse.h, mouse.v);
 }
 void BevelButton::HandleMouseDrag(int x, int y) {
   Hold hold(this);

@@ -10,10 +10,14 @@
 #include "controls/RuntimeTabPanel.h"
 #include "controls/StaticText.h"
 #include "controls/shapes.h"
+#include "platform/wait.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimePopupMenu.h"
+#include "qzruntime/controls/RuntimeRadioButton.h"
 #include "qzruntime/controls/RuntimeScrollBar.h"
 #include "qzruntime/controls/RuntimeTabPanel.h"
+#include "qzruntime/runtime/RunTimer.h"
+#include "runtime/RunTimer.h"
 #include "support/ControlWindow.h"
 #include "support/Subclass.h"
 
@@ -195,6 +199,57 @@ TEST_P(PressableControls, AnswerTheLeftButtonAlone) {
   EXPECT_EQ(Click(kRightButton), "right c b w ") << "what lies above it has declined the click";
   whenDown = [&] { RuntimeCloseWindow(window); };
   EXPECT_EQ(Click(kRightButton), "right ");
+}
+
+std::function<void()> tick;
+
+TEST_P(PressableControls, LetTimersFireWhileTheyAreHeld) {
+  const std::string name = GetParam().name;
+  if (name == "PopupMenu") return;  // whose menu is open then
+  const bool actsAtOnce = name == "ScrollBar" || name == "Slider";
+  static RuntimeClass* const timers = Subclass("Once", TimerClass(), {On(Event<void()>("Action()"), [](RuntimeObject*) {
+                                                 log += TheDisplay().Mouse().buttons ? "tick " : "late ";
+                                                 tick();
+                                               })});
+  const auto timer = Object::Adopt(RuntimeNewObject(timers));
+  whenDown = [&] {
+    timerPeriodSetter(timer.get(), 0, 1);
+    timerModeSetter(timer.get(), 0, kTimerSingle);
+    SleepUntil(Clock::Now() + std::chrono::milliseconds(40));  // timers know nothing smaller than a tick
+  };
+  const auto press = [&](std::function<void()> act) {
+    tick = std::move(act);
+    if (name == "RadioButton") radioValueSetter(control.get(), 0, 0);  // these act when they change
+    if (name == "TabPanel") tabPanelValueSetter(control.get(), 0, 0);
+    if (actsAtOnce) scrollerPropSetter(control.get(), kScrollerValue, 0);
+    log.clear();
+    Post(Input::kMove, 115, 30), Post(Input::kDown, 115, 30);
+    Post(Input::kMove, 116, 30), Post(Input::kUp, 116, 30), Post(Input::kMove, 10, 140);
+    Yield();
+    return log;
+  };
+  const std::string usual = actsAtOnce ? "down acts tick " : "down tick acts ";
+  const std::string withoutRelease = actsAtOnce ? usual : "down tick ";
+  EXPECT_EQ(press([] {}), usual);
+  EXPECT_EQ(press([] { RuntimeDoEvents(nullptr, -1); }), usual) << "the release was taken, and what came later";
+  for (auto* set : {controlEnabledSetter, ControlVisibleSetter}) {
+    EXPECT_EQ(press([&] { set(control.get(), 0, 0); }), withoutRelease);
+    set(control.get(), 0, 1);
+  }
+  static RuntimeClass* const dialogs =
+      Subclass("Question", WindowBaseClass(), {On(WindowHooks.Layout, [](RuntimeObject* self) {
+                 constexpr int32_t kModalFrame = 2;
+                 View(self)->frame = kModalFrame;
+               })});
+  Object dialog;
+  const auto ask = [&] { RuntimeShowWindow((dialog = Object::Adopt(RuntimeNewObject(dialogs))).get()); };
+  EXPECT_EQ(press(ask), withoutRelease);
+  RuntimeCloseWindow(dialog.get());
+  Yield();
+  EXPECT_EQ(press([&] { RuntimeHideWindow(window); }), withoutRelease);
+  RuntimeShowWindow(window);
+  Yield();
+  EXPECT_EQ(press([&] { RuntimeCloseWindow(window); }), withoutRelease);
 }
 }  // namespace
 }  // namespace qz

@@ -52,6 +52,7 @@ bool DisclosureTriangle::handleTriangleClick(Point mouse, const Rect& place, int
   Hold hold(this);
   const int toggled = value ? 0 : kOpen;
   bool isOver = true, isShownPressed = false;
+  HeldMouse held;
   do {
     if (isOver != isShownPressed) {
       // The older look turns it at once.
@@ -59,8 +60,9 @@ bool DisclosureTriangle::handleTriangleClick(Point mouse, const Rect& place, int
       isShownPressed = isOver;
     }
     if (hold.IsClosing()) return true;
-    const bool isDown = StillDown();
-    isOver = PtInRect(ToLocal(GetGlobalMouse()), place);
+    const bool isDown = held.IsDown();
+    if (hold.IsClosing()) return true;
+    isOver = PtInRect(ToLocal(held.Place()), place);
     if (!isDown) break;
   } while (true);
   hasChanged = isOver;

@@ -6,6 +6,7 @@
 #include "graphics/fonts.h"
 #include "strings/captions.h"
 #include "system/sound.h"
+#include "ui/ClassLib/window.h"
 
 namespace qz {
 namespace {
@@ -106,7 +107,10 @@ bool OSControl::HandleAction(int32_t action) {
 
 // ---- The mouse ----
 
-Point OSControl::MouseOverControl() { return ToLocal(GetGlobalMouse()); }
+Point OSControl::MouseOverControl() {
+  const HeldMouse* held = HeldMouse::Innermost();
+  return ToLocal(held ? held->Place() : GetGlobalMouse());
+}
 
 void OSControl::ShowControl() {
   Refresh();
@@ -120,7 +124,9 @@ bool OSControl::CanPress(int x, int y) {
 void OSControl::Press(int x, int y, int) {
   Hold hold(this);
   const int part = TrackControl(getControlHandle(), {ToCoordinate(y), ToCoordinate(x)});
-  if (part != kNoPart && !hold.IsClosing()) HandleAction(kClicked);
+  Window* const window = part == kNoPart || hold.IsClosing() ? nullptr : GetWindow();
+  // What went on meanwhile may have hidden it, or asks something in front of it.
+  if (window && IsShown() && IsWindowVisible(window->Ref()) && window->TakesInput()) HandleAction(kClicked);
 }
 
 void OSControl::ShowHeld(int x, int y) {

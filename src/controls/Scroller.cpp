@@ -1,6 +1,7 @@
 #include "controls/Scroller.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "runtime/backgroundTask.h"
 
@@ -9,23 +10,21 @@ Scroller::Scroller(ScrollerDelegate* delegate, SubPane* owner, int32_t tabPanelI
                    ControlProc kind, bool isLive)
     : OSControl(owner, tabPanelIndex, bounds, {.procID = kind}), delegate_(delegate), isLive_(isLive) {}
 
-void Scroller::Report(int32_t before) {
-  if (delegate_ && GetValue() != before) delegate_->ScrollerValueChanged(this, before, GetValue());
+void Scroller::Report() {
+  const int32_t now = GetValue(), before = std::exchange(told_, now);
+  if (delegate_ && now != before) delegate_->ScrollerValueChanged(this, before, now);
 }
 void Scroller::SetValue(int32_t value) {
-  const int32_t before = GetValue();
   OSControl::SetValue(value);
-  Report(before);
+  Report();
 }
 void Scroller::SetMinimum(int32_t minimum) {
-  const int32_t before = GetValue();
   OSControl::SetMinimum(minimum);
-  Report(before);
+  Report();
 }
 void Scroller::SetMaximum(int32_t maximum) {
-  const int32_t before = GetValue();
   OSControl::SetMaximum(maximum);
-  Report(before);
+  Report();
 }
 void Scroller::SetPageStep(int32_t step) {
   pageStep_ = step;
@@ -43,7 +42,6 @@ void Scroller::Press(int x, int y, int) {
   ControlRef control = getControlHandle();
   const Point mouse{ToCoordinate(y), ToCoordinate(x)};
   const int part = TestControl(control, mouse);
-  int32_t before = GetValue();
   const int64_t step = part == kUpPart         ? -int64_t{lineStep_}
                        : part == kDownPart     ? lineStep_
                        : part == kPageUpPart   ? -int64_t{pageStep_}
@@ -51,13 +49,12 @@ void Scroller::Press(int x, int y, int) {
                                                : 0;
   auto act = [&](int) {
     StaveOffBusyCursor();
-    if (!hold.IsClosing()) part == kThumbPart ? Report(before) : Step(step);
+    if (!hold.IsClosing()) part == kThumbPart ? Report() : Step(step);
     if (hold.IsClosing()) HiliteControl(control, kDimmed);  // the handler has closed the window: that ends it
-    before = GetValue();                                    // perhaps it has chosen another one
   };
   const bool isLive = isLive_ || part != kThumbPart;
   TrackControl(control, mouse, isLive ? ControlAction(act) : nullptr);
-  if (!isLive && !hold.IsClosing()) Report(before);
+  if (!isLive && !hold.IsClosing()) Report();
 }
 
 bool Scroller::HandleMouseWheel(int, int, int dx, int dy) {

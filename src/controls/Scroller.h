@@ -44,10 +44,10 @@ class Scroller final : public OSControl {
  private:
   void Press(int x, int y, int modifiers) override;
   void Step(int64_t by);
-  void Report(int32_t before);  // if the value was another one
+  void Report();  // if the delegate knows another value
 
   ScrollerDelegate* const delegate_;
-  int32_t lineStep_ = 1, pageStep_ = 1;
+  int32_t lineStep_ = 1, pageStep_ = 1, told_ = 0;
   bool isLive_;
 };
 

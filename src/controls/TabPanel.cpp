@@ -140,8 +140,7 @@ class ImplementTabPanel final : public TabPanel {
       if (hit + 1 == getValue()) break;
       DrawTab(*graphics, hit, left, true);
       graphics.reset();
-      while (StillDown()) {
-      }
+      for (HeldMouse mouse; mouse.IsDown();) continue;
       if (!hold.IsClosing()) setValue(hit + 1);
       break;
     }

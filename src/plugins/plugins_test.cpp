@@ -551,7 +551,7 @@ TEST(Plugins, FilterEvents) {
         },
         5);
     PluginRegisterEventFilter(FilterAgain, 0);
-    EventRecord key{.what = kKeyDown, .message = 'a', .where = {10, 20}, .text = u"a"};
+    EventRecord key{.what = kKeyDownEvent, .message = 'a', .where = {10, 20}, .text = u"a"};
     FilterNonpostedEvent(key);
     EXPECT_EQ(calls, "3 20 5 again") << "the new one waits for the next event";
     EXPECT_EQ(key.message, static_cast<uint32_t>('b'));

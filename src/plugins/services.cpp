@@ -20,7 +20,7 @@ struct PluginEventFilter {
   intptr_t mask;
 };
 
-bool IsKey(uint16_t what) { return what == kKeyDown || what == kKeyUp || what == kAutoKey; }
+bool IsKey(uint16_t what) { return what == kKeyDownEvent || what == kKeyUpEvent || what == kAutoKey; }
 
 void CallFilter(EventRecord* event, intptr_t value) {
   const auto& installed = *reinterpret_cast<const PluginEventFilter*>(value);

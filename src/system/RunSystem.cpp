@@ -87,7 +87,7 @@ static Point FollowMouse() {
 }
 QZ_EXPORT int32_t getMouseX(RuntimeObject*, intptr_t) { return FollowMouse().h; }
 QZ_EXPORT int32_t getMouseY(RuntimeObject*, intptr_t) { return FollowMouse().v; }
-QZ_EXPORT uint8_t getMouseDown(RuntimeObject*, intptr_t) { return Button(); }
+QZ_EXPORT uint8_t getMouseDown(RuntimeObject*, intptr_t) { return ButtonAnywhere(); }
 
 QZ_EXPORT int32_t systemGetKeyScript(RuntimeObject*, intptr_t) { return HasScreen() ? GetKeyScript() : 0; }
 QZ_EXPORT void systemSetKeyScript(RuntimeObject*, intptr_t, int32_t script) {

@@ -129,6 +129,11 @@ TEST(SystemOnAScreen, AsksTheServer) {
   EXPECT_FALSE(asyncModifierKeyGetter(nullptr, 0x800));
   EXPECT_TRUE(keyboardAsyncKeyDown(nullptr, 7));
   EXPECT_EQ(getMouseX(nullptr, 0), 300);
+  EXPECT_FALSE(getMouseDown(nullptr, 0));
+  server.Run("xdotool mousedown 1");
+  EXPECT_TRUE(getMouseDown(nullptr, 0)) << "in another program's window";
+  server.Run("xdotool mouseup 1");
+  EXPECT_FALSE(getMouseDown(nullptr, 0));
   server.Run("xdotool keyup x keyup Shift_L");
   EXPECT_FALSE(asyncModifierKeyGetter(nullptr, 0x200));
 

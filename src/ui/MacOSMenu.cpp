@@ -50,7 +50,8 @@ void RebuildMacMenuBar() {
   if (isAnother) gUpdateMenus = true;
   RuntimeUnlockObject(std::exchange(sInstalledMenuBar, RuntimeLockObject(menuBar.get())));
   if (rebuildDelegate && menuBar) rebuildDelegate(menuBar.get());
-  SetMenuBar(menuBar ? BuildMenuBar(menuBar.get()) : std::vector<MenuRef>());
+  const bool isInAnotherWindow = FollowMenuBars() && !menuBar;
+  SetMenuBar(menuBar ? BuildMenuBar(menuBar.get()) : std::vector<MenuRef>(), isInAnotherWindow);
   isDirty = false;
 }
 
@@ -204,7 +205,7 @@ bool ClickQuitItem() { return ClickItemOfClass(QuitMenuItemClass()); }
 void ClickPreferencesItem() { ClickItemOfClass(PrefsMenuItemClass()); }
 
 void InstallMenuHandlers() {
-  SetWorkBehindMenus(WorkBehindMenus);
+  SetWorkMeanwhile(WorkBehindMenus);
   EventTarget& application = GetApplicationEventTarget();
   application.InstallEventHandler({kWindowActivated, kWindowDeactivated}, [](SystemEvent&) {
     gUpdateMenus = isDirty = true;

@@ -7,6 +7,7 @@
 
 #include "platform/display/Display.h"
 #include "platform/toolbox/MenuStrip.h"
+#include "platform/toolbox/ThemeMenus.h"
 #include "platform/toolbox/Windows.h"
 #include "platform/wait.h"
 #include "qzruntime/application/yielding.h"
@@ -35,6 +36,7 @@ namespace {
 // ---- Shortcuts ----
 
 std::string Describe(MenuKey key) {
+  if (key == MenuKey{}) return "";
   std::string text;
   if (!(key.modifiers & MenuKey::kNoCommand)) text += "Cmd ";
   if (key.modifiers & MenuKey::kShift) text += "Shift ";
@@ -57,7 +59,14 @@ TEST(MenuShortcuts, AreReadAsProgramsWriteThem) {
                {"Cmd++", "Cmd +", "Cmd +", "Ctrl++"},
                {"Cmd+Backspace", "Cmd 51", "Cmd e", "Ctrl+Bksp"},
                {"Cmd-left arrow", "Cmd 123", "Cmd w", "Ctrl+Left Arrow"},
-               {"Insert", "114", "Cmd t", "Ins"}};
+               {"Insert", "114", "Cmd t", "Ins"},
+               {"Home", "115", "Cmd e", "Home"},
+               {"Ctrl+End", "Ctrl 119", "Cmd Ctrl d", "Ctrl+End"},
+               {"Escape", "53", "Cmd e", "Esc"},
+               {"PgUp", "116", "Cmd p", "Page Up"},
+               {"Shift-Pg Dn", "Shift 121", "Cmd Shift n", "Shift+Page Down"},
+               {"Keypad", "", "Cmd d", "Keypad"},
+               {"Cmd+Keypad", "Cmd d", "Cmd d", "Ctrl+Keypad"}};
   for (auto& c : cases) {
     stringStorage* shown = string("before").Detach();
     for (const char* text : {c.text, ""}) Win32InterpretMenuShortcut(string(text).storage(), &shown);
@@ -168,7 +177,7 @@ TEST(MenuBars, GiveSpecialItemsToTheApplicationsMenu) {
   Add(file, "Close");
   Add(file, "-");
   Add(file, "Leave", "", QuitMenuItemClass());
-  Add(file, "Settings", "", PrefsMenuItemClass());
+  const Object settings = Add(file, "Settings", "", PrefsMenuItemClass());
   const Object about = Add(hidden, "About", "", AppleMenuItemClass());
   Add(about, "Help", "", AppleMenuItemClass());
   Add(hidden, "Updates", "", AppleMenuItemClass());
@@ -176,6 +185,8 @@ TEST(MenuBars, GiveSpecialItemsToTheApplicationsMenu) {
   ASSERT_EQ(menus.size(), 2u);
   EXPECT_EQ(Describe(*menus[0]), "tests(About() Help Updates Settings - Quit)");
   EXPECT_EQ(Describe(*menus[1]), "File(New - Close)");
+  RuntimeMenuItemVisibleSetter(settings.get(), 0, 0);
+  EXPECT_EQ(Describe(*BuildMenuBar(bar.get())[0]), "tests(About() Help Updates - Quit)");
 }
 
 // ---- States ----
@@ -204,6 +215,8 @@ TEST(MenuStates, TellTheirWidgetsOfChangedItems) {
 }
 
 // ---- In an application ----
+
+constexpr uint32_t kReturn = 0xFF0D, kEscape = 0xFF1B, kRight = 0xFF53, kDown = 0xFF54;
 
 std::string log;
 std::map<std::string, std::function<void(RuntimeObject*)>> handlers;  // by event
@@ -397,6 +410,37 @@ TEST_F(MenusOfApplication, AWindowMayHaveItsOwnBarOrNone) {
   for (const Object& each : {window, other}) RuntimeCloseWindow(each.get());
 }
 
+TEST_F(MenusOfApplication, WindowsKeepTheirStripsWhicheverIsInFront) {
+  AppMenuBarSetter(gApplicationObject, 0, nullptr);
+  const Object own = New(MenuBarClass(), ""), item = Add(Add(own, "Own"), "Act", "Act");
+  const Object with = Open(), without = Open();
+  WindowMenuBarSetter(with.get(), 0, own.get());
+  WindowAddMenuHandler(with.get(), string("Act").storage(), reinterpret_cast<void*>(Handle<1>));
+  WindowMove(with.get(), 100, 100, 200, 150);
+  for (const Object& each : {with, without}) windowMenusVisibleSetter(each.get(), 0, 1);
+  const auto frames = [&](const Object& front) {
+    View(front.get())->window->SelectWindow();
+    Pass();
+    std::vector<Box> places;
+    for (const Object& each : {with, without})
+      places.push_back(GetWindowFrame(View(each.get())->window->Ref())->Bounds());
+    return places;
+  };
+  const std::vector<Box> before = frames(with);
+  EXPECT_EQ(before[0], (Box{100, 100 - theme::kStripHeight, 200, 150 + theme::kStripHeight}));
+  EXPECT_EQ(frames(without), before);
+  constexpr uint32_t kF10 = 0xFFC7;
+  for (uint32_t key : {kF10, kReturn}) Press(key);
+  Pass();
+  EXPECT_EQ(log, "") << "there are no menus in front";
+  for (Input::Kind kind : {Input::kDown, Input::kUp}) TheDisplay().Post({.kind = kind, .x = 300 - 5, .y = 90});
+  for (uint32_t key : {kF10, kRight, kReturn}) Press(key);
+  Pass();
+  EXPECT_EQ(log, "window ") << "after a click into the strip";
+  EXPECT_EQ(frames(without), before);
+  for (const Object& each : {with, without}) RuntimeCloseWindow(each.get());
+}
+
 // What the keys of real keyboards run, by their codes: 38 is A on a US keyboard, and so on to the right.
 TEST_F(MenusOfApplication, AreReachedFromEachKeyboard) {
   static RuntimeClass* const acting =
@@ -440,8 +484,6 @@ TEST_F(MenusOfApplication, AreReachedFromEachKeyboard) {
   RuntimeCloseWindow(window.get());
   Pass();
 }
-
-constexpr uint32_t kReturn = 0xFF0D, kEscape = 0xFF1B, kRight = 0xFF53, kDown = 0xFF54;
 
 TEST_F(MenusOfApplication, PopUpsAnswerWhatNobodyHandled) {
   const Object menu = New(MenuItemClass(), ""), a = Add(menu, "A"), b = Add(menu, "B", "Known");

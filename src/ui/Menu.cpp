@@ -12,6 +12,7 @@
 #include "ui/MacOSMenu.h"
 #include "ui/menuShortcut.h"
 #include "ui/menubar.h"
+#include "ui/words.h"
 
 namespace qz {
 namespace {
@@ -77,7 +78,8 @@ void GiveBackCommand(const Menu& menu) {
 // What the bar's menus hold for the application's own menu.
 struct ApplicationItems {
   std::vector<MenuItemRecord> first;
-  MenuItemRecord preferences, quit{.text = "Quit", .key = {.character = 'q'}, .command = kQuitCommand};
+  MenuItemRecord preferences,
+      quit{.text = std::string(Localized("Quit").Bytes()), .key = {.character = 'q'}, .command = kQuitCommand};
 };
 
 std::string ShownText(const string& text) { return std::string(StripAmpersand(text).GetUTF8String().Bytes()); }
@@ -106,6 +108,7 @@ class Builder {
     if (application_ && menu.item->runtimeClass != plain_) {
       if (menu.shown.command == kQuitCommand) return Change(application_->quit, menu);
       if (menu.shown.command == kPreferencesCommand) {
+        if (!menu.visible) return;
         application_->preferences.text = menu.shown.text;
         return Change(application_->preferences, menu);
       }

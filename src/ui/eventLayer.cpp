@@ -155,7 +155,7 @@ void HandleRecord(EventRecord& record) {
       // The other buttons are for nobody while the first one drags something. A filter may have closed the window.
       if (record.frame && !(IsDragging() && IsOtherButton(record))) HandleMouseDown(record);
       return;
-    case kKeyDown:
+    case kKeyDownEvent:
     case kAutoKey:
       return HandleKeyDown(record);
     case kHighLevelEvent:
@@ -247,7 +247,7 @@ KeyOnItsWay::~KeyOnItsWay() {
 
 bool KeyOnItsWay::IsBefore(const EventRecord& event) const {
   constexpr Clock::Span kPatience = std::chrono::milliseconds(500);
-  if (event.what != kKeyDown && event.what != kAutoKey) return false;
+  if (event.what != kKeyDownEvent && event.what != kAutoKey) return false;
   const WindowRef typedInto = WindowWith(event.frame);
   if (!window_ || !typedInto || Window::Of(typedInto) != window_) return false;
   const bool isUserElsewhere = layer->focus && layer->focus->GetWindow() != window_;

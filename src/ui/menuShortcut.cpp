@@ -18,7 +18,9 @@ struct Key {
 constexpr Key kKeys[] = {
     {"Tab", 48},        {"TabRight", 48},    {"TabLeft", 48},     {"Enter", 76},       {"Space", 49},
     {"Del", 117},       {"Return", 36},      {"ReturnRight", 36}, {"ReturnLeft", 36},  {"Bksp", 51},
-    {"Esc", 53},        {"Clear", 71},       {"PageUp", 116},     {"PageDown", 121},   {"Left", 123},
+    {"Esc", 53},        {"Escape", 53},      {"Clear", 71},       {"Home", 115},       {"End", 119},
+    {"PageUp", 116},    {"Page Up", 116},    {"PgUp", 116},       {"Pg Up", 116},      {"PageDown", 121},
+    {"Page Down", 121}, {"PageDn", 121},     {"PgDn", 121},       {"Pg Dn", 121},      {"Left", 123},
     {"LeftArrow", 123}, {"Left Arrow", 123}, {"Right", 124},      {"RightArrow", 124}, {"Right Arrow", 124},
     {"Help", 114},      {"Ins", 114},        {"Up", 126},         {"UpArrow", 126},    {"Up Arrow", 126},
     {"Down", 125},      {"DownArrow", 125},  {"Down Arrow", 125}, {"Power", 127},      {"F1", 122},
@@ -86,7 +88,10 @@ MenuKey ParseShortcut(const string& shortcut) {
   const std::string_view name = KeyName(text, text.size());
   for (const Key& each : kKeys)
     if (ustrcmpi(each.name, name) == 0) key.code = each.code;
-  if (!key.code) key.character = LastCharacter(name);
+  if (key.code) return key;
+  const bool isHeld = !(key.modifiers & MenuKey::kNoCommand) || key.modifiers & (MenuKey::kControl | MenuKey::kOption);
+  if (CountUTF8(name) > 1 && !isHeld) return {};  // an unknown key: its last letter alone could no longer be typed
+  key.character = LastCharacter(name);
   return key;
 }
 

@@ -13,6 +13,7 @@ constexpr std::pair<std::string_view, const char*> kTheirWords[] = {
     {"Folder:", "Location"},
     {"Type:", "Type"},
     {"Save As", "Stock label\4Save _As"},
+    {"Quit", "Stock label\4_Quit"},
     {"Printer:", "Printer"},
     {"Copies:", "Copie_s:"},
     {"Pages:", "Pag_es:"},

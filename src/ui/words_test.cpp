@@ -8,6 +8,8 @@
 
 #include "support/Environment.h"
 #include "support/TestFolder.h"
+#include "ui/Menu.h"
+#include "ui/menubar.h"
 
 namespace qz {
 namespace {
@@ -65,6 +67,13 @@ TEST(Words, AreThoseOfTheDesktop) {
     const Environment locale("LC_ALL", "C.UTF-8"), language("LANGUAGE", "de");  // which every system has
     EXPECT_EQ(Localized(c.english, "%d").Bytes(), c.want);
   }
+}
+
+TEST(Words, NameTheQuitItem) {
+  const Catalogue german("de", {{"Stock label\4_Quit", "_Beenden"}});
+  const Environment locale("LC_ALL", "C.UTF-8"), language("LANGUAGE", "de");
+  const auto bar = Object::Adopt(CreateInstance(MenuBarClass()));
+  EXPECT_EQ(BuildMenuBar(bar.get())[0]->items.back().text, "Beenden");
 }
 
 TEST(Words, EndWithOneColonInFrontOfFields) {

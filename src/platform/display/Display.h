@@ -229,6 +229,7 @@ class Display {
     // The last release was told with the first move after a pause. A Wayland desktop keeps the release of what is
     // dragged out of our frames to itself, and Xwayland makes up for it when the mouse comes back.
     bool releasedWithMove = false;
+    bool isHeldElsewhere = false;  // a button is down that went down outside our frames
   };
   virtual Pointer Mouse() { return pointer_; }  // as of the input that Next gave last
   // While nobody calls Next: what was presented is seen, and a popup leaves others the mouse.

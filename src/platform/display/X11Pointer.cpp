@@ -10,7 +10,7 @@ Display::Pointer X11Display::Mouse() {
   if (entered_ || pointer_.buttons) return pointer_;
   Window none;
   int x, y, ignored;
-  unsigned state;
+  unsigned state = 0;
   if (XQueryPointer(server_, root_, &none, &none, &x, &y, &ignored, &ignored, &state)) {
     CollectEarly();
     if (entered_) return pointer_;  // it has just come into a frame, and is there once the event has told so
@@ -18,7 +18,9 @@ Display::Pointer X11Display::Mouse() {
     pointer_.y = scale_.ToPoints(y);
   }
   connection_.KeepAwake();
-  return pointer_;
+  Pointer seen = pointer_;
+  seen.isHeldElsewhere = state & (Button1Mask | Button2Mask | Button3Mask);
+  return seen;
 }
 
 // The newest popup gets the clicks outside our frames. After the last one, a pressed mouse stays with its frame.

@@ -109,10 +109,11 @@ int TrackControl(ControlRef control, Point point, const ControlAction& action) {
 int ControlRecord::Track(int part, const ControlAction& action) {
   constexpr Clock::Span kBeforeRepeating = 300ms, kBetween = 50ms;
   ControlOwner* const owner = spec.owner;
-  const WeakPointer<ControlRecord> alive(this);  // the action can do anything, and so can what is drawn
+  const WeakPointer<ControlRecord> alive(this);  // the action can do anything, and so can what goes on meanwhile
   auto isUsable = [&] { return alive && hilite != kDimmed; };
   Clock::Span next = Clock::Now();
   bool isFirst = true, isDown = true, isOver = true;
+  HeldMouse mouse;
   while (isDown) {
     HiliteControl(this, isOver ? part : kNoPart);
     if (owner) owner->ShowControl();
@@ -122,7 +123,8 @@ int ControlRecord::Track(int part, const ControlAction& action) {
       if (!isUsable()) return kNoPart;
       next = Clock::Now() + (std::exchange(isFirst, false) ? kBeforeRepeating : kBetween);
     }
-    isDown = StillDown();
+    isDown = mouse.IsDown();
+    if (!isUsable()) return kNoPart;
     if (owner) isOver = TestControl(this, owner->MouseOverControl()) == part;
   }
   HiliteControl(this, kNoPart);

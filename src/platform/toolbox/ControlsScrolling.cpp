@@ -91,17 +91,18 @@ bool Scroller::SetData(int, OSType name, const std::any& value) {
 int Scroller::Track(int part, const ControlAction& action) {
   if (part != kThumbPart) return ControlRecord::Track(part, action);
   ControlOwner* const owner = spec.owner;
-  const WeakPointer<ControlRecord> alive(this);  // the action can do anything, and so can what is drawn
+  const WeakPointer<ControlRecord> alive(this);  // the action can do anything, and so can what goes on meanwhile
   auto isUsable = [&] { return alive && hilite != kDimmed; };
   const int32_t before = spec.value;
   const int grabbed = At(pressedAt), startBefore = ThumbStart() - Arrow();
   int32_t last = before;
   dragged.reset();
   HiliteControl(this, part);
+  HeldMouse mouse;
   for (bool isDown = true; isDown;) {
     if (owner) owner->ShowControl();
     if (!isUsable()) return kNoPart;
-    isDown = StillDown();
+    isDown = mouse.IsDown();
     if (!isUsable()) return kNoPart;
     const int room = Room();
     if (!owner || room <= 0 || Range() <= 0) continue;

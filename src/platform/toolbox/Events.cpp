@@ -25,10 +25,10 @@ uint16_t ClassicKind(const SystemEvent& event) {
   };
   static constexpr Classic kClassic[] = {{kMousePressed, kMouseDown},
                                          {kMouseReleased, kMouseUp},
-                                         {kKeyPressed, kKeyDown},
+                                         {kKeyPressed, kKeyDownEvent},
                                          {kKeyRepeated, kAutoKey},
-                                         {kKeyReleased, kKeyUp},
-                                         {kTextEntered, kKeyDown},
+                                         {kKeyReleased, kKeyUpEvent},
+                                         {kTextEntered, kKeyDownEvent},
                                          {kWindowUpdate, kUpdateEvent},
                                          {kWindowActivated, kActivateEvent},
                                          {kWindowDeactivated, kActivateEvent},
@@ -41,7 +41,7 @@ uint16_t ClassicKind(const SystemEvent& event) {
 }
 
 bool IsUserCancel(const SystemEvent& event) {
-  if (ClassicKind(event) != kKeyDown) return false;
+  if (ClassicKind(event) != kKeyDownEvent) return false;
   char character = event.Get<char>("kchr"_type).value_or(0);
   return character == keychar::kEscape ||
          (character == '.' && event.Get<uint32_t>("kmod"_type).value_or(0) & kCommandKey);
@@ -64,12 +64,15 @@ Display* WatchedDisplay() {  // whose frames take their events along when they d
   return display;
 }
 
+Clock::Span (*workMeanwhile)();
+
 // Makes events of the display's inputs, one by one, until there is one. False: there are no more.
 bool QueueInput() {
   Display* display = WatchedDisplay();
   if (!display) return false;
   for (Input input;;) {
     bool isThere = display->Next(input);
+    HeldMouse::Follow(input);
     std::vector<EventRef> events = MakeInputEvents(input);
     for (EventRef& event : events) {
       // Of the moves that nobody has taken yet, the last one tells enough.
@@ -201,6 +204,7 @@ bool Button() {
   if (++asked > kAsksOfOnePass) FollowInput();
   return OpenedDisplay() && OpenedDisplay()->Mouse().buttons;
 }
+bool ButtonAnywhere() { return Button() || (OpenedDisplay() && OpenedDisplay()->Mouse().isHeldElsewhere); }
 
 bool WasReleasedWithMove() { return OpenedDisplay() && OpenedDisplay()->Mouse().releasedWithMove; }
 
@@ -217,6 +221,25 @@ Point GetGlobalMouse() {
   Display::Pointer mouse = OpenedDisplay()->Mouse();
   return {static_cast<int16_t>(mouse.y), static_cast<int16_t>(mouse.x)};
 }
+
+void HeldMouse::Follow(const Input& input) {
+  if (!innermost_ || input.kind != Input::kUp || OpenedDisplay()->Mouse().buttons) return;
+  for (HeldMouse* each = innermost_; each; each = each->outer_)
+    if (!each->released_) each->released_ = {ToCoordinate(input.y), ToCoordinate(input.x)};
+}
+
+bool HeldMouse::IsDown() {
+  constexpr Clock::Span kMoment = std::chrono::milliseconds(5);
+  const bool hasNews = FollowInput();
+  const auto isDown = [&] { return !released_ && OpenedDisplay() && OpenedDisplay()->Mouse().buttons; };
+  if (!isDown()) return false;
+  const Clock::Span due = WorkMeanwhile();
+  if (!hasNews && isDown()) WaitUntil(std::min(due, Clock::Now() + kMoment));
+  return true;
+}
+
+void SetWorkMeanwhile(Clock::Span (*work)()) { workMeanwhile = work; }
+Clock::Span WorkMeanwhile() { return workMeanwhile ? workMeanwhile() : kForever; }
 
 KeyMap GetKeys() {
   if (++asked > kAsksOfOnePass) FollowInput();

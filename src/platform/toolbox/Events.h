@@ -24,6 +24,7 @@
 
 namespace qz {
 class Frame;
+struct Input;
 
 struct EventTypeSpec {
   OSType eventClass;
@@ -181,8 +182,8 @@ enum : uint16_t {
   kNullEvent = 0,
   kMouseDown = 1,
   kMouseUp = 2,
-  kKeyDown = 3,
-  kKeyUp = 4,
+  kKeyDownEvent = 3,  // kKeyDown is a key of qzruntime/keys.h
+  kKeyUpEvent = 4,
   kAutoKey = 5,
   kUpdateEvent = 6,
   kActivateEvent = 8,  // also when the window is active no more
@@ -197,12 +198,40 @@ std::optional<EventRecord> ConvertEventRefToEventRecord(const SystemEvent& event
 // without taking events, sees what the user does meanwhile; those events wait in the queue. Where nobody is there to do
 // anything, as in memory, the button comes up when no posted input is left.
 bool Button();
+bool ButtonAnywhere();            // also one that is down in another program's window
 bool WasReleasedWithMove();       // perhaps elsewhere, before the mouse came there; see Display::Pointer
-bool StillDown();                 // for the loops that follow a pressed mouse: lets others work when nothing happens
+bool StillDown();                 // takes what the user does next, or waits a moment for it
 Point GetGlobalMouse();           // 0, 0 before the display is opened
 using KeyMap = std::bitset<128>;  // by kcod
 KeyMap GetKeys();
 char32_t CharacterOfKey(uint32_t code);  // what the key types on a US keyboard; 0: nothing
+
+// A loop that follows a pressed mouse until the button is up:
+//   for (HeldMouse mouse; mouse.IsDown();) ShowAt(mouse.Place());
+// Meanwhile the application's other work goes on. It may do anything: close the window, or handle events and so take
+// the release.
+class HeldMouse {
+ public:
+  HeldMouse() : outer_(std::exchange(innermost_, this)) {}
+  ~HeldMouse() { innermost_ = outer_; }
+  HeldMouse(const HeldMouse&) = delete;
+  HeldMouse& operator=(const HeldMouse&) = delete;
+  bool IsDown();
+  Point Place() const { return released_ ? *released_ : GetGlobalMouse(); }  // where it is, or was when that came up
+
+  static const HeldMouse* Innermost() { return innermost_; }  // null: there is no such loop
+  static void Follow(const Input& input);                     // that the display has told
+
+ private:
+  inline static HeldMouse* innermost_;  // null: there is none
+  HeldMouse* const outer_;
+  std::optional<Point> released_;
+};
+
+// That work, such as timers: done again and again while the user holds the mouse or has a menu open. Answers until when
+// there is nothing to do.
+void SetWorkMeanwhile(Clock::Span (*work)());
+Clock::Span WorkMeanwhile();
 
 // While the application answers nobody, as in the debugger: the user has the mouse, also when one of its menus is open.
 void PauseInput(bool paused);

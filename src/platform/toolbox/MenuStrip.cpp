@@ -20,7 +20,7 @@ struct Title {
 struct Bar {
   std::vector<MenuRef> menus;
   std::vector<Title> titles;  // as the strips show them
-  bool isHidden = false;
+  bool isHidden = false, keepsStrips = false;
 };
 Bar& TheBar() {
   static auto& bar = *new Bar;
@@ -37,12 +37,12 @@ void SetHidden(bool isHidden) {
 }
 }  // namespace
 
-void SetMenuBar(std::vector<MenuRef> menus) {
+void SetMenuBar(std::vector<MenuRef> menus, bool keepsStrips) {
   Bar& bar = TheBar();
   bar.menus = std::move(menus);
   std::vector<Title> titles;
   for (const MenuRef& each : bar.menus) titles.push_back({each->title, each->enabled});
-  if (titles == bar.titles) return;
+  if (std::exchange(bar.keepsStrips, keepsStrips) == keepsStrips && titles == bar.titles) return;
   bar.titles = std::move(titles);
   ShowChange();
 }
@@ -51,7 +51,10 @@ const std::vector<MenuRef>& GetMenuBar() { return TheBar().menus; }
 void HideMenuBar() { SetHidden(true); }
 void ShowMenuBar() { SetHidden(false); }
 
-int MenuStripHeight() { return TheBar().isHidden || TheBar().menus.empty() ? 0 : theme::kStripHeight; }
+int MenuStripHeight() {
+  const Bar& bar = TheBar();
+  return bar.isHidden || (bar.menus.empty() && !bar.keepsStrips) ? 0 : theme::kStripHeight;
+}
 
 std::optional<size_t> MenuTitles::At(int x) const {
   for (size_t i = 0; i < menus.size(); ++i)

@@ -80,7 +80,6 @@ class Tracking {
 };
 
 Tracking* open;  // the innermost one; null: no menu is open
-Clock::Span (*workBehindMenus)();
 
 std::chrono::milliseconds Tracking::Patience() const {
   return menus_.back()->ArrowAt(mouse_) ? 40ms : isPassing_ ? 250ms : 0ms;
@@ -92,7 +91,7 @@ std::optional<MenuChoice> Tracking::Run() {
   std::vector<EventRef> others;
   Clock::Span rest = kForever;  // when the mouse has rested for long enough
   while (!isDone_) {
-    const Clock::Span due = workBehindMenus ? workBehindMenus() : kForever;
+    const Clock::Span due = WorkMeanwhile();
     if (isDone_) break;
     const bool isAttended = TheDisplay().IsAttended();
     const auto patience = Patience();
@@ -202,7 +201,8 @@ void Tracking::Press(Point at) {
   const std::optional<size_t> title = TitleAt(at);
   if (LevelAt(at) || (title && title != title_)) return Follow(at, true);
   Close();
-  while (StillDown()) continue;  // until then no other program has the mouse, and our caller may work for long
+  // Until then no other program has the mouse, and our caller may work for long.
+  for (HeldMouse mouse; mouse.IsDown();) continue;
 }
 
 void Tracking::Release(Point at) {
@@ -327,8 +327,6 @@ void Tracking::Choose(size_t level) {
 
 Rect At(Point where) { return {where.v, where.h, where.v, where.h}; }
 }  // namespace
-
-void SetWorkBehindMenus(Clock::Span (*work)()) { workBehindMenus = work; }
 
 bool FollowOpenMenu(const SystemEvent& event) { return open && open->FollowInside(event); }
 

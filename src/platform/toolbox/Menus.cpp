@@ -75,6 +75,8 @@ void TellOfChoice(const std::optional<MenuChoice>& choice) {
 
 std::unique_ptr<Frame> menuWindow;  // null: it isn't shown
 
+bool HasTitles() { return MenuStripHeight() && !GetMenuBar().empty(); }
+
 MenuStrip StripOfMenuWindow() {
   const Box frame = menuWindow->Bounds();
   return {menuWindow.get(), RectAt(0, 0, frame.width, MenuStripHeight())};
@@ -139,19 +141,20 @@ bool HandleMenuEvent(const SystemEvent& event) {
   if (!TellOfUse(frame)) return true;  // it may change the bar, and close the window
   const MenuStrip now = StripOf(frame);
   if (EmptyRect(now.bounds)) return true;
+  if (GetMenuBar().empty()) return isClick;
   const std::optional<size_t> title = isKey ? 0 : TitlesOfWidth(now.bounds.right).At(x);
   if (title) TellOfChoice(TrackMenuBar(now, *title, isKey));
   return true;
 }
 
 void UpdateMenuWindow(bool hasWindow, bool hadWindow) {
-  const bool isWanted = hadWindow && !hasWindow && MenuStripHeight();
+  const bool isWanted = hadWindow && !hasWindow && HasTitles();
   if (isWanted && !menuWindow) ShowMenuWindow();
   if (!isWanted) menuWindow.reset();
 }
 
 void FollowMenuWindow() {
-  if (!menuWindow || !MenuStripHeight()) return;
+  if (!menuWindow || !HasTitles()) return;
   menuWindow->SetTitle(GetMenuBar()[0]->title);
   DrawMenuStrip(StripOfMenuWindow());
 }

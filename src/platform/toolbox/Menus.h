@@ -65,7 +65,8 @@ struct MenuChoice {
 
 // The bar in effect, as the strips of document windows show it; from the left to the right. The first one is the
 // application's own menu; its title also names the window for menus. Cheap when the strips look the same as before.
-void SetMenuBar(std::vector<MenuRef> menus);
+// None: the strips go, unless they are kept for the time being, empty.
+void SetMenuBar(std::vector<MenuRef> menus, bool keepsStrips = false);
 const std::vector<MenuRef>& GetMenuBar();
 
 // The enabled item of the bar that has this shortcut; of several the first one. Its menu isn't shown, and no event is
@@ -88,9 +89,7 @@ std::optional<MenuChoice> PopUpMenuSelect(const MenuRef& menu, const Rect& butto
 
 // ---- While a menu is open ----
 
-// What goes on then besides the menu, such as timers: done again and again. Answers until when there is nothing to do.
-void SetWorkBehindMenus(Clock::Span (*work)());
-// In an event loop inside that work. True: the event was for the open menu.
+// In an event loop inside the work that goes on then (SetWorkMeanwhile). True: the event was for the open menu.
 bool FollowOpenMenu(const SystemEvent& event);
 // Something else wants the user's attention: nothing is chosen.
 void CloseOpenMenu();

@@ -4,6 +4,7 @@
 
 #include "platform/display/Display.h"
 #include "platform/toolbox/MenuStrip.h"
+#include "platform/toolbox/OpenMenu.h"
 #include "platform/toolbox/ThemeMenus.h"
 #include "platform/toolbox/Windows.h"
 #include "platform/wait.h"
@@ -193,6 +194,8 @@ TEST_F(Menus, FindItemsByTheirKeys) {
                 "!",
                 true},
                {"Ctrl+1 isn't", {.character = '1', .modifiers = MenuKey::kShift}, '1', Input::kControl, "1", false},
+               {"Ctrl+Down isn't Ctrl+F", {.character = 'F'}, kDown, Input::kControl, "", false},
+               {"Ctrl+Up", {.code = kKeyUp}, kUp, Input::kControl, "", true},
                {"F5", {.code = 96, .modifiers = MenuKey::kNoCommand}, kF5, 0, "", true},
                {"Ctrl+F5 isn't", {.code = 96, .modifiers = MenuKey::kNoCommand}, kF5, Input::kControl, "", false},
                {"Alt and Super",
@@ -211,6 +214,22 @@ TEST_F(Menus, FindItemsByTheirKeys) {
     OpenedDisplay()->Post({.kind = Input::kKeyUp, .key = c.pressed});  // or later tests would find it down
     while (ReceiveNextEvent(Clock::Now())) continue;
   }
+}
+
+TEST_F(Menus, ShowInGreyWhatCantBeChosen) {
+  const auto pixels = [&] {
+    const OpenMenu menu(file, {100, 100, 100, 100}, OpenMenu::Side::kBelow);
+    const Surface screen = TheDisplay().Snapshot();
+    const auto* bytes = cairo_image_surface_get_data(screen.get());
+    return std::string(bytes, bytes + cairo_image_surface_get_stride(screen.get()) * 400);
+  };
+  const std::string usual = pixels();
+  file->enabled = false;
+  const std::string grey = pixels();
+  EXPECT_NE(grey, usual);
+  file->enabled = true;
+  for (MenuItemRecord& item : file->items) item.enabled = false;
+  EXPECT_TRUE(pixels() == grey);
 }
 
 TEST_F(Menus, PopUp) {
@@ -259,6 +278,16 @@ TEST_F(Menus, StripsLieAboveTheContents) {
   Click(20, 10);
   Keys({kDown, kReturn});
   EXPECT_EQ(Chosen(), Commands{2});
+}
+
+TEST_F(Menus, OpenNothingWhereThereAreNone) {
+  SetMenuBar({}, true);
+  EXPECT_EQ(GetWindowStrip(window).bounds.bottom, theme::kStripHeight);
+  Keys({kF10, kReturn});
+  Click(kFileX, kStripY);
+  EXPECT_EQ(Chosen(), Commands{});
+  SetMenuBar({});
+  EXPECT_TRUE(EmptyRect(GetWindowStrip(window).bounds));
 }
 
 TEST_F(Menus, GatherWhatANarrowStripHasNoRoomFor) {

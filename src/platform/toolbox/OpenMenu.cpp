@@ -156,7 +156,9 @@ void OpenMenu::Draw() {
 void OpenMenu::DrawItem(size_t item) {
   const int top = tops_[item] - scrolled_, height = tops_[item + 1] - tops_[item];
   if (top + height <= 0 || top >= RowsHeight()) return;
-  theme::DrawMenuItem(RectAt(rows_.left, rows_.top + top, rows_.right - rows_.left, height), menu_->items[item],
-                      columns_, selected_ == item);
+  MenuItemRecord shown = menu_->items[item];
+  shown.enabled = CanChoose(item);
+  theme::DrawMenuItem(RectAt(rows_.left, rows_.top + top, rows_.right - rows_.left, height), shown, columns_,
+                      selected_ == item);
 }
 }  // namespace qz

@@ -59,9 +59,8 @@ void Draw(const HIToolbar& toolbar, const HIToolbarItemRef& pressed) {
   strip.frame->Present(ToCairo(Region(strip.bounds)));
 }
 
-Point MouseIn(const HIToolbar& toolbar) {
+Point ToToolbar(const HIToolbar& toolbar, Point mouse) {
   const Box frame = GetToolbarStrip(toolbar.window).frame->Bounds();
-  const Point mouse = GetGlobalMouse();
   return {ToCoordinate(mouse.v - frame.y), ToCoordinate(mouse.h - frame.x)};
 }
 
@@ -103,11 +102,11 @@ void ChooseFromMenu(const HIToolbarRef& toolbar) {
 // Until the button is up. Meanwhile others work: the toolbar may lose the item, or its window.
 void Press(const HIToolbarRef& toolbar, const HIToolbarItemRef& item) {
   bool isOver = item->enabled, isDown = isOver;
-  while (isDown) {
+  for (HeldMouse mouse; isDown;) {
     Draw(*toolbar, isOver ? item : nullptr);
-    isDown = StillDown();
+    isDown = mouse.IsDown();
     if (!toolbar->window || !Has(*toolbar, item)) return;
-    isOver = ItemAt(*toolbar, MouseIn(*toolbar)) == item;
+    isOver = ItemAt(*toolbar, ToToolbar(*toolbar, mouse.Place())) == item;
   }
   Draw(*toolbar, nullptr);
   if (isOver) Perform(toolbar, item);
@@ -116,10 +115,10 @@ void Press(const HIToolbarRef& toolbar, const HIToolbarItemRef& item) {
 // Likewise: it lies wherever the mouse is.
 void Move(const HIToolbarRef& toolbar, const HIToolbarItemRef& item) {
   bool hasMoved = false;
-  while (StillDown() && toolbar->window && Has(*toolbar, item)) {
+  for (HeldMouse mouse; mouse.IsDown() && toolbar->window && Has(*toolbar, item);) {
     std::vector<HIToolbarItemRef>& items = toolbar->items;
     const std::vector<Rect> places = LayOut(*toolbar, GetToolbarStrip(toolbar->window).bounds).places;
-    const int x = MouseIn(*toolbar).h;
+    const int x = ToToolbar(*toolbar, mouse.Place()).h;
     const auto from = std::ranges::find(items, item) - items.begin();
     auto isBefore = [&](const Rect& place) { return (place.left + place.right) / 2 < x; };
     // Of the others, those whose middle the mouse has passed lie before it.

@@ -99,6 +99,16 @@ void CreatePanes(RuntimeObject* view, SubPane* window) {
     CreateNewControlPane(control);
   }
 }
+
+bool HasAnyWindowItsOwnBar() {
+  const auto hasOne = [](const Window* each) { return each->View() && View(each->View())->menuBar; };
+  return std::ranges::any_of(Window::All(), hasOne);
+}
+// One without a bar doesn't show those of others: they would go when it comes to the front, and its content would move.
+bool HasMenus(const RuntimeView& view) {
+  const bool hasBar = view.menuBar || (gApplicationObject && Object::Adopt(AppMenuBarGetter(gApplicationObject, 0)));
+  return view.menuBarVisible && (hasBar || !HasAnyWindowItsOwnBar());
+}
 }  // namespace
 
 RuntimeViewWindow::RuntimeViewWindow(RuntimeObject* object, Type type)
@@ -110,7 +120,7 @@ RuntimeViewWindow::RuntimeViewWindow(RuntimeObject* object, Type type)
       view_(object) {
   qz::View(object)->window = this;
   addDelegate(new DragEvents(object));
-  ShowMenus(qz::View(object)->menuBarVisible);
+  ShowMenus(HasMenus(*qz::View(object)));
 }
 
 void RuntimeViewWindow::Build() {
@@ -426,6 +436,12 @@ RuntimeObject* MenuBarOfFrontWindow() {
     return !menuBar && !Window::ShowsMenus(type);  // a dialog changes nothing in the windows behind it
   });
   return menuBar;
+}
+
+bool FollowMenuBars() {
+  for (Window* each : Window::All())
+    if (each->View()) each->ShowMenus(HasMenus(*View(each->View())));
+  return HasAnyWindowItsOwnBar();
 }
 
 RuntimeObject* FindControl(RuntimeObject* window, const string& name) {

@@ -161,6 +161,7 @@ int32_t CountWindows();                                                 // that 
 RuntimeObject* WindowAt(int32_t index);                                 // borrowed; null: there is none
 RuntimeObject* FindControl(RuntimeObject* window, const string& name);  // likewise
 RuntimeObject* MenuBarOfFrontWindow();                                  // with a reference; null: it has none
+bool FollowMenuBars();  // in all windows: which show the menus. True: one has a bar of its own
 
 bool IsContextualClick();  // the click that is being handled asks for a contextual menu
 bool ExchangeContextualClick(bool isOne);

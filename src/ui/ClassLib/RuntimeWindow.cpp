@@ -491,7 +491,7 @@ QZ_EXPORT uint8_t windowMenusVisibleGetter(RuntimeObject* window, intptr_t) {
 QZ_EXPORT void windowMenusVisibleSetter(RuntimeObject* window, intptr_t, uint8_t visible) {
   if (IsMissing(window)) return;
   View(window)->menuBarVisible = visible;
-  if (Window* shown = WindowOf(window)) shown->ShowMenus(visible);
+  FollowMenuBars();
 }
 QZ_EXPORT RuntimeObject* WindowMenuBarGetter(RuntimeObject* window, intptr_t) {
   return IsMissing(window, "window") ? nullptr : RuntimeLockObject(View(window)->menuBar);
