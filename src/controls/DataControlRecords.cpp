@@ -7,10 +7,12 @@
 #include "controls/datasource.h"
 #include "database/DatabaseRecord.h"
 #include "qzruntime/strings/encodings.h"
+#include "qzruntime/values/DateImp/DateCommon.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "strings/comparison.h"
 #include "strings/lettercase.h"
 #include "strings/numbervalues.h"
+#include "values/DateImp/DateImpMac.h"
 
 namespace qz {
 namespace {
@@ -52,6 +54,20 @@ void NoteType(RuntimeObject* object, const string& name, int32_t column) {
   if (type > kDBNull) known = static_cast<uint8_t>(type);
 }
 
+// The "7.3.2004" of a German is "2004-03-07". What is no date stays as it is.
+string DateForPrograms(const string& typed, bool hasTime) {
+  string text = ReadAsUTF8(typed);
+  if (hasTime && text.Bytes().find(':') == std::string_view::npos) text = text + " 00:00:00";
+  RuntimeObject* read = nullptr;
+  if (!parseDate(text.storage(), &read)) return typed;
+  const string day = string::Adopt(dateSQLDateGetter(Object::Adopt(read).get(), 0));
+  if (!hasTime) return day;
+  const size_t time = text.Bytes().rfind(' ', text.Bytes().find(':'));
+  return time == std::string_view::npos ? typed : day + string(text.Bytes().substr(time), kUTF8);
+}
+
+bool HasDate(uint8_t type) { return type == kDBDate || type == kDBTimestamp; }
+
 // What the database gets for the text of a control. Nothing: null.
 std::optional<string> ToStore(const string& text, uint8_t type) {
   if (type == kDBNull && text.empty()) return std::nullopt;
@@ -60,6 +76,7 @@ std::optional<string> ToStore(const string& text, uint8_t type) {
   if (!isNumber && !IsMoment(column) && type != kDBBoolean) return text;
   if (TrimWhitespace(text, true, true).empty()) return std::nullopt;
   if (type == kDBBoolean) return string(IsTrue(text) ? "true" : "false");
+  if (HasDate(type)) return DateForPrograms(text, type == kDBTimestamp);
   if (!isNumber) return text;
   if (text.Bytes() == "true" || text.Bytes() == "false") return string(text.Bytes() == "true" ? "1" : "0");
   // Where there can't be a decimal point, "1.234" has been typed for a thousand and more.
@@ -74,12 +91,18 @@ bool BeginsWithWholeNumber(const string& text) {
   return IsAsStrWrites({bytes.substr(0, end), kUTF8});
 }
 
-// False, with an error: the column holds numbers, and databases take any other text for 0.
+bool HoldsNumber(const string& text) {
+  const double number = database::DoubleIn(text);
+  return std::isfinite(number) && (IsAsStrWrites(text) || (number != 0 && BeginsWithWholeNumber(text)));
+}
+bool HoldsDate(const string& text) { return DateImp().ParseDate(text); }
+
+// False, with an error: the column holds numbers or dates, and databases take other texts for 0 or for any day.
 bool CanStore(RuntimeObject* database, const std::optional<string>& value, uint8_t type) {
-  if (!value || !database::IsNumber({type, {}})) return true;
-  const double number = database::DoubleIn(*value);
-  if (std::isfinite(number) && (IsAsStrWrites(*value) || (number != 0 && BeginsWithWholeNumber(*value)))) return true;
-  SetError(*Instance<database::Database>(database), kDBMismatch, "Invalid number format");
+  const bool isNumber = database::IsNumber({type, {}});
+  if (!value || !(isNumber || HasDate(type)) || (isNumber ? HoldsNumber(*value) : HoldsDate(*value))) return true;
+  SetError(*Instance<database::Database>(database), kDBMismatch,
+           isNumber ? "Invalid number format" : "Invalid date format");
   return false;
 }
 

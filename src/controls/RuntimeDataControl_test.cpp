@@ -285,6 +285,53 @@ TEST_F(DataControls, ReadNumbersAsTheirUserWritesThem) {
   EXPECT_EQ(Stored("paid", 1), "1234");
 }
 
+TEST_F(DataControls, ReadDatesAsTheirUserWritesThem) {
+  const Environment german("LC_ALL", "de_DE.UTF-8");
+  Show();
+  const Object born = Field("born");
+  for (const char* typed : {"7.3.2004", "7-3-2004", "7. März 2004", "2004-3-7", "07.03.04 "}) {
+    Do("update people set born = '1980-01-02'");
+    DataControlRunQuery(bar.get());
+    Type(born, typed);
+    DataControlUpdateRecord(bar.get());
+    EXPECT_EQ(Stored("born", 1), "2004-03-07") << typed;
+  }
+  for (const char* typed : {"2004-13-45", "30.2.2004", "soon", "7"}) {
+    Type(born, typed);
+    DataControlMoveNext(bar.get());
+    EXPECT_EQ(Row(), 1) << typed;
+    EXPECT_EQ(string::Adopt(databaseErrorStringGetter(database.get(), 0)).Bytes(), "Invalid date format");
+    EXPECT_EQ(Stored("born", 1), "2004-03-07");
+    EXPECT_EQ(Text(born), typed);
+  }
+  DataControlNewRecord(bar.get());
+  const Object id = Field("id");
+  Type(id, "8");
+  Type(born, "8.5.1945");
+  DataControlAddNewRecord(bar.get());
+  EXPECT_EQ(Stored("born", 8), "1945-05-08");
+}
+
+TEST_F(DataControls, KeepTheTimeBehindADate) {
+  const Environment german("LC_ALL", "de_DE.UTF-8");
+  const int16_t moment[] = {2004, 3, 7, 9, 5, 0};
+  OneRow meeting{{"begin", {reinterpret_cast<const char*>(moment), sizeof moment}}};
+  meeting.type = kDBTimestamp;
+  meeting.ShowIn(bar);
+  Show();
+  const Object begin = Field("begin");
+  EXPECT_EQ(Text(begin), "2004-03-07 09:05:00");
+  for (auto [typed, written] : {std::pair("8.3.2004 10:30", "2004-03-08 10:30"),
+                                {"9. März 2004 10:30:15", "2004-03-09 10:30:15"},
+                                {"10.3.2004", "2004-03-10 00:00:00"},
+                                {"2004-03-11T10:30", "2004-03-11T10:30"},
+                                {"10:30", "2004-03-11T10:30"}}) {
+    Type(begin, typed);
+    DataControlUpdateRecord(bar.get());
+    EXPECT_EQ(meeting.written, written) << typed;
+  }
+}
+
 TEST_F(DataControls, ReadBytesInTheirEncoding) {
   const OneRow old{{"name", "caf\x8E"}};
   old.ShowIn(bar);

@@ -61,7 +61,7 @@ class PopupMenus : public ControlWindow {
     ControlWindow::TearDown();
   }
   void AddRows(std::initializer_list<const char*> texts) {
-    for (const char* text : texts) RuntimeComboBoxAddRow(menu.get(), string(text).storage());
+    for (const char* text : texts) RuntimeComboBoxAddRow(menu.get(), string(text, kUTF8).storage());
   }
   void Add(std::initializer_list<const char*> texts) {
     ControlWindow::Add(menu, "Sizes");
@@ -337,12 +337,12 @@ TEST_F(PopupMenus, TakeTheRowsOfASource) {
 TEST_F(PopupMenus, AreBoundToADataControlOnce) {
   Object records = Make(LookupObjectDefinition(DataControlClass()), {50, 10, 60, 20});
   ControlWindow::Add(records, "Records");
-  const OneRow row{{"Color", "RED"}, {"Size", "large"}};
+  const OneRow row{{"Color", "GRÜN"}, {"Size", "large"}};
   row.ShowIn(records);
   const string name("RECORDS");
   PopupDataSourceSetter(menu.get(), 0, name.storage());
   EXPECT_EQ(BoundTimes(records, menu), 0) << "its window isn't there yet";
-  Add({"small", "red", "Large"});
+  Add({"small", "grün", "Large"});
   EXPECT_EQ(BoundTimes(records, menu), 1);
   for (auto [column, chosen] : {std::pair("Size", 2), {"Color", 1}, {"Shape", -1}}) {
     PopupDataFieldSetter(menu.get(), 0, string(column).storage());

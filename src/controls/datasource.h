@@ -9,6 +9,7 @@
 #include "database/values.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/runtime/accessors.h"
+#include "strings/comparison.h"
 
 #define QZ_DATA_ACCESSORS(prefix, Control, PaneType)                                                \
   QZ_EXPORT stringStorage* prefix##DataSourceGetter(RuntimeObject* control, intptr_t) {             \
@@ -34,7 +35,7 @@ void BindToDataControl(RuntimeObject* control) {
 template <class TextOf>
 int32_t FindShownRow(const string& text, int32_t count, TextOf textOf) {
   int32_t row = text.empty() ? count : 0;
-  while (row < count && textOf(row).Compare(text) != 0) ++row;
+  while (row < count && CompareTexts(textOf(row), text) != 0) ++row;
   return row < count ? row : -1;
 }
 

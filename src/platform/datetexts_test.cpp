@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <vector>
+
 #include "platform/clock.h"
 #include "support/Environment.h"
 
@@ -32,6 +34,10 @@ TEST(DateTexts, FollowTheUser) {
   }
   Environment all("LC_ALL", ""), time("LC_TIME", "de_DE"), language("LANG", "es_ES");
   EXPECT_EQ(DateText(kSunday, kShortDate), "07.03.04");
+  Clock::Test clock({}, kSunday);
+  EXPECT_EQ(DateText(7671 * kDay, kShortDate), "01.01.25");
+  EXPECT_EQ(DateText(7305 * kDay, kShortDate), "01.01.1924") << "\"24\" is in 2024";
+  EXPECT_EQ(DateText((36525 + 7671) * kDay, kShortDate), "01.01.2025");
   EXPECT_EQ(DateText(-117321 * kDay, kLongDate), "Donnerstag, 14. Oktober 1582");
 }
 
@@ -41,7 +47,10 @@ TEST(DateTexts, AreReadAgain) {
                            "ru_RU", "ja_JP", "zh_CN", "da_DK", "ko_KR",       "ar_EG", "ar_JO", "he_IL",
                            "hu_HU", "th_TH", "tr_TR", "el_GR", "sr_RS@latin", "fi_FI", "vi_VN", "fr_CA"}) {
     Environment locale("LC_ALL", name);
-    for (int64_t day = kSunday; day < kSunday + 366 * kDay; day += 5 * kDay)
+    std::vector<int64_t> days;
+    for (int i = 0; i < 366; i += 5) days.push_back(kSunday + i * kDay);
+    for (int year = -90; year < 100; year += 10) days.push_back(kSunday + year * 366 * kDay);
+    for (int64_t day : days)
       for (DateTextForm form : {kShortDate, kLongDate, kAbbreviatedDate})
         for (const std::string& text : {DateText(day, form), DateText(day, form) + " " + DateText(47108, kShortTime)})
           EXPECT_EQ(ReadDate(text), day) << name << ": " << text;

@@ -32,12 +32,22 @@ std::string_view SelectFormatSection(int sign, std::string_view format) {
   return sign == 0 && count > 2 ? sections[2] : sections[0];
 }
 
+// To so many places, halves away from zero as Round does: the nearest double to what will be shown. 1.005 becomes 1.01,
+// and 1.15 * 0.7 becomes 0.81, though both doubles are a little less; so the last of their 16 digits doesn't count.
+// Without places it is what Round answers.
+double Rounded(double number, int places) {
+  const long double power = std::pow(10.0L, places), units = number * power;
+  if (!(units < 0x1p53L)) return number;  // all of its digits are shown
+  const long double inexact = places ? std::min(units * 1e-15L, 0.01L) : 0;
+  return static_cast<double>(std::round(units + inexact) / power);
+}
+
 class Formatter {
  public:
   Formatter(double number, std::string_view section) : section_(section), number_(number) {
     Survey();
-    if (hasPercent_) number *= 100;
-    WriteDigits(std::abs(number));
+    number = Rounded(std::abs(number), PlacesOf(std::abs(number)));
+    WriteDigits(hasPercent_ ? number * 100 : number);
   }
 
   std::string Run() {
@@ -91,6 +101,11 @@ class Formatter {
         case 'e':
           exponent = hasExponent_ = true;
       }
+  }
+
+  int PlacesOf(double number) const {  // how many behind its point will be shown
+    if (!hasExponent_) return fractionPlaces_ + (hasPercent_ ? 2 : 0);
+    return number > 0 && std::isfinite(number) ? fractionPlaces_ - static_cast<int>(std::floor(std::log10(number))) : 0;
   }
 
   void WriteDigits(double number) {
@@ -174,8 +189,7 @@ string doubleStr(double number, NumberForm form, int digits) {
   return {text, kASCII};
 }
 
-string localizedDoubleStr(double number) {
-  string text = doubleStr(number);
+string WithUsersSeparator(const string& text) {
   const std::string& decimal = UserNumberSeparators().decimal;
   size_t point = text.Bytes().find('.');
   if (decimal == "." || point == text.Bytes().npos) return text;
@@ -183,6 +197,8 @@ string localizedDoubleStr(double number) {
   localized.replace(point, 1, decimal);
   return {localized, ContainsOnlyLowBytes(localized.data(), localized.size()) ? kASCII : kUTF8};
 }
+
+string localizedDoubleStr(double number) { return WithUsersSeparator(doubleStr(number)); }
 
 void GetDigitSeparators(string* group, string* decimal, string* date, string* time) {
   auto set = [](string* to, std::string_view text) {

@@ -13,7 +13,8 @@ bool HasPercentSign(const string& format);  // that counts hundredths
 // thousandth.
 enum class NumberForm { kAutomatic, kFloating, kFixed };
 string doubleStr(double number, NumberForm form = NumberForm::kAutomatic, int digits = 7);
-string localizedDoubleStr(double number);  // with the user's decimal separator
+string localizedDoubleStr(double number);         // with the user's decimal separator
+string WithUsersSeparator(const string& number);  // the same for a text with a point: "1,5" for "1.5"
 
 // The user's own, in UTF-8. Any may be null.
 void GetDigitSeparators(string* group, string* decimal, string* date, string* time);

@@ -285,7 +285,10 @@ class Order {
       case 8:
         return Move<8>(elements);
     }
-    FailedAssertion("RuntimeArrayFoundation", 779, "0");
+    // Structures of any size, a piece of each at a time: there is no room for whole ones.
+    const auto size = static_cast<size_t>(elementSize);
+    for (size_t at = 0; at < size; at += sizeof(Place))
+      MovePieces(static_cast<char*>(elements) + at, size, std::min(sizeof(Place), size - at));
   }
 
  private:
@@ -296,6 +299,13 @@ class Order {
     auto *from = static_cast<char*>(elements), *to = reinterpret_cast<char*>(spare());
     for (size_t i = 0; i < places_.size(); ++i) memcpy(to + i * kSize, from + places_[i].index * kSize, kSize);
     memcpy(from, to, places_.size() * kSize);
+  }
+
+  void MovePieces(char* first, size_t elementSize, size_t length) {
+    Place* piece = spare();
+    for (const Place& place : places_) memcpy(piece++, first + place.index * elementSize, length);
+    piece = spare();
+    for (size_t i = 0; i < places_.size(); ++i) memcpy(first + i * elementSize, piece++, length);
   }
 
   Block<Place> room_;

@@ -211,16 +211,23 @@ TEST(SortWith, MovesWhatIsBehindAView) {
   EXPECT_EQ(Contents<RuntimeObject*>(objects), (std::vector<RuntimeObject*>{object.get(), nullptr, nullptr}));
 }
 
-TEST(SortWith, LeavesStructuresOfOtherSizes) {
-  ArrayReference structures = ArrayReference::Adopt(RuntimeCreateStructureArray(1, 3, 1));
-  ArrayReference keys = MakeArray<int32_t>(kElementInt32, {2, 1}), last = MakeArray<int32_t>(kElementInt32, {2, 1});
-  memcpy(structures->data, "abcdef", 6);
-  keys->table->SortWith(keys.get(), structures.get(), last.get(), kEnd);
-  EXPECT_EQ(memcmp(structures->data, "abcdef", 6), 0);
-  EXPECT_EQ(Contents<int32_t>(last), (std::vector<int32_t>{1, 2}));
-  auto alerts = TakeAlerts();
-  ASSERT_EQ(alerts.size(), 1u);
-  EXPECT_NE(alerts[0].find("RuntimeArrayFoundation:779"), std::string::npos) << alerts[0];
+TEST(SortWith, MovesStructuresOfAnySize) {
+  for (const int32_t size : {1, 3, 8, 12, 16, 17, 100}) {
+    const ArrayReference structures = ArrayReference::Adopt(RuntimeCreateStructureArray(1, size, 3));
+    const ArrayReference keys = MakeArray<int32_t>(kElementInt32, {3, 1, 4, 2}),
+                         last = MakeArray<int32_t>(kElementInt32, {3, 1, 4, 2});
+    auto all = [&](std::initializer_list<char> names) {  // each has its name, and then other bytes
+      std::string bytes;
+      for (const char name : names)
+        for (int32_t i = 0; i < size; ++i) bytes += static_cast<char>(name + i);
+      return bytes;
+    };
+    const std::string before = all({'c', 'a', 'd', 'b'});
+    memcpy(structures->data, before.data(), before.size());
+    keys->table->SortWith(keys.get(), structures.get(), last.get(), kEnd);
+    EXPECT_EQ(std::string(reinterpret_cast<char*>(structures->data), before.size()), all({'a', 'b', 'c', 'd'})) << size;
+    EXPECT_EQ(Contents<int32_t>(last), (std::vector<int32_t>{1, 2, 3, 4}));
+  }
 }
 
 TEST(SortWith, ChangesNothingWhereACompanionDoesNotFit) {

@@ -8,6 +8,7 @@
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "runtime/SimpleVector.h"
+#include "strings/comparison.h"
 #include "values/VariantConversions.h"
 
 namespace qz {
@@ -31,7 +32,7 @@ Item* Find(RuntimeObject* collection, stringStorage* key) {
   SimpleVector<Item>* items = Items(collection);
   if (!items) return nullptr;
   string wanted(key);
-  auto found = std::find_if(items->begin(), items->end(), [&](Item& each) { return each.key.Compare(wanted) == 0; });
+  auto found = std::find_if(items->begin(), items->end(), [&](Item& each) { return !CompareTexts(each.key, wanted); });
   return found == items->end() ? nullptr : found;
 }
 void Remove(RuntimeObject* collection, Item* item) {

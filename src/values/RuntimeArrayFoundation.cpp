@@ -18,6 +18,7 @@
 #include "runtime/alert.h"
 #include "runtime/memory.h"
 #include "strings/KOVAstring.h"
+#include "strings/comparison.h"
 #include "values/ArraySort.h"
 
 namespace qz {
@@ -360,7 +361,7 @@ void RedimOne(RuntimeArray* array, int32_t bound) {
   record->growthStep = kFirstStep;
 }
 
-bool Equal(const string& a, const string& b) { return a.Compare(b) == 0; }
+bool Equal(const string& a, const string& b) { return CompareTexts(a, b) == 0; }
 bool Equal(const Object& a, const Object& b) { return a.get() == b.get(); }
 template <class Number>
 bool Equal(Number a, Number b) {

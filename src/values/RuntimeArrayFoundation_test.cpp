@@ -386,6 +386,7 @@ TEST(Arrays, FindElements) {
   EXPECT_EQ(findText(""), 0);
   EXPECT_EQ(findText("abc"), 1);
   EXPECT_EQ(findText(string("CAF\x8E", kMacRoman)), 2);
+  EXPECT_EQ(findText(string("CAFÉ", kUTF8)), 2);
   EXPECT_EQ(findText("ab"), -1);
 
   auto items = Items(3);

@@ -16,7 +16,8 @@ stringStorage* Digits(RuntimeObject* variant, Value (*convert)(RuntimeObject*), 
 
 QZ_EXPORT stringStorage* StringStrVariant(RuntimeObject* variant) { return VariantToString(variant); }
 QZ_EXPORT stringStorage* runCStr(RuntimeObject* variant) {
-  int32_t type = VarType(variant);
+  const int32_t type = VarType(variant);
+  if (type == kVariantCurrency) return WithUsersSeparator(string::Adopt(VariantToString(variant))).Detach();
   if (type != kVariantSingle && type != kVariantDouble) return VariantToString(variant);
   return localizedDoubleStr(VariantToDouble(variant)).Detach();
 }

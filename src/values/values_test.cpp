@@ -113,6 +113,8 @@ TEST(Collection, FindsByPositionAndName) {
   EXPECT_EQ(Object::Adopt(collectionIdxItem(c, 1)).get(), y.get());
   collectionIdxRemove(c, 1);
   EXPECT_EQ(Caught([&] { collectionIdxRemove(c, 2); }), "OutOfBoundsException");
+  collectionAdd(c, x.get(), string("Müller", kUTF8).storage());
+  EXPECT_EQ(Object::Adopt(collectionItem(c, string("MÜLLER", kUTF8).storage())).get(), x.get());
 }
 
 TEST(ObjectCursor, AsksOnlyForWhatIsNeeded) {

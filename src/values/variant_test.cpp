@@ -9,6 +9,7 @@
 #include "strings/numbertext.h"
 #include "support/Alerts.h"
 #include "support/Caught.h"
+#include "support/Environment.h"
 #include "support/Subclass.h"
 #include "values/Collection.h"
 #include "values/DateImp/DateCommon.h"
@@ -237,6 +238,10 @@ TEST(Variant, BecomesTheLanguagesTexts) {
     EXPECT_EQ(bytes(RuntimeBinVariant(variant.get())), bin) << str;
   }
   EXPECT_EQ(bytes(RuntimeOctVariant(Int(8).get())), "10");
+  const Environment german("LC_ALL", "de_DE.UTF-8");
+  EXPECT_EQ(bytes(runCStr(Double(19.99).get())), "19,99");
+  EXPECT_EQ(bytes(runCStr(Object::Adopt(CurrencyToVariant(INT64_MIN)).get())), "-922337203685477,5808");
+  EXPECT_EQ(bytes(runCStr(Text("19.99").get())), "19.99");
   EXPECT_EQ(Caught([] { EXPECT_FALSE(RuntimeBinVariant(Thing().get())); }), "TypeMismatchException");
 }
 

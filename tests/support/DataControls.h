@@ -14,7 +14,8 @@ class OneRow {
  public:
   OneRow(std::initializer_list<std::pair<const std::string, std::string>> columns) : columns_(columns) {
     engine.sqlSelect = [](dbDatabase* self, stringStorage*) {
-      auto* cursor = new Cursor{reinterpret_cast<OneRow*>(self)->columns_};
+      auto* row = reinterpret_cast<OneRow*>(self);
+      auto* cursor = new Cursor{row, row->columns_};
       return KOVAdbCursorFromDBCursor(reinterpret_cast<dbCursor*>(cursor), &definition);
     };
     database_ = Object::Adopt(KOVAdbDatabaseFromDBDatabase(reinterpret_cast<dbDatabase*>(this), &engine));
@@ -25,8 +26,12 @@ class OneRow {
     DataControlDBSetter(dataControl.get(), 0, database_.get());
   }
 
+  uint8_t type = kDBText;  // of all of them, whose values are then as columnValue has them
+  std::string written;     // into any of them, last
+
  private:
   struct Cursor {
+    OneRow* row;
     std::map<std::string, std::string> columns;
     bool hasBegun = false;
     std::pair<const std::string, std::string>& At(int32_t column) { return *std::next(columns.begin(), column); }
@@ -41,10 +46,10 @@ class OneRow {
     };
     made.columnValue = [](dbCursor* cursor, int32_t column, void** data, uint8_t* type, int32_t* length) {
       std::string& value = Of(cursor).At(column).second;
-      *data = value.data(), *type = kDBText, *length = static_cast<int32_t>(value.size());
+      *data = value.data(), *type = Of(cursor).row->type, *length = static_cast<int32_t>(value.size());
     };
     made.moveNext = [](dbCursor* cursor) -> uint8_t { return !std::exchange(Of(cursor).hasBegun, true); };
-    made.update = [](dbCursor*, fieldEdit*) {};
+    made.update = [](dbCursor* cursor, fieldEdit* change) { Of(cursor).row->written = Bytes(change->value); };
     return made;
   }();
 

@@ -2,8 +2,9 @@
  * each row in the controls whose DataSource is its name. All properties can be set before its window opens; methods do
  * nothing until then, and answer 0, Nil or the empty text.
  *
- * A move and Update write what was changed in the controls. Where the database refuses that, its error says why: the
- * row stays, with what was typed. RunQuery, NewRecord and closing the window give it up. */
+ * A move and Update write what was changed in the controls, numbers and dates as the user writes them. Where a column
+ * can't hold that, or the database refuses it, its error says why: the row stays, with what was typed. RunQuery,
+ * NewRecord and closing the window give it up. */
 #pragma once
 #include "qzruntime/abi.h"
 

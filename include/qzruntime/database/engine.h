@@ -141,8 +141,8 @@ typedef struct KOVAdbEngineDefinition {
 
   /* RecordSets: a row for each table, whose first column is the table's name; a row for each column of a table, again
    * with its name first. Nil where there is no such table. A column "FieldType" of the second has the type as a number,
-   * kDBInteger and so on. Forms need it to store an empty number or date as null, and numbers as their user writes
-   * them; without it they go by the rows that they have shown, and know nothing in an empty table. */
+   * kDBInteger and so on. Forms need it to store an empty number or date as null, and numbers and dates as their
+   * user writes them; without it they go by the rows that they have shown, and know nothing in an empty table. */
   RuntimeObject* (*tableSchema)(dbDatabase* database);
   RuntimeObject* (*fieldSchema)(dbDatabase* database, stringStorage* table);
 

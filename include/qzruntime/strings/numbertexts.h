@@ -17,7 +17,7 @@ QZ_EXPORT stringStorage* StringStrUInt64(uint64_t value);
 /* Format: StringFormat(1234.5, "#,##0.00") is "1,234.50", with the user's separators. "#" and "0" are places for
  * digits, "," groups them, "%" counts hundredths, "E" asks for an exponent, "+" and "-" show the sign: without them -5
  * is "5". Up to three sections, closed by ";", serve positive and negative numbers and zero. Other characters need a
- * "\" before them. */
+ * "\" before them. Halves are rounded away from zero, as by Round: 1.005 is "1.01" with two places. */
 QZ_EXPORT stringStorage* StringFormat(double number, stringStorage* format);
 
 /* Val reads the number at the beginning of a text, also "&hFF", "&o17" and "&b101", and 0 where there is none. CDbl

@@ -91,6 +91,7 @@ TEST_F(DatabaseTables, RefusesWhatDoesNotFit) {
       {"people", {{"id", "1"}, {"name", longText}}, "2006 Insert failed: data too long"},
       {"things", {{"small", "32768"}}, "2003 Number out of range"},
       {"things", {{"day", "2004/05/06"}}, "2003 Invalid date format"},
+      {"things", {{"day", "6-5-2004"}}, "2003 Invalid date format"},
       {"things", {{"hour", "7"}}, "2003 Invalid time format"},
   };
   for (auto& each : cases) {

@@ -121,11 +121,13 @@ static std::string_view Trimmed(std::string_view text) {
   return text.substr(start, text.find_last_not_of(" \t") + 1 - start);
 }
 
-// "2004-5-6", also with a time behind it.
+// "2004-5-6", also with a time behind it; but not "6-5-2004", which would be in the year 6.
 static std::optional<std::array<int16_t, 3>> DateIn(std::string_view text) {
   text = Trimmed(text);
   text = text.substr(0, text.find(' '));
-  return std::count(text.begin(), text.end(), '-') == 2 ? ThreeNumbersIn(text, '-') : std::nullopt;
+  if (std::count(text.begin(), text.end(), '-') != 2) return std::nullopt;
+  const auto numbers = ThreeNumbersIn(text, '-');
+  return numbers && (*numbers)[1] <= 12 && (*numbers)[2] <= 31 ? numbers : std::nullopt;
 }
 // "7:30" or "7:30:15", also with a date before it.
 static std::optional<std::array<int16_t, 3>> TimeIn(std::string_view text) {

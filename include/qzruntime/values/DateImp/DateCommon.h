@@ -24,7 +24,8 @@ QZ_EXPORT void dateFieldSetter(RuntimeObject* date, intptr_t field, int32_t valu
 /* Lets carry at once what was set, for plug-ins. */
 QZ_EXPORT void UpdateDate(RuntimeObject* date);
 
-/* As the user writes them, in UTF-8. */
+/* As the user writes them, in UTF-8. A kShortDate whose year has two digits there has four where parseDate would take
+ * two for another century. */
 enum { kShortDate = 0, kLongDate = 1, kAbbreviatedDate = 2, kShortTime = 3, kLongTime = 4 };
 QZ_EXPORT stringStorage* dateStringGetter(RuntimeObject* date, intptr_t format);
 
