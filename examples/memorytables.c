@@ -78,13 +78,19 @@ static void SetNull(Cell* cell) {
   cell->data = NULL;
 }
 
+static double NumberFrom(stringStorage* text) {
+  return IsSame(CString(text), "true") ? 1 : strtod(CString(text), NULL); /* a Double may come as "1e+20" */
+}
+
 static void SetFromText(Cell* cell, int32_t type, stringStorage* text) {
-  if (type == kDBInteger) {
-    double number = strtod(CString(text), NULL); /* a Double comes as "1.234567e+6" */
+  if (type != kDBText && (!text || !text->length)) {
+    SetNull(cell);
+  } else if (type == kDBInteger) {
+    double number = NumberFrom(text);
     int32_t value = number >= INT32_MAX ? INT32_MAX : number > INT32_MIN ? (int32_t)number : INT32_MIN;
     SetCell(cell, &value, sizeof value);
   } else if (type == kDBDouble) {
-    double value = strtod(CString(text), NULL);
+    double value = NumberFrom(text);
     SetCell(cell, &value, sizeof value);
   } else {
     SetCell(cell, CString(text), text ? (int32_t)text->length : 0);
@@ -95,7 +101,7 @@ static void SetFromText(Cell* cell, int32_t type, stringStorage* text) {
 static int Compare(const Cell* cell, int32_t type, stringStorage* text) {
   if (type == kDBInteger || type == kDBDouble) {
     int32_t whole = 0;
-    double value, other = strtod(CString(text), NULL);
+    double value, other = NumberFrom(text);
     if (type == kDBInteger)
       memcpy(&whole, cell->data, sizeof whole), value = whole;
     else

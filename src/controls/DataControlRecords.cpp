@@ -48,10 +48,9 @@ void NoteType(RuntimeObject* object, const string& name, int32_t column) {
   auto* pane = PaneOf<DataControlPane>(object);
   RecordSet& set = *pane->records.Set();
   if (column < 0 || set.isEOF) return;
-  int32_t type = RecordSetColumnType(&set.object, column);
-  if (type <= kDBNull) type = database::ColumnValue(set, column).type;
+  const uint8_t type = TypeAt(set, column);
   uint8_t& known = pane->types[std::string(name.Bytes())];
-  if (type > kDBNull) known = static_cast<uint8_t>(type);
+  if (type != kDBNull) known = type;
 }
 
 // The "7.3.2004" of a German is "2004-03-07". What is no date stays as it is.

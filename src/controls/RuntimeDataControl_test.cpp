@@ -332,6 +332,27 @@ TEST_F(DataControls, KeepTheTimeBehindADate) {
   }
 }
 
+TEST_F(DataControls, ShowPricesAsTheyWereSaved) {
+  Do("alter table people add price float");
+  Query("select * from people");
+  Show();
+  const Object price = Field("price"), debt = Field("debt");
+  struct {
+    const char *locale, *typed, *shown;
+  } cases[] = {{"de_DE.UTF-8", "24,95", "24.95"},
+               {"de_CH.UTF-8", "1’234.55", "1234.55"},
+               {"en_US.UTF-8", "1,234.65", "1234.65"}};
+  for (auto& c : cases) {
+    const Environment user("LC_ALL", c.locale);
+    for (const Object* each : {&price, &debt}) Type(*each, c.typed);
+    DataControlMoveNext(bar.get());
+    DataControlMoveFirst(bar.get());
+    EXPECT_EQ(Text(price), c.shown) << c.locale;
+    EXPECT_EQ(Text(debt), c.shown) << c.locale;
+    EXPECT_EQ(Log(), "validate1 update row2 row1 ");
+  }
+}
+
 TEST_F(DataControls, ReadBytesInTheirEncoding) {
   const OneRow old{{"name", "caf\x8E"}};
   old.ShowIn(bar);

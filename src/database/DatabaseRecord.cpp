@@ -101,7 +101,7 @@ QZ_EXPORT double getDatabaseRecordDoubleColumn(RuntimeObject* record, stringStor
   return DoubleIn(TextIn(record, name));
 }
 QZ_EXPORT void setDatabaseRecordDoubleColumn(RuntimeObject* record, stringStorage* name, double value) {
-  Set(record, name, TextOf(value), kDBDouble);
+  Set(record, name, ExactTextOf(value), kDBDouble);
 }
 QZ_EXPORT int32_t getDatabaseRecordIntegerColumn(RuntimeObject* record, stringStorage* name) {
   return static_cast<int32_t>(std::clamp<int64_t>(IntegerIn(TextIn(record, name)), INT32_MIN, INT32_MAX));

@@ -1,12 +1,25 @@
 #include "database/Groups.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 #include <unordered_map>
 
 namespace qz::database {
 namespace {
+// Numbers are added in ten-thousandths: there amounts are whole, and three times 19.99 is 59.97 to the last digit.
+constexpr int kUnit = 10'000;
+long double UnitsIn(double number) {
+  const double whole = std::round(number * kUnit);
+  return whole / kUnit == number ? whole : static_cast<long double>(number) * kUnit;
+}
+double NumberFrom(long double units) {
+  const auto whole = static_cast<double>(units);
+  return whole == units ? whole / kUnit : static_cast<double>(units / kUnit);
+}
+
 struct Result {
+  long double units = 0;
   double number = 0;  // the sum or average
   uint8_t type = kDBNull;
   std::string data;  // with its type, the lowest or highest value
@@ -83,11 +96,9 @@ class Groups {
       result.type = value.type;
       result.data = value.data;
     } else if (IsNumber(value)) {
-      const double number = DoubleIn(value);
-      if (aggregate == Aggregate::kSum)
-        result.number += number;
-      else
-        result.number = ((count - 1) * result.number + number) / count;
+      const long double units = UnitsIn(DoubleIn(value));
+      result.units = aggregate == Aggregate::kSum ? result.units + units : ((count - 1) * result.units + units) / count;
+      result.number = NumberFrom(result.units);
     }
   }
 

@@ -138,7 +138,7 @@ std::optional<Query::Comparison> Query::ComparisonFor(const SQLTerm& term) const
   const SQLColumn& other = isLater ? *term.other : term.column;
   ColumnValue value(*rows(other.from), FieldFor(other));
   if (value.type == kDBNull) return {};
-  string text = TextOf(value, kAllDigits);  // so that a double meets itself
+  string text = ExactTextOf(value);
   if (isLater) return Comparison{term.column, term.operation, term.fold, std::move(text)};
   return Comparison{*term.other, Mirrored(term.operation), kDBNoFold, Folded(text, term.fold)};
 }

@@ -189,20 +189,28 @@ Result Read(RuntimeObject* object, Result (*ofText)(const string&), Result (*ofV
   return ofValue(value);
 }
 
+uint8_t TypeOf(RuntimeObject* object) {
+  const auto* field = Instance<DatabaseField>(object);
+  return field->recordSet ? TypeAt(SetOf(field->recordSet), field->column) : uint8_t{kDBNull};
+}
+
 void Write(RuntimeObject* object, const string& text, bool isNull = false) {
   const auto* field = Instance<DatabaseField>(object);
   if (field->recordSet) Change(SetOf(field->recordSet), field->column, InUTF8(text), isNull);
 }
+void WriteText(RuntimeObject* field, const string& text) {
+  Write(field, text, text.empty() && !MayBeEmpty(TypeOf(field)));
+}
 
 double DoubleOf(const Value& value) {
-  if (value.type == kDBCurrency || value.type == kDBBoolean || IsInteger(value))
-    return static_cast<double>(IntegerOf(value));
+  if (value.type == kDBBoolean || IsInteger(value)) return static_cast<double>(IntegerOf(value));
   if (IsMoment(value)) return 0;
   return IsNumber(value) ? DoubleIn(value) : DoubleIn(TextOf(value));
 }
 
 int64_t Int64Of(const Value& value) {
-  if (IsInteger(value) || value.type == kDBCurrency) return IntegerOf(value);
+  if (IsInteger(value)) return IntegerOf(value);
+  if (value.type == kDBCurrency) return RuntimeCvtCurrencyToSInt64(IntegerOf(value));
   return IsText(value) ? IntegerIn(TextOf(value)) : RuntimeCvtReal64ToSInt64(DoubleOf(value));
 }
 
@@ -381,8 +389,15 @@ int32_t FindColumn(RecordSet& set, const string& name) {
   return column < count ? column : -1;
 }
 
-void Change(RecordSet& set, int32_t column, const string& value, bool isNull) {
+uint8_t TypeAt(RecordSet& set, int32_t column) {
+  if (set.isEOF || set.isBOF || !set.cursor) return kDBNull;
+  const int32_t type = RecordSetColumnType(&set.object, column);
+  return type > kDBNull ? static_cast<uint8_t>(type) : ColumnValue(set, column).type;
+}
+
+void Change(RecordSet& set, int32_t column, const string& text, bool isNull) {
   if (!set.isEditing) return;
+  const string value = isNull ? text : TruthFor(TypeAt(set, column), text);
   fieldEdit* change = Find(set.changes, column);
   if (!change) change = set.changes = new fieldEdit{set.changes, column, nullptr, 0};
   RemoveReference(std::exchange(change->value, value.ExtractStringStorage()));
@@ -391,7 +406,12 @@ void Change(RecordSet& set, int32_t column, const string& value, bool isNull) {
 
 string TextIn(RecordSet& set, int32_t column) {
   if (set.isEOF || set.isBOF || !set.cursor) return {};
-  if (const fieldEdit* change = ChangeOf(set, column)) return string(change->value);
+  if (const fieldEdit* change = ChangeOf(set, column)) {
+    const string text(change->value);
+    const bool mayBeCalculated = text.Bytes().size() > 15 && !IsText({TypeAt(set, column), {}});
+    const double number = mayBeCalculated ? DoubleIn(text) : 0;
+    return number != 0 && ExactTextOf(number).Bytes() == text.Bytes() ? TextOf(number) : text;  // as it will be read
+  }
   ColumnValue value(set, column);
   return TextOf(value);
 }
@@ -513,13 +533,13 @@ QZ_EXPORT stringStorage* cursorFieldStringValueGetter(RuntimeObject* object, int
   return field->recordSet ? TextIn(SetOf(field->recordSet), field->column).Detach() : nullptr;
 }
 QZ_EXPORT void cursorFieldStringValueSetter(RuntimeObject* field, intptr_t, stringStorage* value) {
-  Write(field, string(value));
+  WriteText(field, string(value));
 }
 QZ_EXPORT double cursorFieldDoubleValueGetter(RuntimeObject* field, intptr_t) {
   return Read<double>(field, DoubleIn, DoubleOf);
 }
 QZ_EXPORT void cursorFieldDoubleValueSetter(RuntimeObject* field, intptr_t, double value) {
-  Write(field, TextOf(value));
+  Write(field, ExactTextOf(value));
 }
 QZ_EXPORT int32_t cursorFieldIntegerValueGetter(RuntimeObject* field, intptr_t) {
   return RuntimeCvtReal64ToSInt32(cursorFieldDoubleValueGetter(field, 0));
@@ -546,6 +566,7 @@ QZ_EXPORT void cursorFieldDateValueSetter(RuntimeObject* field, intptr_t, Runtim
   if (value) Write(field, MTDateToDBDate(value));
 }
 QZ_EXPORT uint8_t CursorFieldBooleanValueGetter(RuntimeObject* field, intptr_t) {
+  if (IsNumber({TypeOf(field), {}})) return cursorFieldDoubleValueGetter(field, 0) != 0;  // also of what was set
   return Read<uint8_t>(field, BooleanOf, BooleanOf);
 }
 QZ_EXPORT void CursorFieldBooleanValueSetter(RuntimeObject* field, intptr_t, uint8_t value) {
@@ -560,6 +581,10 @@ QZ_EXPORT void CursorFieldValueSetter(RuntimeObject* field, intptr_t, RuntimeObj
     case kVariantNil:
     case kVariantObject:
       return Write(field, {}, true);
+    case kVariantSingle: {
+      const auto single = static_cast<float>(VariantToDouble(value));
+      return Write(field, TextOf(Value{kDBFloat, {reinterpret_cast<const char*>(&single), sizeof single}}));
+    }
     case kVariantDouble:
       return cursorFieldDoubleValueSetter(field, 0, VariantToDouble(value));
     case kVariantDate:
@@ -567,7 +592,7 @@ QZ_EXPORT void CursorFieldValueSetter(RuntimeObject* field, intptr_t, RuntimeObj
     case kVariantBoolean:
       return CursorFieldBooleanValueSetter(field, 0, VariantToBoolean(value));
     default:
-      return Write(field, string::Adopt(VariantToString(value)));
+      return WriteText(field, string::Adopt(VariantToString(value)));
   }
 }
 
@@ -586,7 +611,9 @@ void SetBytes(RuntimeObject* field, const string& bytes, bool isNull) { Write(fi
 QZ_EXPORT stringStorage* databaseCursorFieldGetString(RuntimeObject* field) {
   return cursorFieldStringValueGetter(field, 0);
 }
-QZ_EXPORT void databaseCursorFieldSetString(RuntimeObject* field, stringStorage* value) { Write(field, string(value)); }
+QZ_EXPORT void databaseCursorFieldSetString(RuntimeObject* field, stringStorage* value) {
+  cursorFieldStringValueSetter(field, 0, value);
+}
 QZ_EXPORT RuntimeObject* CursorFieldConvertToDate(RuntimeObject* field) { return cursorFieldDateValueGetter(field, 0); }
 QZ_EXPORT stringStorage* CursorFieldConvertToString(RuntimeObject* field) {
   return cursorFieldStringValueGetter(field, 0);

@@ -41,8 +41,9 @@ void GoOnWithRowsOf(RecordSet& closed, RecordSet& other);
 
 void MoveNext(RecordSet& set);
 string NameOf(RecordSet& set, int32_t column);
-int32_t FindColumn(RecordSet& set, const string& name);                                 // -1: there is none
-void Change(RecordSet& set, int32_t column, const string& value, bool isNull = false);  // in edit mode
+int32_t FindColumn(RecordSet& set, const string& name);  // -1: there is none
+uint8_t TypeAt(RecordSet& set, int32_t column);          // or else of the row's value; kDBNull: nobody knows
+void Change(RecordSet& set, int32_t column, const string& text, bool isNull = false);  // in edit mode
 
 // The bytes of a DatabaseField, when its column has one of these types.
 string BytesIn(RuntimeObject* field, std::initializer_list<int32_t> types);

@@ -3,9 +3,11 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <vector>
 
 #include "database/DatabaseRecord.h"
+#include "qzruntime/values/VariantConversions.h"
 #include "qzruntime/values/variant.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "strings/TextEncodingUtil.h"
@@ -75,7 +77,9 @@ TEST(DatabaseFields, ConvertWhatTheEngineDelivers) {
        kVariantString},
       {{kDBText, "tiny"}, "tiny", 0, 0, 0, true, kVariantString},
       {Make(kDBDouble, 1.5), "1.5", 1.5, 1, 15'000, true, kVariantDouble},
-      {Make<int64_t>(kDBCurrency, 123'400), "12.34", 123'400, 123'400, 123'400, true, kVariantCurrency},
+      {Make(kDBDouble, 123456789.12), "123456789.12", 123456789.12, 123456789, 1234567891200, true, kVariantDouble},
+      {Make(kDBFloat, 19.99f), "19.99", 19.99, 19, 199'900, true, kVariantDouble},
+      {Make<int64_t>(kDBCurrency, 123'400), "12.34", 12.34, 12, 123'400, true, kVariantCurrency},
       {Make<uint8_t>(kDBBoolean, 1), "true", 1, 1, 10'000, true, kVariantBoolean},
       {Make(kDBDate, std::array<int16_t, 3>{2004, 3, 7}), "2004-03-07", 0, 0, 0, false, kVariantDate},
       {{13, "x"}, "", 0, 0, 0, false, kVariantNil},
@@ -90,6 +94,65 @@ TEST(DatabaseFields, ConvertWhatTheEngineDelivers) {
     }
     EXPECT_EQ(CursorFieldBooleanValueGetter(field.get(), 0), c.truth) << c.text;
     EXPECT_EQ(VarType(Object::Adopt(CursorFieldValueGetter(field.get(), 0)).get()), c.variant) << c.text;
+  }
+}
+
+TEST(DatabaseFields, GiveEnginesWhatSuitsTheColumn) {
+  const auto whole = Make<int32_t>(kDBInteger, 5);
+  const auto price = Make(kDBDouble, 1.5);
+  const auto isPaid = Make<uint8_t>(kDBBoolean, 0);
+  const std::pair<uint8_t, std::string> label = {kDBText, "old"},
+                                        day = Make(kDBDate, std::array<int16_t, 3>{2004, 3, 7});
+  auto setBoolean = [](RuntimeObject* field) { CursorFieldBooleanValueSetter(field, 0, 1); };
+  auto setInteger = [](RuntimeObject* field) { cursorFieldIntegerValueSetter(field, 0, 1); };
+  auto setEmpty = [](RuntimeObject* field) { cursorFieldStringValueSetter(field, 0, nullptr); };
+  auto setValue = [](RuntimeObject* variant) {
+    return [held = Object::Adopt(variant)](RuntimeObject* field) { CursorFieldValueSetter(field, 0, held.get()); };
+  };
+  struct {
+    std::pair<uint8_t, std::string> before;
+    std::function<void(RuntimeObject*)> set;
+    const char* text;
+    bool isNull, truth;
+  } cases[] = {
+      {whole, setBoolean, "1", false, true},
+      {price, setValue(BooleanToVariant(1)), "1", false, true},
+      {price, setValue(BooleanToVariant(0)), "0", false, false},
+      {price, [](RuntimeObject* field) { cursorFieldDoubleValueSetter(field, 0, 59.97); }, "59.97", false, true},
+      {price, setValue(SingleToVariant(123456.79f)), "123456.79", false, true},
+      {isPaid, setInteger, "true", false, true},
+      {isPaid, setBoolean, "true", false, true},
+      {label, setBoolean, "true", false, true},
+      {label, setInteger, "1", false, false},
+      {label, setEmpty, "", false, false},
+      {whole, setEmpty, "", true, false},
+      {day, setEmpty, "", true, false},
+      {isPaid, setValue(StringToVariant(nullptr)), "", true, false}};
+  for (auto& c : cases) {
+    const Object rows = Show({c.before}), field = FieldAt(rows, 1);
+    cursorEdit(rows.get());
+    c.set(field.get());
+    const fieldEdit* change = Instance<RecordSet>(rows.get())->changes;
+    const std::string name = std::to_string(c.before.first) + " " + c.text;
+    ASSERT_TRUE(change) << name;
+    EXPECT_EQ(Bytes(change->value), c.text) << name;
+    EXPECT_EQ(change->isNull, c.isNull) << name;
+    EXPECT_EQ(CursorFieldBooleanValueGetter(field.get(), 0), c.truth) << name;
+  }
+}
+
+TEST(DatabaseFields, ReadBackWhatWasCalculated) {
+  const double total = 24 * 1.1;
+  const Object rows = Show({Make(kDBDouble, 1.5), {kDBNull, ""}, {kDBText, "old"}});
+  cursorEdit(rows.get());
+  for (int32_t i = 1; i <= 3; ++i) {
+    const Object field = FieldAt(rows, i);
+    cursorFieldDoubleValueSetter(field.get(), 0, total);
+    EXPECT_EQ(Bytes(Instance<RecordSet>(rows.get())->changes->value), "26.400000000000002")
+        << "the engine keeps it all";
+    EXPECT_EQ(cursorFieldDoubleValueGetter(field.get(), 0), total);
+    const string shown = string::Adopt(cursorFieldStringValueGetter(field.get(), 0));
+    EXPECT_EQ(shown.Bytes(), i < 3 ? "26.4" : "26.400000000000002") << i;
   }
 }
 
@@ -134,7 +197,7 @@ TEST_F(SQLEngine, ReceivesStatementsAsTheyAreAndTextsInUTF8) {
   setDatabaseRecordDoubleColumn(record.get(), string("d").storage(), 1'234'567);
   databaseInsertRecord(database.get(), column.storage(), record.get());
   EXPECT_EQ(executed, (std::vector<std::string>{std::string(name.Bytes()), "insert into c(c) values ('\xC3\x8Ele')",
-                                                "insert into c(d,c) values (1.2345670000000000000e+6,'\xC3\x8Ele')"}));
+                                                "insert into c(d,c) values (1234567,'\xC3\x8Ele')"}));
 }
 
 TEST_F(SQLEngine, ReceivesRecordsAndTransactionsAsStatements) {

@@ -97,12 +97,14 @@ bool Update(RuntimeObject* database, SQLParser& parser) {
     if (!Offers(rows.definition->update || Instance<Database>(database)->engine->updateFields, parser)) return false;
     cursorEdit(&rows.object);
     for (size_t i = changes.size(); i-- > 0;) {  // of two values for one column the first one counts
-      if (sources[i].place < 0) {
-        Change(rows, query.FieldFor(columns[i]), changes[i].text, changes[i].isNull);
-      } else {
+      string text = changes[i].text;
+      bool isNull = changes[i].isNull;
+      if (sources[i].place >= 0) {
         ColumnValue value(rows, query.FieldFor(sources[i]));  // the old one, until the Update
-        Change(rows, query.FieldFor(columns[i]), TextOf(value, kAllDigits), value.type == kDBNull);
+        text = ExactTextOf(value);
+        isNull = value.type == kDBNull;
       }
+      Change(rows, query.FieldFor(columns[i]), text, isNull);
     }
     if (databaseErrorGetter(database, 0)) return true;  // one of them couldn't be read
     cursorUpdate(&rows.object);

@@ -99,7 +99,7 @@ class RowChange {
     old_ = edits_;
     for (fieldEdit& each : old_) {
       ColumnValue value(rows_, each.column);
-      each.value = texts_.emplace_back(TextOf(value, kAllDigits)).storage();
+      each.value = texts_.emplace_back(ExactTextOf(value)).storage();
       each.isNull = value.type == kDBNull;
     }
     return databaseErrorCodeGetter(rows_.owner, 0) == error;

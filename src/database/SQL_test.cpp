@@ -132,6 +132,24 @@ TEST_F(SQL, Selects) {
   EXPECT_EQ(Show("SELECT MIN(day) FROM v WHERE day IS NULL"), "");
 }
 
+TEST_F(SQL, AddsAmountsToTheLastDigit) {
+  Do("CREATE TABLE v (price double)");
+  struct {
+    std::vector<const char*> prices;
+    const char *sum, *average;
+  } cases[] = {{{"0.1", "0.2"}, "0.3", "0.15"},
+               {{"1.1", "1.1", "1.1"}, "3.3", "1.1"},
+               {{"19.99", "24.95", "-4.94"}, "40", "13.333333333333334"},
+               {{"0.3333333333333333"}, "0.3333333333333333", "0.3333333333333333"},
+               {{"123456789012.34", "0.01"}, "123456789012.35", "61728394506.175"},
+               {{"1e300"}, "1e+300", "1e+300"}};
+  for (auto& c : cases) {
+    for (const char* each : c.prices) Do(std::string("INSERT INTO v (price) VALUES (") + each + ")");
+    EXPECT_EQ(Show("SELECT SUM(price), AVG(price) FROM v"), std::string(c.sum) + "," + c.average);
+    Do("DELETE FROM v");
+  }
+}
+
 TEST_F(SQL, Changes) {
   struct {
     const char *statement, *problem, *then;  // what `SELECT a, b FROM t` shows afterwards
@@ -493,6 +511,10 @@ TEST_F(SQL, DatabaseRecords) {
   EXPECT_EQ(getDatabaseRecordDateColumn(r, b.storage()), nullptr);
   databaseInsertRecord(db, string("t").storage(), r);
   EXPECT_EQ(Show("SELECT * FROM t WHERE a < 0"), "-4,it's,12.34");
+  SetDatabaseRecordBooleanColumn(r, a.storage(), 1);
+  setDatabaseRecordColumn(r, c.storage(), nullptr);
+  databaseInsertRecord(db, string("t").storage(), r);
+  EXPECT_EQ(Show("SELECT a, b FROM t WHERE c IS NULL"), "3,two 1,it's");
   EXPECT_EQ(Caught([&] { databaseInsertRecord(db, string("t").storage(), nullptr); }), "NilObjectException");
   auto cursor = Object::Adopt(CreateInstance(ScrollableCursorClass()));
   EXPECT_EQ(Caught([&] { scrollableCursorConstructor(cursor.get(), nullptr); }), "NilObjectException");

@@ -21,24 +21,32 @@ bool IsNumber(const Value& value);   // of any type, also a currency
 bool IsMoment(const Value& value);   // a date, a time or both
 bool IsText(const Value& value);
 bool IsBinary(const Value& value);
+bool MayBeEmpty(uint8_t type);  // false for numbers, moments and booleans: there an empty text is a null
 
 // 0 for what holds none.
-int64_t IntegerOf(const Value& value);               // of an integer, a boolean, and the ten-thousandths of a currency
-double DoubleIn(const Value& value);                 // of a number; a currency is its amount
+int64_t IntegerOf(const Value& value);  // of an integer, a boolean, and the ten-thousandths of a currency
+double DoubleIn(const Value& value);    // of a number; a currency is its amount, and a Single the Double of its text
 std::array<int16_t, 6> PartsOf(const Value& value);  // of a moment; a date ends with zeros, and so does a time
 
-constexpr int kAllDigits = 17;
-string TextOf(const Value& value, int digits = 10);  // the digits are those of a Single or Double
-string TextOf(double number);                        // as the classes pass it on: it reads back as the same number
+// Of a number the shortest that is the same one in its own type, without an exponent as far as people write it so. But
+// people don't read what computing leaves behind in the last digits: 24 * 1.1 is 26.4, exactly 26.400000000000002.
+string TextOf(const Value& value);
+string TextOf(double number);
+string ExactTextOf(const Value& value);
+string ExactTextOf(double number);
+
+// How a column of that type writes a truth: "1" for "true" among numbers, "true" for "1" where it is one. Any other
+// text stays.
+string TruthFor(uint8_t type, const string& text);
 
 // Databases hold texts in UTF-8. Bytes without an encoding stay as they are.
 string InUTF8(const string& text);
 string TextFrom(std::string_view bytes);  // labelled as UTF-8 where that is what they are, else not at all
 string NameFrom(stringStorage* name);     // both: names with one label are compared much faster
 
-// The number that a text begins with, behind spaces: "12.50 EUR", "1.234567e+6", and "&hFF" as Val reads it. 0: there
-// is none. Each is exact to the last digit that it has room for; an integer is truncated, and ends at the limits of its
-// 64 bits.
+// The number that a text begins with, behind spaces: "12.50 EUR", "1.234567e+6", and "&hFF" as Val reads it; "true" is
+// 1. 0: there is none. Each is exact to the last digit that it has room for; an integer is truncated, and ends at the
+// limits of its 64 bits.
 double DoubleIn(const string& text);
 int64_t IntegerIn(const string& text);
 int64_t CurrencyIn(const string& text);

@@ -59,8 +59,12 @@ TEST(Values, HaveOneOrder) {
       EXPECT_EQ(CompareValues(a, b), (i > j) - (i < j)) << i << " and " << j;
       EXPECT_TRUE(MarkOf(a) == MarkOf(b) || (MarkOf(a) < MarkOf(b)) == (i < j)) << i << " and " << j;
     }
-  EXPECT_EQ(CompareValues(Make<int32_t>(kDBInteger, 2), Make(kDBDouble, 2.0)), 0);
-  EXPECT_EQ(HashOf(Make<int32_t>(kDBInteger, 2)), HashOf(Make(kDBDouble, 2.0)));
+  const std::pair<Held, Held> equals[] = {{Make<int32_t>(kDBInteger, 2), Make(kDBDouble, 2.0)},
+                                          {Make(kDBFloat, 19.99f), Make(kDBDouble, 19.99)}};
+  for (auto& [a, b] : equals) {
+    EXPECT_EQ(CompareValues(a, b), 0) << TextOf(a).Bytes();
+    EXPECT_EQ(HashOf(a), HashOf(b)) << TextOf(a).Bytes();
+  }
 }
 
 TEST(Values, MeetConditions) {
@@ -85,6 +89,11 @@ TEST(Values, MeetConditions) {
       {Make(kDBDouble, std::nan("")), kDBEqual, "5", false},
       {Make(kDBDouble, 0.1), kDBEqual, "0.10000000000000001", true},
       {Make<uint8_t>(kDBBoolean, 1), kDBEqual, "TRUE", true},
+      {Make<uint8_t>(kDBBoolean, 1), kDBEqual, "1", true},
+      {Make<uint8_t>(kDBBoolean, 0), kDBNotEqual, "0", false},
+      {Make<uint8_t>(kDBBoolean, 0), kDBEqual, "no", false},
+      {Make<int32_t>(kDBInteger, 1), kDBEqual, "true", true},
+      {Make<int32_t>(kDBInteger, 0), kDBEqual, "True", false},
       {Moment(kDBDate, 2003, 12, 31), kDBGreaterOrEqual, "2004-1-1", false},
       {Moment(kDBDate, 2004, 1, 1), kDBGreaterOrEqual, "2004-1-1 0:00:00", true},
       {Moment(kDBTimestamp, 2004, 1, 1, 9, 5, 0), kDBGreater, "2004-01-01 09:04:59", true},
@@ -117,14 +126,30 @@ TEST(Values, AsText) {
   for (auto& c : cases) EXPECT_EQ(TextOf(c.value).Bytes(), c.want);
   for (int64_t amount : {INT64_MAX, INT64_MIN, int64_t{1}, int64_t{-10'000}, int64_t{0}})
     EXPECT_EQ(CurrencyIn(TextOf(Make(kDBCurrency, amount))), amount);
-  for (double number : {0.1, 1234567.0, 0.29, 1.2345678901234567e-5, 5e-324, 1.7976931348623157e308, -0.0, HUGE_VAL}) {
+  for (double number :
+       {0.1, 1234567.0, 0.29, 1.2345678901234567e-5, 5e-324, 1.7976931348623157e308, -0.0, HUGE_VAL, 1.0 / 3}) {
     EXPECT_EQ(DoubleIn(TextOf(number)), number);
-    EXPECT_EQ(DoubleIn(TextOf(Make(kDBDouble, number), kAllDigits)), number);
+    EXPECT_EQ(DoubleIn(ExactTextOf(number * 1.1)), number * 1.1);
+    const auto single = static_cast<float>(number);
+    EXPECT_EQ(static_cast<float>(DoubleIn(TextOf(Make(kDBFloat, single)))), single);
   }
   EXPECT_TRUE(std::isnan(DoubleIn(TextOf(std::nan("")))));
-  std::pair<double, const char*> const written[] = {{100'000, "100000"}, {1e6, "1000000"}, {0.0001, "0.0001"},
-                                                    {1e-5, "0.00001"},   {19.9, "19.9"},   {0, "0"}};
-  for (auto& [number, text] : written) EXPECT_EQ(TextOf(Make(kDBDouble, number), kAllDigits).Bytes(), text);
+  std::pair<double, const char*> const written[] = {{100'000, "100000"},
+                                                    {1234567.89, "1234567.89"},
+                                                    {-123456789.12, "-123456789.12"},
+                                                    {999'999'999'999'999, "999999999999999"},
+                                                    {1e20, "1e+20"},
+                                                    {0.000001, "0.000001"},
+                                                    {-1.25e-15, "-0.00000000000000125"},
+                                                    {59.97, "59.97"},
+                                                    {24 * 1.1, "26.4"},
+                                                    {1.00000000000001, "1.00000000000001"},
+                                                    {2.0 / 3, "0.6666666666666666"},
+                                                    {-0.0, "0"}};
+  for (auto& [number, text] : written) EXPECT_EQ(TextOf(Make(kDBDouble, number)).Bytes(), text);
+  std::pair<float, const char*> const singles[] = {
+      {19.99f, "19.99"}, {24.95f, "24.95"}, {123456.79f, "123456.79"}, {16777216, "16777216"}, {1e10f, "10000000000"}};
+  for (auto& [number, text] : singles) EXPECT_EQ(TextOf(Make(kDBFloat, number)).Bytes(), text);
 }
 
 TEST(Values, AreNumbersInTexts) {
@@ -154,6 +179,7 @@ TEST(Values, AreNumbersInTexts) {
       {"0e99999999999", 0, 0, 0},
       {"-INF", -HUGE_VAL, INT64_MIN, INT64_MIN},
       {"&hFF", 255, 255, 2'550'000},
+      {"TRUE", 1, 1, 10'000},
   };
   for (auto& c : cases) {
     EXPECT_EQ(DoubleIn(c.text), c.number) << c.text;

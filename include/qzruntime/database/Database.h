@@ -15,9 +15,10 @@
  *   COMMIT, ROLLBACK
  * A value is a number, a text in quotes, or NULL. Other words are texts too, but in UPDATE the name of one of the
  * table's columns is what that column holds before the statement: SET total = price. Nothing is calculated: SET stock =
- * stock-1 is an error. A condition compares columns with values or columns: =, <, >, <=, >=, <>, [NOT] LIKE, IS [NOT]
- * NULL. AND and OR group to the right, without parentheses: a AND b OR c is a AND (b OR c). UPPER and LOWER may stand
- * around a column.
+ * stock-1 is an error. Each column takes a value as it needs it: TRUE is 1 among numbers, any number but 0 is TRUE in a
+ * BOOLEAN column, and '' is NULL where there are no texts, if that may be NULL. A condition compares columns with
+ * values or columns: =, <, >, <=, >=, <>, [NOT] LIKE, IS [NOT] NULL. AND and OR group to the right, without
+ * parentheses: a AND b OR c is a AND (b OR c). UPPER and LOWER may stand around a column.
  *
  * A type is CHAR, CHARACTER or VARCHAR, also with a length, which isn't kept: VARCHAR(20); SMALLINT, INTEGER, FLOAT,
  * DOUBLE, BOOLEAN, DATE, TIME, TIMESTAMP, LONG VARCHAR or LONG VARBINARY.

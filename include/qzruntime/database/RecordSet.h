@@ -52,10 +52,15 @@ QZ_EXPORT void databaseCursorFieldDestructor(RuntimeObject* field);
 QZ_EXPORT stringStorage* cursorFieldNameGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT stringStorage* cursorFieldNativeValueGetter(RuntimeObject* field, intptr_t parameter); /* as it is stored */
 
-/* The value as each type. A value that has no such form is 0, False, Nil or the empty text. */
+/* The value as each type. A value that has no such form is 0, False, Nil or the empty text. A number's text is the
+ * shortest that is the same one, with a point: "19.99", also from a FLOAT column. What calculating has left in the last
+ * digits alone isn't in it: 24 * 1.1 is "26.4".
+ *
+ * What is set suits the column: True is 1 among numbers, any number but 0 is True, and an empty text is null where
+ * there are no texts. */
 QZ_EXPORT stringStorage* cursorFieldStringValueGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void cursorFieldStringValueSetter(RuntimeObject* field, intptr_t parameter, stringStorage* value);
-QZ_EXPORT double cursorFieldDoubleValueGetter(RuntimeObject* field, intptr_t parameter); /* Currency: times 10,000 */
+QZ_EXPORT double cursorFieldDoubleValueGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void cursorFieldDoubleValueSetter(RuntimeObject* field, intptr_t parameter, double value);
 QZ_EXPORT int32_t cursorFieldIntegerValueGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void cursorFieldIntegerValueSetter(RuntimeObject* field, intptr_t parameter, int32_t value);

@@ -80,8 +80,9 @@ enum {
   kDBCantDropColumn = 2008
 };
 
-/* A column of a new row. The value is its text, whatever the type says: 12.5, 1.234567e+6, "true",
- * "2004-03-07 09:05:00". A column that isn't in the list is null. */
+/* A column of a new row. The value is its text, whatever the type says: 12.5, 1e+20, "true", "2004-03-07 09:05:00". It
+ * may be meant for a column of another type: "true" is 1 among numbers, 1 is true among booleans, and an empty text is
+ * null where there are no texts. A column that isn't in the list is null. */
 typedef struct recordColumn {
   struct recordColumn* next;
   stringStorage* name;

@@ -17,7 +17,7 @@ void Condition::Want(string text) {
 }
 
 void Condition::Want(const Value& wanted) {
-  if (wanted.type != static_cast<uint8_t>(type) || IsBlob(type)) return Want(TextOf(wanted, 17));  // all digits
+  if (wanted.type != static_cast<uint8_t>(type) || IsBlob(type)) return Want(ExactTextOf(wanted));
   char bytes[8];
   stored = ValueOf({type, wanted.data}, bytes).data;  // it turns the bytes of numbers round, either way
 }

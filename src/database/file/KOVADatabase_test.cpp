@@ -128,6 +128,62 @@ TEST_F(FileDatabases, KeepNumbersOfEveryForm) {
   }
 }
 
+TEST_F(FileDatabases, TakeTruthsAndEmptyTextsInEveryColumn) {
+  EXPECT_EQ(Do("create table t (small smallint, whole integer, single float, price double, paid boolean, day date, at "
+               "time, note varchar, must integer not null)"),
+            "");
+  const std::string all = "select small, whole, single, price, paid, day, at, note, must from t";
+  auto record = Object::Adopt(CreateInstance(DatabaseRecordClass()));
+  auto insert = [&](auto set, std::initializer_list<const char*> columns) {
+    for (const char* each : columns) set(record.get(), string(each).storage());
+    databaseInsertRecord(database.get(), string("t").storage(), record.get());
+    return Problem();
+  };
+  auto setTrue = [](RuntimeObject* to, stringStorage* name) { SetDatabaseRecordBooleanColumn(to, name, 1); };
+  auto setEmpty = [](RuntimeObject* to, stringStorage* name) { setDatabaseRecordColumn(to, name, nullptr); };
+  EXPECT_EQ(insert(setTrue, {"small", "whole", "single", "price", "paid", "note", "must"}), "");
+  EXPECT_EQ(Show(Select(all.c_str())), "1,1,1,1,true,,,true,1 ");
+  for (const char* each : {"small", "whole", "single", "price", "paid"})
+    for (const char* truth : {" = 1", " = 'true'", " <> 0"})
+      EXPECT_EQ(Show(Select((std::string("select must from t where ") + each + truth).c_str())), "1 ") << each << truth;
+  EXPECT_EQ(Do("update t set paid = 0, whole = false, at = '9:05'"), "");
+  EXPECT_EQ(Show(Select("select paid, whole from t where paid = 0")), "false,0 ");
+  EXPECT_EQ(Do("update t set paid = 1"), "");
+  EXPECT_EQ(Show(Select("select paid from t")), "true ");
+
+  Object rows = Select(all.c_str());
+  cursorEdit(rows.get());
+  for (int32_t i = 1; i < cursorFieldCount(rows.get(), 0); ++i) {
+    auto field = Object::Adopt(cursorGetFieldByIndex(rows.get(), i));
+    cursorFieldStringValueSetter(field.get(), 0, nullptr);
+  }
+  cursorUpdate(rows.get());
+  EXPECT_EQ(Problem(), "");
+  const std::string onlyEmpty =
+      " where small is null and whole is null and single is null and price is null and paid is null and day is null "
+      "and at is null and note = ''";
+  EXPECT_EQ(Show(Select(("select must from t" + onlyEmpty).c_str())), "1 ");
+  EXPECT_EQ(insert(setEmpty, {"small", "whole", "single", "price", "paid", "day", "at", "note", "must"}), "");
+  EXPECT_EQ(Show(Select(("select must from t" + onlyEmpty).c_str())), "1 0 ") << "where there must be a number it is 0";
+  EXPECT_EQ(Do("update t set must = NULL"), "2003 NotNull column violation");
+}
+
+TEST_F(FileDatabases, KeepPricesAsTheyWereTyped) {
+  EXPECT_EQ(Do("create table t (single float, price double, label varchar)"), "");
+  for (const char* price : {"19.99", "24.95", "0.1", "123456.79", "0.000001"}) {
+    const std::string amount = price;
+    EXPECT_EQ(Do(("insert into t (single, price) values (" + amount + ", " + amount + ")").c_str()), "");
+    for (const char* each : {"single", "price"}) {
+      EXPECT_EQ(Do((std::string("update t set label = ") + each).c_str()), "");
+      EXPECT_EQ(Show(Select((std::string("select single, price, label from t where ") + each + " = " + price).c_str())),
+                amount + "," + amount + "," + amount + " ");
+    }
+    EXPECT_EQ(Show(Select("select count(*) from t, t x where t.single = x.price and x.single = t.price")), "1 ")
+        << price;
+    EXPECT_EQ(Do("delete from t"), "");
+  }
+}
+
 TEST_F(FileDatabases, KeepTextsOfEveryEncoding) {
   const string city("K\xC3\xB6ln", kUTF8), table = "t", name = "name", raw = "raw";
   EXPECT_EQ(Do("create table t (name varchar, raw long varbinary)"), "");

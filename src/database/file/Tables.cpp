@@ -231,6 +231,11 @@ void Tables::Stream::NoteRoot() {
     StoreBig<uint32_t>(contents.Change(entry) + 10, rows.root());
 }
 
+// Numbers, dates and truths can't be empty: such a text is a null, if there may be one.
+static bool IsNull(const Column& column, const string& text) {
+  return text.empty() && column.mayBeNull && !MayBeEmpty(static_cast<uint8_t>(column.type));
+}
+
 // As it is stored. Nothing: the column can't have it.
 std::optional<std::string> Tables::ValueFor(const Column& column, const string& text, Draft& draft) {
   if (IsBlob(column.type)) {
@@ -258,7 +263,7 @@ bool Tables::Apply(const std::vector<Change>& changes, const Table& table, Draft
     if (column == table.columns.end()) continue;
     Field field;
     std::optional<std::string> value;
-    if (!change.isNull) {
+    if (!change.isNull && !IsNull(*column, change.text)) {
       if (IsBlob(column->type) && HoldsBlob(draft.row, *column, change.text.Bytes())) continue;
       if (!(value = ValueFor(*column, change.text, draft))) return false;
       field = {column->type, *value};
@@ -329,6 +334,7 @@ bool Tables::Insert(const string& tableName, const std::vector<NamedValue>& valu
   for (size_t i = 0; i < values.size(); ++i)
     if (!columns[i]) return Fail(kDBFileWrongValue, "Unknown column " + values[i].column);
   for (size_t i = 0; i < values.size(); ++i) {
+    if (IsNull(*columns[i], values[i].text)) continue;
     auto value = ValueFor(*columns[i], values[i].text, draft);
     if (!value) return false;
     AddField(draft.row, columns[i]->number, columns[i]->type, *value);

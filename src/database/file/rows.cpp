@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "platform/ByteOrder.h"
-#include "strings/comparison.h"
 
 namespace qz::database {
 std::string NewRow() { return std::string(kRowHeaderSize, '\0'); }
@@ -173,7 +172,7 @@ std::optional<std::string> ValueFrom(const string& text, FieldType type, const c
       return std::string(bytes, 6);
     }
     case FieldType::kBoolean:
-      return std::string(1, CompareNames(text, "true") == 0);
+      return std::string(1, DoubleIn(text) != 0);  // "true" is 1
     default:
       return std::string(text.Bytes());
   }
