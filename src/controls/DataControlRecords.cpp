@@ -120,13 +120,13 @@ void PutTypedLast(std::vector<BoundControl>& controls) {
   std::ranges::stable_partition(
       controls, [](const BoundControl& each) { return Contents(each).CompareWithCase(each.given) == 0; });
 }
-// Of a row that can be written.
-std::vector<BoundControl> ChangedControls(RuntimeObject* object, const Records& records) {
+// Those whose column can be written. Where the row can't be found, that isn't known.
+std::vector<BoundControl> ChangedControls(RuntimeObject* object, const Records& records, bool isThere = true) {
   std::vector<BoundControl> changed = BoundTo(object);
   std::erase_if(changed, [&](const BoundControl& each) {
     if (!IsChanged(each)) return true;
     const int32_t column = FindColumn(*records.Set(), ColumnOf(each));
-    return column < 0 || !CanWrite(*records.Set(), column);
+    return column < 0 || (isThere && !CanWrite(*records.Set(), column));
   });
   PutTypedLast(changed);
   return changed;
@@ -134,7 +134,7 @@ std::vector<BoundControl> ChangedControls(RuntimeObject* object, const Records& 
 
 // What the row has there. -1: nothing.
 string ValueIn(RuntimeObject* object, const Records& records, int32_t column) {
-  const string value = column < 0 ? string() : TextIn(*records.Set(), column);
+  const string value = column < 0 ? string() : records.TextIn(column);
   const Object encoding(Of(object).encoding);
   if (!encoding || value.Encoding() != kUnknownEncoding) return value;
   return {value.Bytes(), GetEncodingFromTEObject(encoding.get())};
@@ -174,11 +174,9 @@ bool FillControls(RuntimeObject* object, Fill fill) {
 // The row that is shown, in all of them.
 bool Show(RuntimeObject* object) {
   Records& records = PaneOf<DataControlPane>(object)->records;
-  records.Return();
-  records.isUnsure = false;
+  const bool isThere = records.Return();
   if (!records.IsOpen()) return false;
-  BeginShow(*records.Set());
-  const bool isEmpty = !records.Count(), isFree = !Of(object).readOnly && (isEmpty || records.Edit());
+  const bool isEmpty = !records.Count(), isFree = !Of(object).readOnly && isThere && (isEmpty || records.Edit());
   struct Cell {
     string value;
     bool isWritable;
@@ -187,7 +185,7 @@ bool Show(RuntimeObject* object) {
   for (const BoundControl& each : BoundTo(object)) {
     const string name = ColumnOf(each);
     const int32_t column = FindColumn(*records.Set(), name);
-    NoteType(object, name, column);
+    if (isThere) NoteType(object, name, column);
     row[each.control.get()] = {ValueIn(object, records, column),
                                isFree && (isEmpty || CanWrite(*records.Set(), std::max(column, 0)))};
   }
@@ -204,8 +202,7 @@ bool Show(RuntimeObject* object) {
 void ShowSaved(RuntimeObject* object) {
   Records& records = PaneOf<DataControlPane>(object)->records;
   FillControls(object, [&](const BoundControl& each) {
-    records.Return();
-    if (!records.IsOpen() || IsChanged(each)) return;
+    if (!records.Return() || IsChanged(each)) return;
     const string value = ValueFor(object, records, each);
     if (value.CompareWithCase(each.value) == 0) return;
     each.how->show(each.control.get(), value);
@@ -223,38 +220,24 @@ void Announce(RuntimeObject* object) {
 
 // ---- Moves and changes. Each holds object and pane ----
 
-// False, with an error: a program has moved the RecordSet away, and now another row is at the place of the one on show.
-bool IsOnShownRow(RuntimeObject* object, Records& records) {
-  records.Return();
-  if (!records.IsOpen() || !records.isUnsure) return records.IsOpen();
-  const std::vector<BoundControl> bound = BoundTo(object);
-  records.isUnsure = std::ranges::any_of(bound, [&](const BoundControl& each) {
-    const int32_t column = FindColumn(*records.Set(), ColumnOf(each));
-    const string value = ValueIn(object, records, column);
-    const fieldEdit* written = WrittenOnShow(*records.Set(), column);  // by a program
-    return value.CompareWithCase(each.value) != 0 && (!written || value.CompareWithCase(string(written->value)) != 0);
-  });
-  if (records.isUnsure) ReportUnwritten(*records.Set());
-  return !records.isUnsure;
-}
-
 // False: the row isn't written, and stays.
 bool Save(RuntimeObject* object, const Hold& hold) {
   Records& records = PaneOf<DataControlPane>(object)->records;
   if (!records.Count() || Of(object).readOnly) return true;
-  const bool isOnShownRow = IsOnShownRow(object, records);
+  const bool isThere = records.Return();
   if (!records.IsOpen()) return false;
-  if (ChangedControls(object, records).empty()) {
+  const bool isChanged = !ChangedControls(object, records, isThere).empty();
+  if (!isThere) return !isChanged;
+  if (!isChanged) {
     if (records.Set()->isRefused) records.Edit();  // what was refused has been taken back
     return records.Update();                       // the program may have set some fields itself
   }
-  if (!isOnShownRow) return false;
   const auto answer = Validate(object, RecordAction::kUpdate);
   if (answer.raised || hold.IsClosing()) return false;
   if (answer.result || !records.IsOpen()) return true;
 
   ColumnsOf(object);  // now, since asking for them begins another operation
-  if (!IsOnShownRow(object, records) || !records.Edit()) return false;
+  if (!records.Edit()) return false;
   const std::vector<BoundControl> changed = ChangedControls(object, records);
   std::vector<std::pair<int32_t, std::optional<string>>> values;
   for (const BoundControl& each : changed) {
@@ -338,7 +321,7 @@ void Insert(RuntimeObject* object, DataControlPane* pane, const Hold& hold) {
 
 void Delete(RuntimeObject* object, DataControlPane* pane, const Hold& hold) {
   if (!pane->records.Count() || !IsConfirmed(object, RecordAction::kDelete)) return;
-  if (hold.IsClosing() || !IsOnShownRow(object, pane->records) || !pane->records.Delete()) return;
+  if (hold.IsClosing() || !pane->records.Delete()) return;
   Announce(object);
   if (!hold.IsClosing()) DataControlHooks.Delete.Fire(object);
 }
@@ -384,8 +367,18 @@ void RunQuery(RuntimeObject* object) {
 }
 
 void ShowRecord(RuntimeObject* object) {
+  auto* pane = PaneOf<DataControlPane>(object);
+  if (!pane) return;
   const Object held(object);
-  if (PaneOf(object)) Show(object);
+  const Hold hold(pane);
+  const database::KeepPlace place(pane->records);
+  Show(object);
+}
+bool IsLocked(RuntimeObject* object) {
+  auto* pane = PaneOf<DataControlPane>(object);
+  if (!pane || !pane->records.Count() || Of(object).readOnly) return false;
+  const database::KeepPlace place(pane->records);
+  return !pane->records.Edit();
 }
 void ClearControls(RuntimeObject* object) {
   const Object held(object);
@@ -407,9 +400,11 @@ void Perform(RuntimeObject* object, RecordAction action) {
   switch (action) {
     case RecordAction::kInsert:
       return Insert(object, pane, hold);
-    case RecordAction::kUpdate:
+    case RecordAction::kUpdate: {
+      const database::KeepPlace place(pane->records);
       if (pane->records.IsOpen() && Save(object, hold) && pane->records.Edit()) ShowSaved(object);
       return;
+    }
     case RecordAction::kDelete:
       return Delete(object, pane, hold);
     case RecordAction::kNewRecord:

@@ -178,10 +178,7 @@ QZ_EXPORT void DataControlEncodingSetter(RuntimeObject* object, intptr_t, Runtim
   objSetter(object, offsetof(RuntimeDataControl, encoding), encoding);
 }
 QZ_EXPORT int32_t DataControlGetConstant(RuntimeObject*, intptr_t constant) { return static_cast<int32_t>(constant); }
-QZ_EXPORT uint8_t DataControlRecordLockedGetter(RuntimeObject* object, intptr_t) {
-  DataControlPane* pane = PaneIn(object);
-  return pane && pane->records.Count() && !Of(object).readOnly && !pane->records.Edit();
-}
+QZ_EXPORT uint8_t DataControlRecordLockedGetter(RuntimeObject* object, intptr_t) { return IsLocked(object); }
 
 QZ_EXPORT stringStorage* DataControlGetField(RuntimeObject* object, int32_t column) {
   if (!PaneIn(object) || column < 0 || column >= DataControlFieldCount(object)) return nullptr;

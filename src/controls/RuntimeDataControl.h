@@ -54,6 +54,7 @@ void RunQuery(RuntimeObject* dataControl);
 void OpenQuery(RuntimeObject* dataControl);      // the same, but without Reposition
 void ShowRecord(RuntimeObject* dataControl);     // in the bound controls
 void ClearControls(RuntimeObject* dataControl);  // likewise
+bool IsLocked(RuntimeObject* dataControl);       // its row, by somebody else
 void MoveTo(RuntimeObject* dataControl, DataControlPane::Way way);
 void MoveTo(RuntimeObject* dataControl, int32_t row);           // from 0
 void Perform(RuntimeObject* dataControl, RecordAction action);  // not while it is read-only

@@ -491,7 +491,8 @@ TEST_F(DataControls, OutliveTheirHandlers) {
       [&] { DataControlNewRecord(bar.get()); },  [&] { DataControlControlBindSetter(bar.get(), 0, 0); },
       [&] { databaseClose(database.get()); },    [&] { DataControlDBSetter(bar.get(), 0, nullptr); },
       [&] { ControlClose(bound.front().get()); }};
-  for (const char* event : {"validate", "update", "row", "insert", "delete", "box"})
+  for (const std::string event : {"validate", "update", "row", "insert", "delete", "box", "validate in a loop",
+                                  "update in a loop", "box in a loop"})
     for (const auto& deed : deeds) {
       TearDown();
       database = {};
@@ -503,10 +504,19 @@ TEST_F(DataControls, OutliveTheirHandlers) {
       CheckBoxDataSourceSetter(box.get(), 0, string("Bar").storage());
       Add(box, "Box");
       int times = 0;
-      handlers[event] = [&]() -> uint8_t {
+      handlers[event.substr(0, event.find(' '))] = [&]() -> uint8_t {
         if (!times++) deed();
         return 0;
       };
+      if (event.ends_with("loop")) {
+        const Object rows = Object::Adopt(DataControlGetCursor(bar.get()));
+        cursorMoveNext(rows.get());
+        Type(name, "new");
+        DataControlUpdateRecord(bar.get());
+        DataControlReadOnlySetter(bar.get(), 0, 0);
+        DataControlRecordLockedGetter(bar.get(), 0);
+        cursorMoveNext(rows.get());
+      }
       Type(name, "other");
       DataControlMoveNext(bar.get());
       Type(id, "77");
@@ -613,15 +623,24 @@ TEST_F(DataControls, ChangeTheirRowWhereverAProgramHasMoved) {
 
   DataControlMovePrev(bar.get());
   const Object again = Object::Adopt(DataControlGetCursor(bar.get()));
-  while (!cursorEOFGetter(again.get(), 0)) cursorMoveNext(again.get());
+  auto readAgain = [&] {
+    while (!cursorEOFGetter(again.get(), 0)) cursorMoveNext(again.get());
+  };
+  readAgain();
   Do("delete from people where id = 1");
   Type(name, "Rob");
+  DataControlUpdateRecord(bar.get());
+  EXPECT_EQ(Stored("name", 2), "Rob") << "though another row has its number now";
+
+  readAgain();
+  Do("update people set town = 'Rom' where id = 2");
+  Type(name, "Bobby");
   for (auto* change : {DataControlUpdateRecord, DataControlDeleteRecord, DataControlUpdateRecord}) {
     change(bar.get());
-    EXPECT_EQ(Error(), kDBMismatch) << "another row has this number now";
-    EXPECT_EQ(Text(name), "Rob");
+    EXPECT_EQ(Error(), kDBMismatch) << "it isn't what it was";
+    EXPECT_EQ(Text(name), "Bobby");
   }
-  EXPECT_EQ(Stored("name", 2) + Stored("name", 3), "BobbyCleo");
+  EXPECT_EQ(Stored("name", 2) + Stored("name", 3), "RobCleo");
 }
 
 TEST_F(DataControls, ShowAndSaveTheirRowWhateverAProgramDoesWithIt) {
@@ -657,7 +676,7 @@ TEST_F(DataControls, ShowAndSaveTheirRowWhateverAProgramDoesWithIt) {
   Type(name, "Bobby");
   DataControlUpdateRecord(bar.get());
   readAll();
-  Do("delete from people where id = 1");
+  Do("delete from people where id = 2");
   Type(name, "Rob");
   DataControlMoveNext(bar.get());
   EXPECT_EQ(Error(), kDBMismatch) << "another row has this number now";

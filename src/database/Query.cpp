@@ -267,9 +267,10 @@ bool Query::Next() {
       ++at;
       continue;
     }
-    if (table.links.empty()) table.rows = {};
+    if (table.links.empty() && !keepsCursor_) table.rows = {};
     if (at-- > 0) continue;
-    Restart();
+    if (!keepsCursor_) Restart();
+    isOnRow_ = false;
     isAtEnd_ = true;
     return false;
   }
@@ -277,6 +278,6 @@ bool Query::Next() {
 
 void Query::Restart() {
   for (Table& table : tables_) table.rows = {};
-  isOnRow_ = isAtEnd_ = false;
+  isOnRow_ = isAtEnd_ = keepsCursor_ = false;
 }
 }  // namespace qz::database

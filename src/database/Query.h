@@ -30,6 +30,10 @@ class Query {
   void Restart();  // Next begins with the first row again
   bool IsOnRow() const { return isOnRow_; }
 
+  // Of one table, for who leads its cursor to any row, also from the end: that stays open there.
+  void KeepCursor() { keepsCursor_ = true; }
+  void GoOn() { isOnRow_ = true, isAtEnd_ = false; }
+
   size_t CountTables() const { return tables_.size(); }
   const std::vector<string>& ColumnsOf(size_t table) const { return tables_[table].columns; }
   size_t FindTable(const string& alias) const;  // CountTables() where there is none
@@ -85,6 +89,6 @@ class Query {
   SQLCondition condition_;
   std::vector<Part> parts_;
   bool testsRows_ = false;
-  bool isOnRow_ = false, isAtEnd_ = false;
+  bool isOnRow_ = false, isAtEnd_ = false, keepsCursor_ = false;
 };
 }  // namespace qz::database

@@ -343,10 +343,12 @@ int32_t NumberRows(RecordSet& set) {
   int64_t* current = nullptr;
   if (RowStore* rows = RowsShownBy(set, current))
     return static_cast<int32_t>(std::min<int64_t>(rows->Count(), INT32_MAX));
-  const SelectCursor* select = ScrolledBy(set);
+  SelectCursor* select = ScrolledBy(set);
   if (!select) return -1;
   const RecordSet* rows = select->query.rows(0);
-  return NumberRows(rows->cursor, rows->definition);
+  const int32_t count = NumberRows(rows->cursor, rows->definition);
+  if (count > 0) select->query.KeepCursor();
+  return count;
 }
 bool GoOnWith(RecordSet& set, int32_t row) {
   int64_t* current = nullptr;
@@ -355,7 +357,18 @@ bool GoOnWith(RecordSet& set, int32_t row) {
   const RecordSet* rows = select ? select->query.rows(0) : nullptr;
   if (!rows || !GoOnWith(rows->cursor, rows->definition, row)) return false;
   select->row = row;
+  select->query.GoOn();
   return true;
+}
+
+std::vector<uint32_t> IdsOfRow(const RecordSet& set) {
+  std::vector<uint32_t> ids;
+  if (!set.cursor || set.definition->moveNext != MoveToNext) return ids;
+  const Query& query = SelectOf(set.cursor).query;
+  for (int32_t table = 0; table < static_cast<int32_t>(query.CountTables()); ++table)
+    if (const RecordSet* rows = query.rows(table))
+      if (const auto id = IdOfRow(rows->cursor, rows->definition)) ids.push_back(*id);
+  return ids;
 }
 
 QZ_EXPORT RuntimeObject* databaseSQLSelect(RuntimeObject* object, stringStorage* statement) {

@@ -39,8 +39,13 @@ QZ_EXPORT void DataControlEncodingSetter(RuntimeObject* control, intptr_t parame
 
 QZ_EXPORT stringStorage* DataControlGetField(RuntimeObject* control, int32_t column);
 QZ_EXPORT int32_t DataControlFieldCount(RuntimeObject* control);
-/* A RecordSet on the row that is shown: the same one until RunQuery, Insert or NewRecord. What the control does leads
- * it back to that row, so no loop over it may call the control. Once a program has closed it, the control rests. */
+/* A RecordSet on the row that is shown: the same one until RunQuery, Insert or NewRecord. A program may change the row
+ * by it and move it away; the control's moves and Delete lead it back, so no loop over it may call these. Update,
+ * RecordLocked, ReadOnly and the DataField of a control leave a loop where it is.
+ *
+ * The control knows its row by all columns of the query. Where it can't find the row again, since somebody else has
+ * changed or deleted it, or it isn't in the query any more, Update and Delete set the error 208 and change nothing, and
+ * a move leaves the row only if nothing was typed. Once a program has closed the RecordSet, the control rests. */
 QZ_EXPORT RuntimeObject* DataControlGetCursor(RuntimeObject* control);
 QZ_EXPORT int32_t DataControlRowCount(RuntimeObject* control);
 QZ_EXPORT int32_t DataControlRow(RuntimeObject* control); /* 0: none is shown */

@@ -147,7 +147,8 @@ typedef struct KOVAdbEngineDefinition {
   RuntimeObject* (*tableSchema)(dbDatabase* database);
   RuntimeObject* (*fieldSchema)(dbDatabase* database, stringStorage* table);
 
-  /* An engine with an SQL of its own receives every statement as it is. */
+  /* An engine with an SQL of its own receives every statement as it is. Where it allows one cursor at a time, it
+   * answers Nil for a second one, with an error. */
   RuntimeObject* (*sqlSelect)(dbDatabase* database, stringStorage* text);
   void (*sqlExecute)(dbDatabase* database, stringStorage* text);
 

@@ -355,6 +355,10 @@ int32_t NumberRows(dbCursor* cursor, const KOVAdbCursorDefinition* definition) {
 bool GoOnWith(dbCursor* cursor, const KOVAdbCursorDefinition* definition, int32_t row) {
   return cursor && definition == &tableCursor && Of(cursor).rows.GoOnWith(static_cast<size_t>(row));
 }
+std::optional<uint32_t> IdOfRow(dbCursor* cursor, const KOVAdbCursorDefinition* definition) {
+  if (!cursor || definition != &tableCursor || !Of(cursor).rows.isOnRow()) return {};
+  return IdOf(Of(cursor).rows.row());
+}
 
 dbDatabase* OpenFile(const std::string& path, int32_t& error) { return Connect(Tables::Open(path, error)); }
 dbDatabase* CreateFile(const std::string& path, int32_t& error) { return Connect(Tables::Create(path, error)); }
