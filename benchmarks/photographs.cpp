@@ -13,6 +13,7 @@
 #include <string>
 
 #include "bench.h"
+#include "files/FolderItemImp/FolderItemImp.h"
 #include "graphics/pictutil.h"
 #include "graphics/runPicture.h"
 #include "platform/saving.h"
@@ -52,7 +53,8 @@ void BenchPhotographs() {
   const PixMap pixels = GetGWorldPixMap(ImageOf(photograph.get())->World());
   const std::string path = TemporaryFolder() + "/photograph";
   auto room = [] { return std::make_unique_for_overwrite<uint32_t[]>(size_t{kWidth} * kHeight); };
-  auto load = [&] { Keep(LoadPicture(path).get()); };
+  const FolderItemRef file = FolderItemImp::NewFromSystemPath(path);
+  auto load = [&] { Keep(LoadPicture(*file).get()); };
   auto save = [&](ImageFormat format) { return [&, format] { Write(path, WritePicture(photograph.get(), format)); }; };
 
   png_image png{};
@@ -107,7 +109,7 @@ void BenchPhotographs() {
       "into a PICT", [&] { Write(path, std::string(512, '\0') + pictureGetPicHandle(photograph.get())); },
       "GraphicsMagick", [&] { WriteImage(info, image); });
   Compare(
-      "out of it", [&] { Keep(LoadPicture(path)->World()); }, "GraphicsMagick",
+      "out of it", [&] { Keep(LoadPicture(*file)->World()); }, "GraphicsMagick",
       [&] { DestroyImage(ReadImage(info, &problem)); });
   DestroyImage(image);
   DestroyImageInfo(info);

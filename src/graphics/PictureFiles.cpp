@@ -11,9 +11,9 @@
 
 namespace qz {
 namespace {
-const std::string* PathOf(RuntimeObject* item) {  // null: none of the system's own
-  const FolderItemImp* imp = ImpOf(item, LookAt::kFile);
-  return imp ? imp->SystemPath() : nullptr;
+DrawableRef Load(RuntimeObject* item) {  // null: it holds no picture
+  FolderItemImp* imp = ImpOf(item, LookAt::kFile);
+  return imp ? LoadPicture(*imp) : DrawableRef();
 }
 
 void Save(RuntimeObject* item, const std::string& data, const char* typeName, OSType type) {
@@ -38,19 +38,14 @@ bool SavePicture(FolderItemImp& item, const std::string& data, const char* typeN
 
 // ---- Files ----
 
-QZ_EXPORT RuntimeObject* FolderItemOpenImage(RuntimeObject* item) {
-  const std::string* path = PathOf(item);
-  return path ? NewPicture(LoadPicture(*path)) : nullptr;
-}
+QZ_EXPORT RuntimeObject* FolderItemOpenImage(RuntimeObject* item) { return NewPicture(Load(item)); }
 QZ_EXPORT RuntimeObject* FolderItemOpenVectorImage(RuntimeObject* item) {
-  const std::string* path = PathOf(item);
-  const DrawableRef picture = path ? LoadPicture(*path) : DrawableRef();
+  const DrawableRef picture = Load(item);
   RuntimeObject* shapes = picture ? NewVectorPicture(*picture.get()) : nullptr;
   return shapes ? shapes : NewPicture(picture);
 }
 QZ_EXPORT RuntimeObject* FolderItemOpenJPEG(RuntimeObject* item) {
-  const std::string* path = PathOf(item);
-  const DrawableRef picture = path ? LoadPicture(*path) : DrawableRef();
+  const DrawableRef picture = Load(item);
   if (!picture) return nullptr;
   picture->SetPages(nullptr);
   picture->horizontalResolution = picture->verticalResolution = kScreenResolution;

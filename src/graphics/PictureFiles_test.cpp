@@ -13,6 +13,7 @@
 #include "platform/toolbox/Pictures.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
+#include "qzruntime/files/VirtualVolumes/VirtualVolume.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
 #include "qzruntime/graphics/Shapes2D.h"
 #include "qzruntime/graphics/runPicture.h"
@@ -81,6 +82,29 @@ TEST(PictureFiles, ComeBackAsTheyWereSaved) {
   EXPECT_NE(FolderItemGetLastError(nowhere.get(), 0), 0);
 }
 
+Object NewVolumeIn(const TestFolder& folder) {
+  return Object::Adopt(FolderItemCreateVirtualVolume(ItemAt(folder / "volume").get()));
+}
+Object ItemIn(const Object& volume, const char* name) {
+  return Object::Adopt(FolderChild(Object::Adopt(VirtVolRootGetter(volume.get(), 0)).get(), string(name).storage()));
+}
+
+TEST(PictureFiles, LieInVirtualVolumes) {
+  const TestFolder folder;
+  const Object volume = NewVolumeIn(folder), flag = NewFlag(), item = ItemIn(volume, "flag");
+  FolderItemSaveAsPicture(item.get(), flag.get(), 0);
+  EXPECT_EQ(FolderItemGetLastError(item.get(), 0), 0);
+  EXPECT_EQ(Shown(Open(item)), kFlag);
+  EXPECT_EQ(Shown(Object::Adopt(FolderItemOpenVectorImage(item.get()))), kFlag);
+  FolderItemSaveAsJPEG(item.get(), flag.get());
+  EXPECT_EQ(FolderItemGetLastError(item.get(), 0), kInvalidNameError) << "nothing there is replaced";
+  EXPECT_EQ(Shown(Open(item)), kFlag);
+  const Object photograph = ItemIn(volume, "photograph");
+  FolderItemSaveAsJPEG(photograph.get(), flag.get());
+  EXPECT_TRUE(Object::Adopt(FolderItemOpenJPEG(photograph.get())));
+  EXPECT_FALSE(Open(ItemIn(volume, "none")));
+}
+
 TEST(PictureFiles, ReadFurtherPagesWhenAskedTo) {
   const TestFolder folder;
   // Frames of one point each: red, green, red.
@@ -93,6 +117,11 @@ TEST(PictureFiles, ReadFurtherPagesWhenAskedTo) {
   EXPECT_EQ(pictureImageCountGetter(picture.get(), 0), 3);
   auto page = [&](int32_t index) { return Shown(Object::Adopt(pictureIndexedImage(picture.get(), index)), 1, 1); };
   EXPECT_EQ(page(0) + page(1) + page(2) + page(3) + page(4), "r\nr\ng\nr\nnil");
+  const Object volume = NewVolumeIn(folder);
+  FolderItemCopyFileTo(ItemAt(folder / "three").get(), ItemIn(volume, "three").get());
+  const Object within = Open(ItemIn(volume, "three"));
+  EXPECT_EQ(pictureImageCountGetter(within.get(), 0), 3);
+  EXPECT_EQ(Shown(Object::Adopt(pictureIndexedImage(within.get(), 2)), 1, 1), "g\n");
   std::remove((folder / "three").c_str());
   EXPECT_EQ(page(2), "nil");
 }

@@ -1,13 +1,11 @@
 #include "graphics/pictutil.h"
 
-#include <sys/stat.h>
-
 #include <cmath>
 
+#include "files/FolderItemImp/FolderItemImp.h"
 #include "graphics/RuntimeGraphics.h"
 #include "graphics/Shapes2D.h"
 #include "graphics/runPicture.h"
-#include "platform/files.h"
 #include "platform/toolbox/Pictures.h"
 #include "platform/toolbox/TextEncodingConverter.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
@@ -18,28 +16,25 @@ namespace qz {
 namespace {
 constexpr size_t kBeforePICT = 512;  // in a file, of any content
 
-string ReadWhole(const std::string& path) {  // empty: it can't be read
-  int32_t error = 0;
-  const int16_t fork = OpenFork(path, Access::kRead, Sharing::kShared, error);
-  if (!fork) return {};
-  struct stat file;
+string ReadWhole(FolderItemImp& item) {  // empty: it can't be read
+  const std::unique_ptr<RandomAccessMechanism> file = item.OpenFile(true, false);
+  const uint64_t length = file ? file->GetLength() : 0;  // 0: a pipe, too
   string bytes;
   char* to = nullptr;
-  if (HasPositions(fork) && fstat(DescriptorOf(fork), &file) == 0 && static_cast<size_t>(file.st_size) <= kLongestText)
-    CatchException([&] { to = bytes.AllocateBuffer(static_cast<size_t>(file.st_size)); });
-  const bool isRead = to && ReadAt(DescriptorOf(fork), to, static_cast<size_t>(file.st_size), 0) == kNoFileError;
-  CloseFork(fork);
-  return isRead ? bytes : string();
+  if (length && length <= kLongestText) CatchException([&] { to = bytes.AllocateBuffer(static_cast<size_t>(length)); });
+  int32_t got = 0;
+  const bool isRead = to && file->ReadData(to, static_cast<uint32_t>(length), &got);
+  return isRead && static_cast<uint64_t>(got) == length ? bytes : string();
 }
 
 class FilePages final : public DrawablePageProvider {
  public:
-  FilePages(const std::string& path, int32_t count) : path_(path), count_(count) {}
+  FilePages(FolderItemRef item, int32_t count) : item_(std::move(item)), count_(count) {}
   int32_t CountPages() override { return count_; }
-  DrawableRef Page(int32_t index) override { return LoadPicture(path_, index); }
+  DrawableRef Page(int32_t index) override { return LoadPicture(*item_, index); }
 
  private:
-  const std::string path_;
+  const FolderItemRef item_;
   const int32_t count_;
 };
 
@@ -104,11 +99,11 @@ DrawableRef PictureFromBytes(std::string_view file) {
   return Read(file, 1, count);
 }
 
-DrawableRef LoadPicture(const std::string& path, int32_t index) {
-  const string bytes = ReadWhole(path);
+DrawableRef LoadPicture(FolderItemImp& item, int32_t index) {
+  const string bytes = ReadWhole(item);
   int32_t count = 1;
   DrawableRef picture = Read(bytes.Bytes(), index, count);
-  if (picture && count > 1) picture->SetPages(std::make_unique<FilePages>(path, count));
+  if (picture && count > 1) picture->SetPages(std::make_unique<FilePages>(item.Clone(), count));
   return picture;
 }
 

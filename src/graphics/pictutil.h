@@ -14,7 +14,7 @@ class FolderItemImp;
 DrawableRef PictureFromPICT(std::string picture);     // without a file's first 512 bytes
 DrawableRef PictureFromBytes(std::string_view file);  // of any format
 // The first is 1, and so is 0. A file with several gives its picture pages, which are read when somebody asks.
-DrawableRef LoadPicture(const std::string& path, int32_t index = 1);
+DrawableRef LoadPicture(FolderItemImp& item, int32_t index = 1);
 
 // As shapes that can be changed: a Picture object, for the caller. Null: it consists of pixels.
 RuntimeObject* NewVectorPicture(const Drawable& picture);

@@ -56,7 +56,12 @@ int32_t FileErrorFrom(int systemError) {
 }
 
 // ---- Attributes ----
-// Stored as 20 bytes: 0 type, 4 creator, 8 flags (1: invisible, 2: hides its extension), 12 creation date; big-endian.
+// Stored as 20 bytes, big-endian:
+//
+//     0  type
+//     4  creator
+//     8  flags: 1 invisible, 2 hides its extension, 0x20 and 0x100 others and the group may write once it is unlocked
+//    12  creation date (a double)
 
 namespace {
 constexpr char kAttribute[] = "user.mintaro.file";
@@ -65,14 +70,15 @@ constexpr size_t kAttributeSize = 20;
 void Pack(const FileAttributes& attributes, char* bytes) {
   StoreBig<uint32_t>(bytes, attributes.type);
   StoreBig<uint32_t>(bytes + 4, attributes.creator);
-  StoreBig<uint32_t>(bytes + 8, attributes.isInvisible | attributes.hidesExtension << 1);
+  StoreBig<uint32_t>(bytes + 8,
+                     attributes.isInvisible | attributes.hidesExtension << 1 | attributes.takenByLocking << 4);
   StoreBig<double>(bytes + 12, attributes.creationDate);
 }
 FileAttributes Unpack(const char* bytes, ssize_t size) {
   if (size != kAttributeSize) return {};
   auto flags = LoadBig<uint32_t>(bytes + 8);
-  return {LoadBig<uint32_t>(bytes), LoadBig<uint32_t>(bytes + 4), (flags & 1) != 0, (flags & 2) != 0,
-          LoadBig<double>(bytes + 12)};
+  return {LoadBig<uint32_t>(bytes), LoadBig<uint32_t>(bytes + 4), (flags & 1) != 0,
+          (flags & 2) != 0,         LoadBig<double>(bytes + 12),  flags >> 4 & 0022};
 }
 }  // namespace
 
@@ -95,6 +101,8 @@ bool WriteAttributes(int descriptor, const FileAttributes& attributes) {
   Pack(attributes, bytes);
   return fsetxattr(descriptor, kAttribute, bytes, sizeof bytes, 0) == 0;
 }
+
+bool IsWriteProtected(const struct stat& file) { return S_ISREG(file.st_mode) && !(file.st_mode & 0222); }
 
 void CopyModeAndLists(const std::string& from, int to, mode_t mode, bool withTags) {
   std::string names(static_cast<size_t>(std::max<ssize_t>(listxattr(from.c_str(), nullptr, 0), 0)), '\0'), value;

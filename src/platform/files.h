@@ -39,13 +39,18 @@ inline uint32_t currentFileGeneration;
 struct FileAttributes {
   OSType type = "????"_type, creator = "????"_type;
   bool isInvisible = false, hidesExtension = false;
-  double creationDate = 0;  // seconds since 1904, local time; 0: as the system tells
+  double creationDate = 0;    // seconds since 1904, local time; 0: as the system tells
+  mode_t takenByLocking = 0;  // of 0022, the rights of other people to write, until the file is unlocked
   bool operator==(const FileAttributes&) const = default;
 };
 FileAttributes ReadAttributes(const std::string& path);  // of a symbolic link: its own, which are these values
 FileAttributes ReadAttributes(int descriptor);
 bool WriteAttributes(const std::string& path, const FileAttributes& attributes);
 bool WriteAttributes(int descriptor, const FileAttributes& attributes);
+
+// By FolderItem.Locked, or any program that leaves nobody the right to write. The superuser could write all the same:
+// he is to ask here.
+bool IsWriteProtected(const struct stat& file);
 
 // The mode, with all that the user and other programs attached: tags, and the access control list, without which the
 // mode would let the file's group do what the list keeps from it.

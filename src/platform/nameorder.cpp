@@ -6,10 +6,14 @@
 #include "platform/locale.h"
 
 namespace qz {
-NameOrder::NameOrder() {
+NameOrder::NameOrder(Kind kind) : kind_(kind) {
   UErrorCode error = U_ZERO_ERROR;
-  collator_ = ucol_open(UserLocaleName("LC_COLLATE").c_str(), &error);
-  if (collator_) ucol_setAttribute(collator_, UCOL_NUMERIC_COLLATION, UCOL_ON, &error);
+  collator_ = ucol_open(kind == kForUsers ? UserLocaleName("LC_COLLATE").c_str() : "", &error);  // "": the root
+  if (!collator_) return;
+  if (kind == kForUsers)
+    ucol_setAttribute(collator_, UCOL_NUMERIC_COLLATION, UCOL_ON, &error);
+  else
+    ucol_setStrength(collator_, UCOL_PRIMARY);
 }
 NameOrder::~NameOrder() { ucol_close(collator_); }
 
@@ -26,6 +30,11 @@ std::string NameOrder::KeyOf(std::string_view name) const {
   const bool fits = size <= key.size();
   key.resize(size);
   if (!fits) fill();
-  return key;
+  return kind_ == kForPrograms ? key.append(name) : key;  // which ends with a zero byte
+}
+
+const NameOrder& OrderOfItems() {
+  static const auto& order = *new NameOrder(NameOrder::kForPrograms);
+  return order;
 }
 }  // namespace qz

@@ -25,5 +25,19 @@ TEST(NameOrder, IsThatOfPeople) {
     EXPECT_EQ(sorted, c.names) << c.locale;
   }
 }
+
+TEST(NameOrder, OfItemsIsTheSameForAll) {
+  const std::vector<std::string> names = {".hidden", "apple",  "ärger",  "Beach",    "Beach 2", "IMG_10",
+                                          "IMG_2",   "RÉSUMÉ", "Résumé", "resume 1", "Zoo",     "Жук"};
+  for (const char* locale : {"C", "sv_SE"}) {
+    Environment user("LC_ALL", locale);
+    const NameOrder order(NameOrder::kForPrograms);
+    std::vector<std::string> sorted = names;
+    std::ranges::sort(sorted, {}, [&](const std::string& name) { return order.KeyOf(name); });
+    EXPECT_EQ(sorted, names) << locale;
+    EXPECT_NE(order.KeyOf("\xC3\xA9"), order.KeyOf("e\xCC\x81")) << "one letter, two names";
+    EXPECT_NE(order.KeyOf("\xFE"), order.KeyOf("\xFF"));
+  }
+}
 }  // namespace
 }  // namespace qz

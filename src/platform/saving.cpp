@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <fstream>
 #include <functional>
+#include <utility>
 #include <vector>
 
 #include "platform/files.h"
@@ -27,6 +28,14 @@ std::string FolderOf(const std::string& path) {  // "" is the current one
 
 int LockToReplace(const std::string& path, Readers readers) {
   return OpenLocked(path, O_RDONLY | O_NOFOLLOW | kOpening, LOCK_EX, kWhileOthersSave, readers);
+}
+
+int32_t WhyItStays(const std::string& path) {
+  struct stat old;
+  if (lstat(path.c_str(), &old) != 0) return kNoFileError;
+  if (IsWriteProtected(old)) return kFileIsLocked;
+  const bool isOwn = !S_ISREG(old.st_mode) || faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS) == 0;
+  return isOwn ? int32_t{kNoFileError} : FileErrorFrom(errno);
 }
 
 int32_t SyncFolderOf(const std::string& path, int descriptor) {
@@ -248,8 +257,15 @@ void UnsettledFile::SettleLater(const std::string& path, int descriptor, bool ha
   hasOldText_ = hasOldText;
   begun_ = quietSince_ = Clock::Now();
   UnsettledFiles().push_back(this);
+  isWaiting_ = true;
 }
-void UnsettledFile::Withdraw() { std::erase(UnsettledFiles(), this); }
+void UnsettledFile::ArriveLater() {
+  isThere_ = true;
+  if (!std::exchange(isWaiting_, true)) UnsettledFiles().push_back(this);
+}
+void UnsettledFile::Withdraw() {
+  if (std::exchange(isWaiting_, false)) std::erase(UnsettledFiles(), this);
+}
 
 // What somebody looks for. The system is asked once, for all files.
 struct UnsettledFile::Sought {
@@ -260,7 +276,7 @@ struct UnsettledFile::Sought {
 };
 
 bool UnsettledFile::IsSeen(LookAt look, const Sought& sought) {
-  if (!hasOldText_) return true;
+  if (isThere_ || !hasOldText_ || IsLog()) return true;
   switch (look) {
     case LookAt::kOthers:
       return false;
@@ -314,7 +330,8 @@ Clock::Span SettleFiles(LookAt look, const std::string& path) {
 
 bool IsStillWritten(const std::string& path) {
   const UnsettledFile::Sought sought(path);
-  return std::ranges::any_of(UnsettledFiles(), [&](auto* each) { return each->IsAt(sought, false); });
+  return std::ranges::any_of(UnsettledFiles(),
+                             [&](auto* each) { return !each->isThere_ && each->IsAt(sought, false); });
 }
 
 std::string TemporaryFolder() {

@@ -15,12 +15,15 @@ bool CanNameUnnamed();
 // it open to write, or alone, and would go on with a file that nobody finds any more.
 int LockToReplace(const std::string& path, Readers readers = Readers::kPass);
 
+// 0, or why the file that is there mustn't be replaced: it is write-protected, or this user may not write it.
+int32_t WhyItStays(const std::string& path);
+
 // Until this has succeeded for a new or renamed file, a power cut can take it out of its folder. It may be called
 // again.
 int32_t SyncFolderOf(const std::string& path, int descriptor);
 
-// A file for the place of another, or for a free one. Nobody else sees it before it is there, with the mode and owner
-// of the file that was; until then that one stays as it is.
+// A file for the place of another, for which ask WhyItStays first, or for a free one. Nobody else sees it before it is
+// there, with the mode and owner of the file that was; until then that one stays as it is.
 //
 // Where the folder takes no new file, the old one's owner couldn't be kept, or its lock was passed over, the new
 // contents are copied into the old file: whoever has that open goes on in it. A full disk is noticed before.
@@ -72,11 +75,12 @@ std::string OwnUnfinished(const std::string& folder);
 
 // They take their place late: with Close and Flush, so that a save that ends too early leaves the old text whole. But
 // whenever somebody could see a difference, SettleFiles is called. A file without an old text has nothing to lose, and
-// takes its place each time. One that is written over an old text does so
+// takes its place each time. So does a log, which outlives the code that began it; and what is written to a file in its
+// place arrives there each time. One that is written over an old text does so
 enum class LookAt : uint8_t {
   kOthers,  // never, while other threads run, or other files are found or made;
   kLogs,    // while the process sleeps, when nothing was written for a second, or when the file is a minute old: then
-            // it is a log, which must be seen while its program runs;
+            // it is a log, too, which must be seen while its program runs;
   kFile,    // when somebody asks for what `path` leads to, and it is this very file;
   kTree,    // when that is copied, moved or deleted, or the path leaves the library, for a plug-in, another program or
             // the debugger, and the file is there or in a folder there. The empty path stands for any.
@@ -89,11 +93,14 @@ class UnsettledFile {
  public:
   virtual void Settle() = 0;                 // takes its place now, if it can
   virtual uint64_t CountWrites() const = 0;  // another number after each; 0: there is nothing to see yet
+  virtual bool IsLog() const = 0;
 
  protected:
   ~UnsettledFile() { Withdraw(); }
   void SettleLater(const std::string& path, int descriptor, bool hasOldText);
-  void Withdraw();  // it needn't any more
+  void ArriveLater();  // it is in its place, but for what was written last
+  void Withdraw();     // it needn't any more
+  bool IsWaiting() const { return isWaiting_; }
 
  private:
   friend Clock::Span SettleFiles(LookAt, const std::string&);
@@ -105,7 +112,9 @@ class UnsettledFile {
 
   std::string path_;
   int descriptor_ = -1;
+  bool isWaiting_ = false;
   bool hasOldText_ = false;
+  bool isThere_ = false;
   uint64_t writes_ = 0;  // when somebody last looked
   Clock::Span begun_{}, quietSince_{};
 };

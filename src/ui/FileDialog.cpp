@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cctype>
 #include <climits>
 #include <filesystem>
 
@@ -12,6 +13,8 @@
 #include "files/FolderItemImp/colonpaths.h"
 #include "files/FolderItemImp/specialfolders.h"
 #include "graphics/Graphics.h"
+#include "platform/clock.h"
+#include "platform/files.h"
 #include "platform/saving.h"
 #include "platform/toolbox/Menus.h"
 #include "platform/toolbox/Theme.h"
@@ -60,15 +63,32 @@ std::string NameToShow(const std::string& folder) { return folder == "/" ? "/" :
 std::vector<FileTypeChoice> ChoicesIn(const string& filter) {
   std::vector<FileTypeChoice> choices;
   for (const FileTypeEntry* each : FileTypesInFilter(filter)) {
-    const std::string_view all = each->extensions.Bytes();
-    std::string_view first = all.substr(0, std::min(all.find_first_of(";,"), all.size()));
-    while (first.starts_with(' ')) first.remove_prefix(1);
-    while (first.ends_with(' ')) first.remove_suffix(1);
-    if (first.starts_with('.')) first.remove_prefix(1);
-    choices.push_back({each->name, string(first, each->extensions.Encoding())});
+    std::string_view left = each->extensions.Bytes();
+    auto next = [&] {  // without a dot
+      std::string_view extension = left.substr(0, left.find_first_of(";,"));
+      left.remove_prefix(std::min(extension.size() + 1, left.size()));
+      extension.remove_prefix(std::min(extension.find_first_not_of(' '), extension.size()));
+      extension = extension.substr(0, extension.find_last_not_of(' ') + 1);
+      if (extension.starts_with('.')) extension.remove_prefix(1);
+      return string(extension, each->extensions.Encoding());
+    };
+    FileTypeChoice choice{each->name, next()};
+    while (!left.empty()) choice.others += next() + ";";
+    choices.push_back(choice);
   }
   return choices;
 }
+
+// "notes.md", but neither "Version 1.2" nor "Mr. Smith".
+bool HasAnyExtension(std::string_view name) {
+  const size_t dot = name.rfind('.');
+  if (dot == 0 || dot == name.npos) return false;
+  auto isLetter = [](char c) { return (c & 0x80) || isalpha(c); };
+  const std::string_view extension = name.substr(dot + 1);
+  return std::ranges::any_of(extension, isLetter) && extension.find(' ') == extension.npos;
+}
+
+bool IsWholePath(std::string_view typed) { return typed.starts_with('/') || typed.starts_with('~'); }
 
 int LabelWidth() {  // with the gap behind
   static const int widest =
@@ -266,12 +286,17 @@ class FileWindow final : public Dialog {
     int error = 0;
     const FolderNames* names = FolderNames::Of(folder, FolderNames::kNow, error);
     list_->emptyText = Localized(names ? "Nothing is here" : "This folder can't be read").Bytes();
+    // A disk in the network may answer for each file by itself: the user needn't wait for all of them.
+    const Clock::Span patience = Clock::Coarse() + std::chrono::milliseconds(500);
+    auto isInvisible = [&](std::string_view name) {
+      return Clock::Coarse() < patience && ReadAttributes(ChildPath(folder, name)).isInvisible;
+    };
     std::vector<FileRow> rows;
     if (names) rows.reserve(names->size());
     for (size_t i = 0; names && i < names->size(); ++i) {
-      const std::string_view name = (*names)[i];
-      if (name.starts_with('.') && !showsHidden_) continue;
-      const FolderNames::Kind kind = names->KindAt(i);
+      const auto [entry, kind] = (*names)[i];
+      const std::string_view name = entry;
+      if (!showsHidden_ && (name.starts_with('.') || isInvisible(name))) continue;
       const bool isFolder =
           kind == FolderNames::kFolder || (kind == FolderNames::kUnknown && IsFolder(ChildPath(folder, name)));
       if (isFolder || IsListed(folder, name)) rows.push_back({std::string(name), isFolder, isFolder || !IsSaving()});
@@ -359,6 +384,7 @@ class FileWindow final : public Dialog {
   void AdaptExtension() {
     string name = line_->Text();
     const FileTypeChoice& type = types_[shownType_];
+    if (name.empty()) return;  // it gets one when there is one
     if (AppendFileExtension(name, type.Extensions(), type.extension, NAME_MAX)) line_->SetText(name);
   }
 
@@ -373,6 +399,7 @@ class FileWindow final : public Dialog {
     shownType_ = chosen - 1;
     ShowType();
     AdaptExtension();
+    OfferName();
     UpdateAction();
   }
 
@@ -383,17 +410,20 @@ class FileWindow final : public Dialog {
     std::ranges::replace(name, '/', '-');  // never a path
     line_->SetText(string(name, kUTF8));
     if (shownType_) AdaptExtension();
+    OfferName();
+  }
+  void OfferName() {  // what is typed first replaces the name, neither the extension nor a folder before it
     suggested_ = line_->Text().Bytes();
-    line_->Select(0, string(suggested_.substr(0, StemLength()), kUTF8).GetUTF16String().Length() / 2);
+    auto unitsTo = [&](size_t end) { return string(suggested_.substr(0, end), kUTF8).GetUTF16String().Length() / 2; };
+    line_->Select(unitsTo(suggested_.rfind('/') + 1), unitsTo(StemLength()));
   }
-  size_t StemLength() const {  // what is typed first replaces the name, not the extension
-    const size_t dot = suggested_.rfind('.');
-    return dot == 0 || dot == suggested_.npos ? suggested_.size() : dot;
+  size_t StemLength() const {
+    const size_t name = suggested_.rfind('/') + 1, dot = suggested_.rfind('.');
+    return dot == suggested_.npos || dot <= name ? suggested_.size() : dot;
   }
-  void FollowTyping() {  // but a path replaces that, too
+  void FollowTyping() {  // but a path replaces the extension, too
     const std::string typed(line_->Text().Bytes()), extension = suggested_.substr(StemLength());
-    const bool isPath = typed.starts_with('/') || typed.starts_with('~');
-    if (isPath && typed.ends_with(extension) && !typed.ends_with(suggested_))
+    if (IsWholePath(typed) && !IsWholePath(suggested_) && typed.ends_with(extension) && !typed.ends_with(suggested_))
       line_->SetText(string(typed.substr(0, typed.size() - extension.size()), kUTF8));
     suggested_.clear();
     UpdateAction();
@@ -474,12 +504,16 @@ class FileWindow final : public Dialog {
     Choose(path);
   }
 
-  // With types of its own, the extension tells the caller which was chosen: a name without one gets it.
+  // Where there are several types, the extension tells the caller which was chosen: a name without one gets it. A
+  // program's own file may have any other, or be there without one; but what the caller brought types for can't.
   std::string Extended(const std::string& path) const {
+    if (path.empty() || IsFolder(path) || types_.empty() || types_[shownType_].extension.empty()) return path;
     auto hasIt = [name = string(path, kUTF8)](const FileTypeChoice& each) {
       return HasExtension(name, each.Extensions());
     };
-    if (spec_.types.empty() || path.empty() || IsFolder(path) || std::ranges::any_of(types_, hasIt)) return path;
+    if (std::ranges::any_of(types_, hasIt)) return path;
+    const bool isFree = spec_.types.empty();
+    if (isFree && (!HasTypes() || HasAnyExtension(NameOf(path)) || NativeItem(path).Exists())) return path;
     return path + "." + std::string(types_[shownType_].extension.Bytes());
   }
 

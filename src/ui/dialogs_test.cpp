@@ -8,6 +8,7 @@
 
 #include "application/ConsoleApplication.h"
 #include "application/mainloop.h"
+#include "files/FolderItem.h"
 #include "platform/display/Display.h"
 #include "platform/toolbox/AppleEvents.h"
 #include "platform/toolbox/Scrap.h"
@@ -390,6 +391,15 @@ TEST_F(FileDialogs, OpenWhatIsFoundByKeys) {
   Command('h');
   Type("\x1F\r");
   EXPECT_EQ(Ask({}), ".hidden");
+
+  const Object zebra = Object::Adopt(NewFolderItem(folder_ / "Zebra.txt"));
+  fileVisibleSetter(zebra.get(), 0, false);
+  if (fileVisibleGetter(zebra.get(), 0)) GTEST_SKIP() << "this disk keeps no attributes";
+  Type("z\r\x1B");
+  EXPECT_EQ(Ask({}), "-") << "it is hidden, too";
+  Command('h');
+  Type("z\r");
+  EXPECT_EQ(Ask({}), "Zebra.txt");
 }
 
 TEST_F(FileDialogs, SaveUnderOneName) {
@@ -467,16 +477,40 @@ TEST_F(FileDialogs, ChooseFolders) {
   EXPECT_EQ(Ask({.kind = FileDialogSpec::kFolder}), "Inner");
 }
 
-TEST_F(FileDialogs, TheTypeChangesTheExtension) {
-  Call([] {
-    const Rect place = Window::FrontNonFloating()->Place();
-    const int x = place.left + 100, y = place.bottom - 20 - 22 - 15 - 11;  // of the last line above the buttons
-    for (Input::Kind kind : {Input::kMove, Input::kDown, Input::kUp}) TheDisplay().Post({.kind = kind, .x = x, .y = y});
-    Type("\x1F\r");
-    Type("\r");
-  });
-  EXPECT_EQ(Ask({.kind = FileDialogSpec::kSave, .suggestedName = "letter.txt", .filter = "DialogText;DialogPage"}),
-            "letter.html");
+TEST_F(FileDialogs, TheTypeGivesTheExtension) {
+  struct {
+    const char *suggested, *before, *after, *want;  // what is typed before the second type is chosen, and then
+  } cases[] = {{"letter.txt", "", "\r", "letter.html"},
+               {"letter.txt", "", "holiday\r", "holiday.html"},
+               {"letter.txt", "", "Inner/holiday\r", "Inner/holiday.html"},
+               {"letter", "", "\r", "letter.html"},
+               {"letter.htm", "", "\r", "letter.htm"},
+               {"", "", "holiday\r", "holiday.html"},
+               {"", "holiday", "\r", "holiday.html"},
+               {"letter.txt", "Inner/trip", "holiday\r", "Inner/holiday.html"},
+               {"", "", "holiday.txt\r", "holiday.txt"},
+               {"", "", "holiday.text\r", "holiday.text"},
+               {"", "", "read.me\r", "read.me"},
+               {"", "", "Version 1.2\r", "Version 1.2.html"}};
+  for (const auto& c : cases) {
+    Type(c.before);
+    Call([&] {
+      const Rect place = Window::FrontNonFloating()->Place();
+      const int x = place.left + 100, y = place.bottom - 20 - 22 - 15 - 11;  // of the last line above the buttons
+      for (Input::Kind kind : {Input::kMove, Input::kDown, Input::kUp})
+        TheDisplay().Post({.kind = kind, .x = x, .y = y});
+      Type("\x1F\r");
+      Type(c.after);
+    });
+    EXPECT_EQ(Ask({.kind = FileDialogSpec::kSave, .suggestedName = c.suggested, .filter = "DialogText;DialogPage"}),
+              c.want)
+        << c.suggested << ", " << c.before << ", " << c.after;
+  }
+  EXPECT_EQ(Save("", "holiday\r", "DialogText;DialogPage"), "holiday.txt") << "nobody has chosen another";
+  EXPECT_EQ(Save("", "holiday\r", "DialogText"), "holiday");
+  Type("typed\r");
+  Command('r');
+  EXPECT_EQ(Ask({.kind = FileDialogSpec::kSave, .filter = "DialogText;DialogPage"}), "typed") << "that one is there";
 }
 
 TEST_F(FileDialogs, PicturesGoIntoTheFormatOfTheirName) {

@@ -166,14 +166,20 @@ TEST_F(Printing, SmoothsEnlargedPicturesInTheNewRenderer) {
 }
 
 TEST_F(Printing, SaysWhatCannotBeWritten) {
-  Answer("\r/proc/none.pdf\r");
-  const bool wasPolling = HasPollable();
-  EXPECT_EQ(RuntimeOpenPrinterDialog(nullptr, nullptr), nullptr);
-  EXPECT_FALSE(wasPolling);
-  EXPECT_TRUE(HasPollable());
-  Answer("\r");
-  Yield();
-  EXPECT_FALSE(HasPollable());
+  const std::string locked = folder.Write("locked.pdf", "old");
+  std::filesystem::permissions(locked, std::filesystem::perms(0444));
+  for (const std::string& path : {std::string("/proc/none.pdf"), locked}) {
+    Answer("\r" + path + "\r");
+    if (path == locked) TheDisplay().Post({.kind = Input::kKey, .held = Input::kControl, .key = 'r', .text = "r"});
+    const bool wasPolling = HasPollable();
+    EXPECT_EQ(RuntimeOpenPrinterDialog(nullptr, nullptr), nullptr) << path;
+    EXPECT_FALSE(wasPolling);
+    EXPECT_TRUE(HasPollable());
+    Answer("\r");
+    Yield();
+    EXPECT_FALSE(HasPollable());
+  }
+  EXPECT_EQ(folder.Read("locked.pdf"), "old");
 }
 
 TEST_F(Printing, SendsCopiesOneAfterAnotherUnderTheApplicationsName) {

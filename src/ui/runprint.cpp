@@ -52,7 +52,7 @@ constexpr char kNotWritten[] = "The file could not be written.";
 class Job {
  public:
   Job(const PageFormat& format, const PrintOrder& order) : order_(order), format_(format) {
-    int32_t error = 0;
+    int32_t error = WhyItStays(order_.path);  // an empty path, too, has none
     if (!order.printer.empty()) order_.path = MakeTemporaryFile("Print", error);
     file_ = std::make_unique<NewFile>(order_.path);
     if (error || file_->error()) return;

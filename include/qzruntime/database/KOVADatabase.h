@@ -23,7 +23,7 @@ enum {
   kDBFileRowTooLong = 2006
 };
 
-QZ_EXPORT RuntimeObject* newKOVADatabase(RuntimeObject* item);  /* replaces a file that is there */
+QZ_EXPORT RuntimeObject* newKOVADatabase(RuntimeObject* item);  /* replaces a file that isn't locked */
 QZ_EXPORT RuntimeObject* openKOVADatabase(RuntimeObject* item); /* both: a Database with a reference for the caller */
 
 /* Members of the class KOVADatabaseOldFormat, a Database with the property DatabaseFile. */

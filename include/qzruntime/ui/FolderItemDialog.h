@@ -2,7 +2,8 @@
  * plain fields.
  *
  * Top and Left are places on the screen, -1 where the dialog likes to be. Filter names file types, separated by ";":
- * an OpenDialog lists only those files, and a SaveAsDialog lets the user choose from two types on. */
+ * an OpenDialog lists only those files, and a SaveAsDialog lets the user choose from two types on. Then a name that he
+ * types without an extension gets that of the type. Files whose Visible is false are listed with the hidden ones. */
 #pragma once
 #include "qzruntime/abi.h"
 

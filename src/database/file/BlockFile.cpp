@@ -69,6 +69,8 @@ std::unique_ptr<BlockFile> BlockFile::Open(const std::string& path, int32_t& err
 
 std::unique_ptr<BlockFile> BlockFile::Create(const std::string& path, const std::function<bool(BlockFile&)>& fill,
                                              int32_t& error) {
+  error = WhyItStays(path);
+  if (error) return nullptr;
   int held = LockToReplace(path, Readers::kCount);
   if (held < 0 && errno == EWOULDBLOCK) {
     error = kFileIsBusy;

@@ -462,6 +462,20 @@ TEST_F(FileDatabases, ConnectAsObjects) {
   EXPECT_TRUE(Open()) << "the first one is closed";
 }
 
+TEST_F(FileDatabases, ReplaceNoLockedFile) {
+  const std::string locked = folder.Write("locked", "old");
+  const Object item = Item(locked);
+  fileLockedSetter(item.get(), 0, true);
+  EXPECT_FALSE(Object::Adopt(newKOVADatabase(item.get())));
+  EXPECT_EQ(FolderItemGetLastError(item.get(), 0), kAccessDeniedError);
+  FolderItemSetLastError(item.get(), 0, 0);
+  database = Object::Adopt(CreateInstance(KOVADatabaseClass()));
+  KOVADatabaseFolderItemSetter(database.get(), 0, item.get());
+  EXPECT_FALSE(KOVADatabaseCreateDatabaseFile(database.get()));
+  EXPECT_EQ(FolderItemGetLastError(item.get(), 0), kAccessDeniedError);
+  EXPECT_EQ(folder.Read("locked"), "old");
+}
+
 TEST_F(FileDatabases, TellWhatWasLostWithTheLastConnection) {
   Fill();
   database = {};

@@ -21,6 +21,7 @@
 #include "runtime/ClassLib/RuntimeThread.h"
 
 namespace qz {
+using namespace std::chrono_literals;
 namespace {
 bool IsInProc(const std::string& path) {
   struct statfs disk;
@@ -80,7 +81,7 @@ bool CreatedFile::Create(const std::string& named, OSType type, OSType creator) 
       return OpenLog(named, type, creator);
     }
     if (qz::IsOpen(old)) return Fail(kFileIsBusy);
-    if (faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS) != 0) return Fail(FileErrorFrom(errno));
+    if (const int32_t reason = WhyItStays(path)) return Fail(reason);
     int lock = LockToReplace(path);
     if (lock < 0 && errno == EWOULDBLOCK) return Fail(kFileIsBusy);
     if (lock >= 0) close(lock);
@@ -96,6 +97,7 @@ bool CreatedFile::Create(const std::string& named, OSType type, OSType creator) 
   made_ = std::move(made);
   SetAttributes(attributes, type, creator);
   ArriveAtTheEnd();
+  begun_ = Clock::Coarse();
   SettleLater(path, descriptor(), !beginsNew_);
   if (!beginsNew_) {
     Saves().push_back(this);
@@ -115,6 +117,10 @@ int32_t CreatedFile::Deliver(bool goesOn) {
   if (error) return error;
   made_.reset();
   close(std::exchange(place_, -1));
+  isInPlace_ = true;
+  hasLines_ = writesAtEnd();
+  looks_ = 0;
+  untilLook_ = 1;
   return kNoFileError;
 }
 
@@ -147,6 +153,7 @@ void CreatedFile::GiveUpPlace(const std::string& path) {
 
 bool CreatedFile::Close() {
   if (!IsOpen()) return true;
+  Withdraw();
   bool isThere = made_ ? Note(Deliver(false)) : SyncData();
   bool isClosed = DataFile::Close();
   GiveUpPlace(path());
@@ -175,15 +182,53 @@ void CreatedFile::RememberHowCodeEnds() {
     if (file->code_ == running.number) file->codeWasCutShort_ = running.isAbandoned || file->IsCutShort(false);
 }
 
+// ---- Writing ----
+
+// Numbers and bytes come by the million, and then even the clock can be felt: so most writes do nothing else.
 bool CreatedFile::WriteData(const void* buffer, uint32_t count) {
-  if (made_ && running.number != code_ && IsCutShort(false)) isLog_ = true;
-  return DataFile::WriteData(buffer, count);
+  if (running.number == writer_ && --untilLook_) [[likely]]
+    return DataFile::WriteData(buffer, count);
+  writer_ = running.number;
+  untilLook_ = 1;
+  return isInPlace_ ? WriteInPlace(buffer, count) : WriteToNew(buffer, count);
+}
+
+bool CreatedFile::WriteToNew(const void* buffer, uint32_t count) {
+  const bool isOwnCode = writer_ == code_;
+  if (made_ && !isOwnCode && IsCutShort(false)) isLog_ = true;
+  if (!DataFile::WriteData(buffer, count)) return false;
+  if (++looks_ > 1000) untilLook_ = 64;
+  // Who works on for that long isn't saving in one go. Where there was no text, less is lost if he is.
+  if (IsWaiting() && (isOwnCode ? Clock::Coarse() - begun_ > (beginsNew_ ? 2s : 60s) : IsLog())) Settle();
+  return true;
+}
+
+// To bring each line to the system takes ten times as long as to write it, but a hundred in this time are nothing.
+bool CreatedFile::IsLineCheap() {
+  if (looks_ >= 100 && Clock::Coarse() - begun_ > 50ms) begun_ = Clock::Coarse(), looks_ = 0;
+  return ++looks_ <= 100;
+}
+bool CreatedFile::WriteInPlace(const void* buffer, uint32_t count) {
+  if (!DataFile::WriteData(buffer, count)) return false;
+  const char last = count ? static_cast<const char*>(buffer)[count - 1] : '\0';
+  const bool isLine = hasLines_ && (last == '\r' || last == '\n'), isCheap = isLine && IsLineCheap();
+  if (isCheap && FlushBuffer()) return true;
+  ArriveLater();
+  if (!hasLines_) untilLook_ = UINT32_MAX;  // until it has arrived
+  if (isLine && !isCheap) untilLook_ = 16;
+  return true;
+}
+
+void CreatedFile::Settle() {
+  made_ ? void(Deliver(true)) : void(FlushBuffer());
+  untilLook_ = 1;
 }
 
 uint64_t CreatedFile::CountWrites() const {
   // While the user reads of an exception that nobody caught, what it cut short must not pass for a log.
   return IsCutShort(false) ? 0 : DataFile::CountWrites();
 }
+bool CreatedFile::IsLog() const { return !FindRunningCode(code_) && CountWrites(); }
 void CreatedFile::KeepOldText() {
   Withdraw();
   made_.reset();

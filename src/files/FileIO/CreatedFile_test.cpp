@@ -716,6 +716,62 @@ TEST(CreatedFile, KeepsTheOldTextOnlyWhenTheSaveIsCutShort) {
   }
 }
 
+// What the file has at any moment is what a crash leaves.
+TEST(CreatedFile, HasTheLinesOfALogWhileTheProgramRuns) {
+  TestFolder folder;
+  static auto handle = [](void (*handler)(RuntimeObject*)) { CallApplication(handler, nullptr); };
+  static auto writeLine = [](const char* line) { TextOutputStreamWriteLine(openLog, string(line).storage()); };
+  const auto item = Object::Adopt(NewFolderItem(folder / "log"));
+  for (const char* old : {"", "old"})
+    for (bool beginsAtOnce : {true, false}) {
+      *old ? void(folder.Write("log", old)) : void(std::filesystem::remove(folder / "log"));
+      static bool begins;
+      static RuntimeObject* place;
+      begins = beginsAtOnce, place = item.get();
+      handle([](RuntimeObject*) {
+        openLog = FolderItemCreateTextFile(place);
+        if (begins) writeLine("begun");
+      });
+      WaitUntil(Clock::Now());  // as between two events
+      std::string want = beginsAtOnce ? "begun\r" : "";
+      EXPECT_EQ(folder.Read("log"), beginsAtOnce ? want : old) << old;
+      handle([](RuntimeObject*) { writeLine("a"), writeLine("b"); });
+      EXPECT_EQ(folder.Read("log"), want += "a\rb\r") << old << ", in the midst of a handler";
+      handle([](RuntimeObject*) {
+        WriteLog("half a line");
+        for (int i = 0; i < 20'000; ++i) writeLine("");
+        WriteLog("and half another");
+      });
+      want += "half a line" + std::string(20'000, '\r') + "and half another";
+      EXPECT_EQ(fileSizeGetter(item.get(), 0), want.size()) << "the program itself sees all";
+      handle([](RuntimeObject*) { WriteLog("."); });
+      WaitUntil(Clock::Now());
+      EXPECT_TRUE(folder.Read("log") == want + ".") << old;
+      RuntimeUnlockObject(std::exchange(openLog, nullptr));
+      EXPECT_TRUE(folder.Read("log") == want + ".") << old;
+    }
+}
+
+// Code that works on for seconds without a pause is no save: what it has to say would be lost with it.
+TEST(CreatedFile, TellsWhatBusyCodeDoes) {
+  TestFolder folder;
+  Clock::Test clock(1h);
+  for (const char* old : {"old", ""}) {
+    const auto item = Object::Adopt(NewFolderItem(*old ? folder.Write("old", old) : folder / "new"));
+    const auto stream = Object::Adopt(FolderItemCreateTextFile(item.get()));
+    std::string want;
+    for (int seconds = 0; seconds < 65; ++seconds) {
+      TextOutputStreamWriteLine(stream.get(), string("line").storage());
+      want += "line\r";
+      if (seconds == 5) {
+        EXPECT_EQ(folder.Read(*old ? "old" : "new"), *old ? old : want);
+      }
+      clock.Advance(1s);
+    }
+    EXPECT_EQ(folder.Read(*old ? "old" : "new"), want);
+  }
+}
+
 TEST(CreatedFile, ArrivesAtTheEndOfTheProgram) {
   TestFolder folder;
   folder.Write("log", "old");

@@ -70,6 +70,8 @@ std::string FileOf(std::string companion) {
 
 int32_t Replace(const std::string& companion, const std::optional<std::string>& old, const ResourceFile& resources,
                 int lock = -1) {
+  struct stat owner;
+  if (stat(FileOf(companion).c_str(), &owner) == 0 && IsWriteProtected(owner)) return kFileIsLocked;
   auto fork = resources.ToBytes();
   if (!old || !fork) return old ? kDiskFull : kIOError;
   auto bytes = ReplaceResourceFork(*old, *fork);

@@ -406,6 +406,31 @@ TEST(ResourceFork, TellsWhatCannotBeSaved) {
   EXPECT_EQ(Opened(path).Get("TEXT", 2).size(), 5000u);
 }
 
+TEST(ResourceFork, OfALockedFileStaysAsItIs) {
+  TestFolder folder;
+  const std::string path = folder.Write("a", "");
+  Created(path).Add("TEXT", 1, "old");
+  const std::string before = folder.Read("._a");
+  const auto item = Object::Adopt(NewFolderItem(path));
+  auto error = [&] { return ImpOf(item.get())->lastErrorCode; };
+  for (bool adds : {true, false}) {
+    ASSERT_TRUE(ImpOf(item.get())->SetLocked(true));
+    const Fork fork(OpenResourceFork(path, item.get()));
+    adds ? fork.Add("TEXT", 1, "new") : fork.Remove("TEXT", 1);
+    fork.Close();
+    EXPECT_EQ(error(), kAccessDeniedError);
+    EXPECT_FALSE(Object::Adopt(CreateResourceFork(path, item.get())));
+    EXPECT_EQ(error(), kAccessDeniedError);
+    EXPECT_EQ(folder.Read("._a"), before);
+
+    ASSERT_TRUE(ImpOf(item.get())->SetLocked(false));
+    const Fork later(OpenResourceFork(path, item.get()));
+    later.Add("TEXT", 1, "old");
+    later.Close();
+    EXPECT_EQ(error(), 0);
+  }
+}
+
 TEST(ResourceFork, HandsOutNumbers) {
   TestFolder folder;
   Fork fork = Created(folder.Write("a", ""));

@@ -18,6 +18,7 @@
 #include "files/FileIO/ResourceForks.h"
 #include "files/FolderItemImp/colonpaths.h"
 #include "platform/files.h"
+#include "platform/nameorder.h"
 #include "platform/saving.h"
 
 namespace qz {
@@ -158,6 +159,7 @@ int FolderNames::Read() {
   isLate_ = TimeOf(CLOCK_REALTIME) - date_ > (folder.st_ctim.tv_nsec ? 20'000'000 : 2'000'000'000);
 
   names_.clear();
+  inOrder_.clear();
   companions_.clear();
   memory_.release();
   changes_ = 0;
@@ -169,7 +171,7 @@ int FolderNames::Read() {
   }
   Sort(names_);
   for (const std::string& name : BeginningWith("._")) Judge(name);
-  SetHeldBytes(sizeof *this + names_.size() * 32);
+  SetHeldBytes(sizeof *this + names_.size() * 40);
   readTime_ = TimeOf(CLOCK_MONOTONIC) - readAt_;
   return isStale_ ? EMFILE : 0;
 }
@@ -197,6 +199,28 @@ FolderNames::Kind FolderNames::KindOf(std::string_view name) const {
 }
 bool FolderNames::Has(const std::string& name) const { return companions_.contains(name) || IsAt(PlaceOf(name), name); }
 
+// Keys are dear: all are made only where the whole folder is put in order.
+FolderNames::Names::const_iterator FolderNames::PlaceInOrder(std::string_view name) const {
+  return std::lower_bound(
+      inOrder_.begin(), inOrder_.end(), OrderOfItems().KeyOf(name),
+      [](const char* each, const std::string& key) { return OrderOfItems().KeyOf(each + 1) < key; });
+}
+FolderNames::Item FolderNames::InOrder(size_t index) const {
+  if (inOrder_.empty()) {
+    std::vector<std::pair<std::string, char*>> keyed;
+    keyed.reserve(names_.size());
+    for (char* name : names_) keyed.emplace_back(OrderOfItems().KeyOf(name + 1), name);
+    std::sort(keyed.begin(), keyed.end());
+    inOrder_.reserve(names_.size());
+    for (auto& each : keyed) inOrder_.push_back(each.second);
+  }
+  return ItemOf(inOrder_[index]);
+}
+void FolderNames::Erase(Names::const_iterator place) {
+  if (!inOrder_.empty()) inOrder_.erase(PlaceInOrder(*place + 1));
+  names_.erase(place);
+}
+
 std::vector<std::string> FolderNames::BeginningWith(std::string_view letters) const {
   std::vector<std::string> found;
   for (auto name = PlaceOf(letters); name != names_.end() && std::string_view(*name + 1).starts_with(letters); ++name)
@@ -207,14 +231,16 @@ std::vector<std::string> FolderNames::BeginningWith(std::string_view letters) co
 bool FolderNames::Add(std::string_view name, Kind kind) {
   auto place = PlaceOf(name);
   if (IsAt(place, name)) return **place = kind, false;
-  names_.insert(place, Keep(name, kind));
+  char* kept = Keep(name, kind);
+  names_.insert(place, kept);
+  if (!inOrder_.empty()) inOrder_.insert(PlaceInOrder(name), kept);
   return true;
 }
 bool FolderNames::Remove(const std::string& name) {  // false: it wasn't there
   bool wasHidden = companions_.erase(name) > 0;
   auto place = PlaceOf(name);
   if (IsAt(place, name))
-    names_.erase(place);
+    Erase(place);
   else if (!wasHidden)
     return false;
   std::string companion = "._" + name;
@@ -229,7 +255,7 @@ void FolderNames::Judge(const std::string& name) {
     if (error && (errno == EMFILE || errno == ENFILE)) isStale_ = true;  // whoever asks next tries again
     return;
   }
-  names_.erase(PlaceOf(name));
+  Erase(PlaceOf(name));
   companions_.insert(name);
 }
 

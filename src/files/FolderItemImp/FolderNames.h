@@ -25,8 +25,8 @@ class FolderNames final : public purgableObject {
  public:
   enum Kind : char { kUnknown, kFile, kFolder };  // a link is unknown
 
-  // Sorted by their bytes, without "." and "..", the companions of other files, and files that aren't whole yet. They
-  // stay as they are until the next call. Null: no folder is there, or it can't be read for that error, an errno.
+  // Without "." and "..", the companions of other files, and files that aren't whole yet. They stay as they are until
+  // the next call. Null: no folder is there, or it can't be read for that error, an errno.
   //
   // kRecent spares the system the question as long as this process has neither changed other files nor waited, for some
   // milliseconds at most.
@@ -41,8 +41,12 @@ class FolderNames final : public purgableObject {
   ~FolderNames() override;
 
   size_t size() const { return names_.size(); }
-  const char* operator[](size_t index) const { return names_[index] + 1; }
-  Kind KindAt(size_t index) const { return static_cast<Kind>(*names_[index]); }
+  struct Item {
+    const char* name;
+    Kind kind;
+  };
+  Item operator[](size_t index) const { return ItemOf(names_[index]); }  // by their bytes
+  Item InOrder(size_t index) const;                                      // by OrderOfItems
   Kind KindOf(std::string_view name) const;
   bool Has(const std::string& name) const;  // a companion, too
 
@@ -68,7 +72,10 @@ class FolderNames final : public purgableObject {
   void Unwatch();
   void Take(const inotify_event& change);
 
+  static Item ItemOf(const char* entry) { return {entry + 1, static_cast<Kind>(*entry)}; }
   char* Keep(std::string_view name, Kind kind);
+  Names::const_iterator PlaceInOrder(std::string_view name) const;
+  void Erase(Names::const_iterator place);
   Names::const_iterator PlaceOf(std::string_view name) const;
   bool IsAt(Names::const_iterator place, std::string_view name) const;
   bool Add(std::string_view name, Kind kind);  // false: it was there
@@ -77,7 +84,8 @@ class FolderNames final : public purgableObject {
   std::vector<std::string> BeginningWith(std::string_view letters) const;
 
   const std::string& path_;
-  Names names_;
+  Names names_;                                 // sorted by their bytes
+  mutable Names inOrder_;                       // the same; empty until somebody asks for them
   std::pmr::monotonic_buffer_resource memory_;  // of the names, also those that are gone
   std::set<std::string> companions_;            // the hidden names
   Moment seen_{};                               // when the system was last asked

@@ -179,15 +179,21 @@ bool NativeItem::SetModificationDate(double date) {
 bool NativeItem::GetLocked() {  // or on a disk that can't be written
   struct stat file;
   bool isThere = Look(file);
-  if (isThere && S_ISREG(file.st_mode) && !(file.st_mode & 0222)) return true;
+  if (isThere && IsWriteProtected(file)) return true;
   struct statvfs disk;
   return statvfs((isThere ? path_ : FolderOf(path_)).c_str(), &disk) == 0 && (disk.f_flag & ST_RDONLY);
 }
 bool NativeItem::SetLocked(bool locked) {
   struct stat file;
   if (!Look(file) || !S_ISREG(file.st_mode)) return false;
-  mode_t mode = locked ? file.st_mode & ~0222u : file.st_mode | 0200;
-  return NoteResult(chmod(path_.c_str(), mode & 07777));
+  if (IsWriteProtected(file) == locked) return true;
+  auto remember = [&](mode_t taken) { ChangeAttributes([&](auto& its) { its.takenByLocking = taken; }); };
+  const mode_t taken = locked ? file.st_mode & 0022 : ReadAttributes(path_).takenByLocking;
+  if (locked) remember(taken);  // first: the attributes of a locked file can't be written
+  if (!NoteResult(chmod(path_.c_str(), (locked ? file.st_mode & ~0222u : file.st_mode | 0200 | taken) & 07777)))
+    return false;
+  if (!locked && taken) remember(0);
+  return true;
 }
 void NativeItem::MakeFileExecutable() {
   struct stat file;
@@ -273,9 +279,9 @@ int32_t NativeItem::GetChildCount() {
 FolderItemRef NativeItem::GetChildByIndex(int32_t index, int32_t aliasDepth) {
   const FolderNames* names = ReadNames(FolderNames::kRecent);
   if (!names || index < 0 || static_cast<size_t>(index) >= names->size()) return nullptr;
-  bool isLink = names->KindAt(static_cast<size_t>(index)) == FolderNames::kUnknown;
-  auto found = std::make_unique<NativeItem>(ChildPath(path_, (*names)[static_cast<size_t>(index)]));
-  return isLink ? Resolved(std::move(found), aliasDepth) : std::move(found);
+  const auto [name, kind] = names->InOrder(static_cast<size_t>(index));
+  auto found = std::make_unique<NativeItem>(ChildPath(path_, name));
+  return kind == FolderNames::kUnknown ? Resolved(std::move(found), aliasDepth) : std::move(found);
 }
 FolderItemRef NativeItem::GetChildByName(const string& name, int32_t aliasDepth) {
   auto path = name.empty() ? std::nullopt : FindColonPath(name, path_);

@@ -14,6 +14,7 @@
 
 #include <csignal>
 #include <filesystem>
+#include <map>
 #include <random>
 #include <set>
 
@@ -21,6 +22,7 @@
 #include "files/FolderItemImp/TempFileShutDownTask.h"
 #include "platform/clock.h"
 #include "platform/files.h"
+#include "platform/nameorder.h"
 #include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "support/Environment.h"
@@ -172,14 +174,14 @@ TEST(NativeItem, ChildrenAreSortedAndFollowChanges) {
   TestFolder folder;
   for (const char* name : {"b", "a", "B", "._alone"}) folder.Write(name, "");
   FolderItemRef item = At(folder.path());
-  EXPECT_EQ(ListOf(*item), "._alone B a b ");
+  EXPECT_EQ(ListOf(*item), "._alone a B b ");
   WriteCompanion(folder, "._a");
   folder.Write("._b", "not made by this library");
-  EXPECT_EQ(ListOf(*item), "._alone ._b B a b ");
+  EXPECT_EQ(ListOf(*item), "._alone ._b a B b ");
   usleep(50'000);  // now the list is kept
   EXPECT_EQ(item->GetChildCount(), 5);
   fs::remove(folder / "b");
-  EXPECT_EQ(ListOf(*item), "._alone ._b B a ");
+  EXPECT_EQ(ListOf(*item), "._alone ._b a B ");
   EXPECT_FALSE(item->GetChildByIndex(-1, 0));
   EXPECT_FALSE(item->GetChildByIndex(4, 0));
   EXPECT_EQ(At(folder / "a")->GetChildCount(), 0);
@@ -194,13 +196,14 @@ TEST(NativeItem, ChildrenAreThoseThatAreThere) {
   FolderItemRef item = At(folder.path());
   std::string_view names[] = {"a", "._a", "b", "._b", "._._a", "c", "D"};
   auto expected = [&] {
-    std::set<std::string> all, shown;
+    std::set<std::string> all;
+    std::map<std::string, std::string> shown;
     for (auto& each : fs::directory_iterator(folder.path())) all.insert(each.path().filename());
     for (auto& each : all)
       if (!each.starts_with("._") || !HoldsResources(folder / each) || !all.contains(each.substr(2)))
-        shown.insert(each);
+        shown.emplace(OrderOfItems().KeyOf(each), each);
     std::string list;
-    for (auto& each : shown) list += each + " ";
+    for (auto& [key, each] : shown) list += each + " ";
     return list;
   };
   auto change = [&] {
@@ -386,6 +389,23 @@ TEST(NativeItem, KeepsAttributes) {
   EXPECT_NE(item->lastErrorCode, 0);
   EXPECT_TRUE(item->SetOwner(item->GetOwner()));
   EXPECT_EQ(Text(At(folder / "none")->GetOwner()), "");
+}
+
+TEST(NativeItem, GetsItsRightsBackWhenItIsUnlocked) {
+  TestFolder folder;
+  FolderItemRef item = At(folder.Write("shared", ""));
+  if (!WriteAttributes(folder / "shared", {.type = "TEXT"_type})) GTEST_SKIP() << "this disk keeps no attributes";
+  for (mode_t mode : {0664, 0644, 0666, 0600, 0620}) {
+    ASSERT_EQ(chmod((folder / "shared").c_str(), mode), 0);
+    for (bool locked : {true, true, false, false}) {
+      EXPECT_TRUE(item->SetLocked(locked));
+      EXPECT_EQ(item->GetPermissions(), static_cast<int32_t>(locked ? mode & ~0222u : mode));
+    }
+  }
+  EXPECT_EQ(item->GetType(), "TEXT"_type);
+  ASSERT_EQ(chmod((folder / "shared").c_str(), 0444), 0);
+  EXPECT_TRUE(item->SetLocked(false));
+  EXPECT_EQ(item->GetPermissions(), 0644) << "nobody has said who else could write";
 }
 
 TEST(NativeItem, SharesItsRightsWithItsResources) {

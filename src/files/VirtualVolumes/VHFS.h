@@ -28,6 +28,7 @@
 
 #include "files/VirtualVolumes/VFSCore.h"
 #include "platform/clock.h"
+#include "platform/nameorder.h"
 #include "platform/toolbox/OSType.h"
 #include "runtime/shutdown.h"
 
@@ -57,20 +58,20 @@ class VHFSVolume {
   uint32_t Find(uint32_t folder, std::string_view name);  // without regard to case; 0: there is none
   struct Child {
     Child(std::string itsName, uint32_t itsNumber, bool itIsFolder = false)
-        : name(std::move(itsName)), number(itsNumber), isFolder(itIsFolder) {}
-    std::string name;
+        : name(std::move(itsName)), key(OrderOfItems().KeyOf(name)), number(itsNumber), isFolder(itIsFolder) {}
+    std::string name, key;  // the latter gives its place
     uint32_t number;
     bool isFolder;
   };
   struct IsBefore {
     bool operator()(const std::shared_ptr<const Child>& a, const std::shared_ptr<const Child>& b) const {
-      return std::tie(a->name, a->number) < std::tie(b->name, b->number);
+      return std::tie(a->key, a->number) < std::tie(b->key, b->number);
     }
   };
   // `*find_by_order(i)` is the one with the index i.
   using Children = __gnu_pbds::tree<std::shared_ptr<const Child>, __gnu_pbds::null_type, IsBefore,
                                     __gnu_pbds::rb_tree_tag, __gnu_pbds::tree_order_statistics_node_update>;
-  const Children& ChildrenOf(uint32_t folder);  // by name; until the next question
+  const Children& ChildrenOf(uint32_t folder);  // by their keys; until the next question
 
   bool canWrite() const { return volume_->canWrite(); }
 

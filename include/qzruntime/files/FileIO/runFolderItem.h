@@ -56,6 +56,7 @@ QZ_EXPORT uint8_t fileVisibleGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT void fileVisibleSetter(RuntimeObject* item, intptr_t parameter, uint8_t visible);
 QZ_EXPORT uint8_t FileExtensionVisibleGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT void FileExtensionVisibleSetter(RuntimeObject* item, intptr_t parameter, uint8_t visible);
+/* Nobody may write a locked file. Unlocked again, it has the rights that it had before. */
 QZ_EXPORT uint8_t fileLockedGetter(RuntimeObject* item, intptr_t parameter);
 QZ_EXPORT void fileLockedSetter(RuntimeObject* item, intptr_t parameter, uint8_t locked);
 QZ_EXPORT uint8_t FolderItemIsCurrentlyReadable(RuntimeObject* item, intptr_t parameter);
@@ -102,6 +103,8 @@ QZ_EXPORT RuntimeObject* FolderItemGetRelative(RuntimeObject* item, stringStorag
 
 QZ_EXPORT RuntimeObject* folderParentGetter(RuntimeObject* item, intptr_t parameter); /* Nil for a volume */
 QZ_EXPORT int32_t fileCountGetter(RuntimeObject* item, intptr_t parameter);
+/* By name, in the same order on every computer: case and accents don't count, and digits are letters, so that "IMG_10"
+ * comes before "IMG_2". */
 QZ_EXPORT RuntimeObject* FolderItemItem(RuntimeObject* item, int32_t index);     /* from 1; follows an alias */
 QZ_EXPORT RuntimeObject* FolderItemTrueItem(RuntimeObject* item, int32_t index); /* the alias itself */
 QZ_EXPORT RuntimeObject* FolderChild(RuntimeObject* item, stringStorage* name);  /* it needn't exist */
@@ -112,10 +115,15 @@ QZ_EXPORT RuntimeObject* folderVirtVolGetter(RuntimeObject* item, intptr_t param
 /* ---- Opening it ---- */
 
 /* Creating replaces what is there; the type names a file type. A locked item can't be written, nor can one that another
- * user may have put into a folder like /tmp to get what is saved: both are kAccessDeniedError.
+ * user may have put into a folder like /tmp to get what is saved: both are kAccessDeniedError. Only in a virtual volume
+ * nothing is replaced: a file that is there has to be deleted first, and is kInvalidNameError until then.
  *
- * An old text stays until the new one is closed or flushed, or somebody asks for this very file; a stream that is quiet
- * for a second while the program sleeps, or written in steps between its sleeps, is a log, which then is there, too.
+ * An old text stays until the new one is closed or flushed, or somebody asks for this very file. But a stream that is
+ * still open when the event handler that made it has ended is a log, and so is one that is quiet for a second while the
+ * program sleeps, or written in steps between its sleeps, or for a minute: then it is there, too. From then on each
+ * line is in the file as soon as it is written, and a crash leaves it there; only of many hundreds in a moment the last
+ * ones come when the program gives way or asks for files.
+ *
  * The old text stays for good where an exception takes away the code that made the stream, before it closed it, or
  * where the program ends around that code: by an exception that nobody caught, or because the user quits. What happens
  * to other code is no reason, nor is exit(). Functions of other libraries find the new text after Close or Flush.
