@@ -20,8 +20,8 @@ struct Place {
   int32_t left, top, width, height;
 };
 
-// A window of that class as it was designed; its controls come from the class's event CreateControls. It lives until it
-// is closed.
+// A window of that class as it was designed, with the buttons of a title bar that don't change its size; its controls
+// come from the class's event CreateControls. It lives until it is closed.
 inline RuntimeObject* OpenWindow(RuntimeClass* itsClass, const char* title, const Place& place,
                                  Properties properties = {}) {
   static struct {
@@ -33,6 +33,7 @@ inline RuntimeObject* OpenWindow(RuntimeClass* itsClass, const char* title, cons
   On(itsClass, "Layout", [](RuntimeObject* self) {
     Set(self, "Title", design.title);
     WindowMove(self, design.place.left, design.place.top, design.place.width, design.place.height);
+    for (const char* each : {"CloseBox", "MinimizeButton"}) Set(self, each, true);
     Set(self, design.properties);
     Set(self, "Visible", true);
   });

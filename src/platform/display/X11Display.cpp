@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 
 #include "platform/process.h"
 
@@ -28,6 +29,8 @@ X11Display::X11Display(Server* server, Visual* visual)
   XSetGraphicsExposures(server, context_, False);
   XSelectInput(server, root_, PropertyChangeMask | StructureNotifyMask);
   ToClock(connection_.Now());
+  if (const size_t at = launchID_.rfind("_TIME"); at != std::string::npos)
+    lastTime_ = strtoul(launchID_.c_str() + at + strlen("_TIME"), nullptr, 10);
   ShowPointer();
   FindPens();
 }
@@ -95,7 +98,7 @@ uint32_t ToHeld(unsigned state) {
 }
 
 Input X11Display::MakeInput(Input::Kind kind, X11Frame* frame, int x, int y, unsigned state, Time time) {
-  lastTime_ = time;
+  if (kind != Input::kMove) lastTime_ = time;  // it may pass by on its way between other programs
   return {.kind = kind,
           .frame = frame,
           .x = scale_.ToPoints(x),
@@ -221,9 +224,10 @@ void X11Display::Handle(XEvent& event) {
               TellKeyboard(frame, hasFocus);
             }});
       if (event.type == FocusIn && active_ != frame)
-        SetActive(frame, queue_.end()), activeSince_ = Clock::Now();
+        SetActive(frame, queue_.end()), frame->activatedAt_ = activeSince_ = Clock::Now();
       else if (event.type == FocusOut && active_ == frame)
         SetActive(nullptr, queue_.end());
+      hasLeft_ = !active_ && frame->state_.shown && !frame->waits_, hasClicked_ = false;
       return;
     case UnmapNotify:
       return ReleaseButtons(frame);
@@ -249,6 +253,7 @@ void X11Display::Handle(XEvent& event) {
       if (event.xclient.message_type != connection_.Named("WM_PROTOCOLS")) return;
       auto what = static_cast<Atom>(event.xclient.data.l[0]);
       if (what == connection_.Named("WM_DELETE_WINDOW")) return Post({.kind = Input::kCloseBox, .frame = frame});
+      if (what == connection_.Named("WM_TAKE_FOCUS")) return RefuseKeys(static_cast<Time>(event.xclient.data.l[1]));
       if (what != connection_.Named("_NET_WM_PING")) return;
       event.xclient.window = root_;
       XSendEvent(server_, root_, False, SubstructureNotifyMask | SubstructureRedirectMask, &event);
@@ -291,7 +296,7 @@ void X11Display::HandleButton(const XButtonEvent& event, X11Frame* frame) {
   }
   constexpr Time kAtOnce = 5;  // milliseconds
   input.comesWithMove = !isDown && getenv("WAYLAND_DISPLAY") && event.time - resumedAt_ < kAtOnce;
-  if (input.kind == Input::kDown) presses_.push_back(input);
+  if (input.kind == Input::kDown) presses_.push_back(input), hasClicked_ = true;
   if (input.kind == Input::kUp) {
     std::erase_if(presses_, [&](const Input& press) { return press.button == input.button; });
     if (presses_.empty() && popups_.empty()) GrabPointer();

@@ -4,9 +4,9 @@
 // Window managers differ. Frames say what they are and what they wish, and live with what becomes of it. Without a
 // window manager, a click activates a frame and raises it.
 //
-// X11Display.cpp takes the events, X11Frame.cpp has the windows, X11Placing.cpp their places and sizes, X11Pointer.cpp
-// the mouse, X11Drags.cpp what it drags to other programs and from them, X11Pen.cpp the pen, X11Screen.cpp what the
-// desktop tells about its screen and its look.
+// X11Display.cpp takes the events, X11Frame.cpp has the windows, X11Placing.cpp their places, sizes and order,
+// X11Pointer.cpp the mouse, X11Drags.cpp what it drags to other programs and from them, X11Pen.cpp the pen,
+// X11Screen.cpp what the desktop tells about its screen and its look.
 #pragma once
 #include <map>
 
@@ -101,8 +101,13 @@ class X11Display : public Display {
   void Ask(Window window, const char* what, const std::vector<long>& details);  // the window manager
   X11Frame* FrameOf(Window window) const;
   X11Frame* FrontFrame();  // that can be active; null: none is shown
+  bool IsUserElsewhere() const { return hasLeft_ && !hasClicked_; }
+  void RefuseKeys(Time time);
+  void NoteModal(X11Frame* frame);  // that is shown or hidden
+  void RaiseModals();               // a floating frame has come to the front
+  bool HasGlobalFloating() const;   // that is shown
   void GrabPointer();
-  void AnswerLauncher(Window window);  // which is about to be shown
+  void AnswerLauncher();  // a window is there
   Cursor MakeCursor(const PointerLook& look);
   void FindPens();
   void HandlePen(XGenericEventCookie& event);
@@ -128,6 +133,7 @@ class X11Display : public Display {
   std::map<Window, X11Frame*> frames_;
   std::unique_ptr<X11Image> spare_;    // of the last window that closed: new memory takes the longest of a new window
   std::vector<X11Frame*> popups_;      // that are shown, the newest last
+  std::vector<X11Frame*> modals_;      // likewise
   bool hasGrabbed_ = false;            // the pointer: a press alone ends with the release
   const X11Frame* entered_ = nullptr;  // by the mouse
   std::vector<Input> presses_;         // of the buttons that are down; their frame hears of the release
@@ -137,7 +143,9 @@ class X11Display : public Display {
   Alarm alarm_;                        // of AskLater
   Time movedAt_ = CurrentTime;         // the mouse
   Time resumedAt_ = CurrentTime;       // after it had rested, or been elsewhere
-  Time lastTime_ = CurrentTime;        // of what the user did
+  Time lastTime_ = CurrentTime;        // of what the user did: at first, that he has started the program
+  bool hasLeft_ = false;               // the user our frames, and not only seen the active one close
+  bool hasClicked_ = false;            // since then, as one of them that floats over the other program
   Clock::Span activeSince_{};          // the active frame
   std::optional<Clock::Span> epoch_;   // of the server's time
 
@@ -199,6 +207,8 @@ class X11Frame : public Frame {
   void Map();
   void TellStates();
   void TellWishes();
+  void TellUser();
+  void LieOverEverything();  // if it is one that does
   void AskForExtent();
   void AskForAnswer();
   void AdoptExtent();
@@ -237,5 +247,6 @@ class X11Frame : public Frame {
   bool isCollapsing_ = false;               // the desktop has been asked
   bool isManaged_ = false, waits_ = false;  // a window manager has it; and has to let it go before it is shown again
   bool hasBorder_ = false;                  // lies in a window of the window manager's
+  Clock::Span activatedAt_{};
 };
 }  // namespace qz

@@ -79,8 +79,11 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
   XDefineCursor(server, window_, display_.cursor_);
   Resize();
   auto named = [&](const char* name) { return display_.connection_.Named(name); };
-  Atom protocols[] = {named("WM_DELETE_WINDOW"), named("_NET_WM_PING")};
-  XSetWMProtocols(server, window_, protocols, std::size(protocols));
+  std::vector<Atom> protocols = {named("WM_DELETE_WINDOW"), named("_NET_WM_PING")};
+  // Who is offered the keys may leave them where they are. Of a window that can't have them some window managers give
+  // them to the title bar.
+  if (!CanBeActive()) protocols.push_back(named("WM_TAKE_FOCUS"));
+  XSetWMProtocols(server, window_, protocols.data(), static_cast<int>(protocols.size()));
   XClassHint itsClass{program_invocation_short_name, program_invocation_short_name};
   XSetClassHint(server, window_, &itsClass);
   XWMHints hints{};
@@ -90,7 +93,7 @@ X11Frame::X11Frame(X11Display& display, const FrameSpec& spec)
   hints.initial_state = NormalState;
   XSetWMHints(server, window_, &hints);
 
-  if (spec.isModal) XSetTransientForHint(server, window_, display_.root_);  // for all our windows
+  X11Frame::SetOwner(nullptr);
   display_.connection_.SetNumbers(window_, named("_NET_WM_PID"), XA_CARDINAL, {getpid()});
   if (kind_ < FrameKind::kPopup) display_.drags_.Accept(window_);
   TellIcon();
@@ -194,6 +197,8 @@ void X11Frame::SetOwner(Frame* owner) {
   owner_ = static_cast<X11Frame*>(owner);
   if (owner_)
     XSetTransientForHint(display_.server_, window_, owner_->window_);
+  else if (isModal_ || Floats())
+    XSetTransientForHint(display_.server_, window_, display_.root_);  // for all our windows
   else
     XDeleteProperty(display_.server_, window_, XA_WM_TRANSIENT_FOR);
 }
@@ -217,6 +222,7 @@ std::u16string X11Frame::EndComposing() {
 void X11Frame::Show(bool shown) {
   if (shown == state_.shown) return;
   state_.shown = shown;
+  if (isModal_) display_.NoteModal(this);
   Server* server = display_.server_;
   if (!shown) {
     XWithdrawWindow(server, window_, DefaultScreen(server));

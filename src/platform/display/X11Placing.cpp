@@ -1,5 +1,6 @@
-// Where a frame lies, and how much of the screen it takes. Desktops that know maximised frames and full screens are
-// asked for them, and place such a frame themselves; what they tell is adopted when the application hears of it.
+// Where a frame lies, how much of the screen it takes, and which lie in front. Desktops that know maximised frames and
+// full screens are asked for them, and place such a frame themselves; what they tell is adopted when the application
+// hears of it.
 #include <algorithm>
 #include <cstdlib>
 
@@ -9,7 +10,8 @@
 namespace qz {
 namespace {
 constexpr const char *kFullScreen = "_NET_WM_STATE_FULLSCREEN", *kHigh = "_NET_WM_STATE_MAXIMIZED_VERT",
-                     *kWide = "_NET_WM_STATE_MAXIMIZED_HORZ", *kMinimised = "_NET_WM_STATE_HIDDEN";
+                     *kWide = "_NET_WM_STATE_MAXIMIZED_HORZ", *kModal = "_NET_WM_STATE_MODAL",
+                     *kMinimised = "_NET_WM_STATE_HIDDEN";
 constexpr const char* kBorder = "_NET_REQUEST_FRAME_EXTENTS";
 constexpr Clock::Span kStill = std::chrono::milliseconds(250);  // then a change of size is over
 }  // namespace
@@ -162,12 +164,21 @@ void X11Frame::Map() {
   waits_ = isManaged_ && display_.HasWindowManager();
   if (waits_) return;  // FollowState hears when it has let the window go
   if (kind_ < FrameKind::kPopup) {
-    display_.AnswerLauncher(window_);
+    XSync(display_.server_, False);  // the user may have gone while a handler worked
+    if (!display_.connection_.IsLost()) display_.CollectEarly();
     TellWishes();
+    TellUser();
   }
   XMapRaised(display_.server_, window_);
+  if (kind_ < FrameKind::kPopup) display_.AnswerLauncher();
   if (!state_.extent.IsNormal()) isWished_ = true, AskForAnswer();
-  if (CanBeActive() && !display_.HasWindowManager()) Activate();
+  if (isModal_ && display_.IsUserElsewhere())
+    display_.Ask(window_, "_NET_WM_STATE", {1, static_cast<long>(display_.connection_.Named(kModal)), 0, 1});
+  if (Floats()) display_.RaiseModals();
+  if (!CanBeActive()) return;
+  if (!display_.HasWindowManager()) return Activate();
+  // Some leave the keys where they are when a window that is over everything covers the new one.
+  if (!display_.IsUserElsewhere() && display_.HasGlobalFloating()) Raise(true);
 }
 
 // As a window manager reads it when it takes charge of the window.
@@ -176,8 +187,7 @@ void X11Frame::TellStates() {
   auto add = [&](bool holds, const char* state) {
     if (holds) states.push_back(static_cast<long>(display_.connection_.Named(state)));
   };
-  add(isModal_, "_NET_WM_STATE_MODAL");
-  add(Floats(), "_NET_WM_STATE_ABOVE");  // also those of documents, which are hidden together with the application
+  add(isModal_ && !display_.IsUserElsewhere(), kModal);  // some give it the keys whatever it asks
   add(state_.extent.fullScreen, kFullScreen);
   add(state_.extent.maximised, kHigh);
   add(state_.extent.maximised, kWide);
@@ -192,6 +202,66 @@ void X11Frame::TellWishes() {
   SetHints();
   asked_ = NextRequest(display_.server_);
   Request(WishedBounds());
+}
+
+// ---- Which lie in front, and who has the keys ----
+
+// A new window gets the keys, unless the user has gone on to something else. Then it stays with the others of ours,
+// too, on whatever desktop they are.
+void X11Frame::TellUser() {
+  X11Connection& connection = display_.connection_;
+  const Atom userTime = connection.Named("_NET_WM_USER_TIME");
+  XDeleteProperty(display_.server_, window_, userTime);
+  if (const std::string& launch = display_.launchID_; !launch.empty())
+    connection.SetBytes(window_, connection.Named("_NET_STARTUP_ID"), connection.Named("UTF8_STRING"), launch);
+  const bool isElsewhere = display_.IsUserElsewhere();
+  if (isElsewhere || (!display_.active_ && display_.lastTime_))
+    connection.SetNumbers(window_, userTime, XA_CARDINAL,
+                          {isElsewhere ? 0 : static_cast<long>(display_.lastTime_)});  // 0 asks for no keys
+  if (!isElsewhere) return;
+  const Atom desktop = connection.Named("_NET_WM_DESKTOP");
+  for (auto& [window, each] : display_.frames_) {
+    const std::vector<long> its = each->CanBeActive() ? connection.Numbers(window, desktop) : std::vector<long>();
+    if (!its.empty()) return connection.SetNumbers(window_, desktop, XA_CARDINAL, its);
+  }
+}
+
+// Window managers keep floating frames and dialogs over the documents, but each in front that came there last. Over
+// everything lies none while a modal frame is shown, which would have to lie there, too: in front of other programs.
+void X11Display::NoteModal(X11Frame* frame) {
+  std::erase(modals_, frame);
+  if (frame->state_.shown) modals_.push_back(frame);
+  for (auto& [window, each] : frames_) each->LieOverEverything();
+}
+
+void X11Frame::LieOverEverything() {
+  if (kind_ != FrameKind::kGlobalFloating || !isManaged_ || !state_.shown) return;
+  const auto above = static_cast<long>(display_.connection_.Named("_NET_WM_STATE_ABOVE"));
+  display_.Ask(window_, "_NET_WM_STATE", {display_.modals_.empty(), above, 0, 1});
+}
+
+bool X11Display::HasGlobalFloating() const {
+  return std::ranges::any_of(frames_, [](const auto& each) {
+    return each.second->kind_ == FrameKind::kGlobalFloating && each.second->state_.shown;
+  });
+}
+
+void X11Display::RaiseModals() {
+  if (!active_) return;  // nor over what the user has gone to
+  for (X11Frame* each : modals_) each->Raise(false);
+}
+
+// A floating frame is offered them: the user has clicked it, which brings it to the front, or the active frame has
+// closed and the window manager takes this one for the next.
+void X11Display::RefuseKeys(Time time) {
+  RaiseModals();
+  if (active_ || hasLeft_) return;
+  const X11Frame* next = nullptr;
+  for (auto& [window, each] : frames_)
+    if (each->CanBeActive() && each->state_.shown && !each->state_.minimised &&
+        (!next || each->activatedAt_ >= next->activatedAt_))
+      next = each;
+  if (next) XSetInputFocus(server_, next->window_, RevertToParent, time);
 }
 
 // ---- What the desktop does ----
@@ -290,10 +360,11 @@ bool X11Frame::IsBeingSized() const {
 void X11Frame::FollowState(bool isAnswer) {
   X11Connection& connection = display_.connection_;
   const std::vector<long> iconic = connection.Numbers(window_, "WM_STATE");
-  isManaged_ = !iconic.empty() && iconic[0] != WithdrawnState;
+  const bool wasManaged = std::exchange(isManaged_, !iconic.empty() && iconic[0] != WithdrawnState);
   if (!isManaged_ && waits_) return Map();
   if (isManaged_ && !state_.shown) XWithdrawWindow(display_.server_, window_, DefaultScreen(display_.server_));
   if (!isManaged_ || waits_ || !state_.shown) return;
+  if (!wasManaged) LieOverEverything();  // not before: some refuse the keys to all that comes at the same time below it
 
   const std::vector<long> states = connection.Numbers(window_, "_NET_WM_STATE");
   auto holds = [&](const char* state) {

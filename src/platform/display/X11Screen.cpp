@@ -111,11 +111,11 @@ Surface X11Display::Snapshot(const std::optional<Box>& part) {
   return screen;
 }
 
-// Desktops show a busy pointer until everybody is told that the start is over, in messages of 20 bytes. The window
-// names the start, too: by its time the window manager knows whether the user has gone on to something else.
-void X11Display::AnswerLauncher(Window window) {
+// Desktops show a busy pointer until everybody is told that the start is over, in messages of 20 bytes. The window has
+// named the start by then: from its time the window manager knows whether the user has gone on to something else, but
+// not of a start that is over.
+void X11Display::AnswerLauncher() {
   if (launchID_.empty()) return;
-  connection_.SetBytes(window, connection_.Named("_NET_STARTUP_ID"), connection_.Named("UTF8_STRING"), launchID_);
   std::string text = "remove: ID=\"";
   for (char letter : std::exchange(launchID_, {})) {
     if (letter == '"' || letter == '\\') text += '\\';

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <span>
 
 #include "platform/display/ThemeDrawing.h"
@@ -136,6 +137,20 @@ struct Onlooker {  // another program
     }
     return news.c_str();
   }
+  void AnnounceLaunch(const std::string& id) {  // as a launcher does
+    const std::string news = "new: ID=" + id + " NAME=Letters SCREEN=0";
+    XEvent part{};
+    part.xclient.type = ClientMessage;
+    part.xclient.window = connection.helper;
+    part.xclient.format = 8;
+    part.xclient.message_type = connection.Named("_NET_STARTUP_INFO_BEGIN");
+    for (size_t at = 0; at <= news.size(); at += sizeof part.xclient.data.b) {  // up to a zero byte
+      std::ranges::fill(part.xclient.data.b, 0);
+      news.copy(part.xclient.data.b, sizeof part.xclient.data.b, at);
+      XSendEvent(server, connection.root, False, PropertyChangeMask, &part);
+      part.xclient.message_type = connection.Named("_NET_STARTUP_INFO");
+    }
+  }
   bool CanTakeMouse() {
     const bool can = XGrabPointer(server, connection.root, False, 0, GrabModeAsync, GrabModeAsync, None, None,
                                   CurrentTime) == GrabSuccess;
@@ -175,6 +190,38 @@ TEST(X11Display, AnswersTheLauncherWithTheFirstWindow) {
   other->Show(true);
   other->Present(nullptr);
   EXPECT_EQ(onlooker.LaunchNews(), "");
+}
+
+TEST(X11Display, LeavesTheKeysToWhoTypesOnWhileItStarts) {
+  XServer server;
+  server.StartWindowManager("metacity");
+  Onlooker onlooker;
+  const auto getsKeys = [](Display& display) {
+    const Clock::Span end = Clock::Now() + std::chrono::seconds(2);
+    for (Input input; !display.HasKeys() && Clock::Now() < end; WaitUntil(end)) display.Next(input);
+    return display.HasKeys();
+  };
+  const auto other = NewX11Display();
+  const auto editor = other->MakeFrame({.bounds = {100, 100, 300, 200}});
+  editor->Show(true);
+  ASSERT_TRUE(getsKeys(*other));
+  Window typedInto;
+  int none;
+  XGetInputFocus(onlooker.server, &typedInto, &none);
+  for (const bool typesOn : {true, false}) {
+    const std::string id = "17-host_TIME" + std::to_string(onlooker.connection.Now());
+    const Environment launch("DESKTOP_STARTUP_ID", id.c_str());
+    onlooker.AnnounceLaunch(id);
+    usleep(10'000);
+    if (typesOn)  // as editors tell it with each key
+      onlooker.connection.SetNumbers(typedInto, onlooker.connection.Named("_NET_WM_USER_TIME"), XA_CARDINAL,
+                                     {static_cast<long>(onlooker.connection.Now())});
+    XSync(onlooker.server, False);
+    const auto display = NewX11Display();
+    const auto frame = display->MakeFrame({.bounds = {200, 150, 300, 200}});
+    frame->Show(true);
+    EXPECT_EQ(getsKeys(*display), !typesOn);
+  }
 }
 
 // Nobody asks for input while a handler works.

@@ -87,6 +87,7 @@ class RuntimeViewWindow : public Window {
 
   RuntimeObject* View() const override { return view_.get(); }
 
+  bool HidesInBack() const override;
   void Close() override;
   void Moved() override;
   void Resizing() override;

@@ -6,8 +6,10 @@
 
 #include "application/mainloop.h"
 #include "controls/ContainerControl.h"
+#include "files/FileIO/fileTypes.h"
 #include "graphics/RuntimeGraphics.h"
 #include "graphics/runPicture.h"
+#include "platform/toolbox/AEConnections.h"
 #include "qzruntime/controls/Canvas.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/runtime/accessors.h"
@@ -300,16 +302,23 @@ QZ_EXPORT uint8_t WindowVisibleGetter(RuntimeObject* window, intptr_t) {
   if (RuntimeObject* control = ControlOf(window)) return controlVisibleGetter(control, 0);
   return WindowOf(window) ? WindowOf(window)->IsWanted() : View(window)->visible;
 }
+// Of other programs nothing is known: what shall float above one of them stays hidden.
+static bool FloatsOverOneProgram(const Window& window) {
+  return window.GetType() == Window::kGlobalFloating && window.View() && Length(View(window.View())->floaterProcess);
+}
+
 QZ_EXPORT void WindowVisibleSetter(RuntimeObject* window, intptr_t, uint8_t visible) {
   if (IsMissing(window)) return;
   if (RuntimeObject* control = ControlOf(window)) return ControlVisibleSetter(control, 0, visible);
   View(window)->visible = visible;
   Window* shown = WindowOf(window);
   if (!shown) return;
-  // Of other programs nothing is known: what shall float above one of them stays hidden.
-  const bool waits = shown->GetType() == Window::kGlobalFloating && Length(View(window)->floaterProcess);
+  const bool waits =
+      FloatsOverOneProgram(*shown) && StringToMacType(string(View(window)->floaterProcess)) != OwnCreatorCode();
   visible && !waits ? shown->ShowWindow() : shown->HideWindow();
 }
+
+bool RuntimeViewWindow::HidesInBack() const { return Window::HidesInBack() || FloatsOverOneProgram(*this); }
 
 namespace {
 void Show(RuntimeObject* window) {

@@ -194,7 +194,7 @@ void Window::AllAboutToYield() {
 
 void Window::Appear() {
   if (IsAttached() && !parent_) SetParent(FrontNonFloating());
-  if (type_ == kFloating && !areFloatersShown) return;
+  if (HidesInBack() && !areFloatersShown) return;
   const bool hasParent = parent_ && IsWindowVisible(parent_->window_) && !IsWindowCollapsed(parent_->window_);
   if (type_ == kDrawer && !hasParent) return;
   if (IsAttached() && parent_) SetWindowBounds(window_, BesideParent());
@@ -443,12 +443,12 @@ void ShowFloaters(bool show) {
   isAnythingWished = true;
   if (show) return;
   for (Window* each : Windows())
-    if (each->GetType() == Window::kFloating) HideWindow(each->Ref());  // what the program wishes of it stays
+    if (each->HidesInBack()) HideWindow(each->Ref());  // what the program wishes of it stays
 }
 
 bool IsAnyWindowShown() {
   return std::ranges::any_of(Windows(), [](Window* each) {
-    return IsWindowVisible(each->Ref()) || (each->GetType() == Window::kFloating && each->IsWanted());
+    return IsWindowVisible(each->Ref()) || (each->HidesInBack() && each->IsWanted());
   });
 }
 

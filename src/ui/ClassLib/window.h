@@ -62,6 +62,7 @@ class Window : public SubPane {
   void ShowWindow();
   void HideWindow();  // at once
   bool IsWanted() const { return wanted_; }
+  virtual bool HidesInBack() const { return type_ == kFloating; }  // while the user is in another application
   void SelectWindow();  // in front, and active; of a drawer's the window that it belongs to
 
   // Where a drawer opens.
@@ -219,7 +220,7 @@ bool IterateWindows(Act act) {
 
 void WindowsAboutToYield();  // what panes and windows have put off
 void RefreshWindows();
-void ShowFloaters(bool show);  // while the application is in front
+void ShowFloaters(bool show);  // those that hide in the back
 void DestroyFloaters();
 bool IsAnyWindowShown();   // or will be when it comes to the front
 bool WasAnyWindowShown();  // or wished to be, however short

@@ -4,6 +4,9 @@
  * when the window is built. What changes in one handler is seen when control leaves it. One class of windows is derived
  * from "Window" for each design; its Layout event sets the properties, and CreateControls adds what lies in it.
  *
+ * A global floating window whose FloaterProcess is this application's creator code is seen while the user is in the
+ * application. With any other code it stays hidden.
+ *
  * The properties Composite, LiveResize and MacProcId are only stored. Accessors take a parameter, which is 0 where
  * nothing else is said. */
 #pragma once
