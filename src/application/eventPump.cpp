@@ -44,11 +44,11 @@ Clock::Span ComputeWakeTime() {
 }
 
 bool EventPump(bool mayWait) {
-  StaveOffBusyCursor();
   const Clock::Span until = mayWait ? ComputeWakeTime() : Clock::Span(0);
   if (until > Clock::Now() && !HasQueuedEvent()) UpdateMenuWindow(IsAnyWindowShown(), WasAnyWindowShown());
   TellComposingPlace();
   EventRef event = ReceiveNextEvent(until);
+  StaveOffBusyCursor();  // now: the wait has taken its time
   const bool isThere = event != nullptr;
   if (event && FollowOpenMenu(*event)) event.reset();
   if (event) HandleWindowEvent(*event);

@@ -52,6 +52,7 @@ void FollowMouse() {
 }
 
 void WorkBesideEvents() {
+  StaveOffBusyCursor();
   TriggerBackgroundTasks();  // one of them lets the next thread run
   PollPollableList();
   MovieIdle();

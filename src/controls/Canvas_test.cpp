@@ -121,6 +121,22 @@ TEST_F(Canvases, ArePaintedWithinTheirBounds) {
   EXPECT_EQ(size, (Place{100, 60})) << "its own, also there";
 }
 
+TEST_F(Canvases, ClearToTheColorOfTheirWindow) {
+  auto clear = [](RuntimeObject* graphics) { RuntimeGraphicsClearRect(Object::Adopt(graphics).get(), 10, 10, 20, 20); };
+  for (const uint32_t color : {uint32_t{theme::kWindow}, 0x2200CCu}) {
+    if (color != theme::kWindow) windowHasBackColorSetter(window, 0, 1), windowBackColorSetter(window, 0, color);
+    Yield();
+    clear(canvasGraphicsGetter(canvas.get(), 0));
+    Yield();
+    EXPECT_EQ(ColorAt(45, 35), color);
+    EXPECT_EQ(ColorAt(65, 35), 0xFF0000u);
+    RuntimeGraphicsNextPage(Object::Adopt(windowGraphicsGetter(window, 0)).get());
+    Yield();
+    EXPECT_EQ(ColorAt(65, 35), color);
+    formRefresh(window, 1);
+  }
+}
+
 TEST_F(Canvases, ArePaintedWithTheirWindow) {
   static Place windowSize;
   static RuntimeClass* const sheets =

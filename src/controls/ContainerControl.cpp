@@ -40,12 +40,15 @@ class ContainerPane final : public RuntimeCanvas {
   using RuntimeCanvas::RuntimeCanvas;
 
   void Redraw(Graphics& graphics) override {
-    const RuntimeObject* container = Container();
-    if (const RuntimeView* view = container ? View(Container()) : nullptr; view && view->hasBackColor) {
-      graphics.RGBForeColor(ToRGBColor(view->backColor));
+    if (const auto color = BackColor()) {
+      graphics.RGBForeColor(*color);
       graphics.FillRect(Bounds());
     }
     RuntimeCanvas::Redraw(graphics);
+  }
+  void EstablishDrawingSurface() override {
+    RuntimeCanvas::EstablishDrawingSurface();
+    if (const auto color = BackColor()) RGBBackColor(*color);
   }
 
   void MovePane(const Rect& bounds) override {
@@ -74,6 +77,10 @@ class ContainerPane final : public RuntimeCanvas {
 
  private:
   RuntimeObject* Container() const { return Control() ? ContainerOf(Control()) : nullptr; }
+  std::optional<RGBColor> BackColor() const {
+    const RuntimeView* view = Container() ? View(Container()) : nullptr;
+    return view && view->hasBackColor ? std::optional(ToRGBColor(view->backColor)) : std::nullopt;
+  }
   bool HasOpened() const { return !IsClosing() && Container() && Embedded(Control())->hasOpened; }
 };
 }  // namespace

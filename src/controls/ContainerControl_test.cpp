@@ -8,6 +8,7 @@
 #include "platform/toolbox/Menus.h"
 #include "qzruntime/controls/ContainerControl.h"
 #include "qzruntime/controls/RuntimeControl.h"
+#include "qzruntime/graphics/RuntimeGraphics.h"
 #include "qzruntime/ui/application.h"
 #include "qzruntime/ui/menubar.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
@@ -339,6 +340,21 @@ TEST_F(Containers, GetClicksThatTheirControlsDecline) {
   PostClick(60, 60);
   Yield();
   EXPECT_EQ(Log(), "form.Down40,30");
+}
+
+TEST_F(Containers, ClearToTheirOwnColor) {
+  const Object form = Form("form");
+  EmbedWithin(form.get(), window, 20, 30, 100, 80);
+  windowHasBackColorSetter(form.get(), 0, 1);
+  windowBackColorSetter(form.get(), 0, 0x123456);
+  Yield();
+  const auto graphics = Object::Adopt(windowGraphicsGetter(form.get(), 0));
+  graphicsForeColorSetter(graphics.get(), 0, 0xFF0000);
+  RuntimeGraphicsFillRect(graphics.get(), 0, 0, 50, 50);
+  RuntimeGraphicsClearRect(graphics.get(), 0, 0, 50, 20);
+  Yield();
+  EXPECT_EQ(ColorAt(30, 40), 0x123456u);
+  EXPECT_EQ(ColorAt(30, 60), 0xFF0000u);
 }
 
 TEST_F(Containers, FollowTheEdgesOfTheirWindow) {

@@ -191,7 +191,7 @@ QZ_EXPORT void RuntimeControlInvalidate(RuntimeObject* control, uint8_t) {
 }
 QZ_EXPORT void RuntimeControlRefresh(RuntimeObject* control, uint8_t) {
   RuntimeControlInvalidate(control, 0);
-  if (SubPane* pane = PaneOf(control); pane && pane->IsShown()) pane->Refresh();
+  if (SubPane* pane = PaneOf(control); pane && pane->IsShown()) pane->ShowNow();
 }
 QZ_EXPORT void RuntimeControlInvalidateRect(RuntimeObject* control, int32_t x, int32_t y, int32_t width, int32_t height,
                                             uint8_t) {
@@ -201,7 +201,7 @@ QZ_EXPORT void RuntimeControlInvalidateRect(RuntimeObject* control, int32_t x, i
 QZ_EXPORT void RuntimeControlRefreshRect(RuntimeObject* control, int32_t x, int32_t y, int32_t width, int32_t height,
                                          uint8_t) {
   RuntimeControlInvalidateRect(control, x, y, width, height, 0);
-  if (SubPane* pane = PaneOf(control)) pane->Refresh();
+  if (SubPane* pane = PaneOf(control)) pane->ShowNow();
 }
 
 // ---- Drops ----

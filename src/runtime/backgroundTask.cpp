@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/clock.h"
+#include "platform/toolbox/Cursors.h"
 #include "platform/toolbox/Events.h"
 #include "qzruntime/runtime/backgroundTask.h"
 #include "runtime/SimpleVector.h"
@@ -41,7 +42,9 @@ struct {
 constexpr Clock::Span kPatience = std::chrono::milliseconds(250);
 
 void MindBusyCursor() {
-  if (busyCursor.disabled <= 0 && Clock::Coarse() - busyCursor.lastAnswer > kPatience) busyCursor.shown = true;
+  const Clock::Span lastAnswer = std::max(busyCursor.lastAnswer, LastFollowedInput());
+  busyCursor.shown = busyCursor.disabled <= 0 && Clock::Coarse() - lastAnswer > kPatience;
+  ShowBusyCursor(busyCursor.shown);
 }
 
 bool commandStop;
@@ -77,6 +80,7 @@ bool HasPollable() { return !Pollables().empty(); }
 
 bool StaveOffBusyCursor() {
   busyCursor.lastAnswer = Clock::Coarse();
+  ShowBusyCursor(false);
   return std::exchange(busyCursor.shown, false);
 }
 QZ_EXPORT void DisableAutoWaitCursor() { ++busyCursor.disabled; }

@@ -37,7 +37,7 @@ void RemoveFromPollableList(Pollable* pollable);
 void PollPollableList();  // the newest first
 bool HasPollable();
 
-// The application answers again. True: the system showed its busy cursor meanwhile.
+// The application answers, and the busy cursor goes. True: it was shown.
 bool StaveOffBusyCursor();
 
 // The user asked to stop (Escape, or Command and a full stop) since the last pass of the main loop.

@@ -82,6 +82,10 @@ TEST(BusyCursor, ShowsWhileTheApplicationDoesNotAnswer) {
   DisableAutoWaitCursor();
   EXPECT_FALSE(shownAfter(1s));
   EnableAutoWaitCursor();
+  clock.Advance(300ms);
+  Button();
+  for (int i = 0; i < 20; ++i) Button();  // as the loop of a game does
+  EXPECT_FALSE(shownAfter(0ms));
 }
 
 TEST(CommandStop, IsSeenWhileCodeIsBusy) {

@@ -266,7 +266,8 @@ QZ_EXPORT void StyledTextObjectSetter(RuntimeObject* field, intptr_t, RuntimeObj
   edit.text.Set({}, value ? nullptr : pane);
   if (value && pane) pane->ShowForm({}, false, 0, 0);  // the new text is told, and not that the old one went
   if (value && edit.styledText) CopyStyledText(value, edit.styledText);
-  RuntimeControlRefresh(field, 1);
+  RuntimeControlInvalidate(field, 1);
+  if (SubPane* shown = PaneOf(field)) shown->Refresh();
 }
 
 // ---- What can be typed, and how it is shown ----

@@ -342,6 +342,16 @@ void SubPane::Refresh() {
   if (Window* window = closing_ ? nullptr : GetWindow()) window->RefreshWindow();
 }
 
+// A control that is refreshed while its window is opened only has a new value: the others have yet to get theirs.
+void SubPane::ShowNow() {
+  Window* window = closing_ ? nullptr : GetWindow();
+  if (!window) return;
+  const Hold hold(window);
+  if (window == this || !window->IsOpening()) window->AppearNow();
+  window->RefreshWindow();
+  if (!window->IsClosing()) AwaitShownWindow(window->Ref());
+}
+
 Rect SubPane::GetVisibleUpdateBounds() const {
   Rect seen = UpdateBounds();
   for (const SubPane* each = GetParent(); each; each = each->GetParent())

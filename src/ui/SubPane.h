@@ -99,6 +99,7 @@ class SubPane : public Pane {
   void InvalidatePaneRect(Rect rect);
   void ValidatePaneRect(const Rect& rect) override;
   void Refresh();  // draws now what is invalid in the window
+  void ShowNow();  // likewise, for a program that may work on for long: a window that waits to be shown appears
   void Update() override;
   void RedrawWithContent(Graphics& graphics);
   void DrawIntoOffscreen(Graphics& graphics);                   // with its children, as on a page or a picture

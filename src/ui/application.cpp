@@ -14,6 +14,7 @@
 #include "qzruntime/application/yielding.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "qzruntime/runtime/accessors.h"
+#include "qzruntime/runtime/backgroundTask.h"
 #include "qzruntime/ui/DockItem.h"
 #include "qzruntime/ui/TrayItem.h"
 #include "qzruntime/ui/application.h"
@@ -268,6 +269,8 @@ QZ_EXPORT void AppYieldToNextThread(RuntimeObject*) { DispatchRuntimeThreads(); 
 
 QZ_EXPORT void appMouseCursorSetter(RuntimeObject* application, intptr_t, RuntimeObject* cursor) {
   if (IsMissing(application, 0)) return;
+  if (cursor && !App(application)->mouseCursor) DisableAutoWaitCursor();
+  if (!cursor && App(application)->mouseCursor) EnableAutoWaitCursor();
   objSetter(application, offsetof(Application, mouseCursor), cursor);
   UpdateMouseCursor();
 }

@@ -7,8 +7,10 @@
 #include "application/eventPump.h"
 #include "platform/display/Display.h"
 #include "platform/toolbox/Resources.h"
+#include "qzruntime/application/yielding.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
+#include "qzruntime/runtime/backgroundTask.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/application.h"
 #include "qzruntime/ui/mouseCursor.h"
@@ -62,6 +64,28 @@ class Cursors : public testing::Test {
     return "?";
   }
 };
+
+TEST_F(Cursors, ShowThatAHandlerWorks) {
+  Clock::Test clock(Clock::Now() + 48h);
+  Window* window = Open({100, 100, 300, 400});
+  window->setMouseCursor(GetCursor(SystemCursor::kIBeam));
+  EXPECT_EQ(At(150, 130), "beam");
+  ObscureCursor();  // somebody has typed
+  auto work = [&] {
+    clock.Advance(1s);
+    RuntimeBackgroundTask();
+    return Shown();
+  };
+  EXPECT_EQ(work(), "watch");
+  DisableAutoWaitCursor();
+  EXPECT_EQ(work(), "none");
+  EnableAutoWaitCursor();
+  EXPECT_EQ(work(), "watch");
+  Pass();
+  EXPECT_EQ(Shown(), "none");
+  EXPECT_EQ(At(151, 130), "beam");
+  window->Close();
+}
 
 TEST_F(Cursors, AreThoseOfTheInnermostPane) {
   Window* window = Open({100, 100, 300, 400});

@@ -7,6 +7,7 @@ QZ_EXPORT double RuntimeMicroseconds(void); /* the same in microseconds */
 
 QZ_EXPORT uint8_t getUserCancelled(void); /* the user pressed Escape, or Command and a full stop */
 
-/* While more disables than enables were called, a busy application doesn't show the busy cursor. */
+/* A handler that works on without asking for events, the mouse or keys shows the watch after a quarter of a second,
+ * unless the application has a MouseCursor, or more disables than enables were called. */
 QZ_EXPORT void DisableAutoWaitCursor(void);
 QZ_EXPORT void EnableAutoWaitCursor(void);

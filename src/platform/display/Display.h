@@ -170,8 +170,9 @@ class Frame : public WeakTarget {
   virtual void SetTitle(const std::string& title) = 0;
   virtual void SetIcon(const Icon& /*icon*/) {}  // null, as at first: the display's
   virtual void Show(bool shown) = 0;             // a document or dialog becomes active
-  virtual void Raise(bool activate) = 0;         // over the other frames of its kind
-  virtual void Lower() = 0;                      // below them
+  virtual void AwaitSight() {}  // until the desktop has done so: for who won't ask for input for long. A second at most
+  virtual void Raise(bool activate) = 0;  // over the other frames of its kind
+  virtual void Lower() = 0;               // below them
   virtual void Collapse(bool collapsed) = 0;
   // Where the user writes, in the content, while the frame has the keys: there an input method shows what it composes,
   // or lets us show it. Nothing, as at first: it does so wherever it likes. An empty box: none hears of the keys, as in

@@ -238,6 +238,7 @@ void X11Display::Handle(XEvent& event) {
       return frame->Placed(event.xconfigure);
     case Expose: {
       const XExposeEvent& part = event.xexpose;
+      frame->isSeen_ |= !frame->waits_ && part.serial >= frame->mapped_;
       int left = scale_.ToPoints(part.x), top = scale_.ToPoints(part.y);
       return frame->Put({left, top, scale_.ToPoints(part.x + part.width - 1) + 1 - left,
                          scale_.ToPoints(part.y + part.height - 1) + 1 - top});

@@ -172,6 +172,7 @@ class X11Frame : public Frame {
   void SetTitle(const std::string& title) override;
   void SetIcon(const Icon& icon) override;
   void Show(bool shown) override;
+  void AwaitSight() override;
   void Raise(bool activate) override;
   void Lower() override { XLowerWindow(display_.server_, window_); }
   void Collapse(bool collapsed) override;
@@ -242,6 +243,10 @@ class X11Frame : public Frame {
   X11Frame* owner_ = nullptr;
   unsigned long asked_ = 0;                                        // the request that placed it last
   enum class Wish { kOpen, kAsked, kKnown } wish_ = Wish::kKnown;  // what has become of that
+  // The request that showed it, and whether the server has asked for its pixels since: before, it drops them.
+  unsigned long mapped_ = 0;
+  bool isSeen_ = false;
+  bool isAwaited_ = false;  // it has been shown or sized since AwaitSight
   std::unique_ptr<X11Image> image_;
   Icon icon_;
   bool isCollapsing_ = false;               // the desktop has been asked

@@ -242,6 +242,21 @@ void X11Frame::Show(bool shown) {
   display_.GrabPointer();
 }
 
+void X11Frame::AwaitSight() {
+  using std::chrono::steady_clock;  // the application's clock may stand still
+  display_.CollectEarly();          // the server may ask for other pixels that it has lost
+  if (!std::exchange(isAwaited_, false)) return;
+  const auto end = steady_clock::now() + std::chrono::seconds(1);  // it may lie where nobody looks
+  const bool hasUser = IsBeingSized();                             // whose hand may count for more than a wish
+  auto isOpen = [&] { return state_.shown && (!isSeen_ || (wish_ != Wish::kKnown && !hasUser)); };
+  while (isOpen() && !display_.connection_.IsLost() && steady_clock::now() < end) {
+    display_.connection_.AwaitInput();
+    display_.CollectEarly();
+  }
+  XSync(display_.server_, False);  // the pixels of what has grown are asked for right behind the news of it
+  display_.CollectEarly();
+}
+
 // The server asks for what lay below a menu, but a handler may work before anybody hears of it. Other frames go only
 // once a window manager has taken note, and over a network the pixels would be sent twice.
 void X11Frame::UncoverOthers() {

@@ -45,8 +45,11 @@ void X11Frame::SetHints() {
   auto pixels = [&](int points) { return display_.scale_.ToPixels(points); };
   const Box box = WishedBounds();
   const Extent& extent = state_.extent;
+  // Window managers would hold the application to the user's limits, too.
+  const Edges usual{std::min(limits_.left, box.width), std::min(limits_.top, box.height),
+                    std::max(limits_.right, box.width), std::max(limits_.bottom, box.height)};
   const Edges limits = extent.fullScreen || (extent.maximised && !sizable_) ? Edges{1, 1, 32000, 32000}
-                       : sizable_                                           ? limits_
+                       : sizable_                                           ? usual
                                   : Edges{box.width, box.height, box.width, box.height};
   XSizeHints hints{};
   hints.flags = USPosition | PPosition | PSize | PMinSize | PMaxSize | PWinGravity;
@@ -84,7 +87,7 @@ void X11Frame::Place(const Box& box) {
   SetHints();
   asked_ = NextRequest(display_.server_);
   Request(box);
-  if (state_.shown) wish_ = Wish::kOpen, display_.AskLater();
+  if (state_.shown) wish_ = Wish::kOpen, isAwaited_ |= isSized, display_.AskLater();
   if (isSized) Resize();
 }
 
@@ -162,6 +165,7 @@ void X11Frame::Collapse(bool collapsed) {
 
 void X11Frame::Map() {
   waits_ = isManaged_ && display_.HasWindowManager();
+  isSeen_ = false, isAwaited_ = true;
   if (waits_) return;  // FollowState hears when it has let the window go
   if (kind_ < FrameKind::kPopup) {
     XSync(display_.server_, False);  // the user may have gone while a handler worked
@@ -169,6 +173,7 @@ void X11Frame::Map() {
     TellWishes();
     TellUser();
   }
+  mapped_ = NextRequest(display_.server_);
   XMapRaised(display_.server_, window_);
   if (kind_ < FrameKind::kPopup) display_.AnswerLauncher();
   if (!state_.extent.IsNormal()) isWished_ = true, AskForAnswer();

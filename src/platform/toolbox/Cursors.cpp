@@ -289,6 +289,7 @@ MouseCursor& Established() {
   return cursor;
 }
 int hidden;
+bool isBusy;
 std::optional<std::pair<int, int>> obscuredAt;
 
 // As it was last told: asking the X server with each key would take longer than drawing the letter.
@@ -301,7 +302,9 @@ void ShowOnDisplay() {
   Display* display = OpenedDisplay();
   if (!display) return;
   if (obscuredAt && *obscuredAt != KnownMouse(*display)) obscuredAt.reset();
-  display->SetPointer(hidden || obscuredAt ? GetCursor(SystemCursor::kInvisible) : Established());
+  display->SetPointer(isBusy && !hidden      ? GetCursor(SystemCursor::kWatch)
+                      : hidden || obscuredAt ? GetCursor(SystemCursor::kInvisible)
+                                             : Established());
 }
 }  // namespace
 
@@ -318,6 +321,9 @@ void ShowCursor() {
   hidden = std::max(hidden - 1, 0);
   obscuredAt.reset();
   ShowOnDisplay();
+}
+void ShowBusyCursor(bool shows) {
+  if (std::exchange(isBusy, shows) != shows) ShowOnDisplay();
 }
 void ObscureCursor() {
   if (Display* display = OpenedDisplay()) obscuredAt = KnownMouse(*display);

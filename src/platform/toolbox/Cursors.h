@@ -43,5 +43,6 @@ void EstablishCursor(const MouseCursor& cursor);  // null: leaves it as it is
 inline void SetCursorArrow() { EstablishCursor(GetCursor(SystemCursor::kArrow)); }
 void HideCursor();  // until ShowCursor has been called as often
 void ShowCursor();
-void ObscureCursor();  // until the mouse moves: somebody types
+void ObscureCursor();             // until the mouse moves: somebody types
+void ShowBusyCursor(bool shows);  // the watch, whatever is established or obscured
 }  // namespace qz

@@ -94,8 +94,10 @@ bool HasPostedInput() {  // in memory
 // loop asks a few times; a loop that waits for a change asks more often.
 int asked;
 constexpr int kAsksOfOnePass = 10;
+Clock::Span lastFollowed;
 
 bool FollowInput() {
+  lastFollowed = Clock::Coarse();
   if (QueueInput()) return true;
   Display* display = OpenedDisplay();
   if (!display || display->IsAttended()) return false;
@@ -205,6 +207,8 @@ bool Button() {
   return OpenedDisplay() && OpenedDisplay()->Mouse().buttons;
 }
 bool ButtonAnywhere() { return Button() || (OpenedDisplay() && OpenedDisplay()->Mouse().isHeldElsewhere); }
+
+Clock::Span LastFollowedInput() { return lastFollowed; }
 
 bool WasReleasedWithMove() { return OpenedDisplay() && OpenedDisplay()->Mouse().releasedWithMove; }
 

@@ -205,6 +205,7 @@ Point GetGlobalMouse();           // 0, 0 before the display is opened
 using KeyMap = std::bitset<128>;  // by kcod
 KeyMap GetKeys();
 char32_t CharacterOfKey(uint32_t code);  // what the key types on a US keyboard; 0: nothing
+Clock::Span LastFollowedInput();         // by such code, on the coarse clock
 
 // A loop that follows a pressed mouse until the button is up:
 //   for (HeldMouse mouse; mouse.IsDown();) ShowAt(mouse.Place());

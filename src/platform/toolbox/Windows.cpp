@@ -15,10 +15,11 @@ struct WindowRecord {
   GrafPort port;
   Region invalid;  // in the port's coordinates
   SizeLimits limits{};
-  int strip = 0;           // the height of the strip for menus; 0: there is none now
-  int tools = 0;           // and of the one for the toolbar
-  bool isCovered = false;  // the strips lie over the content's top, as the content fills the screen
-  int normalStrip = 0;     // above the content when the frame was neither maximised nor full screen
+  int strip = 0;             // the height of the strip for menus; 0: there is none now
+  int tools = 0;             // and of the one for the toolbar
+  bool isCovered = false;    // the strips lie over the content's top, as the content fills the screen
+  bool coversMenus = false;  // the program has made it full screen; for the user the strips stay above the content
+  int normalStrip = 0;       // above the content when the frame was neither maximised nor full screen
   HIToolbarRef toolbar{};
   bool showsToolbar = false;
   WindowRef parent = nullptr;
@@ -102,7 +103,7 @@ void FollowStrips(WindowRef window) {
   if (const Extent& extent = GetWindowExtent(window); extent.IsNormal()) {
     SetWindowBounds(window, GetNormalWindowBounds(window));
   } else {
-    PlaceStrips(window, extent.fullScreen);
+    PlaceStrips(window, extent.fullScreen && window->coversMenus);
     FollowFrame(window);
     TheDisplay().Post({.kind = Input::kSized, .frame = window->frame.get()});
   }
@@ -162,7 +163,8 @@ WindowRef FollowEvent(const SystemEvent& event) {
   if (event.Is(kWindowBoundsChanged)) {
     const Box frame = window->frame->Bounds();
     const bool fillsScreen = FillsScreen(ToRect(frame.x, frame.y, frame.width, frame.height));
-    PlaceStrips(window, fillsScreen && (window->isCovered || GetWindowExtent(window).fullScreen));
+    window->coversMenus &= GetWindowExtent(window).fullScreen;
+    PlaceStrips(window, fillsScreen && (window->isCovered || window->coversMenus));
     FollowFrame(window);
   }
   return window;
@@ -194,6 +196,8 @@ void ShowWindow(WindowRef window) {
   BringForward(window);
   window->frame->Show(true);
 }
+
+void AwaitShownWindow(WindowRef window) { window->frame->AwaitSight(); }
 
 void HideWindow(WindowRef window) {
   if (window == FrontNonFloatingWindow()) CloseOpenMenu();
@@ -232,6 +236,7 @@ const Extent& GetWindowExtent(WindowRef window) { return window->frame->State().
 void SetWindowExtent(WindowRef window, const Extent& extent, const Rect& content) {
   if (extent == GetWindowExtent(window)) return;
   if (extent.IsNormal()) window->normalStrip = Strips(window);  // they may have changed while it was larger
+  window->coversMenus = extent.fullScreen;
   const Box place = ToFrame(content, extent.fullScreen ? 0 : Strips(window));
   window->frame->SetExtent(extent, place);
   if (window->frame->Bounds() != place) return;  // the desktop tells when it is there

@@ -69,8 +69,9 @@ void SelectWindow(WindowRef window);            // in front of its like, and act
 
 // ---- Showing ----
 
-void ShowWindow(WindowRef window);  // and selects it
-void HideWindow(WindowRef window);  // when it was active, the next one becomes it
+void ShowWindow(WindowRef window);        // and selects it
+void AwaitShownWindow(WindowRef window);  // until the desktop has done so: for who won't take events for long
+void HideWindow(WindowRef window);        // when it was active, the next one becomes it
 bool IsWindowVisible(WindowRef window);
 void CollapseWindow(WindowRef window, bool collapse);
 bool IsWindowCollapsed(WindowRef window);

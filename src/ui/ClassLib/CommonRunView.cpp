@@ -268,6 +268,7 @@ void RuntimeViewWindow::Resizing() {
   if (View()) WindowHooks.Resizing.Fire(View());
 }
 void RuntimeViewWindow::Resized() {
+  SetWindowSizeLimits(Ref(), Limits());  // the program may have gone beyond them, and the user has come back
   HonorControlLocking();
   if (View()) EndContainerSizing(View());
   if (View() && qz::View(View())->hasControls) WindowHooks.Resized.Fire(View());
@@ -379,6 +380,7 @@ void FireEnableMenuItems(RuntimeObject* view) {
 
 void FireWindowOpenEvents(RuntimeObject* object) {
   Object held(object);
+  View(object)->isOpening = 1;
   for (const Object& member : Members(*View(object))) {
     if (ObjectIsa(member.get(), ContainerControlClass()))
       OpenContainer(member.get());
@@ -387,6 +389,7 @@ void FireWindowOpenEvents(RuntimeObject* object) {
   }
   const bool hasClosed = ObjectIsa(object, ContainerControlClass()) && !PaneShowing(object);  // in one of these events
   if (!hasClosed) WindowHooks.Open.Fire(object);
+  View(object)->isOpening = 0;
 }
 
 void InvalidateChangedBackdrops() {

@@ -31,6 +31,7 @@ struct RuntimeView {
   uint8_t hasBackColor, menuBarVisible;
   uint8_t hasControls;         // CreateControls has run
   uint8_t isPlaced;            // it has had a window, and keeps that place
+  uint8_t isOpening;           // its Open events are being fired, and it hasn't been shown yet
   WindowMembers* controls;     // and what else it holds
   MenuHandlers* menuHandlers;  // by the names of menu items
   // Of a ContainerControl:
@@ -86,6 +87,7 @@ class RuntimeViewWindow : public Window {
   void Build();  // fills it: the application's handlers make its controls
 
   RuntimeObject* View() const override { return view_.get(); }
+  bool IsOpening() const override { return View() && qz::View(View())->isOpening; }
 
   bool HidesInBack() const override;
   void Close() override;

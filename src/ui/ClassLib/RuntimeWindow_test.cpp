@@ -11,6 +11,7 @@
 #include "platform/toolbox/Menus.h"
 #include "platform/wait.h"
 #include "qzruntime/application/yielding.h"
+#include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "support/Caught.h"
@@ -246,6 +247,68 @@ TEST_F(Windows, ChangeOnceWhateverOneHandlerDoes) {
   EXPECT_EQ(Log().find("Activate"), std::string::npos);
   RuntimeCloseWindow(window);
   RuntimeUnlockObject(window);
+}
+
+TEST_F(Windows, AppearInAHandlerOnceItAsksForTheirPicture) {
+  handlers["CreateControls"] = [](RuntimeObject* self) { AddStamp(self); };
+  auto refreshStamp = [](RuntimeObject* self) { RuntimeControlRefresh(FindControl(self, "Stamp"), 1); };
+  auto isShown = [](RuntimeObject* window) { return IsWindowVisible(View(window)->window->Ref()); };
+  using Call = void (*)(RuntimeObject*);
+  for (Call ask : {Call([](RuntimeObject* self) { formRefresh(self, 1); }), Call(WindowForceUpdateFrontBuffer),
+                   Call([](RuntimeObject* self) { formRefreshRect(self, 0, 0, 9, 9, 1); }), Call(refreshStamp)}) {
+    // While it is opened, one of its controls may have a new value before the others have theirs.
+    handlers["StampOpen"] = [&](RuntimeObject* self) {
+      RuntimeControlRefresh(self, 1);
+      EXPECT_FALSE(isShown(Instance<RuntimeControl>(self)->window.get()));
+    };
+    const auto other = Object::Adopt(Open()), progress = Object::Adopt(Open());
+    windowPosSetter(progress.get(), 2, 320);
+    Log();
+    ask(progress.get());
+    EXPECT_EQ(Log(), "Resized");
+    EXPECT_TRUE(isShown(progress.get()) && !isShown(other.get()));
+    const WindowRef window = View(progress.get())->window->Ref();
+    EXPECT_EQ(GetWindowBounds(window).right - GetWindowBounds(window).left, 320);
+    EXPECT_FALSE(NeedsUpdate(window));
+    Yield();
+    EXPECT_TRUE(isShown(other.get()));
+    EXPECT_EQ(Window::FrontNonFloating(), View(progress.get())->window) << "it was opened last";
+    RuntimeHideWindow(progress.get());
+    ask(progress.get());
+    EXPECT_FALSE(isShown(progress.get()));
+    for (const Object& each : {other, progress}) RuntimeCloseWindow(each.get());
+  }
+
+  handlers["StampOpen"] = [&](RuntimeObject* self) {  // a splash window that works in there
+    RuntimeObject* window = Instance<RuntimeControl>(self)->window.get();
+    RuntimeShowWindow(window);
+    RuntimeControlRefresh(self, 1);
+    EXPECT_TRUE(isShown(window));
+  };
+  const auto splash = Object::Adopt(Open());
+  RuntimeCloseWindow(splash.get());
+}
+
+TEST_F(Windows, PaintAgainWhenTheyComeBack) {
+  static int painted;
+  static RuntimeClass* const painting = Subclass(
+      "Painting", WindowBaseClass(), {On(WindowHooks.Paint, [](RuntimeObject*, RuntimeObject*) { ++painted; })});
+  const auto window = Object::Adopt(RuntimeNewObject(painting));
+  WindowMove(window.get(), 100, 100, 300, 200);
+  RuntimeShowWindow(window.get());
+  Yield();
+  for (bool byProperty : {false, true}) {
+    painted = 0;
+    byProperty ? WindowVisibleSetter(window.get(), 0, 0) : RuntimeHideWindow(window.get());
+    Yield();
+    byProperty ? WindowVisibleSetter(window.get(), 0, 1) : RuntimeShowWindow(window.get());
+    Yield();
+    EXPECT_EQ(painted, 1);
+    RuntimeShowWindow(window.get());
+    Yield();
+    EXPECT_EQ(painted, 1) << "it was there all the time";
+  }
+  RuntimeCloseWindow(window.get());
 }
 
 TEST_F(Windows, TellWhoResizesThem) {

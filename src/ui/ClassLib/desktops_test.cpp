@@ -6,13 +6,19 @@
 #include <string>
 
 #include "platform/display/Display.h"
+#include "platform/toolbox/Menus.h"
 #include "qzruntime/application/yielding.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "qzruntime/ui/application.h"
+#include "qzruntime/ui/menubar.h"
 #include "support/Environment.h"
 #include "support/Subclass.h"
 #include "support/XServer.h"
 #include "ui/ClassLib/CommonRunView.h"
+#include "ui/ContextualMenu.h"
+#include "ui/application.h"
 #include "ui/eventLayer.h"
+#include "ui/menubar.h"
 
 namespace qz {
 namespace {
@@ -45,6 +51,10 @@ class Desktops : public testing::TestWithParam<const char*> {
   }
 
   void Open(const Look& wished = {}) {
+    Make(wished);
+    EXPECT_TRUE(Until([] { return told["Activate"] == 1 || look.frame == kFloating; }));
+  }
+  void Make(const Look& wished = {}) {
     if (window) RuntimeCloseWindow(window.get());
     look = wished;
     static RuntimeClass* const letters =
@@ -67,7 +77,6 @@ class Desktops : public testing::TestWithParam<const char*> {
                   On(WindowHooks.Restore, [](RuntimeObject* self) { Tell("Restore", self); })});
     told.clear();
     window = Object::Adopt(RuntimeNewObject(letters));
-    EXPECT_TRUE(Until([] { return told["Activate"] == 1 || look.frame == kFloating; }));
   }
 
   template <class Condition>
@@ -230,6 +239,74 @@ TEST_P(Desktops, TellWhenTheUserHasResizedAWindow) {
     EXPECT_NEAR(Width(), 480, 5);
     if (isWayland) server.Run("xdotool mouseup 1");
   }
+}
+
+TEST_P(Desktops, ShowAWindowWhileAHandlerWorks) {
+  Open();
+  auto seen = [](int x, int y) {
+    const Surface pixel = TheDisplay().Snapshot(Box{x, y, 1, 1});
+    return *reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(pixel.get())) & 0xFFFFFF;
+  };
+  const uint32_t desktop = seen(900, 700);
+  const Object behind = window;
+  window = {};
+  Make();  // from here on nobody takes events
+  WindowMove(window.get(), 300, 350, 400, 300);
+  auto show = [&](uint32_t color) {
+    windowBackColorSetter(window.get(), 0, color);
+    formRefresh(window.get(), 1);
+    const Rect place = Place();
+    for (int x : {place.left + 1, place.right - 2})
+      for (int y : {place.top + 1, place.bottom - 2}) EXPECT_EQ(seen(x, y), color) << x << ", " << y;
+    EXPECT_NE(seen(place.right - 40, place.top - 8), desktop) << "the title bar";
+  };
+  windowHasBackColorSetter(window.get(), 0, 1);
+  show(0xCC2200);
+  show(0x2200CC);
+  WindowMove(window.get(), 300, 350, 500, 350);
+  show(0x22CC00);
+  RuntimeHideWindow(window.get());
+  RuntimeShowWindow(window.get());
+  show(0xCC2200);
+  RuntimeCloseWindow(behind.get());
+}
+
+TEST_P(Desktops, HoldTheUserAloneToTheLimits) {
+  Open();
+  windowMinMaxWidthHeightSetter(window.get(), kLimitMinWidth, 380);
+  windowMinMaxWidthHeightSetter(window.get(), kLimitMaxHeight, 320);
+  WindowMove(window.get(), 200, 150, 250, 500);
+  EXPECT_TRUE(Comes({150, 200, 650, 450}) && Stays({150, 200, 650, 450}));
+  WindowMove(window.get(), 200, 150, 400, 300);
+  EXPECT_TRUE(Comes(normal) && Stays(normal));
+  server.Run("xdotool mousemove 400 450 sleep 0.1 mousedown 1 sleep 0.1 mousemove 400 470 sleep 0.1");
+  server.Run("xdotool mousemove 400 550 sleep 0.1 mouseup 1");
+  EXPECT_TRUE(Until([&] { return Height() == 320; }));
+  EXPECT_TRUE(Stays({150, 200, 470, 600}));
+}
+
+TEST_P(Desktops, CoverTheMenusForTheProgramAlone) {
+  const auto application = Object::Adopt(CreateInstance(ApplicationClass()));
+  gApplicationObject = application.get();
+  const auto bar = Object::Adopt(CreateInstance(MenuBarClass()));
+  RuntimeMenuItemAppend(bar.get(), CreateRunMenuItem("", "File").get());
+  Open();
+  WindowMenuBarSetter(window.get(), 0, bar.get());
+  windowMenusVisibleSetter(window.get(), 0, 1);
+  EXPECT_TRUE(Until([] { return MenuStripHeight() > 0; }) && Stays(normal));
+  const Rect everything{0, 0, 800, 1280}, below{static_cast<int16_t>(MenuStripHeight()), 0, 800, 1280};
+  for (int i = 0; i < 2; ++i) {
+    server.AddState("_NET_WM_STATE_FULLSCREEN");
+    EXPECT_TRUE(Comes(below) && Stays(below));
+    for (bool isFull : {false, true, false}) {
+      windowFullScreenSetter(window.get(), 0, isFull);
+      EXPECT_TRUE(Comes(isFull ? everything : normal) && Stays(isFull ? everything : normal));
+    }
+  }
+  RuntimeCloseWindow(window.get());
+  window = {};
+  gApplicationObject = nullptr;
+  RuntimeDoEvents(nullptr, 0);  // lets go of the menu bar
 }
 
 class YieldingDesktop : public Desktops {};  // where a drag doesn't insist on the mouse

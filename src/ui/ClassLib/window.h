@@ -51,6 +51,7 @@ class Window : public SubPane {
   WindowRef Ref() const { return window_; }
   Type GetType() const { return type_; }
   bool IsBeingBuilt() const { return isBeingBuilt_; }  // its panes are being made
+  virtual bool IsOpening() const { return false; }     // its controls are being prepared, before it is first seen
   static bool ShowsMenus(Type type) { return type == kPlainDocument || type == kDocument || type == kMetal; }
   void ShowMenus(bool shown);  // of a type that has them
   bool Floats() const { return type_ == kFloating || type_ == kGlobalFloating; }
@@ -61,6 +62,7 @@ class Window : public SubPane {
 
   void ShowWindow();
   void HideWindow();  // at once
+  void AppearNow();   // as it is wished to be, while the program works on; what it wishes of others waits
   bool IsWanted() const { return wanted_; }
   virtual bool HidesInBack() const { return type_ == kFloating; }  // while the user is in another application
   void SelectWindow();  // in front, and active; of a drawer's the window that it belongs to
@@ -170,6 +172,7 @@ class Window : public SubPane {
   std::vector<SubPane*> FocusOrder(bool backwards);  // who takes it, from the pane on that has it, without that one
   bool MoveFocus(bool backwards);                    // by the Tab key; false: nobody else takes it
   Rect CalcZoomRect() const;
+  RGBColor BackgroundColor() const;
   void FollowWish();
   void ApplyPlace();
   void NoteChange(const Rect& before);
@@ -200,6 +203,7 @@ class Window : public SubPane {
   bool hasKeys_ = true;  // a new window gets them
   bool isToldActive_ = false;
   bool wanted_ = true;
+  bool isEarly_ = false;  // it has appeared by AppearNow, before others that lie behind it
   UnderWay refresh_;
 };
 

@@ -7,6 +7,10 @@
  * A global floating window whose FloaterProcess is this application's creator code is seen while the user is in the
  * application. With any other code it stays hidden.
  *
+ * A handler that works on for long shows its progress by Refresh, RefreshRect or UpdateNow of the window, or Refresh or
+ * RefreshRect of a control in it: then this window is seen at once. While its Open events are fired, a control's only
+ * do so after Show.
+ *
  * The properties Composite, LiveResize and MacProcId are only stored. Accessors take a parameter, which is 0 where
  * nothing else is said. */
 #pragma once
@@ -87,7 +91,7 @@ QZ_EXPORT int32_t windowPlacementGetter(RuntimeObject* window, intptr_t paramete
 QZ_EXPORT void windowPlacementSetter(RuntimeObject* window, intptr_t parameter, int32_t placement);
 QZ_EXPORT uint8_t windowFullScreenGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT void windowFullScreenSetter(RuntimeObject* window, intptr_t parameter, uint8_t fullScreen);
-/* For the user; 0 or less is no limit. The parameter: */
+/* For the user alone; 0 or less is no limit. The parameter: */
 enum { kLimitMinWidth = 0, kLimitMinHeight = 1, kLimitMaxWidth = 2, kLimitMaxHeight = 3 };
 QZ_EXPORT int32_t windowMinMaxWidthHeightGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT void windowMinMaxWidthHeightSetter(RuntimeObject* window, intptr_t parameter, int32_t value);
@@ -138,7 +142,7 @@ QZ_EXPORT RuntimeObject* windowGraphicsGetter(RuntimeObject* window, intptr_t pa
 QZ_EXPORT void formRefresh(RuntimeObject* window, uint8_t eraseBackground);
 QZ_EXPORT void formRefreshRect(RuntimeObject* window, int32_t x, int32_t y, int32_t width, int32_t height,
                                uint8_t eraseBackground);
-QZ_EXPORT void WindowForceUpdateFrontBuffer(RuntimeObject* window); /* shows at once what has been drawn */
+QZ_EXPORT void WindowForceUpdateFrontBuffer(RuntimeObject* window); /* draws what has changed, and shows it */
 /* asActive: as they look in an active window */
 QZ_EXPORT void formDrawInto(RuntimeObject* window, RuntimeObject* graphics, int32_t x, int32_t y, uint8_t asActive);
 QZ_EXPORT void formDrawBackground(RuntimeObject* window, RuntimeObject* graphics, int32_t x, int32_t y, int32_t width,
