@@ -47,7 +47,7 @@ static RuntimeObject* windows[kCount];
 static uint8_t KeyDown(RuntimeObject* self, stringStorage* key) {
   (void)self, (void)key;
   static int pressed;
-  RuntimeHandler record; /* closing the last window raises an EndException */
+  RuntimeHandler record; /* as every compiled function has one */
   RuntimeOpenHandler(&record);
   RuntimeObject* document = windows[0];
   stringStorage* title = Literal("Letter");

@@ -86,8 +86,7 @@ void DrawLetter(RuntimeObject* page) {
   RuntimeUnlockObject(window);
 }
 
-void Open(RuntimeObject* application) {
-  AppAutoCloseSetter(application, 0, 0);  // it goes on behind the window that it closes
+void Open(RuntimeObject*) {
   RuntimeObject* page = RuntimeOpenPrinterDialog(nullptr, nullptr);
   if (page) {
     DrawTable(page);

@@ -11,6 +11,7 @@
 #include "platform/ByteOrder.h"
 #include "platform/process.h"
 #include "platform/toolbox/AEConnections.h"
+#include "platform/toolbox/Dialogs.h"
 #include "platform/toolbox/Gestalt.h"
 #include "platform/toolbox/Resources.h"
 #include "platform/toolbox/Scrap.h"
@@ -135,6 +136,7 @@ QZ_EXPORT void RuntimeRegisterAppObject(RuntimeObject* application) {
   LaunchID();  // before Open, which may start programs
   JoinSession(IsAppShuttingDown);
   new SessionsEnd;
+  if (!gBackgroundApp) LetAlertsOpenDisplay();
   FinishRegistration();
 }
 

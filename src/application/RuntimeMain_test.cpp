@@ -12,6 +12,7 @@
 #include "support/Alerts.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
+#include "support/XServer.h"
 #include "ui/application.h"
 
 namespace qz {
@@ -162,6 +163,22 @@ TEST(UnhandledExceptions, AreToldBeforeTheEnd) {
     EXPECT_EQ(ended.errors,
               "The application ends, because nothing caught an exception of the class HeatException.\n" + c.want);
     EXPECT_EQ(ended.output, "");
+  }
+}
+
+TEST(UnhandledExceptions, AreShownBeforeThereIsAWindow) {
+  XServer server;
+  server.RunBeside("sh -c 'while sleep 0.1; do xdotool key Return; done'");
+  for (bool isConsole : {false, true}) {
+    const Ended ended = InChild([&] {
+      answerAlerts = nullptr;
+      RuntimeInit();
+      RuntimeInitExternalClasses();
+      isConsole ? RuntimeRegisterConsoleAppObject(nullptr, 0) : RuntimeRegisterAppObject(nullptr);
+      Raise("HeatException");
+    });
+    EXPECT_EQ(ended.errors.find("HeatException") != std::string::npos, isConsole) << ended.errors;
+    EXPECT_EQ(ended.status, 1);
   }
 }
 

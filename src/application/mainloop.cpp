@@ -123,6 +123,7 @@ void mainloop() {
   while (!IsAppShuttingDown()) {
     running.raised = false;  // what an exception took away is gone
     RunEventLoopPass(true);
+    QuitAfterLastWindow();
   }
   Close();
 }

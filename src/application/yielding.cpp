@@ -10,6 +10,7 @@
 #include "qzruntime/debugger/DebuggerSupport.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/backgroundTask.h"
+#include "ui/application.h"
 
 namespace qz {
 QZ_EXPORT void RuntimeBackgroundTask() {
@@ -35,7 +36,9 @@ QZ_EXPORT void RuntimeBackgroundTask() {
 }
 
 QZ_EXPORT void RuntimeDoEvents(RuntimeObject*, int32_t milliseconds) {
+  const bool hadWindows = !HasLostLastWindow();
   TakeWaitingInput();
   if (milliseconds >= 0) ThreadSleepCurrent(milliseconds);
+  QuitLoopWithoutWindows(hadWindows);
 }
 }  // namespace qz

@@ -326,7 +326,8 @@ TEST_F(CellEditing, EndsBeforeItsWindowIsAskedToClose) {
   AppAutoCloseSetter(application.get(), 0, 1);
   Edit(2);
   when["Action"] = [&] { listEditCell(list.get(), 3, 1); };
-  EXPECT_EQ(After([&] { RuntimeCloseWindow(window); }), "Action2,1 Lost2,1 Change Got3,1 Cancel Close CancelQuit ");
+  EXPECT_EQ(After([&] { RuntimeCloseWindow(window), QuitAfterLastWindow(); }),
+            "Action2,1 Lost2,1 Change Got3,1 Cancel Close CancelQuit ");
   gApplicationObject = nullptr;
 }
 

@@ -11,8 +11,10 @@
 
 namespace qz {
 namespace {
-// In the upper half of the screen that the user looks at.
+// In the upper half of the screen that the user looks at. A window whose opening asks is there by then: it comes to lie
+// behind the dialog, which belongs to it, and in front of all others.
 Rect PlaceFor(int width, int height) {
+  WindowsAboutToYield();
   const Window* front = Window::FrontNonFloating();
   const Rect room = GetScreens()[front ? GetBestScreenNumForRect(front->Place()) : 0].all;
   return ConstrainRectToAvoidDockEtc(RectAt(room.left + (room.right - room.left - width) / 2,

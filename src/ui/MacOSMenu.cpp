@@ -35,7 +35,7 @@ struct FrontWindow {
   Window* const window = front && front->TakesInput() ? front : nullptr;
   const Hold hold{window};
   const Object view{window ? window->View() : nullptr};
-  const bool isModal = front && (!window || window->IsModal());
+  const bool isModal = front && (!window || window->IsModal() || window->KeepsOthersWaiting());
 };
 }  // namespace
 
@@ -78,12 +78,13 @@ bool FocusServes(const string& name) {
   return false;
 }
 
-void EnableServedItems(RuntimeObject* menuBar, const Object& view) {
+void EnableServedItems(RuntimeObject* menuBar, const FrontWindow& front) {
   WalkBroad(menuBar, [&](RuntimeObject* item) {
     const Menu& menu = MenuOf(item);
     if (!menu.autoEnable) return true;
-    const bool isServed = FocusServes(menu.name) || Serves(HandlersOf(view), menu.name) ||
-                          Serves(ApplicationMenuHandlers(), menu.name) || MenuItemHooks.Action.HandlerOf(item);
+    const bool isServed =
+        FocusServes(menu.name) || Serves(HandlersOf(front.view), menu.name) ||
+        (!front.isModal && (Serves(ApplicationMenuHandlers(), menu.name) || MenuItemHooks.Action.HandlerOf(item)));
     if (isServed) Enable(item, true);
     return true;
   });
@@ -94,8 +95,9 @@ void EnableItemsOf(RuntimeObject* menuBar, const FrontWindow& front) {
     Enable(item, !MenuOf(item).children.empty());
     return true;
   });
+  const bool showsMenus = front.window && Window::ShowsMenus(front.window->GetType());
+  if (!front.isModal || showsMenus) EnableServedItems(menuBar, front);  // a document keeps its own, also as a dialog
   if (front.isModal) return;
-  EnableServedItems(menuBar, front.view);
   MenuItemHooks.EnableMenu.Fire(menuBar);
   WalkDeep({Object(menuBar)}, [](RuntimeObject* item) {
     MenuItemHooks.EnableMenu.Fire(item);

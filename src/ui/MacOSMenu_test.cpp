@@ -331,6 +331,30 @@ TEST_F(MenusOfApplication, ItemsAreEnabledWhenSomebodyServesThem) {
   RuntimeCloseWindow(window.get());
 }
 
+TEST_F(MenusOfApplication, ADocumentThatIsWaitedForKeepsItsOwnItems) {
+  Add(file, "Own", "Own");
+  Add(file, "Served", "Served");
+  ApplicationAddMenuHandler(gApplicationObject, string("Served").storage(), reinterpret_cast<void*>(Handle<2>));
+  const Object document = Open();
+  WindowAddMenuHandler(document.get(), string("Own").storage(), reinterpret_cast<void*>(Handle<1>));
+  std::string seen;
+  auto show = [&] {
+    TheDisplay().Post({.kind = Input::kCall, .call = [&] {
+                         Pass();
+                         seen = Items(bar);
+                         RuntimeHideWindow(document.get());
+                       }});
+    RuntimeShowModal(document.get());
+    return seen;
+  };
+  EXPECT_EQ(show(), "(File(Own Served))") << "nobody else is there";
+  const Object behind = Open();
+  EXPECT_EQ(show(), "(File(Own [Served]))");
+  Pass();
+  EXPECT_EQ(Items(bar), "(File([Own] Served))");
+  for (const Object& each : {document, behind}) RuntimeCloseWindow(each.get());
+}
+
 TEST_F(MenusOfApplication, ClosePopupWindowsWithThePressThatOpensThem) {
   Add(file, "A");
   ShowMenuBar();

@@ -203,6 +203,42 @@ bool TestApplicationQuit() {
   return app->hasAgreed;
 }
 
+namespace {
+struct {
+  std::optional<int32_t> thread;  // whose code may open another one; nothing: there are windows, or need be none
+  Clock::Span unnoticed{};        // since when a loop of DoEvents goes on that may not know of it; 0: there is none
+} lastWindow;
+}  // namespace
+
+bool HasLostLastWindow() {
+  const bool isLost =
+      lastWindow.thread && CountWindows() == 0 && gApplicationObject && App(gApplicationObject)->autoQuit;
+  if (!isLost) lastWindow = {};
+  return isLost;
+}
+
+void NoteLastWindow(int32_t thread) {
+  if (gApplicationObject && App(gApplicationObject)->autoQuit) lastWindow = {thread};
+}
+
+void QuitAfterLastWindow() {
+  if (!HasLostLastWindow() || HasQueuedEvent()) return;  // a request may wait there, as to open a document
+  if (*lastWindow.thread && IsThreadAlive(*lastWindow.thread)) return;
+  lastWindow = {};
+  if (!TestApplicationQuit()) return;
+  KillAllRunningThreadsExceptMain();
+  SignalShutdown();
+}
+
+void QuitLoopWithoutWindows(bool hadWindows) {
+  constexpr Clock::Span kPatience = std::chrono::seconds(10);
+  if (!HasLostLastWindow() || !CurrentThreadHandlesEvents()) return;
+  if (hadWindows) lastWindow.unnoticed = Clock::Now();
+  if (lastWindow.unnoticed == Clock::Span() || Clock::Now() - lastWindow.unnoticed < kPatience) return;
+  lastWindow = {};
+  ApplicationQuit(gApplicationObject, 1);
+}
+
 QZ_EXPORT void ApplicationQuit(RuntimeObject*, uint8_t raise) {
   if (TestApplicationQuit()) Quit(raise);
 }

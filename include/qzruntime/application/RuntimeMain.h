@@ -11,11 +11,13 @@
  *
  * The library closes files and databases when main returns, and also when anybody calls exit().
  *
- * Quit raises an EndException, so that the running handler ends, and so does closing the last window where the
- * application has AutoQuit. A handler that has opened a record (RuntimeOpenHandler) passes it on, and RuntimeRun
- * returns. Where no record is open, also when the user has just clicked the close box, the process ends on the spot
- * with Quit's status: the rest of the handler and of main never runs. So what has to be done at the end belongs into
- * the application's Close event. */
+ * Quit raises an EndException, so that the running handler ends. A handler that has opened a record
+ * (RuntimeOpenHandler) passes it on, and RuntimeRun returns. Where no record is open, the process ends on the spot with
+ * Quit's status: the rest of the handler and of main never runs. So what has to be done at the end belongs into the
+ * application's Close event.
+ *
+ * An application with AutoQuit ends with its last window, once no code runs any more that could open another one. Only
+ * a loop of DoEvents that goes on for ten seconds after the user has closed the window gets an EndException, too. */
 #pragma once
 #include "qzruntime/abi.h"
 

@@ -28,7 +28,8 @@ QZ_EXPORT RuntimeObject* AppMenuBarGetter(RuntimeObject* application, intptr_t p
 QZ_EXPORT void AppMenuBarSetter(RuntimeObject* application, intptr_t parameter, RuntimeObject* menuBar);
 QZ_EXPORT uint8_t AppBalloonHelpVisibleGetter(RuntimeObject* application, intptr_t parameter); /* only stored */
 QZ_EXPORT void AppBalloonHelpVisibleSetter(RuntimeObject* application, intptr_t parameter, uint8_t visible);
-QZ_EXPORT uint8_t AppAutoCloseGetter(RuntimeObject* application, intptr_t parameter); /* quits with its last window */
+/* Whether the application ends with its last window, once the code that runs has ended: see RuntimeMain.h. */
+QZ_EXPORT uint8_t AppAutoCloseGetter(RuntimeObject* application, intptr_t parameter);
 QZ_EXPORT void AppAutoCloseSetter(RuntimeObject* application, intptr_t parameter, uint8_t automatic);
 QZ_EXPORT RuntimeObject* AppFolderItemGetter(RuntimeObject* application, intptr_t parameter); /* its own file */
 QZ_EXPORT RuntimeObject* AppCurrentThreadGetter(RuntimeObject* application, intptr_t parameter);

@@ -10,6 +10,11 @@
 namespace qz {
 namespace {
 Display* opened;  // lives on until the process ends: the last shutdown task may still use it
+
+Display* Open(bool isNeeded) {
+  if (!opened) opened = (IsDisplayInMemory() ? NewMemoryDisplay(1280, 800) : NewX11Display(isNeeded)).release();
+  return opened;
+}
 }  // namespace
 
 bool IsDisplayInMemory() {
@@ -41,10 +46,8 @@ void Frame::SetHighlight(std::vector<Box> parts) {
   cairo_region_destroy(changed);
 }
 
-Display& TheDisplay() {
-  if (!opened) opened = (IsDisplayInMemory() ? NewMemoryDisplay(1280, 800) : NewX11Display()).release();
-  return *opened;
-}
+Display& TheDisplay() { return *Open(true); }
+Display* FindDisplay() { return Open(false); }
 Display* OpenedDisplay() { return opened; }
 std::string DisplayFontName() { return opened || IsDisplayInMemory() ? TheDisplay().FontName() : ""; }
 void SetDisplay(std::unique_ptr<Display> other) {

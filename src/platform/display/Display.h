@@ -293,10 +293,12 @@ class Display {
 
 std::unique_ptr<Display> NewMemoryDisplay(std::vector<Screen> screens, int scale = 1);  // the main one first
 std::unique_ptr<Display> NewMemoryDisplay(int width, int height, int scale = 1);
-std::unique_ptr<Display> NewX11Display();  // where there is none, the program says so and ends
+// Where there is none, the program says so and ends; or this is null, where it isn't needed.
+std::unique_ptr<Display> NewX11Display(bool isNeeded = true);
 
 // The process's display. The first call opens it: QZ_DISPLAY names "memory" or "x11", otherwise it is the X server.
 Display& TheDisplay();
+Display* FindDisplay();                           // the same; null: there is none
 bool IsDisplayInMemory();                         // or will be
 Display* OpenedDisplay();                         // null: nobody has asked for it yet
 std::string DisplayFontName();                    // empty, too, when an X server would have to be looked for

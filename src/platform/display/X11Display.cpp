@@ -8,7 +8,10 @@
 
 namespace qz {
 namespace {
-[[noreturn]] void End(const std::string& obstacle) { EndProcess("This program shows windows, but " + obstacle + "."); }
+std::unique_ptr<Display> Fail(bool isNeeded, const std::string& obstacle) {
+  if (isNeeded) EndProcess("This program shows windows, but " + obstacle + ".");
+  return nullptr;
+}
 }  // namespace
 
 // ---- Opening and closing ----
@@ -39,14 +42,16 @@ X11Display::~X11Display() { XFreeGC(server_, context_); }
 
 std::unique_ptr<Frame> X11Display::MakeFrame(const FrameSpec& spec) { return std::make_unique<X11Frame>(*this, spec); }
 
-std::unique_ptr<Display> NewX11Display() {
+std::unique_ptr<Display> NewX11Display(bool isNeeded) {
   const char* name = getenv("DISPLAY");
   const std::string place = "\"" + std::string(name ? name : "") + "\" (DISPLAY)";
   Server* server = XOpenDisplay(nullptr);
-  if (!server) End("no X server answers at " + place);
+  if (!server) return Fail(isNeeded, "no X server answers at " + place);
   XVisualInfo visual;
-  if (!XMatchVisualInfo(server, DefaultScreen(server), 24, TrueColor, &visual))
-    End("the X server at " + place + " has less than 24 bits for a colour");
+  if (!XMatchVisualInfo(server, DefaultScreen(server), 24, TrueColor, &visual)) {
+    XCloseDisplay(server);
+    return Fail(isNeeded, "the X server at " + place + " has less than 24 bits for a colour");
+  }
   return std::make_unique<X11Display>(server, visual.visual);
 }
 

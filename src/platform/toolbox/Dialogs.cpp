@@ -160,10 +160,14 @@ int Alert::Run() {
 }
 }  // namespace
 
+static bool opensDisplay;
+void LetAlertsOpenDisplay() { opensDisplay = true; }
+
 int StandardAlert(AlertType type, std::string_view message, std::string_view explanation, const AlertButtons& buttons) {
   if (answerAlerts) return answerAlerts(message, explanation);
   static bool isShown;  // what fails while one is shown can't be shown too
-  if (!OpenedDisplay() || std::exchange(isShown, true)) return 0;
+  if (isShown || !(opensDisplay ? FindDisplay() : OpenedDisplay())) return 0;
+  isShown = true;
   const int answer = Alert(type, message, explanation, buttons).Run();
   isShown = false;
   return answer;

@@ -17,6 +17,7 @@
 #include "ui/ClassLib/DragEvents.h"
 #include "ui/ClassLib/placement.h"
 #include "ui/MacOSMenu.h"
+#include "ui/application.h"
 #include "ui/eventLayer.h"
 #include "ui/mouseCursor.h"
 
@@ -70,7 +71,7 @@ class RuntimePaneDelegate : public DragEvents {
 void CreateStandAloneWindow(RuntimeObject* object) {
   RuntimeView* view = View(object);
   const RuntimeControl* control = ControlShowing(object);
-  if (view->window || (control && control->window)) return;
+  if (view->window || (control && control->window) || std::exchange(view->hasDeclined, 0)) return;
   const bool isContainer = control;  // that is shown alone
   DropEmbeddedControl(object);
   const KindOfWindow& kind = KindOf(*view);
@@ -213,9 +214,9 @@ bool UnifiedClose(RuntimeObject* object, bool appQuitting) {
   const bool refuses = RefusesToClose(object, appQuitting);
   window->cancelClose.End();
   if (refuses) return false;
+  const std::optional<int32_t> waiting = window->WaitingThread();
   window->Close();
-  if (CountWindows() == 0 && gApplicationObject && AppAutoCloseGetter(gApplicationObject, 0))
-    ApplicationQuit(gApplicationObject, 1);
+  if (CountWindows() == 0) NoteLastWindow(waiting.value_or(ThreadNumber(GetCurrentRuntimeThread())));
   return true;
 }
 

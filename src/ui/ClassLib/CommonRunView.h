@@ -32,6 +32,7 @@ struct RuntimeView {
   uint8_t hasControls;         // CreateControls has run
   uint8_t isPlaced;            // it has had a window, and keeps that place
   uint8_t isOpening;           // its Open events are being fired, and it hasn't been shown yet
+  uint8_t hasDeclined;         // it closed itself while it opened: who shows it next comes too late, once
   WindowMembers* controls;     // and what else it holds
   MenuHandlers* menuHandlers;  // by the names of menu items
   // Of a ContainerControl:

@@ -163,7 +163,10 @@ QZ_EXPORT void RuntimeCreateWindow(RuntimeObject* window) {
 }
 
 QZ_EXPORT void WindowDefaultConstructor(RuntimeObject* window) {
-  if (!IsAppShuttingDown() && !ObjectIsa(window, ContainerControlClass())) FireWindowOpenEvents(window);
+  if (IsAppShuttingDown() || ObjectIsa(window, ContainerControlClass())) return;
+  const Object held(window);
+  FireWindowOpenEvents(window);
+  View(window)->hasDeclined = !View(window)->window;
 }
 
 QZ_EXPORT void RuntimeViewDestructor(RuntimeObject* window) {
@@ -327,9 +330,13 @@ void Show(RuntimeObject* window) {
   if (Window* shown = WindowOf(window)) shown->SelectWindow();
 }
 
-void WaitWhileShown(RuntimeObject* window) {
-  while (WindowOf(window) && WindowOf(window)->IsWanted() && ModalEvents(true)) {
+// A handler may close it and open it anew: then it is another one.
+void WaitWhileShown(RuntimeObject* window, bool isWithinParent = false) {
+  for (bool goesOn = true; goesOn && WindowOf(window) && WindowOf(window)->IsWanted();) {
+    WindowOf(window)->BeginWait(isWithinParent);
+    goesOn = ModalEvents(true);
   }
+  if (Window* last = WindowOf(window)) last->EndWait();
 }
 
 // False: there is no parent, so that it is shown alone.
@@ -372,7 +379,7 @@ QZ_EXPORT void RuntimeShowWithinWindow(RuntimeObject* window, RuntimeObject* par
 QZ_EXPORT void RuntimeShowModalWithinWindow(RuntimeObject* window, RuntimeObject* parent) {
   if (!window) return;
   Object held(window);
-  if (ShowWithin(window, parent, Window::kAnyEdge)) WaitWhileShown(window);
+  if (ShowWithin(window, parent, Window::kAnyEdge)) WaitWhileShown(window, true);
 }
 QZ_EXPORT void RuntimeCloseWindow(RuntimeObject* window) {
   if (window) UnifiedClose(window, false);

@@ -118,6 +118,42 @@ class Windows : public testing::Test {
   std::string Log() { return std::exchange(log, {}); }
 };
 
+TEST_F(Windows, CloseByTheDesktopWhereTheyHaveACloseBox) {
+  constexpr struct {
+    int32_t frame;
+    bool hasBox, closes;
+  } kCases[] = {{0, true, true}, {0, false, false}, {1, true, false},
+                {3, true, true}, {4, true, false},  {11, true, true}};
+  for (auto& c : kCases) {
+    handlers["Layout"] = [&](RuntimeObject* self) {
+      windowFrameSetter(self, 0, c.frame);
+      windowCloseBoxSetter(self, 0, c.hasBox);
+      WindowVisibleSetter(self, 0, 1);
+    };
+    const Object window = Object::Adopt(Open());
+    Yield();
+    windowCloseBoxSetter(window.get(), 0, !c.hasBox);  // holds for the next one
+    TheDisplay().Post({.kind = Input::kCloseBox, .frame = GetWindowFrame(View(window.get())->window->Ref())});
+    Yield();
+    EXPECT_EQ(View(window.get())->window == nullptr, c.closes) << c.frame << " " << c.hasBox;
+    RuntimeCloseWindow(window.get());
+  }
+}
+
+TEST_F(Windows, ArentShownOnceTheyHaveClosedThemselvesInOpen) {
+  handlers["Open"] = RuntimeCloseWindow;
+  for (auto* show : {+[](RuntimeObject* window) { RuntimeShowModal(window); },
+                     +[](RuntimeObject* window) { RuntimeShowModalWithinWindow(window, window); }}) {
+    const Object window = Object::Adopt(Open());
+    TheDisplay().Post({.kind = Input::kCall, .call = [&] { RuntimeCloseWindow(window.get()); }});
+    Log();
+    show(window.get());
+    EXPECT_EQ(Log(), "");
+    show(window.get());
+    EXPECT_TRUE(Log().ends_with("Close")) << "later it is";
+  }
+}
+
 TEST_F(Windows, TellTheirEventsInOrder) {
   handlers["CreateControls"] = [](RuntimeObject* self) { AddStamp(self); };
   RuntimeObject* window = Open();

@@ -2,6 +2,7 @@
 // has a mind of its own, as its relatives do.
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <map>
 #include <string>
 
@@ -9,6 +10,7 @@
 #include "platform/toolbox/Menus.h"
 #include "qzruntime/application/yielding.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "qzruntime/ui/MessageDialog.h"
 #include "qzruntime/ui/application.h"
 #include "qzruntime/ui/menubar.h"
 #include "support/Environment.h"
@@ -127,6 +129,22 @@ TEST_P(Desktops, GiveAWindowItsPlaceBack) {
     EXPECT_TRUE(Stays(normal));
     EXPECT_EQ(told["Maximize"], 2);
   }
+}
+
+TEST_P(Desktops, KeepAWindowInFrontThatAsksWhileItOpens) {
+  Open();
+  const Object another = Object::Adopt(RuntimeNewObject(RuntimeClassOf(window.get())));
+  std::function<void()> answer = [&] {
+    Window* front = Window::FrontNonFloating();
+    const bool isMessage = front && !front->View() && front->HasKeys();
+    isMessage ? front->CloseBoxClicked() : TheDisplay().Post({.kind = Input::kCall, .call = answer});
+  };
+  answer();
+  RuntimeMsgBox(string("From which file?").storage());
+  EXPECT_TRUE(Until([&] { return told["Activate"] > 1 && View(another.get())->window->HasKeys(); }));
+  Stays(normal);
+  EXPECT_EQ(TheDisplay().FrameAt(300, 300), GetWindowFrame(View(another.get())->window->Ref()));
+  RuntimeCloseWindow(another.get());
 }
 
 TEST_P(Desktops, KnowWhatTheTitleBarDoes) {

@@ -12,10 +12,13 @@
 #include "platform/wait.h"
 #include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/application/yielding.h"
+#include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/MessageDialog.h"
+#include "support/Caught.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
+#include "support/Threads.h"
 #include "support/XServer.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/Dialog.h"
@@ -201,6 +204,84 @@ TEST_F(Focus, ComesBackWhenAModalWindowClosesDuringItsQuestion) {
   Yield();
   EXPECT_EQ(Log(), "DeactivateA ActivateM CancelCloseM [ DeactivateM ] CloseM ActivateA");
   EXPECT_EQ(GetFocusPane(), Shown(behind));
+}
+
+// Whatever is waited for, the others can't be clicked, and nothing is typed into them.
+TEST_F(Focus, StaysWithWhatShowModalWaitsFor) {
+  constexpr int32_t kDocument = 0, kModal = 2, kPlain = 4, kSheet = 8, kModeless = 11;
+  for (int32_t frame : {kDocument, kMovableModal, kModal, kFloating, kPlain, kSheet, kDrawer, kModeless}) {
+    SCOPED_TRACE(frame);
+    const Object behind = Open("A", 100), palette = Open("P", 300, kFloating), dialog = Open("D", 500, frame);
+    RuntimeShowWindow(palette.get());
+    auto *field = new Field(Shown(behind), "a"), *tool = new Field(Shown(palette), "p");
+    field->SetFocus();
+    TheDisplay().Post({.kind = Input::kCall, .call = [&] {
+                         Yield();
+                         Log();
+                         for (int x : {120, 320}) Click(x, 120), Type('x', "x"), Yield();
+                         EXPECT_EQ(log.find(":x"), log.npos) << log;
+                         EXPECT_FALSE(Shown(behind)->TakesInput() || Shown(palette)->TakesInput());
+                         EXPECT_TRUE(Shown(dialog)->TakesInput());
+                         const bool isModalItself = Shown(dialog)->IsModal();
+                         const Object help = Open("H", 750);  // which it opens
+                         EXPECT_EQ(Shown(help)->TakesInput(), !isModalItself);
+                         RuntimeCloseWindow(help.get());
+                         Yield();
+                         RuntimeCloseWindow(dialog.get());
+                       }});
+    RuntimeShowModal(dialog.get());
+    Yield();
+    EXPECT_TRUE(Shown(behind)->TakesInput() && Shown(palette)->TakesInput());
+    EXPECT_TRUE(Shown(behind)->HasKeys());
+    Click(120, 120);
+    Type('y', "y");
+    Yield();
+    EXPECT_TRUE(log.ends_with("a:y")) << log;
+    tool->SetFocus();
+    EXPECT_EQ(GetFocusPane(), tool);
+    for (const Object& each : {palette, behind}) RuntimeCloseWindow(each.get());
+    Yield();
+  }
+}
+
+TEST_F(Focus, OfTheParentAloneWaitsForWhatIsShownWithinIt) {
+  const Object parent = Open("A", 100), other = Open("B", 300), dialog = Open("D", 500);
+  TheDisplay().Post({.kind = Input::kCall, .call = [&] {
+                       Yield();
+                       EXPECT_FALSE(Shown(parent)->TakesInput());
+                       EXPECT_TRUE(Shown(other)->TakesInput());
+                       RuntimeHideWindow(dialog.get());
+                     }});
+  RuntimeShowModalWithinWindow(dialog.get(), parent.get());
+  EXPECT_TRUE(Shown(parent)->TakesInput());
+  RuntimeShowWindow(dialog.get());
+  Yield();
+  EXPECT_TRUE(Shown(parent)->TakesInput()) << "nobody waits for it now";
+}
+
+// Each thread waits for its own, and the one that was shown last is answered first.
+TEST_F(Focus, GoesFromOneModalWindowOfAThreadToTheNext) {
+  const Object behind = Open("A", 100), first = Open("M", 300), second = Open("N", 500);
+  std::vector<Object> threads;
+  int ended = 0;
+  for (const Object& each : {first, second}) {
+    threads.push_back(NewThread([&, each] { Caught([&] { RuntimeShowModal(each.get()); }), ++ended; }));
+    threadRun(threads.back().get());
+    Yield();
+  }
+  auto taking = [&] {
+    std::string names;
+    for (const Object& each : {behind, first, second})
+      if (Shown(each) && Shown(each)->TakesInput()) names += Name(each.get());
+    return names;
+  };
+  EXPECT_EQ(taking(), "N");
+  RuntimeCloseWindow(second.get());
+  while (ended < 1) RuntimeDoEvents(nullptr, 1);
+  EXPECT_EQ(taking(), "M");
+  ThreadKill(threads[0].get());
+  while (DebuggerThreadCount()) RuntimeDoEvents(nullptr, 1);
+  EXPECT_EQ(taking(), "AM") << "it is still there, but nobody waits for it";
 }
 
 // A palette takes the keys without being active.

@@ -86,13 +86,15 @@ void WatchSizing() {
 // ---- Life ----
 
 Window::Window(const string& title, const Rect& bounds, Type type, WindowBoxes wished)
-    : SubPane(nullptr, 0, OffsetRect(bounds, -bounds.left, -bounds.top)), type_(type) {
+    : SubPane(nullptr, 0, OffsetRect(bounds, -bounds.left, -bounds.top)),
+      type_(type),
+      hasCloseBox_(wished.close && kKinds[type].boxes.close) {
   AboutToYield();
   const Kind& kind = kKinds[type];
   window_ = CreateNewWindow({.windowClass = kind.windowClass,
                              .bounds = bounds,
                              .title = Title(title),
-                             .closeBox = wished.close && kind.boxes.close,
+                             .closeBox = hasCloseBox_,
                              .zoomBox = wished.zoom && kind.boxes.zoom,
                              .collapseBox = wished.collapse && kind.boxes.collapse,
                              .growBox = wished.grow && kind.boxes.grow,
@@ -101,6 +103,7 @@ Window::Window(const string& title, const Rect& bounds, Type type, WindowBoxes w
                              .owner = this});
   Windows().insert(Windows().begin(), this);
   isAnythingWished = true;
+  opened_ = ++turns;
 }
 
 Window::~Window() {
@@ -132,7 +135,10 @@ void Window::Close() {
 // ---- Showing and order ----
 
 void Window::ShowWindow() {
-  if (!std::exchange(wanted_, true)) InvalidatePane();  // what it paints may have changed meanwhile
+  if (!std::exchange(wanted_, true)) {
+    opened_ = ++turns;
+    InvalidatePane();  // what it paints may have changed meanwhile
+  }
   wasAnyShown = true;
   isAnythingWished = true;
 }
@@ -140,10 +146,25 @@ void Window::ShowWindow() {
 void Window::HideWindow() {
   Hold hold(this);
   wanted_ = false;
-  if (IsModal()) gUpdateMenus = true;  // those behind it have theirs again
+  if (IsModal() || wait_) gUpdateMenus = true;  // those behind it have theirs again
   qz::HideWindow(window_);
   ShowDrawers(false);
-  if (Floats() || type_ == kPopup || type_ == kDrawer) ReturnFocus();  // the others are told that they aren't active
+  if (StaysInactive()) ReturnFocus();  // the others are told that they aren't active
+}
+
+void Window::BeginWait(bool isWithinParent) {
+  if (WaitingThread()) return;
+  wait_ = {isWithinParent, ThreadNumber(GetCurrentRuntimeThread()), ++turns};
+  gUpdateMenus = true;
+}
+
+void Window::EndWait() {
+  wait_.reset();
+  isAnythingWished = gUpdateMenus = true;
+}
+
+std::optional<int32_t> Window::WaitingThread() const {
+  return wait_ && IsThreadAlive(wait_->thread) ? std::optional(wait_->thread) : std::nullopt;
 }
 
 // With their window; what the program wishes of them stays.
@@ -190,12 +211,16 @@ void Window::AllAboutToYield() {
   for (SubPane* each : windows) {
     auto* window = static_cast<Window*>(each);
     if (!window->IsClosing()) window->ApplyPlace();
-    if (window->IsClosing() || !window->wanted_) continue;
+    if (window->IsClosing()) continue;
     const bool wasEarly = std::exchange(window->isEarly_, false);
-    if (!IsWindowVisible(window->window_))
+    if (window->wanted_ && !IsWindowVisible(window->window_))
       window->Appear(), hasAnyAppeared = true;
-    else if (wasEarly && hasAnyAppeared)
+    else if (window->wanted_ && wasEarly && hasAnyAppeared)
       qz::SelectWindow(window->window_);
+    if (window->isActiveBehind_ && !window->IsClosing() && window->TakesInput()) {
+      window->isActiveBehind_ = false;
+      window->Activate();
+    }
   }
 }
 
@@ -378,11 +403,15 @@ void Window::HandleEvent(const SystemEvent& event) {
   if (event.Is(kWindowActivated)) {
     // Desktops also activate what the user clicks behind a modal window. What the program has just opened may have the
     // keys there: it wasn't inactive yet.
-    if (Window* modal = hasKeys_ ? nullptr : AnsweredFirst()) return modal->SelectWindow();
+    Window* modal = hasKeys_ ? nullptr : AnsweredFirst();
+    isActiveBehind_ = modal && !modal->StaysInactive();
+    if (isActiveBehind_ && IsWindowCollapsed(modal->window_)) return;  // by the user, until he clicks this one
+    if (isActiveBehind_) return modal->SelectWindow();
     gUpdateMenus = true;
     Activate();
   } else if (event.Is(kWindowDeactivated)) {
     gUpdateMenus = true;
+    isActiveBehind_ = false;
     if (hasKeys_) Deactivate();
   } else if (event.Is(kWindowBoundsChanged)) {
     changed_ |= event.Get<uint32_t>("attr"_type).value_or(0) & (kBoundsChangeOriginChanged | kBoundsChangeSizeChanged);
@@ -398,8 +427,10 @@ void Window::HandleEvent(const SystemEvent& event) {
     Restore();
     ShowDrawers(true);
   } else if (event.Is(kWindowCloseBox)) {
-    // Desktops offer it behind a modal window too. A collapsed window brings its sheet forward.
-    if (TakesInput() || IsWindowCollapsed(window_)) CloseBoxClicked();
+    // Desktops offer it also where there is none, and behind a modal window. The library's own dialogs are cancelled by
+    // it. A collapsed window brings its sheet forward.
+    const bool hasOne = hasCloseBox_ || !View();
+    if (hasOne && (TakesInput() || IsWindowCollapsed(window_))) CloseBoxClicked();
   } else if (event.Is(kWindowZoomBox)) {
     ZoomWindow();
   }

@@ -55,6 +55,7 @@ class Window : public SubPane {
   static bool ShowsMenus(Type type) { return type == kPlainDocument || type == kDocument || type == kMetal; }
   void ShowMenus(bool shown);  // of a type that has them
   bool Floats() const { return type_ == kFloating || type_ == kGlobalFloating; }
+  bool StaysInactive() const { return Floats() || type_ == kPopup || type_ == kDrawer; }  // another one has the keys
   bool IsModal() const { return type_ == kModal || type_ == kMovableModal || type_ == kShadowedBox; }
   void SetTitle(const string& title);
 
@@ -109,6 +110,13 @@ class Window : public SubPane {
   // Whether it answers the mouse: not behind a modal window, nor under a sheet of its own.
   bool TakesInput() { return !AnsweredFirst(); }
   Window* AnsweredFirst();  // that sheet, or the modal window that the program has shown last; null: none
+
+  // The running code waits until it is hidden. Meanwhile it is a sheet of its parent, or, where it isn't shown within
+  // one, modal for the windows that were there before, whatever its type.
+  void BeginWait(bool isWithinParent);
+  void EndWait();
+  std::optional<int32_t> WaitingThread() const;  // its number; nothing: none waits
+  bool KeepsOthersWaiting();                     // as a modal window of a type that isn't
   bool HandleClick(int x, int y, int modifiers) override;
   // For a click there, which that pane has taken; null: none has. True: handled.
   virtual bool FireContextualMenuEvent(int /*x*/, int /*y*/, SubPane* /*clicked*/) { return false; }
@@ -119,7 +127,7 @@ class Window : public SubPane {
   virtual void MouseLeave();
 
   bool AcceptFocus() const override { return true; }
-  virtual bool HeedsKey(const EventRecord&) { return true; }             // false: nobody gets it
+  virtual bool HeedsKey(const EventRecord&);                             // false: nobody gets it
   bool HandleKeyPress(char character, int key, int modifiers) override;  // Tab, Return and Escape
   bool HandleCmdKeyPress(char character, int key, int modifiers) override;
   // The desktop gives it the keys, or takes them. Handlers that let events through may see the opposite meanwhile: the
@@ -168,6 +176,8 @@ class Window : public SubPane {
   void ResetDrawingSurface() override {}
 
  private:
+  bool IsModalFor(const Window& other) const;
+  bool IsSheetOf(const Window& other) const;
   SubPane* GetFocus();
   std::vector<SubPane*> FocusOrder(bool backwards);  // who takes it, from the pane on that has it, without that one
   bool MoveFocus(bool backwards);                    // by the Tab key; false: nobody else takes it
@@ -183,6 +193,7 @@ class Window : public SubPane {
   Rect BesideParent() const;
 
   const Type type_;
+  const bool hasCloseBox_;
   WindowRef window_;
   std::vector<SubPane*> panes_;
   std::vector<SubPane*> entered_;  // by the mouse, of those
@@ -200,8 +211,17 @@ class Window : public SubPane {
   Window* parent_ = nullptr;
   int32_t edge_ = kRight, drawerOffset_ = kLeading;
   uint32_t turn_ = 0;    // when the program showed or selected it last, compared with the others
+  uint32_t opened_ = 0;  // likewise, when it began to want it shown
+  struct Wait {
+    bool isWithinParent;
+    int32_t thread;
+    uint32_t begun;  // as opened_
+  };
+  std::optional<Wait> wait_;
   bool hasKeys_ = true;  // a new window gets them
   bool isToldActive_ = false;
+  bool isActiveBehind_ = false;  // some desktops leave the keys with the window that the user has clicked behind a
+                                 // modal one: they are its own once that has gone
   bool wanted_ = true;
   bool isEarly_ = false;  // it has appeared by AppearNow, before others that lie behind it
   UnderWay refresh_;

@@ -12,18 +12,31 @@
 namespace qz {
 // ---- The mouse ----
 
+bool Window::IsModalFor(const Window& other) const {
+  return IsModal() || (WaitingThread() && !wait_->isWithinParent && other.opened_ < wait_->begun);
+}
+bool Window::IsSheetOf(const Window& other) const {
+  return parent_ == &other && (type_ == kSheet || (WaitingThread() && wait_->isWithinParent));
+}
+
 Window* Window::AnsweredFirst() {
   if (type_ == kPopup) return nullptr;
   Window* modal = nullptr;
   for (WindowRef each : GetWindowList()) {
     Window* window = Of(each);
     if (!IsWindowVisible(each) || window->IsClosing()) continue;
-    if (window->type_ == kSheet && window->parent_ == this) return window;
-    if (window->IsModal() && (!modal || window->turn_ > modal->turn_)) modal = window;
+    if (window->IsSheetOf(*this)) return window;
+    if (window->IsModalFor(*this) && (!modal || window->turn_ > modal->turn_)) modal = window;
   }
   const Window* served = this;  // what belongs to the modal window is served with it
   while (served && served != modal) served = served->parent_;
   return served ? nullptr : modal;
+}
+
+bool Window::KeepsOthersWaiting() {
+  return WaitingThread() && !wait_->isWithinParent && std::ranges::any_of(All(), [&](Window* each) {
+           return each != this && IsWindowVisible(each->window_) && each->AnsweredFirst() == this;
+         });
 }
 
 bool Window::HandleClick(int x, int y, int modifiers) {
@@ -141,7 +154,10 @@ void HandleMouseDown(const EventRecord& event) {
   // opens with this press stays.
   const std::vector<SubPane*> popups = isInPopup ? std::vector<SubPane*>() : OpenPopups();
   Hold holdPopups(popups);
-  if (isInside && window->TakesInput()) PressContent(*window, event);
+  if (Window* modal = isInside ? window->AnsweredFirst() : nullptr)
+    modal->SelectWindow();
+  else if (isInside)
+    PressContent(*window, event);
   HidePopups(popups);
 }
 
@@ -281,6 +297,13 @@ bool Window::HandleCmdKeyPress(char character, int key, int modifiers) {
   SubPane* pressed = IsCommandStop(character, key, modifiers) ? GetCancelPane() : nullptr;
   if (pressed) pressed->TriggerPane();
   return pressed;
+}
+
+// The desktop goes on to give them to the window behind a modal one that can't be active: a palette, or a collapsed
+// one.
+bool Window::HeedsKey(const EventRecord&) {
+  const Window* modal = AnsweredFirst();
+  return !modal || !(modal->StaysInactive() || IsWindowCollapsed(modal->window_));
 }
 
 void Window::ReturnFocus() {

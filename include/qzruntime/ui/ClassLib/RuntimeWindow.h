@@ -47,7 +47,9 @@ QZ_EXPORT void WindowVisibleSetter(RuntimeObject* window, intptr_t parameter, ui
 QZ_EXPORT void RuntimeShowWindow(RuntimeObject* window);
 QZ_EXPORT void RuntimeHideWindow(RuntimeObject* window);
 QZ_EXPORT void RuntimeShowAsWindow(RuntimeObject* window); /* makes it, when it isn't there yet */
-QZ_EXPORT void RuntimeShowModal(RuntimeObject* window);    /* until it is closed or hidden */
+/* Returns when it is closed or hidden. Until then the other windows take no input, whatever its frame; but where that
+ * isn't modal by itself, those do that open meanwhile. One that has closed itself in its first Open isn't shown. */
+QZ_EXPORT void RuntimeShowModal(RuntimeObject* window);
 /* Unless it refuses in CancelClose. That comes before the LostFocus of the field that has the keys: who asks there
  * whether something has changed notes it in TextChange. */
 QZ_EXPORT void RuntimeCloseWindow(RuntimeObject* window);
@@ -60,7 +62,7 @@ enum {
   kShowWithinLeft = 3
 };
 QZ_EXPORT void RuntimeShowWithinWindow(RuntimeObject* window, RuntimeObject* parent, int32_t edge);
-QZ_EXPORT void RuntimeShowModalWithinWindow(RuntimeObject* window, RuntimeObject* parent); /* until it is hidden */
+QZ_EXPORT void RuntimeShowModalWithinWindow(RuntimeObject* window, RuntimeObject* parent); /* the parent alone waits */
 QZ_EXPORT void WindowMaximize(RuntimeObject* window);
 QZ_EXPORT void WindowMinimize(RuntimeObject* window);
 QZ_EXPORT void WindowRestore(RuntimeObject* window);
@@ -115,6 +117,7 @@ enum {
 };
 QZ_EXPORT int32_t windowFrameGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT void windowFrameSetter(RuntimeObject* window, intptr_t parameter, int32_t frame);
+/* Only the program closes a window without one, whatever buttons and keys the desktop has for that. */
 QZ_EXPORT uint8_t windowCloseBoxGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT void windowCloseBoxSetter(RuntimeObject* window, intptr_t parameter, uint8_t has);
 QZ_EXPORT uint8_t windowGrowIconGetter(RuntimeObject* window, intptr_t parameter);
