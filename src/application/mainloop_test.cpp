@@ -229,7 +229,11 @@ TEST(MainLoop, DoesNotWaitWhenItIsToEnd) {
 class LastWindow : public testing::Test {
  protected:
   static Object Open() {
-    const auto window = Object::Adopt(RuntimeNewObject(LookupObjectDefinition(WindowBaseClass())));
+    static RuntimeClass* const windows =
+        Subclass("Closable", WindowBaseClass(), {On(WindowHooks.Layout, [](RuntimeObject* window) {
+                   windowCloseBoxSetter(window, 0, 1);
+                 })});
+    const auto window = Object::Adopt(RuntimeNewObject(windows));
     RuntimeShowWindow(window.get());
     return window;
   }
@@ -288,6 +292,12 @@ TEST_F(LastWindow, EndsTheApplicationOnlyWhenNoCodeCanOpenAnother) {
                   GoOn();
                   OpenMain();
                 }},
+               {"a login that closes itself in a loop",
+                [] {
+                  After(100ms, [login = Open()] { RuntimeCloseWindow(login.get()); });
+                  GoOn();
+                  OpenMain();
+                }},
                {"a login of a thread",
                 [] {
                   static const Object thread = NewThread([] {
@@ -318,7 +328,9 @@ TEST_F(LastWindow, AsksTheApplicationOnce) {
 TEST_F(LastWindow, EndsALoopThatGoesOnWithoutOne) {
   EXPECT_EQ(Run([] {
               const Object window = Open();
-              After(100ms, [=] { RuntimeCloseWindow(window.get()); });
+              After(100ms, [=] {
+                TheDisplay().Post({.kind = Input::kCloseBox, .frame = GetWindowFrame(View(window.get())->window->Ref())});
+              });
               const Clock::Span begun = Clock::Now();
               puts(Caught([&] {
                      RuntimeHandler* record = running.innermost;

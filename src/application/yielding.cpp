@@ -36,9 +36,8 @@ QZ_EXPORT void RuntimeBackgroundTask() {
 }
 
 QZ_EXPORT void RuntimeDoEvents(RuntimeObject*, int32_t milliseconds) {
-  const bool hadWindows = !HasLostLastWindow();
   TakeWaitingInput();
   if (milliseconds >= 0) ThreadSleepCurrent(milliseconds);
-  QuitLoopWithoutWindows(hadWindows);
+  QuitLoopWithoutWindows();
 }
 }  // namespace qz

@@ -387,10 +387,15 @@ string TextOf(const Value& value) {
 }
 
 string TextOf(double number) {
+  string text = ExactTextOf(number);
+  const double size = std::abs(number);
+  if (text.Bytes().size() <= 15 || !(size < 1e15)) return text;
   auto rounded = [&](int digits) { return uatod(FormatDecimal(number, DecimalStyle::kFloating, digits)); };
-  // What people write has up to 15 digits, and stays.
-  const double plain = rounded(10);
-  return ExactTextOf(std::abs(number) < 1e15 && rounded(15) == plain ? plain : number);
+  const double written = rounded(15);
+  if (written == number) return text;  // people write no more digits
+  const double amount = size < 1e11 ? std::round(number * kCurrencyUnit) / kCurrencyUnit : 0;
+  if (amount != 0 && std::abs(number - amount) <= std::max(size * 2e-14, 1e-11)) return ExactTextOf(amount);
+  return rounded(10) == written ? ExactTextOf(written) : text;
 }
 
 string ExactTextOf(const Value& value) {

@@ -206,9 +206,8 @@ bool TestApplicationQuit() {
 namespace {
 struct {
   std::optional<int32_t> thread;  // whose code may open another one; nothing: there are windows, or need be none
-  Clock::Span unnoticed{};        // since when a loop of DoEvents goes on that may not know of it; 0: there is none
+  std::optional<Clock::Span> closedByUser;
 } lastWindow;
-}  // namespace
 
 bool HasLostLastWindow() {
   const bool isLost =
@@ -216,9 +215,14 @@ bool HasLostLastWindow() {
   if (!isLost) lastWindow = {};
   return isLost;
 }
+}  // namespace
 
 void NoteLastWindow(int32_t thread) {
-  if (gApplicationObject && App(gApplicationObject)->autoQuit) lastWindow = {thread};
+  if (gApplicationObject && App(gApplicationObject)->autoQuit) lastWindow = {thread, {}};
+}
+
+void NoteCloseBox() {
+  if (HasLostLastWindow()) lastWindow.closedByUser = Clock::Now();
 }
 
 void QuitAfterLastWindow() {
@@ -230,11 +234,10 @@ void QuitAfterLastWindow() {
   SignalShutdown();
 }
 
-void QuitLoopWithoutWindows(bool hadWindows) {
+void QuitLoopWithoutWindows() {
   constexpr Clock::Span kPatience = std::chrono::seconds(10);
-  if (!HasLostLastWindow() || !CurrentThreadHandlesEvents()) return;
-  if (hadWindows) lastWindow.unnoticed = Clock::Now();
-  if (lastWindow.unnoticed == Clock::Span() || Clock::Now() - lastWindow.unnoticed < kPatience) return;
+  if (!HasLostLastWindow() || !lastWindow.closedByUser || !CurrentThreadHandlesEvents()) return;
+  if (Clock::Now() - *lastWindow.closedByUser < kPatience) return;
   lastWindow = {};
   ApplicationQuit(gApplicationObject, 1);
 }

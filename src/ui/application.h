@@ -25,11 +25,11 @@ bool TestApplicationQuit();  // asks the application and its windows, which clos
 // With AutoQuit the application ends with its last window, but not before the code on that thread has ended, which may
 // open another one.
 void NoteLastWindow(int32_t thread);  // it has closed
-bool HasLostLastWindow();             // and no other one has opened
+void NoteCloseBox();                  // that was the user's wish
 void QuitAfterLastWindow();           // the main loop asks between its passes
-// DoEvents asks when it returns. The user may have closed the window in there: a loop that goes on without one for ten
-// seconds, as a game's would for ever, is told to leave.
-void QuitLoopWithoutWindows(bool hadWindows);
+// DoEvents asks when it returns: a loop that goes on for ten seconds after the user has closed the last window, as a
+// game's would for ever, is told to leave.
+void QuitLoopWithoutWindows();
 bool TryApplicationUnhandledException(RuntimeObject* exception);  // offers it to the application's event: true, handled
 RuntimeObject* CurrentMenuBar();                                  // with a reference for the caller; or null
 const MenuHandlers* ApplicationMenuHandlers();                    // null: it has none

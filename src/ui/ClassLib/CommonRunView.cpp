@@ -257,7 +257,9 @@ void RuntimeViewWindow::Close() {
   Window::Close();
 }
 
-void RuntimeViewWindow::CloseBoxClicked() { UnifiedClose(View(), false); }
+void RuntimeViewWindow::CloseBoxClicked() {
+  if (UnifiedClose(View(), false)) NoteCloseBox();
+}
 
 // ---- What happens to it ----
 
