@@ -230,9 +230,8 @@ class LastWindow : public testing::Test {
  protected:
   static Object Open() {
     static RuntimeClass* const windows =
-        Subclass("Closable", WindowBaseClass(), {On(WindowHooks.Layout, [](RuntimeObject* window) {
-                   windowCloseBoxSetter(window, 0, 1);
-                 })});
+        Subclass("Closable", WindowBaseClass(),
+                 {On(WindowHooks.Layout, [](RuntimeObject* window) { windowCloseBoxSetter(window, 0, 1); })});
     const auto window = Object::Adopt(RuntimeNewObject(windows));
     RuntimeShowWindow(window.get());
     return window;
@@ -326,19 +325,20 @@ TEST_F(LastWindow, AsksTheApplicationOnce) {
 
 // As a game's, whose user closes its window.
 TEST_F(LastWindow, EndsALoopThatGoesOnWithoutOne) {
-  EXPECT_EQ(Run([] {
-              const Object window = Open();
-              After(100ms, [=] {
-                TheDisplay().Post({.kind = Input::kCloseBox, .frame = GetWindowFrame(View(window.get())->window->Ref())});
-              });
-              const Clock::Span begun = Clock::Now();
-              puts(Caught([&] {
-                     RuntimeHandler* record = running.innermost;
-                     while (!record->caught) RuntimeDoEvents(nullptr, 16);
-                   }).c_str());
-              EXPECT_GT(Clock::Now() - begun, 5s) << "it could open another one";
-            }),
-            "Close\nEndException\nshutdown task\nafter RuntimeRun\n");
+  EXPECT_EQ(
+      Run([] {
+        const Object window = Open();
+        After(100ms, [=] {
+          TheDisplay().Post({.kind = Input::kCloseBox, .frame = GetWindowFrame(View(window.get())->window->Ref())});
+        });
+        const Clock::Span begun = Clock::Now();
+        puts(Caught([&] {
+               RuntimeHandler* record = running.innermost;
+               while (!record->caught) RuntimeDoEvents(nullptr, 16);
+             }).c_str());
+        EXPECT_GT(Clock::Now() - begun, 5s) << "it could open another one";
+      }),
+      "Close\nEndException\nshutdown task\nafter RuntimeRun\n");
 }
 
 RuntimeObject* NewPollable(RuntimeEventHandler answer) {

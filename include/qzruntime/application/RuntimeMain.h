@@ -17,7 +17,7 @@
  * application's Close event.
  *
  * An application with AutoQuit ends with its last window, once no code runs any more that could open another one. Only
- * a loop of DoEvents that goes on for ten seconds after the user has clicked its close box gets an EndException, too. */
+ * a loop of DoEvents that goes on for ten seconds after a click on its close box gets an EndException, too. */
 #pragma once
 #include "qzruntime/abi.h"
 
