@@ -60,7 +60,7 @@ int32_t FileErrorFrom(int systemError) {
 //
 //     0  type
 //     4  creator
-//     8  flags: 1 invisible, 2 hides its extension, 0x20 and 0x100 others and the group may write once it is unlocked
+//     8  flags: 1 invisible, 2 hides its extension; times 16 the mode that a locked file had before
 //    12  creation date (a double)
 
 namespace {
@@ -70,15 +70,14 @@ constexpr size_t kAttributeSize = 20;
 void Pack(const FileAttributes& attributes, char* bytes) {
   StoreBig<uint32_t>(bytes, attributes.type);
   StoreBig<uint32_t>(bytes + 4, attributes.creator);
-  StoreBig<uint32_t>(bytes + 8,
-                     attributes.isInvisible | attributes.hidesExtension << 1 | attributes.takenByLocking << 4);
+  StoreBig<uint32_t>(bytes + 8, attributes.isInvisible | attributes.hidesExtension << 1 | attributes.unlockedMode << 4);
   StoreBig<double>(bytes + 12, attributes.creationDate);
 }
 FileAttributes Unpack(const char* bytes, ssize_t size) {
   if (size != kAttributeSize) return {};
   auto flags = LoadBig<uint32_t>(bytes + 8);
   return {LoadBig<uint32_t>(bytes), LoadBig<uint32_t>(bytes + 4), (flags & 1) != 0,
-          (flags & 2) != 0,         LoadBig<double>(bytes + 12),  flags >> 4 & 0022};
+          (flags & 2) != 0,         LoadBig<double>(bytes + 12),  flags >> 4 & 0777};
 }
 }  // namespace
 

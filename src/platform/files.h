@@ -39,8 +39,8 @@ inline uint32_t currentFileGeneration;
 struct FileAttributes {
   OSType type = "????"_type, creator = "????"_type;
   bool isInvisible = false, hidesExtension = false;
-  double creationDate = 0;    // seconds since 1904, local time; 0: as the system tells
-  mode_t takenByLocking = 0;  // of 0022, the rights of other people to write, until the file is unlocked
+  double creationDate = 0;  // seconds since 1904, local time; 0: as the system tells
+  mode_t unlockedMode = 0;  // of a locked file: 0777 of its mode before; 0: not known
   bool operator==(const FileAttributes&) const = default;
 };
 FileAttributes ReadAttributes(const std::string& path);  // of a symbolic link: its own, which are these values

@@ -384,7 +384,8 @@ class FileWindow final : public Dialog {
   void AdaptExtension() {
     string name = line_->Text();
     const FileTypeChoice& type = types_[shownType_];
-    if (name.empty()) return;  // it gets one when there is one
+    if (name.empty()) return;                                                    // it gets one when there is one
+    if (!HasAnyExtension(NameOf(std::string(name.Bytes())))) name = name + ".";  // so that nothing of it is replaced
     if (AppendFileExtension(name, type.Extensions(), type.extension, NAME_MAX)) line_->SetText(name);
   }
 
@@ -417,10 +418,7 @@ class FileWindow final : public Dialog {
     auto unitsTo = [&](size_t end) { return string(suggested_.substr(0, end), kUTF8).GetUTF16String().Length() / 2; };
     line_->Select(unitsTo(suggested_.rfind('/') + 1), unitsTo(StemLength()));
   }
-  size_t StemLength() const {
-    const size_t name = suggested_.rfind('/') + 1, dot = suggested_.rfind('.');
-    return dot == suggested_.npos || dot <= name ? suggested_.size() : dot;
-  }
+  size_t StemLength() const { return HasAnyExtension(NameOf(suggested_)) ? suggested_.rfind('.') : suggested_.size(); }
   void FollowTyping() {  // but a path replaces the extension, too
     const std::string typed(line_->Text().Bytes()), extension = suggested_.substr(StemLength());
     if (IsWholePath(typed) && !IsWholePath(suggested_) && typed.ends_with(extension) && !typed.ends_with(suggested_))

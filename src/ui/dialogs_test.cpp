@@ -485,6 +485,8 @@ TEST_F(FileDialogs, TheTypeGivesTheExtension) {
                {"letter.txt", "", "Inner/holiday\r", "Inner/holiday.html"},
                {"letter", "", "\r", "letter.html"},
                {"letter.htm", "", "\r", "letter.htm"},
+               {"Mr. Smith", "", "\r", "Mr. Smith.html"},
+               {"Report 3.5", "", "holiday\r", "holiday.html"},
                {"", "", "holiday\r", "holiday.html"},
                {"", "holiday", "\r", "holiday.html"},
                {"letter.txt", "Inner/trip", "holiday\r", "Inner/holiday.html"},

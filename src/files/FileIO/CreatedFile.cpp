@@ -228,7 +228,11 @@ uint64_t CreatedFile::CountWrites() const {
   // While the user reads of an exception that nobody caught, what it cut short must not pass for a log.
   return IsCutShort(false) ? 0 : DataFile::CountWrites();
 }
-bool CreatedFile::IsLog() const { return !FindRunningCode(code_) && CountWrites(); }
+bool CreatedFile::IsLog() const {
+  const bool isLeftOpen =
+      code_ ? !FindRunningCode(code_) : writer_ != 0;  // the main level waits for whoever writes now
+  return isLeftOpen && CountWrites();
+}
 void CreatedFile::KeepOldText() {
   Withdraw();
   made_.reset();

@@ -752,6 +752,20 @@ TEST(CreatedFile, HasTheLinesOfALogWhileTheProgramRuns) {
     }
 }
 
+// As by the main function of a service, which then waits for its timers.
+TEST(CreatedFile, IsALogOfThoseForWhomTheMainLevelWaits) {
+  TestFolder folder;
+  const auto item = Object::Adopt(NewFolderItem(folder.Write("log", "old")));
+  openLog = FolderItemCreateTextFile(item.get());
+  WriteLog("begun ");
+  EXPECT_EQ(folder.Read("log"), "old");
+  CallApplication(
+      +[](RuntimeObject*) { WriteLog("timer"); }, nullptr);
+  WaitUntil(Clock::Now());
+  EXPECT_EQ(folder.Read("log"), "begun timer");
+  RuntimeUnlockObject(std::exchange(openLog, nullptr));
+}
+
 // Code that works on for seconds without a pause is no save: what it has to say would be lost with it.
 TEST(CreatedFile, TellsWhatBusyCodeDoes) {
   TestFolder folder;

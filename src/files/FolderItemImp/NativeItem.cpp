@@ -187,12 +187,12 @@ bool NativeItem::SetLocked(bool locked) {
   struct stat file;
   if (!Look(file) || !S_ISREG(file.st_mode)) return false;
   if (IsWriteProtected(file) == locked) return true;
-  auto remember = [&](mode_t taken) { ChangeAttributes([&](auto& its) { its.takenByLocking = taken; }); };
-  const mode_t taken = locked ? file.st_mode & 0022 : ReadAttributes(path_).takenByLocking;
-  if (locked) remember(taken);  // first: the attributes of a locked file can't be written
-  if (!NoteResult(chmod(path_.c_str(), (locked ? file.st_mode & ~0222u : file.st_mode | 0200 | taken) & 07777)))
-    return false;
-  if (!locked && taken) remember(0);
+  auto remember = [&](mode_t mode) { ChangeAttributes([&](auto& its) { its.unlockedMode = mode; }); };
+  const mode_t now = file.st_mode & 07777, before = locked ? now & 0777 : ReadAttributes(path_).unlockedMode;
+  if (locked) remember(before);                               // first: the attributes of a locked file can't be written
+  const bool isAsLocked = (before & ~0222u) == (now & 0777);  // nobody has changed it meanwhile
+  if (!NoteResult(chmod(path_.c_str(), locked ? now & ~0222u : isAsLocked ? now | before : now | 0200))) return false;
+  if (!locked && before) remember(0);
   return true;
 }
 void NativeItem::MakeFileExecutable() {

@@ -406,6 +406,11 @@ TEST(NativeItem, GetsItsRightsBackWhenItIsUnlocked) {
   ASSERT_EQ(chmod((folder / "shared").c_str(), 0444), 0);
   EXPECT_TRUE(item->SetLocked(false));
   EXPECT_EQ(item->GetPermissions(), 0644) << "nobody has said who else could write";
+  ASSERT_EQ(chmod((folder / "shared").c_str(), 0664), 0);
+  EXPECT_TRUE(item->SetLocked(true));
+  ASSERT_EQ(chmod((folder / "shared").c_str(), 0400), 0);
+  EXPECT_TRUE(item->SetLocked(false));
+  EXPECT_EQ(item->GetPermissions(), 0600) << "somebody has closed it to the others meanwhile";
 }
 
 TEST(NativeItem, SharesItsRightsWithItsResources) {
