@@ -180,8 +180,8 @@ class Frame : public WeakTarget {
   virtual void SetComposing(const std::optional<Box>& caret) = 0;
   // At once. Answers what the user keeps of it, which doesn't come as input any more.
   virtual std::u16string EndComposing() = 0;
-  // What a dialog, a sheet or a drawer belongs to: it stays in front of that one. Sheets and drawers move along. Null,
-  // as at first and once the owner has died: nothing.
+  // What a dialog, a sheet or a drawer belongs to: it stays in front of that one. A floating frame then lies over that
+  // one alone. Sheets and drawers move along. Null, as at first and once the owner has died: nothing.
   virtual void SetOwner(Frame* owner) = 0;
 
  protected:

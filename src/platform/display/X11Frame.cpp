@@ -201,6 +201,9 @@ void X11Frame::SetOwner(Frame* owner) {
     XSetTransientForHint(display_.server_, window_, display_.root_);  // for all our windows
   else
     XDeleteProperty(display_.server_, window_, XA_WM_TRANSIENT_FOR);
+  if (!Floats() || !state_.shown) return;
+  LieOverEverything();
+  if (!owner_ && !display_.IsUserElsewhere()) XRaiseWindow(display_.server_, window_);  // over all again
 }
 
 void X11Frame::SetComposing(const std::optional<Box>& caret) {
@@ -248,11 +251,16 @@ void X11Frame::AwaitSight() {
   if (!std::exchange(isAwaited_, false)) return;
   const auto end = steady_clock::now() + std::chrono::seconds(1);  // it may lie where nobody looks
   const bool hasUser = IsBeingSized();                             // whose hand may count for more than a wish
-  auto isOpen = [&] { return state_.shown && (!isSeen_ || (wish_ != Wish::kKnown && !hasUser)); };
-  while (isOpen() && !display_.connection_.IsLost() && steady_clock::now() < end) {
-    display_.connection_.AwaitInput();
-    display_.CollectEarly();
-  }
+  auto waitWhile = [&](auto isOpen) {
+    while (state_.shown && isOpen() && !display_.connection_.IsLost() && steady_clock::now() < end) {
+      XFlush(display_.server_);
+      display_.connection_.AwaitInput();
+      display_.CollectEarly();
+    }
+  };
+  waitWhile([&] { return !isSeen_ || (wish_ != Wish::kKnown && !hasUser); });
+  if (kind_ < FrameKind::kPopup) AskForAnswer();  // some show it behind the others, and bring it to the front then
+  waitWhile([&] { return question_.value_or(None) != None; });
   XSync(display_.server_, False);  // the pixels of what has grown are asked for right behind the news of it
   display_.CollectEarly();
 }

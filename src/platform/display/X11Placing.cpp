@@ -242,7 +242,7 @@ void X11Display::NoteModal(X11Frame* frame) {
 void X11Frame::LieOverEverything() {
   if (kind_ != FrameKind::kGlobalFloating || !isManaged_ || !state_.shown) return;
   const auto above = static_cast<long>(display_.connection_.Named("_NET_WM_STATE_ABOVE"));
-  display_.Ask(window_, "_NET_WM_STATE", {display_.modals_.empty(), above, 0, 1});
+  display_.Ask(window_, "_NET_WM_STATE", {display_.modals_.empty() && !owner_, above, 0, 1});
 }
 
 bool X11Display::HasGlobalFloating() const {

@@ -40,7 +40,7 @@ class MemoryFrame : public Frame {
   void Raise(bool activate) override;
   void Lower() override;
   void Collapse(bool collapsed) override;
-  void SetOwner(Frame* owner) override { owner_ = owner; }
+  void SetOwner(Frame* owner) override;
   void SetComposing(const std::optional<Box>&) override {}
   std::u16string EndComposing() override { return std::exchange(composed_, {}); }  // all is kept as it is
 
@@ -51,6 +51,7 @@ class MemoryFrame : public Frame {
   cairo_surface_t* Seen() { return seen_.get(); }
   bool IsVisible() const { return state_.shown && !state_.minimised; }
   bool CanBeActive() const;
+  bool Floats() const { return spec_.kind == FrameKind::kFloating || spec_.kind == FrameKind::kGlobalFloating; }
   int Layer() const;
   theme::TitleBar TitleBar() const;
   Box OuterBounds() const;
@@ -153,10 +154,13 @@ MemoryFrame::~MemoryFrame() {
   if (display_.pressed_.frame == this) display_.pressed_ = {};
 }
 
-bool MemoryFrame::CanBeActive() const { return IsVisible() && spec_.kind != FrameKind::kDrawer && Layer() == 0; }
+bool MemoryFrame::CanBeActive() const {
+  return IsVisible() && spec_.kind != FrameKind::kDrawer && !Floats() && Layer() == 0;
+}
 
 int MemoryFrame::Layer() const {
   if (spec_.kind >= FrameKind::kPopup) return 3;
+  if (owner_) return 0;
   if (spec_.kind == FrameKind::kGlobalFloating) return 2;
   return spec_.kind == FrameKind::kFloating;
 }
@@ -164,8 +168,8 @@ int MemoryFrame::Layer() const {
 theme::TitleBar MemoryFrame::TitleBar() const {
   return {.content = spec_.bounds,
           .title = spec_.title,
-          .active = display_.active_ == this || Layer() > 0,
-          .isSmall = Layer() > 0,
+          .active = display_.active_ == this || Floats() || Layer() > 0,
+          .isSmall = Floats() || Layer() > 0,
           .isLine = !qz::HasTitleBar(spec_.kind),
           .closeBox = spec_.closeBox,
           .collapseBox = spec_.collapseBox,
@@ -203,6 +207,10 @@ void MemoryFrame::SetBounds(const Box& box) {
     if (*each) CopyPixels(each->get(), larger.get(), nullptr);
     *each = std::move(larger);
   }
+}
+
+void MemoryFrame::SetOwner(Frame* owner) {
+  if (std::exchange(owner_, owner) != owner && Floats()) display_.Place(this, true);
 }
 
 void MemoryFrame::Show(bool shown) {

@@ -212,6 +212,7 @@ void SetWindowParent(WindowRef window, WindowRef parent) {
   window->parent = parent;
   window->frame->SetOwner(parent ? parent->frame.get() : nullptr);
 }
+WindowRef GetWindowParent(WindowRef window) { return window->parent; }
 
 // ---- Place and look ----
 

@@ -76,8 +76,10 @@ bool IsWindowVisible(WindowRef window);
 void CollapseWindow(WindowRef window, bool collapse);
 bool IsWindowCollapsed(WindowRef window);
 
-// What a sheet or a drawer belongs to: it moves along, and stays in front. Null: nothing any more.
+// What a sheet or a drawer belongs to: it moves along, and stays in front. A floating window then lies over that one
+// alone, and not over all. Null: nothing any more.
 void SetWindowParent(WindowRef window, WindowRef parent);
+WindowRef GetWindowParent(WindowRef window);
 
 // ---- Place and look ----
 

@@ -276,7 +276,9 @@ TEST_P(Desktops, ShowAWindowWhileAHandlerWorks) {
     const Rect place = Place();
     for (int x : {place.left + 1, place.right - 2})
       for (int y : {place.top + 1, place.bottom - 2}) EXPECT_EQ(seen(x, y), color) << x << ", " << y;
-    EXPECT_NE(seen(place.right - 40, place.top - 8), desktop) << "the title bar";
+    auto hasTitleBar = [&] { return seen(place.right - 40, place.top - 8) != desktop; };
+    for (int i = 0; i < 200 && !hasTitleBar(); ++i) usleep(10'000);  // the window manager draws it when it likes
+    EXPECT_TRUE(hasTitleBar());
   };
   windowHasBackColorSetter(window.get(), 0, 1);
   show(0xCC2200);

@@ -244,6 +244,46 @@ TEST_F(Focus, StaysWithWhatShowModalWaitsFor) {
   }
 }
 
+TEST_F(Focus, GoesToADialogThatLiesOverPalettes) {
+  const auto seen = [] {
+    Window* window = Window::Of(FindWindow({200, 300}));
+    return window ? Name(window->View()) : "";
+  };
+  for (int32_t floating : {kFloating, kGlobalFloating})
+    for (int32_t frame : {0, kMovableModal})
+      for (bool isShownBefore : {false, true}) {
+        SCOPED_TRACE(testing::Message() << floating << " " << frame << " " << isShownBefore);
+        const Object document = Open("A", 100), dialog = Open("D", 180, frame), palette = Open("P", 150, floating);
+        isShownBefore ? RuntimeShowWindow(dialog.get()) : RuntimeHideWindow(dialog.get());
+        RuntimeShowWindow(palette.get());
+        Yield();
+        TheDisplay().Post({.kind = Input::kCall, .call = [&] {
+                             Yield();
+                             EXPECT_EQ(seen(), "D");
+                             for (int x : {110, 160}) {
+                               Click(x, 200);
+                               Yield();
+                               EXPECT_EQ(seen(), "D") << x;
+                             }
+                             const Object tool = Open("T", 170, kFloating);  // the dialog's own
+                             RuntimeShowWindow(tool.get());
+                             Yield();
+                             EXPECT_EQ(seen(), frame ? "D" : "T");
+                             RuntimeCloseWindow(tool.get());
+                             RuntimeCloseWindow(dialog.get());
+                           }});
+        RuntimeShowModal(dialog.get());
+        Yield();
+        EXPECT_EQ(seen(), "P");
+        Click(110, 200);
+        Yield();
+        EXPECT_EQ(seen(), "P");
+        EXPECT_TRUE(Shown(document)->HasKeys());
+        for (const Object& each : {palette, document}) RuntimeCloseWindow(each.get());
+        Yield();
+      }
+}
+
 TEST_F(Focus, OfTheParentAloneWaitsForWhatIsShownWithinIt) {
   const Object parent = Open("A", 100), other = Open("B", 300), dialog = Open("D", 500);
   TheDisplay().Post({.kind = Input::kCall, .call = [&] {

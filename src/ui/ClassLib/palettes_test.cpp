@@ -156,6 +156,47 @@ TEST_P(Palettes, LieBehindDialogs) {
   }
 }
 
+TEST_P(Palettes, LieBehindWhatIsWaitedFor) {
+  for (const bool isShownBefore : {false, true}) {
+    const int32_t frame = isShownBefore ? kGlobalFloating : kFloating;
+    SCOPED_TRACE(isShownBefore ? "shown before" : "shown anew");
+    Open("document", kDocument, 500);
+    if (isShownBefore) Open("dialog", kDocument, 100);
+    Open("palette", frame, 200);
+    EXPECT_TRUE(HasKeys(isShownBefore ? "dialog" : "document"));
+    EXPECT_TRUE(IsSeen("palette", 350));
+    if (!isShownBefore) Open("dialog", kDocument, 100);
+    TheDisplay().Post({.kind = Input::kCall, .call = [&] {
+                         EXPECT_TRUE(HasKeys("dialog"));
+                         EXPECT_TRUE(IsSeen("dialog", 350));
+                         Click(350);
+                         EXPECT_EQ(lastClicked, "dialog");
+                         for (int x : {450, 600}) {
+                           Click(x);
+                           EXPECT_EQ(lastClicked, "nobody");
+                           EXPECT_TRUE(IsSeen("dialog", 350)) << x;
+                         }
+                         GoElsewhere();
+                         Click(600);
+                         EXPECT_TRUE(IsSeen("palette", 450)) << "it is back with the application";
+                         EXPECT_TRUE(IsSeen("dialog", 350));
+                         EXPECT_TRUE(HasKeys("dialog"));
+                         Open("tool", kFloating, 50);  // the dialog's own
+                         EXPECT_TRUE(IsSeen("tool", 320));
+                         Click(380);
+                         EXPECT_TRUE(IsSeen("tool", 320));
+                         Close("tool"), Close("dialog");
+                       }});
+    RuntimeShowModal(windows["dialog"].get());
+    EXPECT_TRUE(HasKeys("document"));
+    EXPECT_TRUE(IsSeen("palette", 350));
+    Click(600);
+    EXPECT_TRUE(IsSeen("palette", 350));
+    Close("palette"), Close("document");
+    elsewhere.reset(), otherProgram.reset();
+  }
+}
+
 TEST_P(Palettes, AndNewWindowsLeaveTheUserInAnotherProgram) {
   Open("document", kDocument, 500);
   Open("palette", kFloating, 100);

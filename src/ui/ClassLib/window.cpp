@@ -155,6 +155,7 @@ void Window::HideWindow() {
 void Window::BeginWait(bool isWithinParent) {
   if (WaitingThread()) return;
   wait_ = {isWithinParent, ThreadNumber(GetCurrentRuntimeThread()), ++turns};
+  isAnythingWished = true;
   gUpdateMenus = true;
 }
 
@@ -195,6 +196,8 @@ void Window::SetParent(Window* parent) {
   const Window* each = parent;
   while (each && each != this) each = each->parent_;
   parent_ = each ? nullptr : parent;
+  for (Window* above = parent_; above; above = above->parent_)  // which may lie over this one, as FollowModals says
+    if (above->Floats()) SetWindowParent(above->window_, nullptr);
   const bool staysInFront = parent_ && (IsAttached() || kKinds[type_].windowClass == WindowClass::kDialog);
   SetWindowParent(window_, staysInFront ? parent_->window_ : nullptr);
 }
@@ -207,6 +210,7 @@ void Window::AllAboutToYield() {
   for (WindowRef each : std::views::reverse(GetWindowList()))
     if (Window* window = Of(each)) windows.push_back(window);
   Hold hold(windows);
+  for (SubPane* each : windows) static_cast<Window*>(each)->FollowModals();
   bool hasAnyAppeared = false;
   for (SubPane* each : windows) {
     auto* window = static_cast<Window*>(each);
@@ -249,6 +253,28 @@ void Window::Appear() {
   turn_ = ++turns;
   wasAnyShown = true;
   qz::ShowWindow(window_);
+  Window* modal = Floats() && areFloatersShown ? KeptWaitingBy() : nullptr;
+  if (modal && IsWindowVisible(modal->window_)) qz::SelectWindow(modal->window_);
+}
+
+// Floating windows lie over all others. One that waits for a modal window would cover it: until that has gone it lies
+// over the front one of the windows that wait as well.
+void Window::FollowModals() {
+  if (!Floats() || IsClosing()) return;
+  Window* modal = KeptWaitingBy();
+  if (!modal == !GetWindowParent(window_)) return;
+  if (!modal) return SetWindowParent(window_, nullptr);
+  for (WindowRef each : GetWindowList()) {
+    Window* other = Of(each);
+    if (!other || other->StaysInactive() || !IsWindowVisible(each) || IsWindowCollapsed(each)) continue;
+    if (other == modal || !modal->IsModalFor(*other)) continue;
+    WindowRef owner = each;  // it may belong to this one
+    while (owner && owner != window_) owner = GetWindowParent(owner);
+    if (owner) continue;
+    SetWindowParent(window_, each);
+    if (areFloatersShown && IsWindowVisible(modal->window_)) qz::SelectWindow(modal->window_);
+    return;
+  }
 }
 
 // A sheet hangs at the top of its parent, but wholly on the screen, so that it can be answered. A drawer is as long as

@@ -187,6 +187,8 @@ class Window : public SubPane {
   void ApplyPlace();
   void NoteChange(const Rect& before);
   void ShowDrawers(bool show);
+  Window* KeptWaitingBy();
+  void FollowModals();
   void Appear();
   void SetParent(Window* parent);
   bool IsAttached() const { return type_ == kSheet || type_ == kDrawer; }

@@ -33,6 +33,13 @@ Window* Window::AnsweredFirst() {
   return served ? nullptr : modal;
 }
 
+// Also by one that is about to be shown.
+Window* Window::KeptWaitingBy() {
+  for (Window* each : All())
+    if (each != this && each != parent_ && each->wanted_ && !each->Floats() && each->IsModalFor(*this)) return each;
+  return nullptr;
+}
+
 bool Window::KeepsOthersWaiting() {
   return WaitingThread() && !wait_->isWithinParent && std::ranges::any_of(All(), [&](Window* each) {
            return each != this && IsWindowVisible(each->window_) && each->AnsweredFirst() == this;
