@@ -211,6 +211,7 @@ class FileWindow final : public Dialog {
     auto captionOr = [](const string& own, const char* usual) { return own.empty() ? Localized(usual) : own; };
     AddAnswers(
         captionOr(spec.actionCaption, kActions[spec.kind]), [this] { Act(); }, captionOr(spec.cancelCaption, "Cancel"));
+    if (IsSaving()) ChooseTypeOf(spec_.suggestedName);
     if (type_) ShowType();
     if (IsSaving()) SuggestName();
     ShowFolder(FirstFolder(spec.folder));
@@ -406,6 +407,11 @@ class FileWindow final : public Dialog {
 
   // ---- What is typed ----
 
+  void ChooseTypeOf(const string& name) {
+    const auto its =
+        std::ranges::find_if(types_, [&](const FileTypeChoice& each) { return HasExtension(name, each.Extensions()); });
+    if (its != types_.end()) shownType_ = static_cast<size_t>(its - types_.begin());
+  }
   void SuggestName() {
     std::string name = SystemName(spec_.suggestedName);
     std::ranges::replace(name, '/', '-');  // never a path

@@ -484,7 +484,8 @@ TEST_F(FileDialogs, TheTypeGivesTheExtension) {
                {"letter.txt", "", "holiday\r", "holiday.html"},
                {"letter.txt", "", "Inner/holiday\r", "Inner/holiday.html"},
                {"letter", "", "\r", "letter.html"},
-               {"letter.htm", "", "\r", "letter.htm"},
+               {"letter.htm", "", "\r", "letter.txt"},
+               {"", "letter.htm", "\r", "letter.htm"},
                {"Mr. Smith", "", "\r", "Mr. Smith.html"},
                {"Report 3.5", "", "holiday\r", "holiday.html"},
                {"", "", "holiday\r", "holiday.html"},
@@ -509,6 +510,8 @@ TEST_F(FileDialogs, TheTypeGivesTheExtension) {
         << c.suggested << ", " << c.before << ", " << c.after;
   }
   EXPECT_EQ(Save("", "holiday\r", "DialogText;DialogPage"), "holiday.txt") << "nobody has chosen another";
+  Command('a');
+  EXPECT_EQ(Save("index.html", "holiday\r", "DialogText;DialogPage"), "holiday.html") << "its name tells the type";
   EXPECT_EQ(Save("", "holiday\r", "DialogText"), "holiday");
   Type("typed\r");
   Command('r');

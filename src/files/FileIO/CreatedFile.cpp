@@ -197,9 +197,10 @@ bool CreatedFile::WriteToNew(const void* buffer, uint32_t count) {
   const bool isOwnCode = writer_ == code_;
   if (made_ && !isOwnCode && IsCutShort(false)) isLog_ = true;
   if (!DataFile::WriteData(buffer, count)) return false;
-  if (++looks_ > 1000) untilLook_ = 64;
-  // Who works on for that long isn't saving in one go. Where there was no text, less is lost if he is.
-  if (IsWaiting() && (isOwnCode ? Clock::Coarse() - begun_ > (beginsNew_ ? 2s : 60s) : IsLog())) Settle();
+  if (++looks_ > 1000) untilLook_ = 8;
+  if (isOwnCode && !beginsNew_) untilLook_ = UINT32_MAX;  // until other code writes
+  // Without an old text nothing is lost if who works on for that long is saving all the same.
+  if (IsWaiting() && (isOwnCode ? beginsNew_ && Clock::Coarse() - begun_ > 2s : IsLog())) Settle();
   return true;
 }
 
@@ -211,11 +212,10 @@ bool CreatedFile::IsLineCheap() {
 bool CreatedFile::WriteInPlace(const void* buffer, uint32_t count) {
   if (!DataFile::WriteData(buffer, count)) return false;
   const char last = count ? static_cast<const char*>(buffer)[count - 1] : '\0';
-  const bool isLine = hasLines_ && (last == '\r' || last == '\n'), isCheap = isLine && IsLineCheap();
-  if (isCheap && FlushBuffer()) return true;
+  const bool isLine = hasLines_ && (last == '\r' || last == '\n');
+  if (isLine && IsLineCheap() && FlushBuffer()) return true;
   ArriveLater();
   if (!hasLines_) untilLook_ = UINT32_MAX;  // until it has arrived
-  if (isLine && !isCheap) untilLook_ = 16;
   return true;
 }
 

@@ -766,23 +766,20 @@ TEST(CreatedFile, IsALogOfThoseForWhomTheMainLevelWaits) {
   RuntimeUnlockObject(std::exchange(openLog, nullptr));
 }
 
-// Code that works on for seconds without a pause is no save: what it has to say would be lost with it.
-TEST(CreatedFile, TellsWhatBusyCodeDoes) {
+// Code that works on for seconds without a pause may be no save: what it has to say would be lost with it. But an old
+// text would be lost if it is one.
+TEST(CreatedFile, TellsWhatBusyCodeDoesWhereNothingWas) {
   TestFolder folder;
   Clock::Test clock(1h);
   for (const char* old : {"old", ""}) {
     const auto item = Object::Adopt(NewFolderItem(*old ? folder.Write("old", old) : folder / "new"));
     const auto stream = Object::Adopt(FolderItemCreateTextFile(item.get()));
+    auto write = [&] { TextOutputStreamWriteLine(stream.get(), string("line").storage()); };
+    for (int i = 0; i < 2000; ++i) write();
+    for (int seconds = 0; seconds < 65; ++seconds) clock.Advance(1s), write();
     std::string want;
-    for (int seconds = 0; seconds < 65; ++seconds) {
-      TextOutputStreamWriteLine(stream.get(), string("line").storage());
-      want += "line\r";
-      if (seconds == 5) {
-        EXPECT_EQ(folder.Read(*old ? "old" : "new"), *old ? old : want);
-      }
-      clock.Advance(1s);
-    }
-    EXPECT_EQ(folder.Read(*old ? "old" : "new"), want);
+    for (int i = 0; i < 2065; ++i) want += "line\r";
+    EXPECT_TRUE(folder.Read(*old ? "old" : "new") == (*old ? old : want)) << old;
   }
 }
 

@@ -120,9 +120,9 @@ QZ_EXPORT RuntimeObject* folderVirtVolGetter(RuntimeObject* item, intptr_t param
  *
  * An old text stays until the new one is closed or flushed, or somebody asks for this very file. But a stream that is
  * still open when the event handler that made it has ended is a log, and so is one that is quiet for a second while the
- * program sleeps, or written in steps between its sleeps, or for a minute: then it is there, too. From then on each
- * line is in the file as soon as it is written, and a crash leaves it there; only of many hundreds in a moment the last
- * ones come when the program gives way or asks for files.
+ * program sleeps, or a minute old when it does: then it is there, too. From then on each line is in the file as soon as
+ * it is written, and a crash leaves it there; only of hundreds in a moment the last ones come with the next line, or
+ * when the program gives way or asks for files.
  *
  * The old text stays for good where an exception takes away the code that made the stream, before it closed it, or
  * where the program ends around that code: by an exception that nobody caught, or because the user quits. What happens

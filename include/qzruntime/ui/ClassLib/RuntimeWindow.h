@@ -117,7 +117,8 @@ enum {
 };
 QZ_EXPORT int32_t windowFrameGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT void windowFrameSetter(RuntimeObject* window, intptr_t parameter, int32_t frame);
-/* Only the program closes a window without one, whatever buttons and keys the desktop has for that. */
+/* Only the program closes a window without one, whatever buttons and keys the desktop has for that. Modal frames and
+ * sheets have none. */
 QZ_EXPORT uint8_t windowCloseBoxGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT void windowCloseBoxSetter(RuntimeObject* window, intptr_t parameter, uint8_t has);
 QZ_EXPORT uint8_t windowGrowIconGetter(RuntimeObject* window, intptr_t parameter);
