@@ -3,8 +3,8 @@
 #include "qzruntime/abi.h"
 
 QZ_EXPORT stringStorage* StringStrVariant(RuntimeObject* variant); /* Str */
-QZ_EXPORT stringStorage* runCStr(
-    RuntimeObject* variant); /* CStr: "1,5" where the user writes a comma; SQL takes Str's */
+/* CStr is for the user: "1,5" where he writes a comma. SQL wants the text of Str. */
+QZ_EXPORT stringStorage* runCStr(RuntimeObject* variant);
 
 /* Bin and Oct take every number for an Int64. Hex takes an Integer as 32 bits, a Long or text as 64, and nothing else:
  * that is the empty text. */
