@@ -6,13 +6,13 @@
 #include "controls/RuntimeDataControl.h"
 #include "controls/datasource.h"
 #include "database/DatabaseRecord.h"
+#include "platform/datetexts.h"
 #include "qzruntime/strings/encodings.h"
-#include "qzruntime/values/DateImp/DateCommon.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "strings/comparison.h"
 #include "strings/lettercase.h"
 #include "strings/numbervalues.h"
-#include "values/DateImp/DateImpMac.h"
+#include "values/DateImp/DateCommon.h"
 
 namespace qz {
 namespace {
@@ -21,12 +21,19 @@ using database::RecordSet;
 using Way = DataControlPane::Way;
 
 RuntimeDataControl& Of(RuntimeObject* object) { return *Instance<RuntimeDataControl>(object); }
-auto Validate(RuntimeObject* object, RecordAction action) {
-  return DataControlHooks.Validate.Fire(object, static_cast<int32_t>(action));
-}
-bool IsConfirmed(RuntimeObject* object, RecordAction action) {
-  const auto answer = Validate(object, action);
-  return !answer.raised && !answer.result;
+
+enum class Answer { kYes, kNo, kStop };
+// The event may ask the user, while a timer shows another row: then the answer doesn't count, and the error says so.
+Answer Validate(RuntimeObject* object, const Hold& hold, RecordAction action) {
+  const Records& records = PaneOf<DataControlPane>(object)->records;
+  const uint32_t turn = records.Turn();
+  const auto answer = DataControlHooks.Validate.Fire(object, static_cast<int32_t>(action));
+  if (answer.raised || hold.IsClosing()) return Answer::kStop;
+  if (answer.result) return records.Turn() == turn ? Answer::kNo : Answer::kStop;
+  if (records.Turn() == turn) return Answer::kYes;
+  if (const Object database(Of(object).database); database)
+    SetError(*Instance<database::Database>(database.get()), kDBMismatch, "Another record is shown");
+  return Answer::kStop;
 }
 
 // ---- Columns ----
@@ -53,19 +60,20 @@ void NoteType(RuntimeObject* object, const string& name, int32_t column) {
   if (type != kDBNull) known = type;
 }
 
-// The "7.3.2004" of a German is "2004-03-07". What is no date stays as it is.
-string DateForPrograms(const string& typed, bool hasTime) {
-  string text = ReadAsUTF8(typed);
-  if (hasTime && text.Bytes().find(':') == std::string_view::npos) text = text + " 00:00:00";
-  RuntimeObject* read = nullptr;
-  if (!parseDate(text.storage(), &read)) return typed;
-  const string day = string::Adopt(dateSQLDateGetter(Object::Adopt(read).get(), 0));
-  if (!hasTime) return day;
-  const size_t time = text.Bytes().rfind(' ', text.Bytes().find(':'));
-  return time == std::string_view::npos ? typed : day + string(text.Bytes().substr(time), kUTF8);
-}
-
 bool HasDate(uint8_t type) { return type == kDBDate || type == kDBTimestamp; }
+
+// "7.3.2004 9:05 PM" is "2004-03-07 21:05:00" there, or the part of it that the type has. What is none stays as it is.
+string MomentForPrograms(const string& typed, uint8_t type) {
+  const string text = ReadAsUTF8(typed);
+  const auto seconds = (type == kDBDate ? ReadDate : type == kDBTime ? ReadTime : ReadMoment)(text.Bytes());
+  const Object date = seconds ? ConstructDate(1904, 1, 1, 0, 0, 0) : Object();
+  if (!date) return typed;
+  dateTotalSecondsSetter(date.get(), 0, static_cast<double>(*seconds));
+  const string moment = MTDateToDBDate(date.get());
+  const size_t blank = moment.Bytes().find(' ');
+  if (type == kDBTimestamp) return moment;
+  return {type == kDBDate ? moment.Bytes().substr(0, blank) : moment.Bytes().substr(blank + 1), kUTF8};
+}
 
 // What the database gets for the text of a control. Nothing: null.
 std::optional<string> ToStore(const string& text, uint8_t type) {
@@ -75,8 +83,7 @@ std::optional<string> ToStore(const string& text, uint8_t type) {
   if (!isNumber && !IsMoment(column) && type != kDBBoolean) return text;
   if (TrimWhitespace(text, true, true).empty()) return std::nullopt;
   if (type == kDBBoolean) return string(IsTrue(text) ? "true" : "false");
-  if (HasDate(type)) return DateForPrograms(text, type == kDBTimestamp);
-  if (!isNumber) return text;
+  if (!isNumber) return MomentForPrograms(text, type);
   if (text.Bytes() == "true" || text.Bytes() == "false") return string(text.Bytes() == "true" ? "1" : "0");
   // Where there can't be a decimal point, "1.234" has been typed for a thousand and more.
   return IsAsStrWrites(text) && !IsInteger(column) ? text : AmountForPrograms(text, false);
@@ -94,12 +101,14 @@ bool HoldsNumber(const string& text) {
   const double number = database::DoubleIn(text);
   return std::isfinite(number) && (IsAsStrWrites(text) || (number != 0 && BeginsWithWholeNumber(text)));
 }
-bool HoldsDate(const string& text) { return DateImp().ParseDate(text); }
+bool HoldsDate(const string& text, uint8_t type) {
+  return (type == kDBDate ? ReadDate : ReadMoment)(text.Bytes()).has_value();
+}
 
 // False, with an error: the column holds numbers or dates, and databases take other texts for 0 or for any day.
 bool CanStore(RuntimeObject* database, const std::optional<string>& value, uint8_t type) {
   const bool isNumber = database::IsNumber({type, {}});
-  if (!value || !(isNumber || HasDate(type)) || (isNumber ? HoldsNumber(*value) : HoldsDate(*value))) return true;
+  if (!value || !(isNumber || HasDate(type)) || (isNumber ? HoldsNumber(*value) : HoldsDate(*value, type))) return true;
   SetError(*Instance<database::Database>(database), kDBMismatch,
            isNumber ? "Invalid number format" : "Invalid date format");
   return false;
@@ -109,6 +118,7 @@ bool CanStore(RuntimeObject* database, const std::optional<string>& value, uint8
 
 string Contents(const BoundControl& bound) { return bound.how->read(bound.control.get()).value_or(string()); }
 bool IsChanged(const BoundControl& bound) {
+  if (bound.isWaiting) return false;
   const std::optional<string> now = bound.how->read(bound.control.get());
   return now && now->CompareWithCase(bound.filled) != 0;
 }
@@ -146,7 +156,7 @@ string ValueFor(RuntimeObject* object, const Records& records, const BoundContro
 void NoteGiven(RuntimeObject* object, const BoundControl& filled) {
   if (!Of(object).bound) return;
   for (BoundControl& each : *Of(object).bound)
-    if (each.control.get() == filled.control.get()) each.given = Contents(each);
+    if (each.control.get() == filled.control.get()) each.given = Contents(each), each.isWaiting = false;
 }
 void NoteFilled(RuntimeObject* object, const BoundControl& filled, const string& value) {
   NoteGiven(object, filled);
@@ -155,13 +165,19 @@ void NoteFilled(RuntimeObject* object, const BoundControl& filled, const string&
     if (each.control.get() == filled.control.get()) each.filled = each.given, each.value = value;
 }
 
+void ShowValue(RuntimeObject* object, const BoundControl& control, const string& value) {
+  if (Of(object).bound)
+    for (BoundControl& each : *Of(object).bound) each.isWaiting |= each.control.get() == control.control.get();
+  control.how->show(control.control.get(), value);
+  NoteFilled(object, control, value);
+}
+
 // Calls it for each that is still bound when its turn comes. False: the pane has closed, or a handler has had them
 // filled anew.
 template <class Fill>
-bool FillControls(RuntimeObject* object, Fill fill) {
+bool FillControls(RuntimeObject* object, int filling, Fill fill) {
   auto* pane = PaneOf<DataControlPane>(object);
   const Hold hold(pane);
-  const int filling = ++pane->fillings;
   for (const BoundControl& each : BoundTo(object)) {
     const std::vector<BoundControl>* now = Of(object).bound;
     auto isSame = [&](const BoundControl& other) { return other.control.get() == each.control.get(); };
@@ -171,9 +187,10 @@ bool FillControls(RuntimeObject* object, Fill fill) {
   return true;
 }
 
-// The row that is shown, in all of them.
+// The row that is shown, in all of them. Their handlers may save it meanwhile, but not what still waits for it.
 bool Show(RuntimeObject* object) {
-  Records& records = PaneOf<DataControlPane>(object)->records;
+  auto* pane = PaneOf<DataControlPane>(object);
+  Records& records = pane->records;
   const bool isThere = records.Return();
   if (!records.IsOpen()) return false;
   const bool isEmpty = !records.Count(), isFree = !Of(object).readOnly && isThere && (isEmpty || records.Edit());
@@ -189,24 +206,24 @@ bool Show(RuntimeObject* object) {
     row[each.control.get()] = {ValueIn(object, records, column),
                                isFree && (isEmpty || CanWrite(*records.Set(), std::max(column, 0)))};
   }
-  return FillControls(object, [&](const BoundControl& each) {
+  if (Of(object).bound)
+    for (BoundControl& each : *Of(object).bound) each.isWaiting = true;
+  return FillControls(object, ++pane->fillings, [&](const BoundControl& each) {
     if (!records.IsOpen()) return;
     const auto& [value, isWritable] = row[each.control.get()];
     each.how->setWritable(each.control.get(), isWritable);
-    each.how->show(each.control.get(), value);
-    NoteFilled(object, each, value);
+    ShowValue(object, each, value);
   });
 }
 
 // What was saved, in the others that show the same column.
 void ShowSaved(RuntimeObject* object) {
-  Records& records = PaneOf<DataControlPane>(object)->records;
-  FillControls(object, [&](const BoundControl& each) {
-    if (!records.Return() || IsChanged(each)) return;
+  auto* pane = PaneOf<DataControlPane>(object);
+  Records& records = pane->records;
+  FillControls(object, pane->fillings, [&](const BoundControl& each) {
+    if (each.isWaiting || !records.Return() || IsChanged(each)) return;
     const string value = ValueFor(object, records, each);
-    if (value.CompareWithCase(each.value) == 0) return;
-    each.how->show(each.control.get(), value);
-    NoteFilled(object, each, value);
+    if (value.CompareWithCase(each.value) != 0) ShowValue(object, each, value);
   });
 }
 
@@ -232,9 +249,9 @@ bool Save(RuntimeObject* object, const Hold& hold) {
     if (records.Set()->isRefused) records.Edit();  // what was refused has been taken back
     return records.Update();                       // the program may have set some fields itself
   }
-  const auto answer = Validate(object, RecordAction::kUpdate);
-  if (answer.raised || hold.IsClosing()) return false;
-  if (answer.result || !records.IsOpen()) return true;
+  const Answer answer = Validate(object, hold, RecordAction::kUpdate);
+  if (answer != Answer::kYes) return answer == Answer::kNo;
+  if (!records.IsOpen()) return true;
 
   ColumnsOf(object);  // now, since asking for them begins another operation
   if (!records.Edit()) return false;
@@ -290,8 +307,9 @@ void Move(RuntimeObject* object, bool savesAnyway, RowOf rowOf) {
 }
 
 void Clear(RuntimeObject* object) {
-  const bool isNew = !PaneOf<DataControlPane>(object)->records.IsOpen();
-  FillControls(object, [&](const BoundControl& each) {
+  auto* pane = PaneOf<DataControlPane>(object);
+  const bool isNew = !pane->records.IsOpen();
+  FillControls(object, ++pane->fillings, [&](const BoundControl& each) {
     if (isNew) each.how->setWritable(each.control.get(), true);
     each.how->show(each.control.get(), {});
     isNew ? NoteFilled(object, each, {}) : NoteGiven(object, each);
@@ -299,9 +317,9 @@ void Clear(RuntimeObject* object) {
 }
 
 void Insert(RuntimeObject* object, DataControlPane* pane, const Hold& hold) {
-  const bool isConfirmed = IsConfirmed(object, RecordAction::kInsert);
+  if (Validate(object, hold, RecordAction::kInsert) != Answer::kYes) return;
   const Object database(Of(object).database), record = Object::Adopt(CreateInstance(database::DatabaseRecordClass()));
-  if (!isConfirmed || hold.IsClosing() || !database || !record) return;
+  if (!database || !record) return;
   std::vector<BoundControl> all = BoundTo(object);
   PutTypedLast(all);
   for (const BoundControl& each : all) {
@@ -320,8 +338,8 @@ void Insert(RuntimeObject* object, DataControlPane* pane, const Hold& hold) {
 }
 
 void Delete(RuntimeObject* object, DataControlPane* pane, const Hold& hold) {
-  if (!pane->records.Count() || !IsConfirmed(object, RecordAction::kDelete)) return;
-  if (hold.IsClosing() || !pane->records.Delete()) return;
+  if (!pane->records.Count() || Validate(object, hold, RecordAction::kDelete) != Answer::kYes) return;
+  if (!pane->records.Delete()) return;
   Announce(object);
   if (!hold.IsClosing()) DataControlHooks.Delete.Fire(object);
 }

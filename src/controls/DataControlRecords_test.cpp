@@ -2,6 +2,7 @@
 // what the user does changes the order on show, or none.
 #include <algorithm>
 #include <cstdlib>
+#include <ctime>
 #include <optional>
 #include <random>
 
@@ -14,6 +15,7 @@
 #include "qzruntime/database/DatabaseRecord.h"
 #include "qzruntime/database/KOVADatabase.h"
 #include "qzruntime/text/runEditControl.h"
+#include "runtime/ObjectModel/RunningCode.h"
 #include "support/ControlWindow.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
@@ -134,12 +136,25 @@ class Server {
 enum class Engine { kFile, kTables, kGoodServer, kPoorServer };
 constexpr const char* kEngines[] = {"file", "tables", "good server", "poor server"};
 
-bool hasMoved;  // a form has told so
+bool hasMoved;                      // a form has told so
+std::function<void()> isAsked;      // once, before a form changes a row
+std::function<void()> textChanges;  // in a field, also when that is filled
 
 RuntimeClass* TellingBars() {
-  static RuntimeClass* const bars = Subclass(
-      "Bar", DataControlClass(), {On(DataControlHooks.Reposition, [](RuntimeObject*, int32_t) { hasMoved = true; })});
+  static RuntimeClass* const bars =
+      Subclass("Bar", DataControlClass(),
+               {On(DataControlHooks.Reposition, [](RuntimeObject*, int32_t) { hasMoved = true; }),
+                On(DataControlHooks.Validate, [](RuntimeObject*, int32_t) -> uint8_t {
+                  if (const auto deed = std::exchange(isAsked, nullptr)) deed();
+                  return 0;
+                })});
   return bars;
+}
+RuntimeClass* TellingFields() {
+  static RuntimeClass* const fields = Subclass("Field", EditClass(), {On(EditHooks.TextChange, [](RuntimeObject*) {
+                                                 if (textChanges) textChanges();
+                                               })});
+  return fields;
 }
 
 class OrderForms : public ControlWindow {
@@ -163,7 +178,7 @@ class OrderForms : public ControlWindow {
     Add(bar, "Bar");
     for (const char* column : {"customer", "status", "id"}) {
       if (column == std::string("id") && !showsKey) break;
-      Object& field = fields.emplace_back(Make(LookupObjectDefinition(EditClass()), {40, 10, 60, 100}));
+      Object& field = fields.emplace_back(Make(TellingFields(), {40, 10, 60, 100}));
       EditDataSourceSetter(field.get(), 0, string("Bar").storage());
       EditDataFieldSetter(field.get(), 0, string(column).storage());
       Add(field, column);
@@ -171,6 +186,7 @@ class OrderForms : public ControlWindow {
   }
   void SetUp() override {}
   void End() {
+    textChanges = isAsked = nullptr;
     fields.clear();
     bar = database = {};
     ControlWindow::TearDown();
@@ -267,18 +283,78 @@ TEST_F(OrderForms, StandInLoopsOfTheirProgram) {
       }
 }
 
+// However many there are: the order on show isn't looked for in each turn. The program changes that one, too.
+TEST_F(OrderForms, AreNoBurdenForLoops) {
+  for (const Engine engine : {Engine::kFile, Engine::kTables, Engine::kGoodServer, Engine::kPoorServer})
+    for (const char* query : {"select * from orders", "select * from orders where status = 'open'"}) {
+      Begin(engine, query, false);
+      constexpr int kCount = 4000;
+      for (int id = 1; id <= kCount; ++id) Insert({id, "Ann", "open"});
+      DataControlRunQuery(bar.get());
+      DataControlMoveTo(bar.get(), kCount / 2);
+      const clock_t begin = clock();
+      const RunningEvent handler;
+      CursorMoveFirst(Rows().get());
+      int turns = 0;
+      for (; !IsAtEnd() && turns < kCount; ++turns, cursorMoveNext(Rows().get())) {
+        Change("status", "paid");
+        DataControlUpdateRecord(bar.get());
+        DataControlRecordLockedGetter(bar.get(), 0);
+        DataControlReadOnlySetter(bar.get(), 0, 0);
+      }
+      EXPECT_LT((clock() - begin) / CLOCKS_PER_SEC, 3) << kEngines[int(engine)] << ": " << query;
+      EXPECT_GE(turns, kCount / 2);
+      End();
+    }
+}
+
+// All are the same in the query. Servers can't tell more, the others can.
+TEST_F(OrderForms, TellOrdersApartThatLookAlike) {
+  for (const Engine engine : {Engine::kFile, Engine::kTables})
+    for (const bool deletes : {false, true}) {
+      SCOPED_TRACE(std::string(kEngines[int(engine)]) + (deletes ? ", deleted" : ", typed"));
+      Begin(engine, "select customer, status from orders", false);
+      for (int id = 1; id <= 4; ++id) Insert({id, "Ann", "open"});
+      DataControlRunQuery(bar.get());
+      DataControlMoveNext(bar.get());
+      CursorMoveFirst(Rows().get());
+      cursorDeleteRecord(Rows().get());
+      while (!IsAtEnd()) cursorMoveNext(Rows().get());
+      if (!deletes) Type(0, "Bob");
+      deletes ? DataControlDeleteRecord(bar.get()) : DataControlUpdateRecord(bar.get());
+      EXPECT_EQ(Described(All()), std::string(deletes ? "" : "2 Bob open, ") + "3 Ann open, 4 Ann open, ");
+      End();
+    }
+}
+
+TEST_F(OrderForms, SaveTheirOrderWhenAllAreOutOfTheQuery) {
+  Begin(Engine::kFile, "select * from orders where status = 'open'", false);
+  for (int id = 1; id <= 3; ++id) Insert({id, "Ann", "open"});
+  DataControlRunQuery(bar.get());
+  for (; !IsAtEnd(); cursorMoveNext(Rows().get())) Change("status", "paid");
+  Type(0, "Bob");
+  DataControlUpdateRecord(bar.get());
+  EXPECT_TRUE(IsAtEnd());
+  EXPECT_EQ(Error(), 0);
+  EXPECT_EQ(Described(All()), "1 Bob paid, 2 Ann paid, 3 Ann paid, ");
+  End();
+}
+
 // The program has taken the order out of the query. Only a database in one file still finds it.
 TEST_F(OrderForms, ChangeNoOtherOrderInPlaceOfTheirs) {
   for (const Engine engine : {Engine::kFile, Engine::kTables, Engine::kGoodServer, Engine::kPoorServer})
-    for (const bool deletes : {false, true}) {
-      SCOPED_TRACE(std::string(kEngines[int(engine)]) + (deletes ? ", deleted" : ", typed"));
+    for (const std::string way : {"deleted", "typed, and on", "typed and saved"}) {
+      SCOPED_TRACE(kEngines[int(engine)] + (", " + way));
+      const bool deletes = way == "deleted";
       Begin(engine, "select * from orders where status = 'open'", false);
       for (int id = 1; id <= 3; ++id) Insert({id, "Ann", "open"});
       DataControlRunQuery(bar.get());
       Change("status", "paid");
       while (!IsAtEnd()) cursorMoveNext(Rows().get());
       if (!deletes) Type(0, "Bob");
-      deletes ? DataControlDeleteRecord(bar.get()) : DataControlMoveNext(bar.get());
+      (deletes                    ? DataControlDeleteRecord
+       : way == "typed and saved" ? DataControlUpdateRecord
+                                  : DataControlMoveNext)(bar.get());
       const bool isDone = engine == Engine::kFile;
       EXPECT_EQ(Error(), isDone ? 0 : int32_t{kDBMismatch});
       const std::string first = !isDone ? "1 Ann paid, " : deletes ? "" : "1 Bob paid, ";
@@ -303,6 +379,7 @@ class OrdersOfBoth : public OrderForms {
     isOnlyOpen = onlyOpen;
     for (nextId = 1; nextId <= 8; ++nextId) Insert({nextId, Customer(), Pick(4) ? "open" : "paid"});
     RunQuery();
+    savesAtOnce = seed % 3 == 0;
     for (step = 0; step < 60 && !HasFailure(); ++step) Pick(2) ? ActAsUser() : ActAsProgram();
     End();
   }
@@ -313,7 +390,11 @@ class OrdersOfBoth : public OrderForms {
   void Tell(const std::string& what) { story += "  " + what + "\n"; }
 
   void RunQuery() {
+    const Orders before = All();
+    if (savesAtOnce) textChanges = saving;
     DataControlRunQuery(bar.get());
+    textChanges = nullptr;
+    EXPECT_TRUE(std::exchange(isWriting, false) || All() == before) << story << "What was typed is given up";
     Look();
   }
   void Look() {
@@ -333,7 +414,11 @@ class OrdersOfBoth : public OrderForms {
     Tell(what);
     const Orders before = All();
     hasMoved = false;
+    if (savesAtOnce) textChanges = saving;
+    const bool isDisturbed = !savesAtOnce && !Pick(5);
+    if (isDisturbed) isAsked = [&] { Disturb(); };
     act();
+    isAsked = textChanges = nullptr;
     const int32_t error = Error();
     const Orders after = All();
     Orders wanted = before;
@@ -343,12 +428,20 @@ class OrdersOfBoth : public OrderForms {
     const bool isDone = after == wanted && (wanted != before || !error);
     EXPECT_TRUE(isDone || after == before) << story << "was " << Described(before) << "\n is " << Described(after);
     EXPECT_TRUE(isDone || error) << story;
-    EXPECT_TRUE(isDone || !isKnown || !isSure || (isOnlyOpen && shown->status != "open")) << story << error;
+    EXPECT_TRUE(isDone || !isKnown || !isSure || isDisturbed || (isOnlyOpen && shown->status != "open"))
+        << story << error;
     if (isDone && wanted.size() == before.size() && wanted != before) {
       shown = *order;
       if (engine == Engine::kPoorServer && !isKnown) isSure = false;  // it doesn't tell what others have changed
     }
     return isDone;
+  }
+
+  void Disturb() {
+    const uint32_t way = Pick(3);
+    Tell(std::array{"  when it asks, a timer runs the query", "  when it asks, a timer goes on",
+                    "  when it asks, a timer goes back"}[way]);
+    std::array{DataControlRunQuery, DataControlMoveNext, DataControlMovePrev}[way](bar.get());
   }
 
   void Add() {
@@ -374,14 +467,19 @@ class OrdersOfBoth : public OrderForms {
     if ((way == 1 && row == 1) || (way == 2 && row == DataControlRowCount(bar.get()))) way = 3;  // it would stay there
     if (way == 4) {
       auto erase = [](Orders& orders, Orders::iterator order) { orders.erase(order); };
-      const bool isDone = Check("the user deletes", erase, [&] { DataControlDeleteRecord(bar.get()); });
+      const bool isDone = Check("the user deletes", erase, [&] {
+        const auto then = std::exchange(textChanges, nullptr);
+        if (!isAsked && Pick(2)) Type(Pick(2), "Zoe");
+        textChanges = then;
+        DataControlDeleteRecord(bar.get());
+      });
       return isDone ? Look() : RunQuery();
     }
     std::optional<std::string> typed[] = {Customer(), Status()};
     for (size_t field = 0; field < 2; ++field) {
       if (!Pick(3) || typed[field] == Text(field)) typed[field].reset();
-      if (typed[field]) Type(field, *typed[field]);
     }
+    if (savesAtOnce && typed[0]) typed[1].reset();  // the second one may be refused
     auto write = [&](Orders&, Orders::iterator order) {
       order->customer = typed[0].value_or(order->customer);
       order->status = typed[1].value_or(order->status);
@@ -390,16 +488,33 @@ class OrdersOfBoth : public OrderForms {
         std::array{DataControlMoveNext, DataControlMovePrev, DataControlMoveLast, DataControlUpdateRecord}[way];
     const char* const names[] = {"goes on", "goes back", "goes to the end", "saves"};
     const std::string what = "the user types " + typed[0].value_or("-") + " " + typed[1].value_or("-") + " and ";
-    if (!Check(what + names[way], write, [&] { move(bar.get()); })) return RunQuery();
-    if (hasMoved) Look();
+    auto typeAndMove = [&] {
+      for (size_t field = 0; field < 2; ++field)
+        if (typed[field]) Type(field, *typed[field]);
+      move(bar.get());
+    };
+    if (!Check(what + names[way], write, typeAndMove)) return RunQuery();
+    if (hasMoved) way == 3 ? RunQuery() : Look();  // saving leaves the RecordSet where the program has it
   }
 
   void ActAsProgram() {
     switch (Pick(9)) {
-      case 0:
-        Tell("the program loops to the end");
-        while (!IsAtEnd()) cursorMoveNext(Rows().get());
+      case 0: {
+        const uint32_t call = Pick(5);
+        Tell(std::array{"the program loops to the end", "it saves in a loop", "it asks in a loop whether it is locked",
+                        "it sets ReadOnly in a loop", "it sets a DataField in a loop"}[call]);
+        const RunningEvent handler;
+        int turns = 0;
+        for (; !IsAtEnd() && turns < 100; ++turns) {
+          if (call == 1) DataControlUpdateRecord(bar.get());
+          if (call == 2) DataControlRecordLockedGetter(bar.get(), 0);
+          if (call == 3) DataControlReadOnlySetter(bar.get(), 0, 0);
+          if (call == 4) EditDataFieldSetter(fields[0].get(), 0, string("customer").storage());
+          cursorMoveNext(Rows().get());
+        }
+        EXPECT_LT(turns, 100) << story;
         return;
+      }
       case 1:
         Tell("the program goes to the first row");
         hasRestarted = true;
@@ -439,6 +554,7 @@ class OrdersOfBoth : public OrderForms {
       case 7: {
         if (IsAtEnd() || (shown && OrderIn(Rows().get()).id == shown->id)) return;
         Tell("the program begins to write " + Described({OrderIn(Rows().get())}));
+        isWriting = true;
         return Change("customer", "Eve", false);
       }
       default:
@@ -451,6 +567,9 @@ class OrdersOfBoth : public OrderForms {
   int step = 0, nextId = 1;
   Engine engine = Engine::kFile;
   bool isOnlyOpen = false, hasRestarted = false;
+  bool isWriting = false;    // the program, which hasn't called Update yet
+  bool savesAtOnce = false;  // whenever a text changes
+  const std::function<void()> saving = [&] { DataControlUpdateRecord(bar.get()); };
   bool isSure = true;          // the form has to find the order
   std::optional<Order> shown;  // as it stands now, as far as the form can know
   std::string story;

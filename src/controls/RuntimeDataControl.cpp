@@ -107,7 +107,7 @@ QZ_EXPORT void DataControlDestructor(RuntimeObject* object) {
 void AddBindControl(RuntimeObject* dataControl, RuntimeObject* control, const DataAwareControl& how) {
   auto*& bound = Of(dataControl).bound;
   if (!bound) bound = new std::vector<BoundControl>;
-  bound->insert(bound->begin(), {Object(control), &how, {}, {}, {}});
+  bound->insert(bound->begin(), {Object(control), &how, {}, {}, {}, false});
 }
 void DelBindControl(RuntimeObject* dataControl, RuntimeObject* control) {
   auto* bound = Of(dataControl).bound;

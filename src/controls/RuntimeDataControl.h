@@ -27,9 +27,10 @@ enum class RecordAction : int32_t { kInsert, kUpdate, kDelete, kNewRecord };
 struct BoundControl {
   Object control;
   const DataAwareControl* how;
-  string value;   // of its column, when it was filled
-  string filled;  // what it had right after that: anything else was changed
-  string given;   // likewise, or after it was cleared: anything else is the user's
+  string value;            // of its column, when it was filled
+  string filled;           // what it had right after that: anything else was changed
+  string given;            // likewise, or after it was cleared: anything else is the user's
+  bool isWaiting = false;  // for the row on show: it still has what belongs to the one before
 };
 struct TableColumn {
   string name;

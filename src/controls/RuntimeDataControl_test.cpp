@@ -62,6 +62,12 @@ RuntimeClass* TellingBoxClass() {
   return boxes;
 }
 
+RuntimeClass* TellingFieldClass() {
+  static RuntimeClass* const fields =
+      Subclass("Field", EditClass(), {On(EditHooks.TextChange, [](RuntimeObject*) { Tell("text"); })});
+  return fields;
+}
+
 // People, and a bar that covers {10, 10, 30, 190}.
 class DataControls : public ControlWindow {
  protected:
@@ -321,14 +327,29 @@ TEST_F(DataControls, KeepTheTimeBehindADate) {
   Show();
   const Object begin = Field("begin");
   EXPECT_EQ(Text(begin), "2004-03-07 09:05:00");
-  for (auto [typed, written] : {std::pair("8.3.2004 10:30", "2004-03-08 10:30"),
+  for (auto [typed, written] : {std::pair("8.3.2004 10:30", "2004-03-08 10:30:00"),
                                 {"9. März 2004 10:30:15", "2004-03-09 10:30:15"},
                                 {"10.3.2004", "2004-03-10 00:00:00"},
-                                {"2004-03-11T10:30", "2004-03-11T10:30"},
-                                {"10:30", "2004-03-11T10:30"}}) {
+                                {"2004-03-11T10:30", "2004-03-11 10:30:00"},
+                                {"12.3.2004 9:05 PM", "2004-03-12 21:05:00"},
+                                {"13.3.2004 25:61", "2004-03-12 21:05:00"},
+                                {"10:30", "2004-03-12 21:05:00"}}) {
     Type(begin, typed);
     DataControlUpdateRecord(bar.get());
     EXPECT_EQ(meeting.written, written) << typed;
+  }
+}
+
+TEST_F(DataControls, ReadTimesAsTheirUserWritesThem) {
+  const Environment american("LC_ALL", "en_US.UTF-8");
+  Do("alter table people add wakes time");
+  Query("select * from people");
+  Show();
+  const Object wakes = Field("wakes");
+  for (auto [typed, stored] : {std::pair("9:05", "09:05:00"), {"9:05:07 pm", "21:05:07"}, {"soon", "21:05:07"}}) {
+    Type(wakes, typed);
+    DataControlUpdateRecord(bar.get());
+    EXPECT_EQ(Stored("wakes", 1), stored) << typed;
   }
 }
 
@@ -450,6 +471,74 @@ TEST_F(DataControls, AreReadOnlyWhereNothingCanBeWritten) {
     change(bar.get());
   EXPECT_EQ(Log(), "");
   EXPECT_EQ(Text(name), "Ann");
+}
+
+// The name is filled first, while the town still has what was typed for the row before.
+TEST_F(DataControls, SaveNothingThatWasTypedForAnotherRow) {
+  databaseCommit(database.get());
+  Show();
+  const Object id = Field("id"), town = Field("town");
+  const Object name = bound.emplace_back(Make(TellingFieldClass(), {40, 10, 60, 100}));
+  EditDataSourceSetter(name.get(), 0, string("Bar").storage());
+  EditDataFieldSetter(name.get(), 0, string("name").storage());
+  Add(name, "name");
+  const std::pair<const char*, std::function<void()>> ways[] = {
+      {"deleted", [&] { DataControlDeleteRecord(bar.get()); }},
+      {"given up", [&] { DataControlRunQuery(bar.get()); }},
+      {"not to be saved", [&] {
+         handlers["validate"] = [] { return 1; };
+         DataControlMoveNext(bar.get());
+       }}};
+  for (auto& [way, leave] : ways)
+    for (auto save : {DataControlUpdateRecord, DataControlMoveNext, DataControlMoveFirst}) {
+      DataControlRunQuery(bar.get());
+      DataControlMoveNext(bar.get());
+      Type(town, "Ulm");
+      Log();
+      handlers["text"] = [&] { return save(bar.get()), 0; };
+      leave();
+      handlers.clear();
+      EXPECT_EQ(Log().find("update"), std::string::npos) << way;
+      EXPECT_EQ(Stored("town", 1) + Stored("town", 3), "romnull") << way;
+      const int shown = atoi(Text(id).c_str());
+      EXPECT_EQ(Text(name), Stored("name", shown)) << way;
+      EXPECT_EQ(Text(town), shown == 3 ? "" : Stored("town", shown)) << way;
+      Type(town, "Bern");
+      DataControlUpdateRecord(bar.get());
+      EXPECT_EQ(Stored("town", shown), "Bern") << way << ": from now on it counts";
+      databaseRollback(database.get());
+    }
+}
+
+// The user is asked about Bob, and meanwhile a timer has the form show somebody else.
+TEST_F(DataControls, DoWhatWasConfirmedToThatRowAlone) {
+  databaseCommit(database.get());
+  Show();
+  const Object id = Field("id"), town = Field("town");
+  struct {
+    const char* asked;
+    std::function<void()> ask;
+  } cases[] = {{"delete", [&] { DataControlDeleteRecord(bar.get()); }},
+               {"update", [&] { DataControlUpdateRecord(bar.get()); }},
+               {"next", [&] { DataControlMoveNext(bar.get()); }},
+               {"insert", [&] { DataControlAddNewRecord(bar.get()); }}};
+  for (auto& c : cases)
+    for (const bool isVetoed : {false, true}) {
+      DataControlRunQuery(bar.get());
+      DataControlMoveNext(bar.get());
+      Type(town, "Ulm");
+      handlers["validate"] = [&]() -> uint8_t {
+        handlers.clear();
+        DataControlRunQuery(bar.get());
+        Type(id, "9");  // so that it could be inserted
+        return isVetoed;
+      };
+      c.ask();
+      EXPECT_EQ(Error(), isVetoed ? 0 : int32_t{kDBMismatch}) << c.asked;
+      EXPECT_EQ(Row(), 1) << c.asked;
+      EXPECT_EQ(Text(id), "9") << c.asked;
+      EXPECT_EQ(Stored("town", 1) + Stored("town", 2) + Stored("town", 3) + Stored("id", 9), "romOslonullgone");
+    }
 }
 
 TEST_F(DataControls, ActForButtons) {

@@ -7,6 +7,7 @@
 
 #include "database/SQLTokens.h"
 #include "database/ShownRow.h"
+#include "database/file/engine.h"
 #include "qzruntime/runtime/numbers.h"
 #include "qzruntime/values/variant.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
@@ -84,9 +85,9 @@ void NoteMove(RecordSet& set) {
 }
 
 void Move(RecordSet& set, void (*KOVAdbCursorDefinition::*move)(dbCursor*)) {
-  NoteMove(set);
   auto function = Offered(set, move);
   if (!function) return;  // silently: many programs call MoveFirst before they read any set
+  NoteMove(set);
   function(set.cursor);
   constexpr int32_t kUnknown = INT32_MIN / 2;  // also after as many steps
   if (move == &KOVAdbCursorDefinition::moveFirst)
@@ -201,8 +202,12 @@ void Write(RuntimeObject* object, const string& text, bool isNull = false) {
   const auto* field = Instance<DatabaseField>(object);
   if (field->recordSet) Change(SetOf(field->recordSet), field->column, InUTF8(text), isNull);
 }
-void WriteText(RuntimeObject* field, const string& text) {
-  Write(field, text, text.empty() && !MayBeEmpty(TypeOf(field)));
+void WriteText(RuntimeObject* object, const string& text) {
+  const auto* field = Instance<DatabaseField>(object);
+  RuntimeObject* owner = field->recordSet ? SetOf(field->recordSet).owner : nullptr;
+  // The built-in engine knows by itself where an empty text is a null, and where 0 has to do.
+  const bool decides = owner && Instance<Database>(owner)->engine == &fileEngine;
+  Write(object, text, text.empty() && !decides && !MayBeEmpty(TypeOf(object)));
 }
 
 double DoubleOf(const Value& value) {

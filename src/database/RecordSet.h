@@ -64,11 +64,15 @@ bool HasLostRows(const RecordSet& set);
 bool CanWrite(RecordSet& set, int32_t column);
 // The rows of a statement, from 0, when it stands on the first one. -1: whoever wants to know walks over them.
 int32_t NumberRows(RecordSet& set);
-bool GoOnWith(RecordSet& set, int32_t row);  // MoveNext comes to that one. False: only to the next
-bool IsBeingWalked(const RecordSet& set);    // the code that has moved it still runs, and may be in a loop over it
-void BeginShow(RecordSet& set);              // of the row on which it stands, which it knows from now on
+bool NumberRowsAs(RecordSet& set, const RecordSet& other);  // of the same statement. False: that has no numbers
+bool GoOnWith(RecordSet& set, int32_t row);                 // MoveNext comes to that one. False: only to the next
+bool IsBeingWalked(const RecordSet& set);  // the code that has moved it still runs, and may be in a loop over it
+void BeginShow(RecordSet& set);            // of the row on which it stands, which it knows from now on
 // Which rows of its tables it stands on, also where it shows no key. Nothing: their engine is another one.
 std::vector<uint32_t> IdsOfRow(const RecordSet& set);
+
+// What else the tables' rows hold, where only that tells them apart: their engine has no such numbers.
+std::string HiddenIn(const RecordSet& set);
 
 void ReportUnwritten(const RecordSet& set);  // the error 208 of its Database
 

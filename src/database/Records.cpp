@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "database/ShownRow.h"
+#include "runtime/ObjectModel/RunningCode.h"
 #include "strings/comparison.h"
 
 namespace qz::database {
@@ -29,8 +30,11 @@ void Records::Run(RuntimeObject* database, const string& query) {
 }
 
 void Records::Close() {
+  ++turn_;
   count_ = row_ = 0;
   isGiven_ = false;
+  lostIn_ = 0;
+  aside_ = {};
   const Object before = std::move(set_), database = std::move(database_);
   if (before) cursorClose(before.get());
 }
@@ -79,6 +83,7 @@ void Records::Advance(int32_t row) {
 }
 
 void Records::StandOn(int32_t row) {
+  aside_ = {};
   RecordSet& set = *Set();
   const KOVAdbCursorDefinition& offered = *set.definition;
   // An engine that has chosen the rows itself may have noted them: going back, changes show after another query.
@@ -103,6 +108,7 @@ void Records::StandOn(int32_t row) {
 
 void Records::GoTo(int32_t row) {
   if (!IsOpen() || !count_) return;
+  ++turn_;
   StandOn(std::clamp(row, 0, count_ - 1));
   if (IsOpen() && Set()->isEOF) {
     Open();  // there are fewer rows by now
@@ -112,6 +118,7 @@ void Records::GoTo(int32_t row) {
 }
 
 void Records::Arrive() {
+  lostIn_ = 0;
   if (isGiven_ && IsOpen()) BeginShow(*Set());
 }
 
@@ -126,13 +133,22 @@ bool Records::IsHere() {
   return Set()->moves == moves_;
 }
 
-bool Records::FindFromHere() {
-  if (!IsOpen() || !Set()->shown) return false;
-  for (; !Set()->isEOF && !Set()->shown->IsSame(*Set()); ++row_) MoveNext(*Set());
-  if (Set()->isEOF) return false;
+bool Records::IsFound() {
+  if (!Set()->shown || !Set()->shown->IsSame(*Set())) return false;
   moves_ = Set()->moves;
   Arrive();
   return true;
+}
+
+bool Records::FindFromHere() {
+  if (!IsOpen() || !Set()->shown) return false;
+  for (; !Set()->isEOF; ++row_, MoveNext(*Set()))
+    if (IsFound()) return true;
+  return false;
+}
+
+bool Records::IsGone() const {
+  return (Set()->shown && Set()->shown->isDeleted()) || (lostIn_ && lostIn_ == running.number);
 }
 
 // The row that was there is still on show, even if it was the only one.
@@ -147,13 +163,14 @@ bool Records::Return() {
   const bool isDeleted = Set()->shown && Set()->shown->isDeleted();
   if (IsHere() && !isDeleted) return true;
   const int32_t row = row_;
-  if (!isDeleted) {
+  if (!IsGone()) {
     StandOn(row);
     if (FindFromHere()) return true;
     if (IsOpen()) StandOn(0);
     if (FindFromHere()) return true;
     if (!IsOpen()) return false;
     Lose(row);
+    lostIn_ = running.number;
   }
   ReportUnwritten(*Set());
   return false;
@@ -182,6 +199,7 @@ bool Records::Delete() {
   if (!count_ || !Return()) return false;
   cursorDeleteRecord(set_.get());
   if (databaseErrorGetter(database_.get(), 0)) return false;
+  ++turn_;
   const int32_t row = row_;
   Open();
   if (row > 0 && count_ > 1) StandOn(std::min(row, count_ - 1));
@@ -191,26 +209,59 @@ bool Records::Delete() {
 
 KeepPlace::KeepPlace(Records& records) : records_(records) {
   if (!records.IsOpen() || !records.count_ || records.IsHere() || !IsBeingWalked(*records.Set())) return;
+  if (records.IsGone()) return;  // nobody will go there
   set_ = records.set_;
   place_ = records.Set()->isEOF ? INT32_MAX : records.Set()->place;
+  aside_ = std::exchange(records.aside_, {});
+  if (aside_ && ComeBack()) return;
+  aside_ = {};
   const std::vector<string> columns = ColumnsOf(*records.Set());
   const int32_t row = records.row_, count = records.count_;
   Object other = records.Select();
-  if (!other || !HasColumns(*Instance<RecordSet>(other.get()), columns)) {
+  // Where all are out of the query by now, the program's own rows have the one on show.
+  const bool isEmpty = other && Instance<RecordSet>(other.get())->isEOF;
+  const bool canLead = isEmpty && !records.Set()->isEditing && GoOnWith(*records.Set(), row);
+  if (!other || canLead || !HasColumns(*Instance<RecordSet>(other.get()), columns)) {
     records.count_ = count;
     return;
   }
   aside_ = std::move(other);
+  // The program may have taken the row out of the query.
+  if (NumberRowsAs(*Instance<RecordSet>(aside_.get()), *records.Set())) records.count_ = count;
   SwapRows(*records.Set(), *Instance<RecordSet>(aside_.get()));
   records.row_ = 0;
   records.Advance(std::min(row, std::max(records.count_ - 1, 0)));
   if (!records.FindFromHere()) records.Lose(row);  // Return looks for it everywhere
 }
 
+bool KeepPlace::ComeBack() {
+  RecordSet &set = *records_.Set(), &aside = *Instance<RecordSet>(aside_.get());
+  if (!aside.cursor) return false;
+  SwapRows(set, aside);
+  if (set.definition->edit) CursorMovePrev(&set.object);
+  const int32_t place = set.place;
+  if (GoOnWith(set, place - 1)) MoveNext(set);  // which reads it anew
+  set.place = place;
+  if (records_.IsFound()) return true;
+  SwapRows(set, aside);
+  return false;
+}
+
+// Each turn of a loop may come here again: the row isn't searched each time. Where it may be locked, its neighbour is
+// the place to wait at, since the program may want to change it.
+void KeepPlace::Wait() {
+  RecordSet& aside = *Instance<RecordSet>(aside_.get());
+  if (aside.changes || (aside.definition->edit && !aside.definition->movePrevious)) return;
+  if (aside.definition->edit) MoveNext(aside);
+  records_.aside_ = std::move(aside_);
+}
+
 KeepPlace::~KeepPlace() {
   if (!set_ || records_.set_.get() != set_.get() || !records_.IsOpen()) return;
   if (aside_) {
+    const bool isHere = records_.IsHere();
     SwapRows(*records_.Set(), *Instance<RecordSet>(aside_.get()));
+    if (isHere) Wait();
     return;
   }
   // The engine allows one cursor at a time: the row is counted to, and what was done has told its error before.

@@ -27,7 +27,8 @@ class Records {
 
   int32_t Count() const { return count_; }
   int32_t Row() const { return row_; }
-  void GoTo(int32_t row);  // or to the last one, where there are fewer
+  void GoTo(int32_t row);                  // or to the last one, where there are fewer
+  uint32_t Turn() const { return turn_; }  // another number from each Run, Close, GoTo and Delete on
 
   // Where a program has moved the RecordSet away; Edit and Delete do so too. False, with the error 208: the row can't
   // be found again. Somebody has deleted or changed it, or the program has taken it out of the query.
@@ -47,14 +48,19 @@ class Records {
   void Advance(int32_t row);
   void StandOn(int32_t row);
   void Arrive();
+  bool IsFound();  // the RecordSet stands on a row that is the one on show
   bool FindFromHere();
+  bool IsGone() const;
   void Lose(int32_t row);
 
   Object set_, database_;
+  Object aside_;  // while a program loops over the RecordSet: another one of the query, which waits at the row on show
   string query_;
   int32_t count_ = 0, row_ = 0;
+  uint32_t turn_ = 0;
   uint32_t moves_ = 0;    // of the RecordSet, when it came to the row
   bool isGiven_ = false;  // to a program, which may move it
+  uint64_t lostIn_ = 0;   // the code, as RunningCode.h numbers it, that has looked for the row in vain: once is enough
 };
 
 // For what a program may call in the middle of a loop over the RecordSet: that stands on the row on show as long as
@@ -67,6 +73,9 @@ class KeepPlace {
   KeepPlace& operator=(const KeepPlace&) = delete;
 
  private:
+  bool ComeBack();
+  void Wait();
+
   Records& records_;
   Object set_, aside_;  // the second one has the program's rows meanwhile
   int32_t place_ = 0;   // of the program's row, from 1, where there can't be two

@@ -89,6 +89,20 @@ TEST_F(RecordsOfAFile, AreFoundWhereTheyAreNow) {
   EXPECT_FALSE(records.Delete());
 }
 
+TEST_F(RecordsOfAFile, TakeAnEmptyTextAsNullOrZero) {
+  Do("create table stock (pieces integer not null)");
+  Do("insert into stock (pieces) values (7)");
+  for (auto [query, text] : {std::pair("select number from one", ""), {"select pieces from stock", "0"}}) {
+    auto select = [&] { return Object::Adopt(databaseSQLSelect(database.get(), string(query).storage())); };
+    const Object rows = select(), field = Object::Adopt(cursorGetFieldByIndex(rows.get(), 1));
+    cursorEdit(rows.get());
+    cursorFieldStringValueSetter(field.get(), 0, nullptr);
+    cursorUpdate(rows.get());
+    EXPECT_EQ(databaseErrorCodeGetter(database.get(), 0), 0) << query;
+    EXPECT_EQ(TextIn(*Instance<RecordSet>(select().get()), 0).Bytes(), text);
+  }
+}
+
 TEST_F(RecordsOfAFile, TellWhatCanBeWritten) {
   struct {
     const char* query;

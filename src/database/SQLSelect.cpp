@@ -350,6 +350,12 @@ int32_t NumberRows(RecordSet& set) {
   if (count > 0) select->query.KeepCursor();
   return count;
 }
+bool NumberRowsAs(RecordSet& set, const RecordSet& other) {
+  SelectCursor *select = ScrolledBy(set), *like = ScrolledBy(other);
+  if (!select || !like) return false;
+  const RecordSet* rows = select->query.rows(0);
+  return NumberRowsAs(rows->cursor, like->query.rows(0)->cursor, rows->definition);
+}
 bool GoOnWith(RecordSet& set, int32_t row) {
   int64_t* current = nullptr;
   if (RowsShownBy(set, current)) return *current = row - 1, true;
@@ -369,6 +375,24 @@ std::vector<uint32_t> IdsOfRow(const RecordSet& set) {
     if (const RecordSet* rows = query.rows(table))
       if (const auto id = IdOfRow(rows->cursor, rows->definition)) ids.push_back(*id);
   return ids;
+}
+
+std::string HiddenIn(const RecordSet& set) {
+  std::string hidden;
+  if (!set.cursor || set.definition->moveNext != MoveToNext) return hidden;
+  const SelectCursor& select = SelectOf(set.cursor);
+  for (int32_t table = 0; table < static_cast<int32_t>(select.query.CountTables()); ++table) {
+    RecordSet* rows = select.query.rows(table);
+    if (!rows || !rows->cursor || IdOfRow(rows->cursor, rows->definition)) continue;
+    for (int32_t field = 0, count = cursorFieldCount(&rows->object, 0); field < count; ++field) {
+      auto isField = [&](const SQLColumn& each) { return each.from == table && select.query.FieldFor(each) == field; };
+      if (std::ranges::any_of(select.columns, isField)) continue;
+      const ColumnValue value(*rows, field);
+      hidden += static_cast<char>(value.type) + std::to_string(value.data.size()) + ':';
+      hidden += value.type == kDBString ? std::string(TextOf(value).Bytes()) : std::string(value.data);
+    }
+  }
+  return hidden;
 }
 
 QZ_EXPORT RuntimeObject* databaseSQLSelect(RuntimeObject* object, stringStorage* statement) {

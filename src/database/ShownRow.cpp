@@ -1,7 +1,7 @@
 #include "database/ShownRow.h"
 
 namespace qz::database {
-ShownRow::ShownRow(RecordSet& set) : ids_(IdsOfRow(set)), moves_(set.moves) {
+ShownRow::ShownRow(RecordSet& set) : ids_(IdsOfRow(set)), hidden_(HiddenIn(set)), moves_(set.moves) {
   for (int32_t column = 0, count = cursorFieldCount(&set.object, 0); column < count; ++column)
     columns_.push_back(Read(set, column));
 }
@@ -28,7 +28,7 @@ bool ShownRow::IsAt(RecordSet& set) const {
   if (ids_.empty() && set.place != set.placeOnShow) return false;  // another row may hold the same
   for (size_t i = 0; i < columns_.size(); ++i)
     if (!(Read(set, static_cast<int32_t>(i)) == columns_[i])) return false;
-  return true;
+  return HiddenIn(set) == hidden_;
 }
 
 bool ShownRow::IsSame(RecordSet& set) const {
@@ -37,7 +37,7 @@ bool ShownRow::IsSame(RecordSet& set) const {
     const Column now = Read(set, static_cast<int32_t>(i)), &known = columns_[i];
     if (!(known.sent ? IsStored(now, *known.sent) : now == known)) return false;
   }
-  return true;
+  return HiddenIn(set) == hidden_;
 }
 
 void ShownRow::NoteUpdate(RecordSet& set) {

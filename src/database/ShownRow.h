@@ -36,6 +36,7 @@ class ShownRow {
 
   std::vector<Column> columns_;
   std::vector<uint32_t> ids_;  // as IdsOfRow tells them
+  std::string hidden_;         // likewise
   uint32_t moves_;             // of the RecordSet, when it came to the row
   bool isDeleted_ = false;
 };

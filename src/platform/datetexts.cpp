@@ -51,6 +51,28 @@ std::optional<Token> TakeToken(std::string_view& text) {
   return token;
 }
 
+struct Time {
+  std::u32string shape;  // "#:#PM" for "9:05 p. m."
+  std::vector<int> numbers;
+};
+Time TimeIn(std::string_view text) {
+  Time time;
+  bool isNumber = false;
+  for (int32_t at = 0; at < static_cast<int32_t>(text.size());) {
+    UChar32 character;
+    U8_NEXT_OR_FFFD(text.data(), at, static_cast<int32_t>(text.size()), character);
+    const int digit = u_charDigitValue(character);
+    if (digit >= 0) {
+      if (!isNumber) time.shape += U'#', time.numbers.push_back(0);
+      time.numbers.back() = std::min(time.numbers.back() * 10 + digit, 99);
+    } else if (u_isgraph(character) && (character != '.' || isNumber)) {
+      time.shape += static_cast<char32_t>(character);
+    }
+    isNumber = digit >= 0;
+  }
+  return time;
+}
+
 icu::UnicodeString TextOf(sys_seconds moment, const icu::DateFormat& form) {
   icu::UnicodeString text;
   return form.format(static_cast<UDate>(milliseconds(moment.time_since_epoch()).count()), text);
@@ -88,6 +110,7 @@ class DateLocale {
   explicit DateLocale(const std::string& name);
   std::string Write(sys_seconds moment, DateTextForm form) const;
   std::optional<sys_days> Read(std::string_view text) const;
+  std::optional<seconds> ReadTime(const icu::UnicodeString& text) const;
 
  private:
   struct Word {
@@ -107,9 +130,9 @@ class DateLocale {
   void LearnDates();
   void LearnOrdinals();
   void LearnOrder();
+  void LearnTimes();
   Word MeaningOf(const std::u32string& word) const;
   std::optional<sys_days> ReadWritten(const icu::UnicodeString& text) const;
-  bool IsTime(icu::UnicodeString text) const;
   std::optional<sys_days> ReadTyped(std::string_view capitals) const;
   std::optional<sys_days> Arrange(int month, std::vector<Token> numbers, bool hasHyphens) const;
 
@@ -119,8 +142,9 @@ class DateLocale {
   icu::Locale locale_;
   std::unique_ptr<icu::DateFormat> forms_[kShortWithCentury + 1];
   std::map<std::u32string, Word> words_;
-  bool yearFirst_, yearFirstInWords_;       // "2003-11-22", "2003. november 22."
-  bool monthFirst_, monthFirstBeforeYear_;  // "11/22", "11/22/2003"; the month always comes first behind a year
+  std::map<std::u32string, unsigned> times_;  // their shapes: 1 before noon, 2 after it, 3 for both
+  bool yearFirst_, yearFirstInWords_;         // "2003-11-22", "2003. november 22."
+  bool monthFirst_, monthFirstBeforeYear_;    // "11/22", "11/22/2003"; the month always comes first behind a year
 };
 
 DateLocale::DateLocale(const std::string& name) : locale_((name + "@calendar=gregorian").c_str()) {
@@ -142,6 +166,7 @@ DateLocale::DateLocale(const std::string& name) : locale_((name + "@calendar=gre
   LearnDates();
   LearnOrdinals();
   LearnOrder();
+  LearnTimes();
 }
 
 std::string DateLocale::Capitals(icu::UnicodeString text) const {
@@ -213,6 +238,13 @@ void DateLocale::LearnOrder() {
   monthFirstBeforeYear_ = !words[0].digits || std::ranges::count(words, 11, &Token::number);
 }
 
+void DateLocale::LearnTimes() {
+  times_ = {{U"#:#", 3}, {U"#:#AM", 1}, {U"#:#PM", 2}, {U"#:#:#", 3}, {U"#:#:#AM", 1}, {U"#:#:#PM", 2}};
+  for (int hour = 0; hour < 24; ++hour)
+    for (DateTextForm form : {kShortTime, kLongTime})
+      times_[TimeIn(Capitals(TextOf(sys_days() + hours(hour), *forms_[form]))).shape] |= hour < 12 ? 1 : 2;
+}
+
 icu::UnicodeString DateLocale::Written(sys_seconds moment, DateTextForm form) const {
   int written = form;
   if (form == kShortDate) {
@@ -250,25 +282,30 @@ std::optional<sys_days> DateLocale::ReadWritten(const icu::UnicodeString& text) 
     icu::ParsePosition end;
     const auto moment = milliseconds(static_cast<int64_t>(forms_[form]->parse(text, end)));
     if (!end.getIndex()) continue;
+    const icu::UnicodeString rest = icu::UnicodeString(text, end.getIndex()).trim();
     year_month_day date = floor<days>(sys_time<milliseconds>(moment));
     const int century = FullYear({{}, int(date.year()) % 100, 2});
     for (int year : {century, int(date.year())}) {
       date = std::chrono::year(year) / date.month() / date.day();
       if (date.ok() && year > 99 && Written(sys_days(date), form) == text.tempSubString(0, end.getIndex()) &&
-          IsTime(text.tempSubString(end.getIndex())))
+          (rest.isEmpty() || ReadTime(rest)))
         return date;
     }
   }
   return std::nullopt;
 }
 
-bool DateLocale::IsTime(icu::UnicodeString text) const {
-  if (text.trim().isEmpty()) return true;
-  return std::ranges::any_of(std::initializer_list{kShortTime, kLongTime}, [&](DateTextForm form) {
-    icu::ParsePosition end;
-    forms_[form]->parse(text, end);
-    return end.getIndex() == text.length();
-  });
+std::optional<seconds> DateLocale::ReadTime(const icu::UnicodeString& text) const {
+  Time time = TimeIn(Capitals(text));
+  const auto known = times_.find(time.shape);
+  if (known == times_.end()) return std::nullopt;
+  time.numbers.resize(3);
+  int hour = time.numbers[0];
+  const bool isMorning = known->second == 1, isAfternoon = known->second == 2;
+  if (hour > (isMorning ? 12 : 23) || time.numbers[1] > 59 || time.numbers[2] > 59) return std::nullopt;
+  if (isMorning && hour == 12) hour = 0;
+  if (isAfternoon && hour < 12) hour += 12;
+  return hours(hour) + minutes(time.numbers[1]) + seconds(time.numbers[2]);
 }
 
 std::optional<sys_days> DateLocale::ReadTyped(std::string_view text) const {
@@ -356,5 +393,21 @@ std::optional<int64_t> ReadDate(std::string_view text) {
   std::optional<sys_days> day = UserLocale().Read(text);
   if (!day) return std::nullopt;
   return seconds(*day - k1904).count();
+}
+
+std::optional<int64_t> ReadMoment(std::string_view text) {
+  // "2004. 3. 7. 오후 9:05": the date ends where all that follows is a time.
+  for (size_t end = 0; (end = text.find_first_of(" Tt", end)) != text.npos;) {
+    const std::optional<int64_t> time = ReadTime(text.substr(++end));
+    const std::optional<int64_t> day = time ? ReadDate(text.substr(0, end)) : std::nullopt;
+    if (day) return *day + *time;
+  }
+  return text.find(':') == text.npos ? ReadDate(text) : std::nullopt;
+}
+
+std::optional<int64_t> ReadTime(std::string_view text) {
+  std::optional<seconds> time = UserLocale().ReadTime(icu::UnicodeString::fromUTF8(text));
+  if (!time) return std::nullopt;
+  return time->count();
 }
 }  // namespace qz

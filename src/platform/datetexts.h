@@ -25,4 +25,10 @@ std::string SeparatorIn(DateTextForm form);  // between its first two numbers: "
 // digits. One of two digits is at most 20 years ahead. "2004-3-7" is understood everywhere. A time behind the date is
 // passed over: the answer is midnight.
 std::optional<int64_t> ReadDate(std::string_view text);
+
+// The same at the time behind it. Nothing, too, where no clock shows that.
+std::optional<int64_t> ReadMoment(std::string_view text);
+
+// A time alone, in seconds since midnight: as either form has it, and "21:05" and "9:05 pm" everywhere.
+std::optional<int64_t> ReadTime(std::string_view text);
 }  // namespace qz

@@ -50,6 +50,15 @@ TEST(DateTexts, AreReadAgain) {
     std::vector<int64_t> days;
     for (int i = 0; i < 366; i += 5) days.push_back(kSunday + i * kDay);
     for (int year = -90; year < 100; year += 10) days.push_back(kSunday + year * 366 * kDay);
+    for (int hour = 0; hour < 24; ++hour) {
+      const int64_t time = hour * 3600 + 307;
+      EXPECT_EQ(ReadTime(DateText(time, kLongTime)), time) << name << ": " << DateText(time, kLongTime);
+      EXPECT_EQ(ReadTime(DateText(time, kShortTime)), time - 7) << name << ": " << DateText(time, kShortTime);
+      for (DateTextForm form : {kShortDate, kLongDate, kAbbreviatedDate}) {
+        const std::string text = DateText(kSunday, form) + " " + DateText(time, kLongTime);
+        EXPECT_EQ(ReadMoment(text), kSunday + time) << name << ": " << text;
+      }
+    }
     for (int64_t day : days)
       for (DateTextForm form : {kShortDate, kLongDate, kAbbreviatedDate})
         for (const std::string& text : {DateText(day, form), DateText(day, form) + " " + DateText(47108, kShortTime)})
@@ -132,6 +141,41 @@ TEST(DateTexts, ReadWhatPeopleWrite) {
   for (auto& c : cases) {
     Environment locale("LC_ALL", c.locale);
     EXPECT_EQ(ReadDate(c.text).value_or(kNone), c.want) << c.text;
+  }
+}
+
+TEST(DateTexts, ReadTheTimeBehindADate) {
+  Clock::Test clock({}, kSunday);
+  constexpr int64_t kNone = -1, kMorning = kSunday + 32700, kEvening = kMorning + kDay / 2;
+  struct {
+    const char *locale, *text;
+    int64_t want;
+  } cases[] = {{"en_US", "3/7/2004 9:05 PM", kEvening},
+               {"en_US", "Sunday, March 7, 2004 at 9:05 p.m.", kEvening},
+               {"en_US", "3/7/2004 9:05pm", kEvening},
+               {"en_US", "3/7/2004 12:05 AM", kSunday + 300},
+               {"en_US", "3/7/2004 12:05 PM", kSunday + kDay / 2 + 300},
+               {"en_US", "3/7/2004 21:05 PM", kEvening},
+               {"en_US", "3/7/2004 21:05 AM", kNone},
+               {"de_DE", "7.3.2004 21:05", kEvening},
+               {"de_DE", "7. März 2004 um 9:05", kMorning},
+               {"de_DE", "7.3.2004", kSunday},
+               {"de_DE", "7.3.2004 25:61", kNone},
+               {"de_DE", "7.3.2004 9:60", kNone},
+               {"de_DE", "7.3.2004 9:05:60", kNone},
+               {"de_DE", "7.3.2004 9:05 abends", kNone},
+               {"de_DE", "9:05", kNone},
+               {"de_DE", "2004-03-07T21:05:00", kEvening},
+               {"de_DE", "Sun Mar 7 10:00:00 2004", kNone},
+               {"fi_FI", "7.3.2004 21.05", kEvening},
+               {"fi_FI", "7.3.2004 25.61", kNone},
+               {"fi_FI", "7.3.04", kSunday},
+               {"ko_KR", "2004. 3. 7. 오후 9:05", kEvening},
+               {"zh_TW", "2004/3/7 晚上9:05", kEvening},
+               {"fr_CA", "2004-03-07 21 h 05", kEvening}};
+  for (auto& c : cases) {
+    Environment locale("LC_ALL", c.locale);
+    EXPECT_EQ(ReadMoment(c.text).value_or(kNone), c.want) << c.locale << ": " << c.text;
   }
 }
 }  // namespace

@@ -27,7 +27,8 @@ QZ_EXPORT void DataControlSizeSetter(RuntimeObject* control, intptr_t parameter,
 QZ_EXPORT void DataControlAttributeSetter(RuntimeObject* control, intptr_t attribute, uint8_t on);
 QZ_EXPORT void DataControlControlBindSetter(RuntimeObject* control, intptr_t parameter, int32_t); /* lets all go */
 QZ_EXPORT void DataControlReadOnlySetter(RuntimeObject* control, intptr_t parameter, uint8_t readOnly);
-/* What the Validate event is asked about. The language has the first three as read-only properties. */
+/* What the Validate event is asked about. Its answer counts for the row that is shown then: where another one is by the
+ * time it answers, nothing is changed, with the error 208. The language has the first three as read-only properties. */
 enum { kDataControlInsert = 0, kDataControlUpdate = 1, kDataControlDelete = 2, kDataControlNewRecord = 3 };
 QZ_EXPORT int32_t DataControlGetConstant(RuntimeObject* control, intptr_t constant); /* answers the constant */
 QZ_EXPORT uint8_t DataControlRecordLockedGetter(RuntimeObject* control, intptr_t parameter);

@@ -134,6 +134,13 @@ bool TableCursor::GoOnWith(size_t row) {
   return numbered_.has_value();
 }
 
+bool TableCursor::NumberRowsAs(const TableCursor& other) {
+  if (!other.numbered_) return false;
+  numbered_ = other.numbered_;
+  moved_ = other.moved_;
+  return true;
+}
+
 bool TableCursor::NextByNumber() {
   while (next_ < numbered_->size()) {
     late_.assign(1, (*numbered_)[next_]);

@@ -22,7 +22,8 @@ class TableCursor {
   // For who goes back and forth, from the first row on: numbers all rows, from 0, and answers how many there are.
   // Next() comes to the one behind, or to any that is set here; those that are gone lose their numbers.
   size_t NumberRows();
-  bool GoOnWith(size_t row);  // false: they have no numbers
+  bool GoOnWith(size_t row);                    // false: they have no numbers
+  bool NumberRowsAs(const TableCursor& other);  // also those that don't meet the condition any more
 
   bool Next();  // false at the end, and once the database is closed
   bool isOnRow() const { return isOnRow_; }

@@ -355,6 +355,9 @@ int32_t NumberRows(dbCursor* cursor, const KOVAdbCursorDefinition* definition) {
 bool GoOnWith(dbCursor* cursor, const KOVAdbCursorDefinition* definition, int32_t row) {
   return cursor && definition == &tableCursor && Of(cursor).rows.GoOnWith(static_cast<size_t>(row));
 }
+bool NumberRowsAs(dbCursor* cursor, dbCursor* other, const KOVAdbCursorDefinition* definition) {
+  return cursor && other && definition == &tableCursor && Of(cursor).rows.NumberRowsAs(Of(other).rows);
+}
 std::optional<uint32_t> IdOfRow(dbCursor* cursor, const KOVAdbCursorDefinition* definition) {
   if (!cursor || definition != &tableCursor || !Of(cursor).rows.isOnRow()) return {};
   return IdOf(Of(cursor).rows.row());

@@ -23,7 +23,8 @@ void Require(dbCursor* cursor, int32_t column, const Value& value);
 // Of a table's cursor, as TableCursor.h has them. -1, false and nothing: it is another engine's.
 int32_t NumberRows(dbCursor* cursor, const KOVAdbCursorDefinition* definition);
 bool GoOnWith(dbCursor* cursor, const KOVAdbCursorDefinition* definition, int32_t row);
-std::optional<uint32_t> IdOfRow(dbCursor* cursor, const KOVAdbCursorDefinition* definition);  // which it keeps
+bool NumberRowsAs(dbCursor* cursor, dbCursor* other, const KOVAdbCursorDefinition* definition);  // of both
+std::optional<uint32_t> IdOfRow(dbCursor* cursor, const KOVAdbCursorDefinition* definition);     // which it keeps
 
 // Connections; null: the file can't be opened, or made, for that error. They are closed with their Database.
 dbDatabase* OpenFile(const std::string& path, int32_t& error);
