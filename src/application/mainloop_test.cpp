@@ -341,6 +341,19 @@ TEST_F(LastWindow, EndsALoopThatGoesOnWithoutOne) {
       "Close\nEndException\nshutdown task\nafter RuntimeRun\n");
 }
 
+TEST_F(LastWindow, EndsAThreadThatGoesOnWithoutOne) {
+  EXPECT_EQ(Run([] {
+              static const Object thread = NewThread([] {
+                RuntimeCloseWindow(Open().get());
+                const Clock::Span begun = Clock::Now();
+                while (!IsKilled(GetCurrentRuntimeThread()) && Clock::Now() - begun < 1h) ThreadSleepCurrent(100);
+                puts(Clock::Now() - begun < 1h ? "told to leave" : "for ever");
+              });
+              threadRun(thread.get());
+            }),
+            "Close\ntold to leave\nshutdown task\nafter RuntimeRun\n");
+}
+
 RuntimeObject* NewPollable(RuntimeEventHandler answer) {
   return RuntimeNewObject(Implementing("Watcher", PollableInterface(), "_Poll", answer));
 }

@@ -82,9 +82,10 @@ void EnableServedItems(RuntimeObject* menuBar, const FrontWindow& front) {
   WalkBroad(menuBar, [&](RuntimeObject* item) {
     const Menu& menu = MenuOf(item);
     if (!menu.autoEnable) return true;
+    const bool isForAll = !front.isModal || ObjectIsa(item, QuitMenuItemClass());  // else nobody could leave
     const bool isServed =
         FocusServes(menu.name) || Serves(HandlersOf(front.view), menu.name) ||
-        (!front.isModal && (Serves(ApplicationMenuHandlers(), menu.name) || MenuItemHooks.Action.HandlerOf(item)));
+        (isForAll && (Serves(ApplicationMenuHandlers(), menu.name) || MenuItemHooks.Action.HandlerOf(item)));
     if (isServed) Enable(item, true);
     return true;
   });
@@ -96,7 +97,7 @@ void EnableItemsOf(RuntimeObject* menuBar, const FrontWindow& front) {
     return true;
   });
   const bool showsMenus = front.window && Window::ShowsMenus(front.window->GetType());
-  if (!front.isModal || showsMenus) EnableServedItems(menuBar, front);  // a document keeps its own, also as a dialog
+  if (!front.isModal || showsMenus) EnableServedItems(menuBar, front);  // a document that is a dialog has its own, too
   if (front.isModal) return;
   MenuItemHooks.EnableMenu.Fire(menuBar);
   WalkDeep({Object(menuBar)}, [](RuntimeObject* item) {

@@ -334,6 +334,7 @@ TEST_F(MenusOfApplication, ItemsAreEnabledWhenSomebodyServesThem) {
 TEST_F(MenusOfApplication, ADocumentThatIsWaitedForKeepsItsOwnItems) {
   Add(file, "Own", "Own");
   Add(file, "Served", "Served");
+  Add(file, "Leave", "", QuitMenuItemClass());
   ApplicationAddMenuHandler(gApplicationObject, string("Served").storage(), reinterpret_cast<void*>(Handle<2>));
   const Object document = Open();
   WindowAddMenuHandler(document.get(), string("Own").storage(), reinterpret_cast<void*>(Handle<1>));
@@ -347,11 +348,11 @@ TEST_F(MenusOfApplication, ADocumentThatIsWaitedForKeepsItsOwnItems) {
     RuntimeShowModal(document.get());
     return seen;
   };
-  EXPECT_EQ(show(), "(File(Own Served))") << "nobody else is there";
+  EXPECT_EQ(show(), "(File(Own Served Leave))") << "nobody else is there";
   const Object behind = Open();
-  EXPECT_EQ(show(), "(File(Own [Served]))");
+  EXPECT_EQ(show(), "(File(Own [Served] Leave))");
   Pass();
-  EXPECT_EQ(Items(bar), "(File([Own] Served))");
+  EXPECT_EQ(Items(bar), "(File([Own] Served Leave))");
   for (const Object& each : {document, behind}) RuntimeCloseWindow(each.get());
 }
 

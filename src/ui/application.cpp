@@ -206,6 +206,7 @@ bool TestApplicationQuit() {
 namespace {
 struct {
   std::optional<int32_t> thread;  // whose code may open another one; nothing: there are windows, or need be none
+  Clock::Span closed;
   std::optional<Clock::Span> closedByUser;
 } lastWindow;
 
@@ -218,7 +219,7 @@ bool HasLostLastWindow() {
 }  // namespace
 
 void NoteLastWindow(int32_t thread) {
-  if (gApplicationObject && App(gApplicationObject)->autoQuit) lastWindow = {thread, {}};
+  if (gApplicationObject && App(gApplicationObject)->autoQuit) lastWindow = {thread, Clock::Now(), {}};
 }
 
 void NoteCloseBox() {
@@ -226,8 +227,10 @@ void NoteCloseBox() {
 }
 
 void QuitAfterLastWindow() {
-  if (!HasLostLastWindow() || HasQueuedEvent()) return;  // a request may wait there, as to open a document
-  if (*lastWindow.thread && IsThreadAlive(*lastWindow.thread)) return;
+  constexpr Clock::Span kPatience = std::chrono::minutes(1);  // with a thread that may go on for ever, seen by nobody
+  if (!HasLostLastWindow() || HasQueuedEvent()) return;       // a request may wait there, as to open a document
+  const bool isNew = Clock::Now() - lastWindow.closed < kPatience;
+  if (*lastWindow.thread && IsThreadAlive(*lastWindow.thread) && isNew) return;
   lastWindow = {};
   if (!TestApplicationQuit()) return;
   KillAllRunningThreadsExceptMain();

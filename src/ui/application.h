@@ -23,7 +23,7 @@ ObjectDefinition* ApplicationClass();
 
 bool TestApplicationQuit();  // asks the application and its windows, which close; false: one refused
 // With AutoQuit the application ends with its last window, but not before the code on that thread has ended, which may
-// open another one.
+// open another one; or after a minute, where that isn't the main one.
 void NoteLastWindow(int32_t thread);  // it has closed
 void NoteCloseBox();                  // that was the user's wish
 void QuitAfterLastWindow();           // the main loop asks between its passes

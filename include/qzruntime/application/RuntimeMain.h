@@ -17,7 +17,8 @@
  * application's Close event.
  *
  * An application with AutoQuit ends with its last window, once no code runs any more that could open another one. Only
- * a loop of DoEvents that goes on for ten seconds after a click on its close box gets an EndException, too. */
+ * a loop of DoEvents that goes on for ten seconds after a click on its close box gets an EndException, too. A thread
+ * that has closed the window itself is waited for a minute at most. */
 #pragma once
 #include "qzruntime/abi.h"
 

@@ -125,6 +125,7 @@ void X11Display::AddMove(X11Frame* frame, int x, int y, unsigned state, Time tim
 // Of several moves that wait, the last one tells enough.
 void X11Display::AddDrag(Input::Kind what, X11Frame* frame, int x, int y) {
   if (!frame) return;
+  if (what == Input::kDrop) hasClicked_ = true, lastTime_ = connection_.Now();
   if (!queue_.empty() && queue_.back().kind == Input::kDragOver && queue_.back().frame == frame) queue_.pop_back();
   Post({.kind = what, .frame = frame, .x = scale_.ToPoints(x), .y = scale_.ToPoints(y)});
 }
@@ -232,7 +233,8 @@ void X11Display::Handle(XEvent& event) {
         SetActive(frame, queue_.end()), frame->activatedAt_ = activeSince_ = Clock::Now();
       else if (event.type == FocusOut && active_ == frame)
         SetActive(nullptr, queue_.end());
-      hasLeft_ = !active_ && frame->state_.shown && !frame->waits_, hasClicked_ = false;
+      if (event.type == FocusIn) frame->isSentAway_ = false;
+      hasLeft_ = !active_ && frame->state_.shown && !frame->waits_ && !frame->isSentAway_, hasClicked_ = false;
       return;
     case UnmapNotify:
       return ReleaseButtons(frame);

@@ -101,7 +101,7 @@ class X11Display : public Display {
   void Ask(Window window, const char* what, const std::vector<long>& details);  // the window manager
   X11Frame* FrameOf(Window window) const;
   X11Frame* FrontFrame();  // that can be active; null: none is shown
-  bool IsUserElsewhere() const { return hasLeft_ && !hasClicked_; }
+  bool IsUserElsewhere();
   void RefuseKeys(Time time);
   void NoteModal(X11Frame* frame);  // that is shown or hidden
   void RaiseModals();               // a floating frame has come to the front
@@ -145,7 +145,7 @@ class X11Display : public Display {
   Time resumedAt_ = CurrentTime;       // after it had rested, or been elsewhere
   Time lastTime_ = CurrentTime;        // of what the user did: at first, that he has started the program
   bool hasLeft_ = false;               // the user our frames, and not only seen the active one close
-  bool hasClicked_ = false;            // since then, as one of them that floats over the other program
+  bool hasClicked_ = false;            // since then, as one of them that floats, or dropped something there
   Clock::Span activeSince_{};          // the active frame
   std::optional<Clock::Span> epoch_;   // of the server's time
 
@@ -250,6 +250,7 @@ class X11Frame : public Frame {
   std::unique_ptr<X11Image> image_;
   Icon icon_;
   bool isCollapsing_ = false;               // the desktop has been asked
+  bool isSentAway_ = false;                 // likewise, by the application while the frame had the keys
   bool isManaged_ = false, waits_ = false;  // a window manager has it; and has to let it go before it is shown again
   bool hasBorder_ = false;                  // lies in a window of the window manager's
   Clock::Span activatedAt_{};

@@ -154,7 +154,7 @@ void X11Frame::EndQuestion() {
 
 void X11Frame::Collapse(bool collapsed) {
   if (collapsed) {
-    isCollapsing_ = true;
+    isCollapsing_ = true, isSentAway_ = display_.active_ == this;
     Describe();
     XIconifyWindow(display_.server_, window_, DefaultScreen(display_.server_));
   } else if (state_.shown) {
@@ -182,8 +182,9 @@ void X11Frame::Map() {
   if (Floats()) display_.RaiseModals();
   if (!CanBeActive()) return;
   if (!display_.HasWindowManager()) return Activate();
-  // Some leave the keys where they are when a window that is over everything covers the new one.
-  if (!display_.IsUserElsewhere() && display_.HasGlobalFloating()) Raise(true);
+  // Some leave the keys where they are when a window that is over everything covers the new one, or when the user has
+  // come back by a drop alone.
+  if (!display_.IsUserElsewhere() && (display_.hasLeft_ || display_.HasGlobalFloating())) Raise(true);
 }
 
 // As a window manager reads it when it takes charge of the window.
@@ -210,6 +211,17 @@ void X11Frame::TellWishes() {
 }
 
 // ---- Which lie in front, and who has the keys ----
+
+bool X11Display::IsUserElsewhere() {
+  if (!hasLeft_ || hasClicked_) return false;
+  const auto isOpen = [](const auto& each) {
+    return each.second->isManaged_ && each.second->CanBeActive() && !each.second->state_.minimised;
+  };
+  if (std::ranges::any_of(frames_, isOpen)) return true;
+  // He may have minimised them and see nothing else, either.
+  const std::vector<long> active = connection_.Numbers(root_, "_NET_ACTIVE_WINDOW");
+  return !active.empty() && active[0] && !FrameOf(static_cast<Window>(active[0]));
+}
 
 // A new window gets the keys, unless the user has gone on to something else. Then it stays with the others of ours,
 // too, on whatever desktop they are.

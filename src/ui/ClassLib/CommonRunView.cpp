@@ -13,6 +13,7 @@
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
 #include "qzruntime/ui/application.h"
+#include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/alert.h"
 #include "ui/ClassLib/DragEvents.h"
 #include "ui/ClassLib/placement.h"
@@ -71,7 +72,8 @@ class RuntimePaneDelegate : public DragEvents {
 void CreateStandAloneWindow(RuntimeObject* object) {
   RuntimeView* view = View(object);
   const RuntimeControl* control = ControlShowing(object);
-  if (view->window || (control && control->window) || std::exchange(view->hasDeclined, 0)) return;
+  if (view->window || (control && control->window)) return;
+  if (std::exchange(view->declined, 0) == running.number + 1) return;
   const bool isContainer = control;  // that is shown alone
   DropEmbeddedControl(object);
   const KindOfWindow& kind = KindOf(*view);

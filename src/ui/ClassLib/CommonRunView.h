@@ -27,12 +27,13 @@ struct RuntimeView {
   uint32_t backColor;
   uint32_t drawnBackdrop;  // the picture's Changes() when it was drawn last
   int16_t limits[4];       // least width and height, greatest width and height; 0 or less: none
+  uint64_t declined;       // the running code, by its number plus 1, for which it closed itself while it opened: there
+                           // the next call that shows it comes too late. 0: none
   uint8_t visible, closeBox, growIcon, zoomIcon, minimizeButton, composite, liveResize;
   uint8_t hasBackColor, menuBarVisible;
   uint8_t hasControls;         // CreateControls has run
   uint8_t isPlaced;            // it has had a window, and keeps that place
   uint8_t isOpening;           // its Open events are being fired, and it hasn't been shown yet
-  uint8_t hasDeclined;         // it closed itself while it opened: who shows it next comes too late, once
   WindowMembers* controls;     // and what else it holds
   MenuHandlers* menuHandlers;  // by the names of menu items
   // Of a ContainerControl:

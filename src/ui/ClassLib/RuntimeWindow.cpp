@@ -16,6 +16,7 @@
 #include "qzruntime/ui/application.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/alert.h"
 #include "runtime/notifiers.h"
 #include "runtime/shutdown.h"
@@ -166,7 +167,7 @@ QZ_EXPORT void WindowDefaultConstructor(RuntimeObject* window) {
   if (IsAppShuttingDown() || ObjectIsa(window, ContainerControlClass())) return;
   const Object held(window);
   FireWindowOpenEvents(window);
-  View(window)->hasDeclined = !View(window)->window;
+  if (!View(window)->window) View(window)->declined = running.number + 1;
 }
 
 QZ_EXPORT void RuntimeViewDestructor(RuntimeObject* window) {
@@ -330,8 +331,9 @@ void Show(RuntimeObject* window) {
   if (Window* shown = WindowOf(window)) shown->SelectWindow();
 }
 
-// A handler may close it and open it anew: then it is another one.
+// A handler may close it and open it anew: then it is another one. In its Close event there is nothing to wait for.
 void WaitWhileShown(RuntimeObject* window, bool isWithinParent = false) {
+  if (WindowOf(window) && WindowOf(window)->IsClosing()) return;
   for (bool goesOn = true; goesOn && WindowOf(window) && WindowOf(window)->IsWanted();) {
     WindowOf(window)->BeginWait(isWithinParent);
     goesOn = ModalEvents(true);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 #include <map>
 #include <string>
@@ -152,6 +153,40 @@ TEST_F(Windows, ArentShownOnceTheyHaveClosedThemselvesInOpen) {
     show(window.get());
     EXPECT_TRUE(Log().ends_with("Close")) << "later it is";
   }
+
+  static Object declined;
+  declined = Object::Adopt(Open());
+  Log();
+  const auto button = Object::Adopt(RuntimeNewObject(StampClass()));
+  handlers["StampOpen"] = [](RuntimeObject*) { RuntimeShowAsWindow(declined.get()); };
+  ControlHooks.Open.Fire(button.get());  // another handler, however soon
+  Yield();
+  EXPECT_EQ(Log(), "StampOpen SetupBindings Activate");
+  RuntimeCloseWindow(declined.get());
+  declined = {};
+}
+
+TEST_F(Windows, TellOneChangeAtATime) {
+  const auto window = Object::Adopt(Open());
+  Yield();
+  int inside = 0, deepest = 0, told = 0;
+  for (const char* event : {"Moved", "Resized"})
+    handlers[event] = [&](RuntimeObject* self) {
+      deepest = std::max(deepest, ++inside);
+      if (++told < 40) {
+        for (int32_t edge : {0, 2}) windowPosSetter(self, edge, 200 + told);
+        formRefresh(self, 1);
+      }
+      --inside;
+    };
+  windowPosSetter(window.get(), 2, 220);
+  formRefresh(window.get(), 1);
+  EXPECT_EQ(told, 1);
+  Yield();
+  EXPECT_GT(told, 9) << "each change is told";
+  EXPECT_EQ(deepest, 1);
+  handlers.erase("Moved"), handlers.erase("Resized");
+  RuntimeCloseWindow(window.get());
 }
 
 TEST_F(Windows, TellTheirEventsInOrder) {
@@ -197,6 +232,22 @@ TEST_F(Windows, CloseInsideEachOfTheirEvents) {
     EXPECT_EQ(window->referenceCount, 1);
     RuntimeUnlockObject(window);
     handlers = before;
+  }
+}
+
+TEST_F(Windows, ArentWaitedForInTheirCloseEvent) {
+  for (auto* show : {+[](RuntimeObject* window) { RuntimeShowModal(window); },
+                     +[](RuntimeObject* window) { RuntimeShowModalWithinWindow(window, window); }}) {
+    const Object window = Object::Adopt(Open());
+    handlers["Close"] = show;
+    bool hasWaited = false;
+    TheDisplay().Post({.kind = Input::kCall, .call = [&, held = window] {
+                         hasWaited = true;
+                         RuntimeHideWindow(held.get());
+                       }});
+    RuntimeCloseWindow(window.get());
+    EXPECT_FALSE(hasWaited);
+    Yield();
   }
 }
 

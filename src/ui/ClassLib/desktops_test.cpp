@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <string>
+#include <utility>
 
 #include "platform/display/Display.h"
 #include "platform/toolbox/Menus.h"
@@ -145,6 +146,24 @@ TEST_P(Desktops, KeepAWindowInFrontThatAsksWhileItOpens) {
   Stays(normal);
   EXPECT_EQ(TheDisplay().FrameAt(300, 300), GetWindowFrame(View(another.get())->window->Ref()));
   RuntimeCloseWindow(another.get());
+}
+
+TEST_P(Desktops, GiveTheKeysToWhatFollowsAMinimisedWindow) {
+  constexpr struct {
+    const char* name;
+    bool isUser, isEarlier;
+  } kCases[] = {{"by the program", false, false}, {"earlier", false, true}, {"by the user", true, true}};
+  for (auto& c : kCases) {
+    SCOPED_TRACE(c.name);
+    Open();
+    c.isUser ? server.Run("xdotool getactivewindow windowminimize") : WindowMinimize(window.get());
+    if (c.isEarlier) Until([] { return told["Minimize"] == 1; }), Stays(normal);
+    const Object minimised = std::exchange(window, {});
+    Make();
+    const auto hasKeys = [&] { return TheDisplay().HasKeys() && View(window.get())->window->HasKeys(); };
+    EXPECT_TRUE(Until([&] { return hasKeys() && told["Activate"] == 1; }) && Stays(normal) && hasKeys());
+    RuntimeCloseWindow(minimised.get());
+  }
 }
 
 TEST_P(Desktops, KnowWhatTheTitleBarDoes) {

@@ -11,6 +11,7 @@
 #include "platform/toolbox/Resources.h"
 #include "qzruntime/application/yielding.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "support/OtherProgram.h"
 #include "support/Subclass.h"
 #include "support/XServer.h"
 #include "ui/ClassLib/CommonRunView.h"
@@ -220,6 +221,27 @@ TEST_P(Palettes, AndNewWindowsLeaveTheUserInAnotherProgram) {
     EXPECT_TRUE(IsSeen("message", 600));
     Close("message");
     Click(700);
+  }
+  GoElsewhere();
+  Open("result", kDocument, 400), Open("progress", kDocument, 300);
+  formRefresh(windows["progress"].get(), 1);
+  EXPECT_TRUE(IsStillElsewhere());
+}
+
+TEST_P(Palettes, AndWhatOpensWithADropFollowTheUser) {
+  Open("document", kDocument, 500);
+  formAcceptTextDrop(windows["document"].get());
+  EXPECT_TRUE(HasKeys("document"));
+  for (const int32_t frame : {kMovableModal, kDocument}) {
+    SCOPED_TRACE("frame " + std::to_string(frame));
+    GoElsewhere();
+    for (int i = 0; i < 3; ++i) Settle();  // openbox leaves nobody who has just clicked
+    OtherProgram source(0, 0, OtherProgram::kTakes);
+    source.Drag({{"text/plain", "words"}}, 600, 300);
+    EXPECT_TRUE(Until([&] { return source.IsFinished(); }));
+    Open("opened by the drop", frame, 400);
+    EXPECT_TRUE(HasKeys("opened by the drop"));
+    Close("opened by the drop");
   }
 }
 

@@ -13,7 +13,7 @@
 
 namespace qz {
 namespace {
-bool areFloatersShown = true;
+bool isUserHere = true;  // in the application, and not in another one
 bool wasAnyShown;
 uint32_t turns;
 bool isAnythingWished;  // or changed by the user: else nothing has to be looked at before each wait
@@ -219,8 +219,8 @@ void Window::AllAboutToYield() {
     const bool wasEarly = std::exchange(window->isEarly_, false);
     if (window->wanted_ && !IsWindowVisible(window->window_))
       window->Appear(), hasAnyAppeared = true;
-    else if (window->wanted_ && wasEarly && hasAnyAppeared)
-      qz::SelectWindow(window->window_);
+    else if (window->wanted_ && wasEarly && hasAnyAppeared && isUserHere)
+      qz::SelectWindow(window->window_);  // which takes the keys
     if (window->isActiveBehind_ && !window->IsClosing() && window->TakesInput()) {
       window->isActiveBehind_ = false;
       window->Activate();
@@ -233,7 +233,8 @@ void Window::AppearNow() {
   refresh_.End();
   Hold hold(this);
   if (parent_) parent_->AppearNow();
-  if (!IsClosing()) ApplyPlace();
+  // The program that hears of a change may wish for the next one: that waits, or none would be the last.
+  if (!IsClosing() && tellsChange_.Begin()) tellsChange_.End(), ApplyPlace();
   if (IsClosing() || !wanted_ || IsWindowVisible(window_)) return;
   Appear();
   isEarly_ = true;
@@ -241,7 +242,7 @@ void Window::AppearNow() {
 
 void Window::Appear() {
   if (IsAttached() && !parent_) SetParent(FrontNonFloating());
-  if (HidesInBack() && !areFloatersShown) return;
+  if (HidesInBack() && !isUserHere) return;
   const bool hasParent = parent_ && IsWindowVisible(parent_->window_) && !IsWindowCollapsed(parent_->window_);
   if (type_ == kDrawer && !hasParent) return;
   if (IsAttached() && parent_) SetWindowBounds(window_, BesideParent());
@@ -359,11 +360,14 @@ void Window::ApplyPlace() {
     each->changed_ |= changed & kBoundsChangeOriginChanged;  // it has moved along
     each->NoteChange(itsPlace);
   }
+  const bool isFirst = tellsChange_.Begin();  // a handler that lets events through hears of the next change meanwhile
   if (changed & kBoundsChangeOriginChanged) Moved();
-  if (!isResized || IsClosing()) return;
-  if (isSizedByOthers && !IsAttached() && IsWindowBeingSized(window_)) isBeingSized_ = true;
-  if (isBeingSized_) WatchSizing();
-  isBeingSized_ ? Resizing() : Resized();
+  if (isResized && !IsClosing()) {
+    if (isSizedByOthers && !IsAttached() && IsWindowBeingSized(window_)) isBeingSized_ = true;
+    if (isBeingSized_) WatchSizing();
+    isBeingSized_ ? Resizing() : Resized();
+  }
+  if (isFirst) tellsChange_.End();
 }
 
 void Window::NoteChange(const Rect& before) {
@@ -521,7 +525,7 @@ void RefreshWindows() {
 }
 
 void ShowFloaters(bool show) {
-  areFloatersShown = show;
+  isUserHere = show;
   isAnythingWished = true;
   if (show) return;
   for (Window* each : Windows())

@@ -226,7 +226,7 @@ class Window : public SubPane {
                                  // modal one: they are its own once that has gone
   bool wanted_ = true;
   bool isEarly_ = false;  // it has appeared by AppearNow, before others that lie behind it
-  UnderWay refresh_;
+  UnderWay refresh_, tellsChange_;
 };
 
 // Calls act(window) for each, from the front to the back, until it answers false; then the answer is false too.

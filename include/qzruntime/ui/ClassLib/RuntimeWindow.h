@@ -48,7 +48,8 @@ QZ_EXPORT void RuntimeShowWindow(RuntimeObject* window);
 QZ_EXPORT void RuntimeHideWindow(RuntimeObject* window);
 QZ_EXPORT void RuntimeShowAsWindow(RuntimeObject* window); /* makes it, when it isn't there yet */
 /* Returns when it is closed or hidden. Until then the other windows take no input, whatever its frame; but where that
- * isn't modal by itself, those do that open meanwhile. One that has closed itself in its first Open isn't shown. */
+ * isn't modal by itself, those do that open meanwhile. One that closes itself in its first Open isn't shown by the
+ * handler that has made it. */
 QZ_EXPORT void RuntimeShowModal(RuntimeObject* window);
 /* Unless it refuses in CancelClose. That comes before the LostFocus of the field that has the keys: who asks there
  * whether something has changed notes it in TextChange. */
