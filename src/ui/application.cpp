@@ -206,8 +206,8 @@ bool TestApplicationQuit() {
 namespace {
 struct {
   std::optional<int32_t> thread;  // whose code may open another one; nothing: there are windows, or need be none
-  Clock::Span closed;
-  std::optional<Clock::Span> closedByUser;
+  Clock::Span closed{};
+  bool isClosedByUser = false;
 } lastWindow;
 
 bool HasLostLastWindow() {
@@ -219,11 +219,11 @@ bool HasLostLastWindow() {
 }  // namespace
 
 void NoteLastWindow(int32_t thread) {
-  if (gApplicationObject && App(gApplicationObject)->autoQuit) lastWindow = {thread, Clock::Now(), {}};
+  if (gApplicationObject && App(gApplicationObject)->autoQuit) lastWindow = {thread, Clock::Now(), false};
 }
 
 void NoteCloseBox() {
-  if (HasLostLastWindow()) lastWindow.closedByUser = Clock::Now();
+  if (HasLostLastWindow()) lastWindow.isClosedByUser = true;
 }
 
 void QuitAfterLastWindow() {
@@ -239,8 +239,8 @@ void QuitAfterLastWindow() {
 
 void QuitLoopWithoutWindows() {
   constexpr Clock::Span kPatience = std::chrono::seconds(10);
-  if (!HasLostLastWindow() || !lastWindow.closedByUser || !CurrentThreadHandlesEvents()) return;
-  if (Clock::Now() - *lastWindow.closedByUser < kPatience) return;
+  if (!HasLostLastWindow() || !lastWindow.isClosedByUser || !CurrentThreadHandlesEvents()) return;
+  if (Clock::Now() - lastWindow.closed < kPatience) return;
   lastWindow = {};
   ApplicationQuit(gApplicationObject, 1);
 }

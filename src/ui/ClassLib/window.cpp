@@ -254,7 +254,7 @@ void Window::Appear() {
   turn_ = ++turns;
   wasAnyShown = true;
   qz::ShowWindow(window_);
-  Window* modal = Floats() && areFloatersShown ? KeptWaitingBy() : nullptr;
+  Window* modal = Floats() && isUserHere ? KeptWaitingBy() : nullptr;
   if (modal && IsWindowVisible(modal->window_)) qz::SelectWindow(modal->window_);
 }
 
@@ -273,7 +273,7 @@ void Window::FollowModals() {
     while (owner && owner != window_) owner = GetWindowParent(owner);
     if (owner) continue;
     SetWindowParent(window_, each);
-    if (areFloatersShown && IsWindowVisible(modal->window_)) qz::SelectWindow(modal->window_);
+    if (isUserHere && IsWindowVisible(modal->window_)) qz::SelectWindow(modal->window_);
     return;
   }
 }
