@@ -209,6 +209,7 @@ class X11Frame : public Frame {
   void TellStates();
   void TellWishes();
   void TellUser();
+  void StayBehind();
   void LieOverEverything();  // if it is one that does
   void AskForExtent();
   void AskForAnswer();

@@ -181,6 +181,7 @@ void X11Frame::Map() {
     display_.Ask(window_, "_NET_WM_STATE", {1, static_cast<long>(display_.connection_.Named(kModal)), 0, 1});
   if (Floats()) display_.RaiseModals();
   if (!CanBeActive()) return;
+  if (display_.IsUserElsewhere()) StayBehind();
   if (!display_.HasWindowManager()) return Activate();
   // Some leave the keys where they are when a window that is over everything covers the new one, or when the user has
   // come back by a drop alone.
@@ -241,6 +242,16 @@ void X11Frame::TellUser() {
     const std::vector<long> its = each->CanBeActive() ? connection.Numbers(window, desktop) : std::vector<long>();
     if (!its.empty()) return connection.SetNumbers(window_, desktop, XA_CARDINAL, its);
   }
+}
+
+// Who asks for no keys may still be shown over the window that has them.
+void X11Frame::StayBehind() {
+  const std::vector<long> active = display_.connection_.Numbers(display_.root_, "_NET_ACTIVE_WINDOW");
+  if (active.empty() || !active[0]) return;
+  XWindowChanges place{};
+  place.sibling = static_cast<Window>(active[0]);
+  place.stack_mode = Below;
+  XReconfigureWMWindow(display_.server_, window_, DefaultScreen(display_.server_), CWSibling | CWStackMode, &place);
 }
 
 // Window managers keep floating frames and dialogs over the documents, but each in front that came there last. Over

@@ -206,8 +206,10 @@ TEST_P(Palettes, AndNewWindowsLeaveTheUserInAnotherProgram) {
     SCOPED_TRACE("frame " + std::to_string(frame));
     GoElsewhere();
     server.Run("xdotool mousemove 600 300 mousemove 1000 300");  // over the document
-    Open("message", frame, 400);
+    Open("message", frame, 680);
     EXPECT_TRUE(IsStillElsewhere());
+    EXPECT_TRUE(IsSeen("message", 850));
+    EXPECT_EQ(TheDisplay().FrameAt(950, 300), nullptr) << "it lies behind the other program's";
     Close("message");
     Click(700);
 
