@@ -10,6 +10,8 @@
 
 namespace qz {
 namespace {
+constexpr auto kMoment = std::chrono::milliseconds(200);  // some show a window once they have nothing else to do
+
 // In several sizes: the width, the height and the pixels of each, whose colours aren't multiplied by their opacity.
 template <class Make>
 std::vector<long> IconNumbers(Make make) {
@@ -224,6 +226,11 @@ std::u16string X11Frame::EndComposing() {
 
 void X11Frame::Show(bool shown) {
   if (shown == state_.shown) return;
+  if (shown && kind_ < FrameKind::kPopup) {
+    // The user may have gone while a handler worked. What comes of the frame itself is still that of a hidden one.
+    XSync(display_.server_, False);
+    if (!display_.connection_.IsLost()) display_.CollectEarly();
+  }
   state_.shown = shown;
   if (isModal_) display_.NoteModal(this);
   Server* server = display_.server_;
@@ -249,18 +256,28 @@ void X11Frame::AwaitSight() {
   using std::chrono::steady_clock;  // the application's clock may stand still
   display_.CollectEarly();          // the server may ask for other pixels that it has lost
   if (!std::exchange(isAwaited_, false)) return;
-  const auto end = steady_clock::now() + std::chrono::seconds(1);  // it may lie where nobody looks
-  const bool hasUser = IsBeingSized();                             // whose hand may count for more than a wish
+  const auto end = steady_clock::now() + std::chrono::seconds(1);
+  const bool hasUser = IsBeingSized();  // whose hand may count for more than a wish
   auto waitWhile = [&](auto isOpen) {
     while (state_.shown && isOpen() && !display_.connection_.IsLost() && steady_clock::now() < end) {
-      XFlush(display_.server_);
-      display_.connection_.AwaitInput();
+      if (!XPending(display_.server_)) display_.connection_.AwaitInput();
       display_.CollectEarly();
     }
   };
-  waitWhile([&] { return !isSeen_ || (wish_ != Wish::kKnown && !hasUser); });
+  auto isAsking = [&] { return question_.value_or(None) != None; };
+  waitWhile([&] { return waits_; });
+  if (!isSeen_ && display_.HasWindowManager()) {
+    // It may lie where nobody looks. Who answers has shown it by then, or does so in a moment.
+    if (kind_ < FrameKind::kPopup) AskForAnswer();
+    const bool answers = isAsking();
+    waitWhile([&] { return !isSeen_ && isAsking(); });
+    const auto last = answers ? std::min(end, steady_clock::now() + kMoment) : end;
+    waitWhile([&] { return !isSeen_ && steady_clock::now() < last; });
+    isSeen_ = true;  // one wait is enough
+  }
+  waitWhile([&] { return wish_ != Wish::kKnown && !hasUser; });
   if (kind_ < FrameKind::kPopup) AskForAnswer();  // some show it behind the others, and bring it to the front then
-  waitWhile([&] { return question_.value_or(None) != None; });
+  waitWhile(isAsking);
   XSync(display_.server_, False);  // the pixels of what has grown are asked for right behind the news of it
   display_.CollectEarly();
 }

@@ -167,12 +167,7 @@ void X11Frame::Map() {
   waits_ = isManaged_ && display_.HasWindowManager();
   isSeen_ = false, isAwaited_ = true;
   if (waits_) return;  // FollowState hears when it has let the window go
-  if (kind_ < FrameKind::kPopup) {
-    XSync(display_.server_, False);  // the user may have gone while a handler worked
-    if (!display_.connection_.IsLost()) display_.CollectEarly();
-    TellWishes();
-    TellUser();
-  }
+  if (kind_ < FrameKind::kPopup) TellWishes(), TellUser();
   mapped_ = NextRequest(display_.server_);
   XMapRaised(display_.server_, window_);
   if (kind_ < FrameKind::kPopup) display_.AnswerLauncher();

@@ -2,6 +2,7 @@
 // has a mind of its own, as its relatives do.
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <functional>
 #include <map>
 #include <string>
@@ -307,6 +308,35 @@ TEST_P(Desktops, ShowAWindowWhileAHandlerWorks) {
   RuntimeHideWindow(window.get());
   RuntimeShowWindow(window.get());
   show(0xCC2200);
+  RuntimeCloseWindow(behind.get());
+}
+
+TEST_P(Desktops, DontHoldUpAHandlerWhoseWindowNobodySees) {
+  using std::chrono::steady_clock;
+  constexpr int kSteps = 10;
+  constexpr auto kLimit = std::chrono::seconds(kSteps / 2);
+  Open();
+  const Object behind = window;
+  for (const bool isOpenedThere : {true, false}) {
+    SCOPED_TRACE(isOpenedThere ? "opened while the user is elsewhere" : "hidden and shown there");
+    server.Run("xdotool set_desktop 1");
+    EXPECT_TRUE(Until([] { return !TheDisplay().HasKeys(); }));
+    if (isOpenedThere) {
+      window = {};
+      Make();
+    } else {
+      RuntimeHideWindow(window.get());
+      RuntimeShowWindow(window.get());
+    }
+    const auto start = steady_clock::now();
+    for (int i = 1; i <= kSteps; ++i) {
+      windowPosSetter(window.get(), 2, 400 + i);
+      formRefresh(window.get(), 1);
+    }
+    EXPECT_LT(steady_clock::now() - start, kLimit);
+    server.Run("xdotool set_desktop 0");
+    EXPECT_TRUE(Until([] { return TheDisplay().FrameAt(300, 300) != nullptr; }));
+  }
   RuntimeCloseWindow(behind.get());
 }
 
