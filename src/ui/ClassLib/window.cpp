@@ -253,9 +253,9 @@ void Window::Appear() {
   }
   turn_ = ++turns;
   wasAnyShown = true;
+  const Window* const front = FrontNonFloating();
   qz::ShowWindow(window_);
-  Window* modal = Floats() && isUserHere ? KeptWaitingBy() : nullptr;
-  if (modal && IsWindowVisible(modal->window_)) qz::SelectWindow(modal->window_);
+  if (Floats() && isUserHere && front && front == KeptWaitingBy()) qz::SelectWindow(front->window_);
 }
 
 // Floating windows lie over all others. One that waits for a modal window would cover it: until that has gone it lies
@@ -272,8 +272,9 @@ void Window::FollowModals() {
     WindowRef owner = each;  // it may belong to this one
     while (owner && owner != window_) owner = GetWindowParent(owner);
     if (owner) continue;
+    const bool isInFront = isUserHere && modal == FrontNonFloating();
     SetWindowParent(window_, each);
-    if (isUserHere && IsWindowVisible(modal->window_)) qz::SelectWindow(modal->window_);
+    if (isInFront) qz::SelectWindow(modal->window_);
     return;
   }
 }
