@@ -389,13 +389,13 @@ string TextOf(const Value& value) {
 string TextOf(double number) {
   string text = ExactTextOf(number);
   const double size = std::abs(number);
-  if (text.Bytes().size() <= 15 || !(size < 1e15)) return text;
-  auto rounded = [&](int digits) { return uatod(FormatDecimal(number, DecimalStyle::kFloating, digits)); };
-  const double written = rounded(15);
-  if (written == number) return text;  // people write no more digits
+  if (text.Bytes().size() <= 12 || !(size < 1e15)) return text;
   const double amount = size < 1e11 ? std::round(number * kCurrencyUnit) / kCurrencyUnit : 0;
   if (amount != 0 && std::abs(number - amount) <= std::max(size * 2e-14, 1e-11)) return ExactTextOf(amount);
-  return rounded(10) == written ? ExactTextOf(written) : text;
+  // Of other numbers people write at most 15 digits, and those stay.
+  auto rounded = [&](int digits) { return uatod(FormatDecimal(number, DecimalStyle::kFloating, digits)); };
+  const double written = rounded(15);
+  return written != number && rounded(10) == written ? ExactTextOf(written) : text;
 }
 
 string ExactTextOf(const Value& value) {
