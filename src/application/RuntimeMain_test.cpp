@@ -168,7 +168,8 @@ TEST(UnhandledExceptions, AreToldBeforeTheEnd) {
 
 TEST(UnhandledExceptions, AreShownBeforeThereIsAWindow) {
   XServer server;
-  server.RunBeside("sh -c 'while sleep 0.1; do xdotool key Return; done'");
+  server.StartWindowManager("openbox");  // which also keeps the server alive
+  server.RunBeside("sh -c 'while sleep 0.1 && xdotool key Return; do continue; done'");
   for (bool isConsole : {false, true}) {
     const Ended ended = InChild([&] {
       answerAlerts = nullptr;
