@@ -1,12 +1,16 @@
-/* answers < NAMES: prints the names to which the library has no function for plug-ins. */
+/* answers < NAMES: prints the names under which plug-ins don't get exactly what the library exports by them. */
+#define _GNU_SOURCE
+#include <dlfcn.h>
 #include <stdio.h>
 
 #include "qzruntime/plugins/resolver.h"
 
 int main(void) {
   char name[200];
-  int missing = 0;
-  while (scanf("%199s", name) == 1)
-    if (!MachOGlueResolver(name)) missing += printf("%s\n", name) > 0;
-  return missing != 0;
+  int wrong = 0;
+  while (scanf("%199s", name) == 1) {
+    const RuntimeFunction found = MachOGlueResolver(name);
+    if (!found || found != (RuntimeFunction)dlsym(RTLD_DEFAULT, name)) wrong += printf("%s\n", name) > 0;
+  }
+  return wrong != 0;
 }

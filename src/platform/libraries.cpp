@@ -46,7 +46,7 @@ Library OpenLibrary(const std::string& path) {
 }
 std::string WhyNotOpened() {
   const char* error = dlerror();
-  return error ? error : "it isn't a whole library";
+  return error ? error : "";
 }
 
 Library ThisLibrary() {
@@ -56,6 +56,12 @@ Library ThisLibrary() {
   if (!dladdr1(&here, &place, reinterpret_cast<void**>(&own), RTLD_DL_LINKMAP)) return nullptr;
   static Library const found = dlopen(*own->l_name ? own->l_name : nullptr, RTLD_LAZY | RTLD_NOLOAD);
   return found;
+}
+
+void OfferOwnData() {
+  link_map* own = nullptr;
+  if (Library library = ThisLibrary(); library && dlinfo(library, RTLD_DI_LINKMAP, &own) == 0 && *own->l_name)
+    dlopen(own->l_name, RTLD_LAZY | RTLD_NOLOAD | RTLD_GLOBAL);
 }
 
 Library FindLibrary(const std::string& name) {

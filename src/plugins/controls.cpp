@@ -248,7 +248,11 @@ QZ_EXPORT void KOVARefreshWindow(void* handle) {
   const auto& windows = GetWindowList();
   const auto found = std::ranges::find(windows, handle);
   Window* window = found == windows.end() ? nullptr : Window::Of(*found);
-  if (window) window->Refresh();
+  if (window) {
+    const Hold hold(window);
+    window->Refresh();
+    if (!hold.IsClosing()) QDFlushPortBuffer(GetWindowPort(window->Ref()));  // also what was drawn at other times
+  }
   Pane::AboutToYield();
 }
 

@@ -385,6 +385,10 @@ TEST_F(AnyControl, TellsPluginsAboutItself) {
   RuntimeGraphicsFillRect(graphics.get(), 0, 0, 5, 5);
   Yield();
   EXPECT_EQ(ColorAt(30, 20), 0xFF0000u);
+  graphicsForeColorSetter(graphics.get(), 0, 0x0000FF);
+  RuntimeGraphicsFillRect(graphics.get(), 0, 0, 5, 5);
+  KOVARefreshWindow(KOVAGetWindowHandle(window));
+  EXPECT_EQ(ColorAt(30, 20), 0x0000FFu) << "it is seen at once";
   const Object picture = Object::Adopt(newPicture(200, 100, 32));
   const Object onPicture = Object::Adopt(pictureGraphicsGetter(picture.get(), 0));
   DrawOffscreenMacControl(onPicture.get(), KOVAGetControlHandle(inner.get()));
@@ -398,7 +402,6 @@ TEST_F(AnyControl, TellsPluginsAboutItself) {
   EXPECT_TRUE(KOVAGetPopupMenuHandle(inner.get()));
   KOVAReleasePopupMenuHandle(inner.get());
   EXPECT_FALSE(KOVAGetPopupMenuHandle(outer.get()));
-  KOVARefreshWindow(KOVAGetWindowHandle(window));
   KOVARefreshWindow(this);  // which is no window
 
   const Object container = Object::Adopt(PluginNewInstance("ContainerControl"));

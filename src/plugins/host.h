@@ -50,8 +50,9 @@ struct Registrations {
 };
 Registrations& Registered();
 
-// What a plug-in has in vain. Its author hears of it on standard error where QZ_PLUGINS=verbose is set.
-void TellLeftOut(std::string_view what, std::string_view why);
+// What a plug-in has in vain, on standard error. Its author alone hears of it, who sets QZ_PLUGINS=verbose; but of a
+// whole plug-in everybody does.
+void TellLeftOut(std::string_view what, std::string_view why, bool isWholePlugin = false);
 
 // A plug-in can register its records while its entry function runs, as far as its version knows them. False: it is
 // told.

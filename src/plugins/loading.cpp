@@ -24,11 +24,16 @@ bool IsRuntimeItself(const string& name) {  // which applications may bring alon
   return strcasestr(name.CString(), "mtframework.dylib");
 }
 
+void TellNotOpened(const string& name, const std::string& why) {
+  const bool isPlugin = !why.empty() || name.Bytes().ends_with(".so");  // the folder can hold other files, too
+  TellLeftOut(name.Bytes(), why.empty() ? "it isn't a whole library" : why, isPlugin);
+}
+
 void LoadPluginFile(FolderItemImp& file) {
   static auto& seen = *new std::set<Library>;  // one library can have several names
   const std::string* path = file.SystemPath();
   Library library = path ? OpenLibrary(*path) : nullptr;
-  if (!library) return TellLeftOut(file.GetName().Bytes(), path ? WhyNotOpened() : "it isn't a file");
+  if (!library) return TellNotOpened(file.GetName(), path ? WhyNotOpened() : "");
   if (!seen.insert(library).second) return;
   RuntimeFunction entry = FindOwn(library, "KOVAPluginMain");
   if (!entry) entry = FindOwn(library, "_KOVAPluginMain");
@@ -73,11 +78,12 @@ void RefuseResourcePlugins() {
 }  // namespace
 
 void LoadPluginFiles(FolderItemImp& folder) {
+  OfferOwnData();
   for (int32_t i = 0; i < folder.GetChildCount(); ++i) {
     auto file = folder.GetChildByIndex(i, 0);
     const std::string* path = file ? file->SystemPath() : nullptr;
     if (path && !IsTrusted(*path)) {
-      if (access(path->c_str(), F_OK) != 0) TellLeftOut(file->GetName().Bytes(), "it isn't there");
+      if (access(path->c_str(), F_OK) != 0) TellLeftOut(file->GetName().Bytes(), "it isn't there", true);
       continue;
     }
     file = Resolved(std::move(file), kDeepAlias);

@@ -9,6 +9,7 @@
 #include "qzruntime/plugins/plugin.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
 #include "runtime/IntrinsicFunctions.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/alert.h"
 #include "strings/bytetext.h"
 #include "strings/numbertext.h"
@@ -90,6 +91,14 @@ bool Matches(const ObjectSignature& wanted, const ObjectSignature& found) {
                     found.parameters.end(), [](const MethodParameter& a, const MethodParameter& b) {
                       return a.type == b.type && a.byReference == b.byReference;
                     });
+}
+
+// Link names tell such a method as if it took a single value, but its function takes an array.
+bool TakesFurtherValues(RuntimeObject* object, const ObjectSignature& wanted) {
+  for (const ObjectDefinition* each = DefinitionOf(object); each; each = each->super)
+    for (const ObjectMethod& method : each->methods)
+      if (!method.parameters.empty() && method.parameters.back().isParamArray && Matches(wanted, method)) return true;
+  return false;
 }
 }  // namespace
 
@@ -196,6 +205,7 @@ QZ_EXPORT RuntimeFunction KOVALoadObjectMethod(RuntimeObject* object, const char
   const RuntimeClass& itsClass = *object->runtimeClass;
   for (int32_t i = 0; i < itsClass.methodCount; ++i)
     if (matches(itsClass.methods[i])) return itsClass.methods[i].code;
+  if (TakesFurtherValues(object, wanted->signature)) return nullptr;
   // Here a class doesn't replace its superclass's method: its own one comes later.
   for (int32_t i = itsClass.memberFunctionCount; i-- > 0;)
     if (matches(itsClass.memberFunctions[i])) return itsClass.memberFunctions[i].code;
@@ -212,7 +222,7 @@ QZ_EXPORT RuntimeFunction KOVALoadGlobalMethod(void*, const char* declaration) {
     ObjectSignature found{member.name, TypeNamed(member.result), {}, {}, {}};
     for (const DeclaredParameter& each : member) {
       MethodParameter& parameter = found.parameters.emplace_back();
-      parameter.type = TypeNamed(each.type);
+      parameter.type = TypeNamed({each.type.name, each.type.isArray || each.isParamArray});
       parameter.byReference = each.byReference;
     }
     if (Matches(wanted->signature, found)) return function.code;

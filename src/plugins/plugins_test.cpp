@@ -281,6 +281,17 @@ TEST(Plugins, ShareTheirPropertiesOfEveryType) {
     EXPECT_TRUE(KOVAGetPropValueInt64(object.get(), "Age", &read));
     EXPECT_EQ(read, 8'640'000'000);
     EXPECT_FALSE(KOVAGetPropValueInt64(object.get(), "Handle", &read)) << "an address is no number";
+
+    // Compiled code calls the getters itself.
+    const std::span entries(object->runtimeClass->properties, static_cast<size_t>(object->runtimeClass->propertyCount));
+    for (auto [name, value] : {std::pair("Int8", -100), {"UInt8", 200}, {"Int16", -30'000}, {"UInt16", 60'000}}) {
+      KOVASetPropValueInt(object.get(), name, value);
+      const auto entry = std::ranges::find_if(
+          entries, [name](auto& each) { return string(each.key).Bytes().starts_with(std::string(name) + "%"); });
+      ASSERT_NE(entry, entries.end());
+      auto getter = reinterpret_cast<int32_t (*)(RuntimeObject*, intptr_t)>(entry->getter);
+      EXPECT_EQ(getter(object.get(), entry->parameter), value) << name;
+    }
   });
 }
 
@@ -357,6 +368,13 @@ TEST(Plugins, TellOfTheMembersOfAClass) {
     EXPECT_EQ(KOVALoadGlobalMethod(nullptr, "LeftB(a As String, b As Integer) As String"),
               resolveRelocEntry("StringLeft")->function);
     EXPECT_FALSE(KOVALoadGlobalMethod(nullptr, "LeftB(a As Integer) As String"));
+
+    // The function behind a ParamArray takes an array.
+    EXPECT_FALSE(KOVALoadGlobalMethod(nullptr, "Max(a As Double, b As Double, c As Double) As Double"));
+    EXPECT_TRUE(KOVALoadGlobalMethod(nullptr, "Max(a As Double, b As Double, c() As Double) As Double"));
+    auto port = Object::Adopt(PluginNewInstance("Serial"));
+    EXPECT_FALSE(KOVALoadObjectMethod(port.get(), "LineChangeNotification(line As Integer)"));
+    EXPECT_TRUE(KOVALoadObjectMethod(port.get(), "LineChangeNotification(lines() As Integer)"));
   });
 }
 
@@ -559,8 +577,11 @@ TEST(Plugins, FilterEvents) {
   });
 }
 
+// Of the others everybody hears, but not of what is no plug-in.
 TEST(Plugins, AreLoadedFromFilesThatAreWhole) {
-  InApplication([] {
+  const Ended ended = InChild([] {
+    RuntimeInit();
+    RuntimeInitExternalClasses();
     TestFolder folder;
     const std::string example = std::string(QZ_EXAMPLE_PLUGINS) + "/shapes.so";
     std::filesystem::copy_file(example, folder / "a.so");
@@ -573,12 +594,17 @@ TEST(Plugins, AreLoadedFromFilesThatAreWhole) {
     std::filesystem::create_directory(folder / "folder.so");
     std::filesystem::create_symlink("a.so", folder / "b.so");
     std::filesystem::create_symlink("nothing", folder / "broken.so");
+    folder.Write("read me", "text");
     ASSERT_EQ(mkfifo((folder / "pipe.so").c_str(), 0600), 0);
     LoadPluginFiles(*FolderItemImp::NewFromSystemPath(folder.path()));
     BuildRegisteredPluginClasses();
     EXPECT_EQ(Registered().plugins.size(), 1u);
     EXPECT_TRUE(Object::Adopt(PluginNewInstance("Shape")));
   });
+  std::string expected = "Plug-ins: broken.so is left out: it isn't there\n";
+  for (const char* each : {"cut", "empty", "folder", "head", "pipe", "text"})
+    expected += std::string("Plug-ins: ") + each + ".so is left out: it isn't a whole library\n";
+  EXPECT_EQ(ended.errors, expected);
 }
 
 TEST(Plugins, DeclaredFunctionsComeFromAnyLibrary) {

@@ -190,9 +190,9 @@ LoadedClass* RegisterClass(std::string_view kind, KOVAclassDefinition* record, i
   return &loaded;
 }
 
-void TellLeftOut(std::string_view what, std::string_view why) {
+void TellLeftOut(std::string_view what, std::string_view why, bool isWholePlugin) {
   static const char* const mode = getenv("QZ_PLUGINS");
-  if (!mode || std::string_view(mode) != "verbose") return;
+  if (!isWholePlugin && (!mode || std::string_view(mode) != "verbose")) return;
   fprintf(stderr, "Plug-ins: %.*s is left out: %.*s\n", static_cast<int>(what.size()), what.data(),
           static_cast<int>(why.size()), why.data());
 }

@@ -75,7 +75,10 @@ const RelocEntry* resolveRelocEntry(const MapKey& name) {
 RuntimeFunction FindEntryPoint(const char* name) {
   if (!name) return nullptr;
   const RelocEntry* entry = resolveRelocEntry(name);
-  return entry ? entry->function : FindOwn(ThisLibrary(), name);
+  if (entry && strcmp(entry->name, name) == 0) return entry->function;
+  // Two functions can have names that differ in their case alone.
+  if (RuntimeFunction exported = FindOwn(ThisLibrary(), name)) return exported;
+  return entry ? entry->function : nullptr;
 }
 
 void AddRelocEntry(const char* name, RuntimeFunction function) {

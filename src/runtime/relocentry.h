@@ -13,7 +13,7 @@ struct RelocEntry {
 };
 
 const RelocEntry* resolveRelocEntry(const MapKey& name);  // null: unknown
-RuntimeFunction FindEntryPoint(const char* name);         // also of all that the library exports, spelled as there
+RuntimeFunction FindEntryPoint(const char* name);  // also of all that the library exports; the name as it is goes first
 void AddRelocEntry(const char* name, RuntimeFunction function);  // a known name keeps its function
 int32_t GetRelocEntryTableSize();
 const RelocEntry* GetRelocEntry(int32_t index);  // null outside the table

@@ -44,8 +44,8 @@ enum {
   kDBBinary = 14,     /* bytes */
   kDBLongText = 15,   /* text */
   kDBLongBinary = 16, /* bytes */
-  kDBPicture = 17,    /* bytes of a picture */
-  kDBString = 18,     /* a stringStorage*, borrowed until releaseValue */
+  kDBPicture = 17,    /* a PICT without a file's first 512 bytes. JPEG data are bytes or text */
+  kDBString = 18,     /* a pointer, stringStorage*, to a text that is borrowed until releaseValue */
   kDBInt64 = 19       /* int64_t */
 };
 
@@ -82,7 +82,8 @@ enum {
 
 /* A column of a new row. The value is its text, whatever the type says: 12.5, 1e+20, "true", "2004-03-07 09:05:00". It
  * may be meant for a column of another type: "true" is 1 among numbers, 1 is true among booleans, and an empty text is
- * null where there are no texts. A column that isn't in the list is null. */
+ * null where there are no texts. A column that isn't in the list is null. A picture comes as text, too: the bytes of a
+ * JPEG, or of a PICT without a file's first 512, labelled kEncodingUnknown. */
 typedef struct recordColumn {
   struct recordColumn* next;
   stringStorage* name;

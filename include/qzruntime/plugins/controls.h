@@ -64,7 +64,7 @@ typedef struct KOVAcontrolBehaviour {
   void (*mouseExit)(RuntimeObject* control);
   void (*mouseMove)(RuntimeObject* control, int32_t x, int32_t y);
   void (*stateChanged)(RuntimeObject* control, int32_t which); /* one of those above */
-  void (*action)(RuntimeObject* control, int32_t zero);
+  void (*action)(RuntimeObject* control, int32_t zero);        /* isn't called */
   void* (*controlHandle)(RuntimeObject* control);
   uint8_t (*mouseWheel)(RuntimeObject* control, int32_t x, int32_t y, int32_t delta);
   void (*enableMenuItems)(RuntimeObject* control);
@@ -143,7 +143,8 @@ QZ_EXPORT RuntimeObject* KOVAGetControlParent(RuntimeObject* control); /* null: 
 QZ_EXPORT RuntimeObject* getControlWindow(RuntimeObject* control);     /* around all containers */
 QZ_EXPORT void KOVASetSpecialBackground(RuntimeObject* control);       /* does nothing: see the callback */
 
-/* The control of the system behind it, and how that is drawn elsewhere. Null: it has none. */
+/* The control of the system behind it, or null: it has none; and how that is drawn elsewhere, at the place that it has
+ * in its window. */
 QZ_EXPORT void* KOVAGetControlHandle(RuntimeObject* control);
 QZ_EXPORT void DrawOffscreenMacControl(RuntimeObject* graphics, void* handle);
 

@@ -47,7 +47,7 @@ QZ_EXPORT RuntimeObject* KOVABuildPictureFromBuffer(int32_t width, int32_t heigh
 
 /* An image in memory. */
 typedef struct KOVAgworld {
-  uint32_t* pixels; /* 0x00RRGGBB, the top left one first */
+  uint32_t* pixels; /* RRGGBB, the top left one first. The highest byte isn't used: anything can be in it */
   int32_t rowBytes;
   int32_t width;
   int32_t height;

@@ -32,16 +32,17 @@
  * built, so a class may name a superclass or an interface that a later plug-in registers.
  *
  * A plug-in must belong to the user who runs the application, to root or to the executable's owner, and so must the
- * folder. Others are left out, and standard error tells whose they are.
+ * folder. Others are left out, and so is a library that can't be loaded; standard error tells which and why.
  *
  * Registrations at any other time are left out, and so is what can't be used: a class whose name is taken, a property
- * of an unknown type, a method whose declaration is wrong, a library that can't be loaded. Run the application with
- * QZ_PLUGINS=verbose in its environment, and standard error tells what and why.
+ * of an unknown type, a method whose declaration is wrong, a library without a KOVAPluginMain. Run the application with
+ * QZ_PLUGINS=verbose in its environment, and standard error tells of these, too.
  *
  * Records stay in use until the process ends, and the library writes into them: they can't be const. Fields that are
  * called reserved aren't read.
  *
- * A plug-in isn't linked with this library. It asks for functions by name, also for those of all other headers.
+ * A plug-in isn't linked with this library. It asks for functions by name, also for those of all other headers; data
+ * that these declare, such as gDebugBuild, it uses as they are.
  *
  * Everything runs on the application's thread. A thread of the plug-in's own may call nothing here, not even to release
  * a text: it leaves its result in the plug-in's data, where a background task (below) finds it.
@@ -192,7 +193,7 @@ typedef struct KOVAmoduleDefinition {
 /* ---- Registering ---- */
 
 QZ_EXPORT void RegisterPluginVersion(int32_t version); /* comes first: without it a plug-in has version 1 */
-QZ_EXPORT void PluginMarkSocketUsage(void);
+QZ_EXPORT void PluginMarkSocketUsage(void);            /* makes no difference */
 
 /* From plug-in version 3. An extension adds members to a class that is there, but no fields; its superclass, data, life
  * functions, handlers and interfaces aren't read. Once there has been an object of the class, which a plug-in loaded
@@ -227,14 +228,16 @@ enum {
   kEventKeyDown = 3,
   kEventKeyUp = 4,
   kEventKeyRepeated = 5,
-  kEventUpdate = 6,      /* a window is drawn */
-  kEventActivate = 8,    /* a window is activated or deactivated */
-  kEventApplication = 15 /* the application is */
+  kEventUpdate = 6,       /* doesn't come: windows are drawn without events */
+  kEventActivate = 8,     /* a window is activated or deactivated */
+  kEventApplication = 15, /* the application is */
+  kEventRequest = 23      /* the system or another program asks for something, as to open documents */
 };
 /* What the user does, before the application handles it. The record may be changed. */
 typedef struct EventRecord {
   uint16_t what;    /* one of those above */
-  uint32_t message; /* of a key: its character in the lowest byte, its code in the next; see keys.h */
+  uint32_t message; /* of a key: its character in the lowest byte, where kEventKeyUp has 0 for one that types; its code
+                     * in the next; see keys.h */
   uint32_t when;    /* sixtieths of a second since the system started */
   struct {
     int16_t v, h;
@@ -247,8 +250,9 @@ typedef void (*KOVAEventFilter)(EventRecord* event, intptr_t mask);
 QZ_EXPORT void PluginRegisterEventFilter(KOVAEventFilter filter, intptr_t mask);
 QZ_EXPORT void PluginRegisterEventFilterPPC(KOVAEventFilter filter, intptr_t mask);
 
-/* Calls the task whenever so many sixtieths of a second have passed, and answers its number. It may unregister any
- * task, itself too. */
+/* Calls the task once so many sixtieths of a second have passed, again and again, and answers its number. It may
+ * unregister any task, itself too. An idle application looks for tasks 12 times a second: there periods of 1 to 5 give
+ * 12 runs a second, and those of 6 to 10 give 6. */
 QZ_EXPORT int32_t PluginRegisterBackgroundTask(void (*task)(void* data), int32_t period, void* data);
 QZ_EXPORT void PluginUnregisterBackgroundTask(int32_t number);
 
@@ -274,7 +278,8 @@ QZ_EXPORT void KOVAUnlockString(stringStorage* text);
 QZ_EXPORT const char* StringGetCString(stringStorage* text);
 QZ_EXPORT const unsigned char* StringGetPString(stringStorage* text);
 
-/* Codes of encodings are listed in strings/KOVAstring.h. Setting one leaves the bytes as they are. */
+/* Codes of encodings are in strings/KOVAstring.h, kEncodingUTF8 and so on, and as constants in strings/charsets.h.
+ * Setting one leaves the bytes as they are. */
 QZ_EXPORT uint32_t KOVAGetStringEncoding(stringStorage* text);
 QZ_EXPORT void KOVASetStringEncoding(stringStorage* text, uint32_t encoding);
 QZ_EXPORT stringStorage* KOVAConvertString(stringStorage* text, uint32_t encoding); /* a new text */
@@ -322,14 +327,16 @@ QZ_EXPORT uint8_t KOVAGetClassProperty(RuntimeClass* itsClass, int32_t index, Ru
                                        RuntimeFunction* setter, intptr_t* parameter, stringStorage** declaration);
 
 /* The function behind "Value() As Integer" of an object, or behind a global function of the language. Names of
- * parameters don't matter, types do, also those of optional ones: name each, and pass it. Null: there is none. */
+ * parameters don't matter, types do, also those of optional ones: name each, and pass it. A ParamArray of a global one
+ * is an array: "Max(a As Double, b As Double, more() As Double) As Double". Null: there is none. */
 QZ_EXPORT RuntimeFunction KOVALoadObjectMethod(RuntimeObject* object, const char* declaration);
 QZ_EXPORT RuntimeFunction KOVALoadGlobalMethod(void* ignored, const char* declaration);
 
 /* Properties by name. They answer 1 when there is such a property and it has a fitting type: any number goes with any
  * other (a Currency is its ten-thousandths), text with text, objects with objects. What is no property is looked for
  * among the methods: Name() As Integer, Name(Assigns value As Integer). Variants also have "Value", "Type",
- * "IntegerValue" and so on. Text and objects come with a reference for the caller. */
+ * "IntegerValue" and so on. Text and objects come with a reference for the caller; what the variable held before isn't
+ * released. */
 QZ_EXPORT int32_t KOVAGetPropValueInt(RuntimeObject* object, const char* name, int32_t* value);
 QZ_EXPORT int32_t KOVAGetPropValueUInt32(RuntimeObject* object, const char* name, uint32_t* value);
 QZ_EXPORT int32_t KOVAGetPropValueInt64(RuntimeObject* object, const char* name, int64_t* value);

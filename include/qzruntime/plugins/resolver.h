@@ -3,8 +3,8 @@
 #pragma once
 #include "qzruntime/abi.h"
 
-/* Names of older functions are found in any case. Null: there is no function of that name. The caller casts it to its
- * own signature. Both names do the same. */
+/* The function of exactly that name; without one, an older function whose name differs in its case alone. Null: there
+ * is none. The caller casts it to its own signature. Both names do the same. */
 QZ_EXPORT RuntimeFunction ResolverPPC(const char* name);
 QZ_EXPORT RuntimeFunction MachOGlueResolver(const char* name);
 

@@ -158,16 +158,26 @@ string BuildPrototype(const ObjectMethod& method) {
 
 // ---- Describing a class ----
 
+namespace {
+// The exported getters answer every byte without a sign and every short with one.
+template <class Value, auto getter>
+Passed<Value> GetAs(RuntimeObject* object, intptr_t offset) {
+  return static_cast<Value>(getter(object, offset));
+}
+}  // namespace
+
 FieldAccessors AccessorsOf(Stored field) {
   switch (field) {
     case Stored::kBoolean:
       return {Code<boolGetter>(), Code<boolSetter>()};
     case Stored::kInt8:
+      return {Code<GetAs<int8_t, byteGetter>>(), Code<byteSetter>()};
     case Stored::kUInt8:
       return {Code<byteGetter>(), Code<byteSetter>()};
     case Stored::kInt16:
-    case Stored::kUInt16:
       return {Code<shortGetter>(), Code<shortSetter>()};
+    case Stored::kUInt16:
+      return {Code<GetAs<uint16_t, shortGetter>>(), Code<shortSetter>()};
     case Stored::kInt32:
     case Stored::kUInt32:
       return {Code<intGetter>(), Code<intSetter>()};
