@@ -28,6 +28,7 @@ class RuntimeCanvas : public ClickablePane {
   explicit RuntimeCanvas(const RuntimeControl& control);
   ~RuntimeCanvas() override;
 
+  bool HoldsOthers() const override { return true; }
   Rect UpdateBounds() const override;
   void Redraw(Graphics& graphics) override;
   void InvalidateChangedBackdrop();

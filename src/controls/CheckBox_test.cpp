@@ -1,5 +1,6 @@
 #include "controls/CheckBox.h"
 
+#include "controls/GroupBox.h"
 #include "controls/OSControl.h"
 #include "controls/RuntimeCheckBox.h"
 #include "controls/RuntimeRadioButton.h"
@@ -13,7 +14,6 @@
 #include "runtime/notifiers.h"
 #include "support/ControlWindow.h"
 #include "support/DataControls.h"
-#include "support/MakePane.h"
 #include "support/Subclass.h"
 
 namespace qz {
@@ -247,10 +247,10 @@ TEST_P(RadioButtons, TurnEachOtherOff) {
   EXPECT_EQ(After([&] { Set(2, 0); }), "off ");
   EXPECT_EQ(Values(), "000");
 
-  static RuntimeClass* const frames =
-      Subclass("Frame", RectControlClass(), {On(ControlHooks.CreatePane, MakePane<SubPane>)});
-  Add(Make(frames, {5, 5, 52, 120}), "around A and B");
-  EXPECT_EQ(Click(2), "off off C on ");
+  Set(1, 1);
+  Add(Make(LookupObjectDefinition(GroupBoxClass()), {5, 5, 52, 120}), "around A and B");
+  EXPECT_EQ(After([&] { Set(2, 1); }), "C on ");
+  EXPECT_EQ(Values(), "011") << "each group keeps its choice";
   EXPECT_EQ(Click(0), "off A on ");
   EXPECT_EQ(Values(), "101");
   ControlTabPanelIndexSetter(buttons[1].get(), 0, 2);

@@ -30,6 +30,7 @@ class GroupBox final : public OSControl {
     SetMouseEvents(GroupBoxHooks);
   }
 
+  bool HoldsOthers() const override { return true; }
   void Redraw(Graphics& graphics) override {
     if (!RuntimeThreed()) return OSControl::Redraw(graphics);
     if (Control()) DrawThreed(graphics, *Box(Control()));

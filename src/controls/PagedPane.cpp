@@ -4,17 +4,6 @@
 #include "qzruntime/controls/RuntimeControl.h"
 
 namespace qz {
-namespace {
-// Also what lies in the pane, up to the next panel. They stay in each other: looking for a new place while only some of
-// them have moved would find the wrong one.
-void Renumber(SubPane& pane, int32_t page) {
-  pane.StoreTabPanelIndex(page);
-  if (RuntimeControl* control = pane.GetRunControl()) control->tabPanelIndex = page;
-  if (pane.ShownPage() >= 0) return;
-  for (SubPane* child : pane.Children()) Renumber(*child, page);
-}
-}  // namespace
-
 void PagedPane::ShowPage(int32_t page) {
   shown_ = page;
   FollowPage();
@@ -22,7 +11,7 @@ void PagedPane::ShowPage(int32_t page) {
 
 void PagedPane::MovePages(int32_t from, int32_t by) {
   for (SubPane* child : Children())
-    if (child->TabPanelIndex() >= from) Renumber(*child, child->TabPanelIndex() + by);
+    if (child->TabPanelIndex() >= from) child->StoreTabPanelIndex(child->TabPanelIndex() + by);
   for (int32_t* page : closing_)
     if (*page >= from) *page += by;
 }

@@ -9,6 +9,7 @@ namespace qz {
 class PagedPane : public OSControl {
  public:
   using OSControl::OSControl;
+  bool HoldsOthers() const override { return true; }
   int32_t ShownPage() const override { return shown_; }  // 0: none
 
  protected:

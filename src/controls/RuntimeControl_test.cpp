@@ -5,10 +5,20 @@
 #include <functional>
 #include <string>
 
+#include "controls/Canvas.h"
+#include "controls/GroupBox.h"
+#include "controls/RuntimeCheckBox.h"
+#include "controls/RuntimePopupMenu.h"
+#include "controls/RuntimeProgressBar.h"
 #include "controls/RuntimePushButton.h"
+#include "controls/RuntimeRadioButton.h"
+#include "controls/RuntimeScrollBar.h"
+#include "controls/StaticText.h"
 #include "controls/binders.h"
 #include "graphics/Drawable.h"
 #include "graphics/RuntimeGraphics.h"
+#include "listbox/ListboxControl.h"
+#include "listbox/RuntimeComboBox.h"
 #include "platform/display/Display.h"
 #include "qzruntime/application/yielding.h"
 #include "qzruntime/controls/RuntimeControl.h"
@@ -17,12 +27,14 @@
 #include "qzruntime/controls/paneaccessors.h"
 #include "qzruntime/controls/services.h"
 #include "qzruntime/ui/ClassLib/RuntimeWindow.h"
+#include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/notifiers.h"
 #include "support/Alerts.h"
 #include "support/Caught.h"
 #include "support/Drawn.h"
 #include "support/MakePane.h"
 #include "support/Subclass.h"
+#include "text/runEditControl.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/ClassLib/window.h"
 #include "ui/eventLayer.h"
@@ -35,6 +47,7 @@ std::function<void(RuntimeObject*)> whileClosing;
 class PanelPane : public SubPane {  // shows its second page
  public:
   using SubPane::SubPane;
+  bool HoldsOthers() const override { return true; }
   int32_t ShownPage() const override { return 2; }
 };
 struct Box {
@@ -201,16 +214,94 @@ TEST_F(WindowControls, OnAPanelInsideKeepTheirPage) {
   EXPECT_EQ(Instance<RuntimeControl>(onPage)->tabPanelIndex, 2);
 }
 
+// "Start" and "Stop", or "No results" on a list without rows: neither lies in the other.
+TEST_F(WindowControls, TakeTurnsInOnePlace) {
+  const Rect place{10, 10, 100, 200};
+  for (ObjectDefinition* each :
+       {PushButtonClass(), CheckBoxClass(), RadioButtonClass(), ScrollBarClass(), ProgressBarClass(), PopupMenuClass(),
+        ComboBoxClass(), StaticTextClass(), ListboxClass(), EditClass(), GroupBoxClass(), CanvasClass()}) {
+    RuntimeClass* const itsClass = LookupObjectDefinition(each);
+    SCOPED_TRACE(Bytes(itsClass->name));
+    RuntimeObject *start = Add("start", place, itsClass), *stop = Add("stop", place, itsClass),
+                  *text = Add("text", {40, 40, 60, 100}, LookupObjectDefinition(StaticTextClass()));
+    const bool holdsOthers = each == GroupBoxClass() || each == CanvasClass();
+    EXPECT_EQ(ParentNow(text), holdsOthers ? stop : nullptr);
+    for (RuntimeObject* hidden : {start, stop}) {
+      ControlVisibleSetter(hidden, 0, 0), controlEnabledSetter(hidden, 0, 0);
+      for (RuntimeObject* other : {start, stop, text}) {
+        if (other == hidden || ParentNow(other) == hidden) continue;
+        EXPECT_TRUE(PaneOf(other)->IsShown() && PaneOf(other)->IsEnabled());
+      }
+      ControlVisibleSetter(hidden, 0, 1), controlEnabledSetter(hidden, 0, 1);
+    }
+    for (RuntimeObject* control : {text, stop, start}) ControlClose(control);
+  }
+}
+
+// A handler of the old one still holds it.
+TEST_F(WindowControls, AppearInThePlaceOfClosedOnes) {
+  RuntimeClass* const boxes = LookupObjectDefinition(GroupBoxClass());
+  RuntimeObject* before = Add("before", {10, 10, 100, 200}, boxes);
+  RuntimeObject* after;
+  {
+    const Hold hold(PaneOf(before));
+    ControlClose(before);
+    after = Add("after", {20, 20, 90, 190}, LookupObjectDefinition(PushButtonClass()));
+    EXPECT_EQ(ParentNow(after), nullptr);
+  }
+  ASSERT_TRUE(PaneOf(after));
+  EXPECT_TRUE(PaneOf(after)->IsShown());
+}
+
+// Each parent shows another part of it, and what was made later would lie above it.
+TEST_F(WindowControls, AreSeenAndClickedInTheirNewParent) {
+  const Rect place{20, 20, 60, 200};
+  RuntimeObject *button = Add("button", place, LookupObjectDefinition(PushButtonClass())),
+                *canvas = Add("canvas", {10, 10, 100, 100}, LookupObjectDefinition(CanvasClass()));
+  for (RuntimeObject* parent : {canvas, static_cast<RuntimeObject*>(nullptr)}) {
+    RuntimeDoEvents(nullptr, 0);
+    View(window)->window->RefreshWindow();
+    ControlParentSetter(button, 0, parent);
+    EXPECT_TRUE(RectInRgn({30, 150, 40, 160}, GetInvalidRgn(View(window)->window->Ref()))) << "beside the canvas";
+    EXPECT_EQ(View(window)->window->Panes().back(), PaneOf(button));
+  }
+}
+
+// Whatever a handler does to them for a moment, typing goes on.
+TEST_F(WindowControls, KeepTheKeysThroughOneHandler) {
+  RuntimeObject *box = Add("box", {0, 0, 200, 200}, LookupObjectDefinition(GroupBoxClass())),
+                *field = Add("field", {20, 20, 40, 100}, LookupObjectDefinition(EditClass())),
+                *other = Add("other", {210, 20, 230, 100}, LookupObjectDefinition(EditClass()));
+  ASSERT_EQ(ParentNow(field), box);
+  for (auto* set : {controlEnabledSetter, ControlVisibleSetter}) {
+    RuntimeSetFocus(field);
+    {
+      const RunningEvent handler;
+      set(box, 0, 0);
+      EXPECT_FALSE(GetFocusPane());
+      set(box, 0, 1);
+    }
+    EXPECT_EQ(GetFocusPane(), PaneOf(field));
+    {
+      const RunningEvent handler;
+      set(box, 0, 0);
+      RuntimeSetFocus(other);
+      set(box, 0, 1);
+    }
+    EXPECT_EQ(GetFocusPane(), PaneOf(other)) << "which got them meanwhile";
+  }
+}
+
 TEST_F(WindowControls, FollowWhateverTheyComeToLieIn) {
   static RuntimeClass* const panels = ClassOf<PanelPane>("Panel");
-  RuntimeObject* below = Add("below", {0, 0, 90, 90});
+  RuntimeClass* const boxes = LookupObjectDefinition(GroupBoxClass());
+  RuntimeObject* below = Add("below", {0, 0, 90, 90}, boxes);
   controlEnabledSetter(below, 0, 0);
-  RuntimeObject* above = Add("above", {10, 10, 50, 50});  // one like it is beside it
+  RuntimeObject* above = Add("above", {10, 10, 50, 50}, boxes);  // one like it is beside it
   EXPECT_EQ(ParentNow(above), nullptr);
   EXPECT_TRUE(PaneOf(above)->IsEnabled());
 
-  RuntimeObject *panel = Add("panel", {100, 0, 250, 200}, panels),
-                *box = Add("box", {110, 10, 240, 190}, LookupObjectDefinition(PushButtonClass()), 1),
+  RuntimeObject *panel = Add("panel", {100, 0, 250, 200}, panels), *box = Add("box", {110, 10, 240, 190}, boxes, 1),
                 *inside = Add("inside", {120, 20, 140, 90}, nullptr, 1), *free = Add("free", {150, 20, 170, 90});
   EXPECT_EQ(ParentNow(box), panel);
   EXPECT_EQ(ParentNow(inside), box);

@@ -1,4 +1,4 @@
-// What the panes of all shapes have in common: no control lies in one, however large it is.
+// What the panes of all shapes have in common: others lie in one only where the program says so, however large it is.
 #pragma once
 #include "controls/ClickablePane.h"
 #include "graphics/Graphics.h"
@@ -7,6 +7,7 @@ namespace qz {
 class ShapePane : public ClickablePane {
  public:
   using ClickablePane::ClickablePane;
+  bool HoldsOthers() const override { return true; }
   bool CanContain(const SubPane*, bool, bool) const override { return false; }
 
   void Redraw(Graphics& graphics) override {

@@ -235,13 +235,45 @@ TEST_P(Pages, TakeInWhatLiesOnThem) {
   EXPECT_EQ(Now().substr(0, 7), "A1b2c3 ");
 }
 
+// In whatever order a running program says where a button goes, which may be older than the panel.
+TEST_P(Pages, TakeInWhatIsSentThere) {
+  const auto index = [](RuntimeObject* button, RuntimeObject*) { ControlTabPanelIndexSetter(button, 0, 2); };
+  const auto left = [](RuntimeObject* button, RuntimeObject*) { ctlPosSetter(button, 0, 20); };
+  const auto top = [](RuntimeObject* button, RuntimeObject*) { ctlPosSetter(button, 1, 60); };
+  const auto parent = [](RuntimeObject* button, RuntimeObject* panel) { ControlParentSetter(button, 0, panel); };
+  using Step = void (*)(RuntimeObject*, RuntimeObject*);
+  const std::vector<Step> orders[] = {{index, left, top},         {left, top, index},
+                                      {left, index, top},         {parent, index, left, top},
+                                      {index, parent, top, left}, {left, top, parent, index}};
+  for (const auto& steps : orders) {
+    for (const bool isOlder : {false, true}) {
+      SCOPED_TRACE(testing::Message() << &steps - orders << isOlder);
+      MakePanel(GetParam());
+      Object& button = buttons['a'] = Make(ButtonClass(), {145, 100, 150, 150});
+      isOlder ? (Add(button, "a"), Add(panel, "panel")) : (Add(panel, "panel"), Add(button, "a"));
+      for (const Step step : steps) step(button.get(), panel.get());
+      EXPECT_EQ(Object::Adopt(ControlParentGetter(button.get(), 0)).get(), panel.get());
+      EXPECT_EQ(Now(), "a2 0 ");
+      PagePanelValueSetter(panel.get(), 0, 1);
+      EXPECT_EQ(Now(), "A2 1 change1 ");
+      takesClicks = 1;
+      EXPECT_EQ(Click(30, 62), "") << "it lies above the panel";
+      ControlParentSetter(button.get(), 0, nullptr);
+      ctlPosSetter(button.get(), 1, 70);
+      PagePanelValueSetter(panel.get(), 0, 0);
+      EXPECT_EQ(Now(), "A0 0 change0 ") << "on no page any more";
+      TearDown(), SetUp();
+    }
+  }
+}
+
 // Two boxes at the same place on neighbouring pages, each with something in it; and a panel on a page.
 TEST_P(Pages, KeepWhatLiesInEachOther) {
   MakePanel(GetParam());
   AddAll();
   Object boxes[2], inside[2];
   for (int i : {0, 1}) {
-    boxes[i] = Make(LookupObjectDefinition(PushButtonClass()), {50, 20, 130, 180});
+    boxes[i] = Make(LookupObjectDefinition(GroupBoxClass()), {50, 20, 130, 180});
     Instance<RuntimeControl>(boxes[i].get())->tabPanelIndex = i + 1;
     Add(boxes[i], i ? "box2" : "box1");
   }

@@ -49,6 +49,7 @@ QZ_EXPORT void ControlParentSetter(RuntimeObject* object, intptr_t, RuntimeObjec
     return void(RaiseExceptionClass(InvalidParentExceptionClass()));
   if (pane->GetParent() == target) return;
   Hold hold(std::vector{pane, target});
+  if (target->ShownPage() < 0) pane->StoreTabPanelIndex(target->TabPanelIndex());
   pane->ReassignParent(target);
 }
 
@@ -134,6 +135,7 @@ void Place(RuntimeControl& control, const Rect& bounds) {
   const bool keepsSize = bounds.right - bounds.left == before.right - before.left &&
                          bounds.bottom - bounds.top == before.bottom - before.top;
   keepsSize ? control.pane->MovePane(bounds) : control.pane->ResizePane(bounds);
+  if (!hold.IsClosing()) control.pane->FindPage();
 }
 }  // namespace
 

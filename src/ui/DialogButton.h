@@ -17,7 +17,6 @@ class DialogButton final : public SubPane {
   void SetCancel() { isCancel_ = true; }    // Escape does
   bool PressIfMarked(char32_t character);
 
-  bool CanContain(const SubPane*, bool, bool) const override { return false; }
   void Redraw(Graphics& graphics) override;
   bool AcceptFocus() const override { return true; }
   void GainedFocus() override { ShowWhatReturnPresses(); }

@@ -39,7 +39,10 @@ class SubPane : public Pane {
   const std::vector<SubPane*>& Children() const { return children_; }
   bool Contains(const SubPane* pane, bool deep) const;  // deep: also inside its children
   bool IsOrLiesIn(const SubPane* pane) const;           // however deep: that one can't go into this one
-  // Whether the other one lies in its rectangle, edges included.
+  // A group box, a panel, a canvas, a shape or a container: others can belong to it. What covers any other pane is only
+  // in front of it.
+  virtual bool HoldsOthers() const { return false; }
+  // Whether the other one belongs to it by its place.
   virtual bool CanContain(const SubPane* pane, bool needVisible, bool sameTabPanel) const;
   virtual bool AddChild(SubPane* child);  // false: refused
   virtual void RemoveChild(SubPane* child);
@@ -48,6 +51,7 @@ class SubPane : public Pane {
   void OrphanChildren();                                      // to whatever encloses them besides this
   virtual Window* AsWindow() { return nullptr; }
   Window* GetWindow() const;  // that it lies in; null: in none
+  SubPane* GetPanel();        // of pages, the innermost that it is or lies in; null: none
 
   // The language's control that it shows; null: none, or no more.
   RuntimeControl* GetRunControl() const { return control_; }
@@ -68,8 +72,9 @@ class SubPane : public Pane {
   void SetNotifyDeactivate(bool notify) { notifyDeactivate_ = notify; }  // false: it is drawn as before
 
   int32_t TabPanelIndex() const { return tabPanelIndex_; }  // the page of a panel, from 1; 0: on none
-  void StoreTabPanelIndex(int32_t index) { tabPanelIndex_ = index; }
-  virtual void SetTabPanelIndex(int32_t index);  // brings it there, with its children
+  void StoreTabPanelIndex(int32_t index);  // also of what lies in it, up to the next panel. All stay in each other
+  void SetTabPanelIndex(int32_t index);    // likewise, and brings it to that page
+  void FindPage();                         // after a move: one with an index and no panel may lie on a panel now
   virtual void SetTabPanelVisible(bool visible);
   void FollowParent();  // shown, enabled and active as far as what it lies in is, and as its control wishes
   void FollowPage();    // shown when the pages that it lies on are. A panel calls it after turning its own
@@ -198,6 +203,9 @@ class SubPane : public Pane {
   void FollowMouse(bool isIn, int x, int y);
   void FindListed(int x, int y, std::vector<SubPane*>& found);  // that lie there, those around them first
   SubPane* FindInside(SubPane* (SubPane::*find)());
+  SubPane* FindEmbedder(bool needVisible, bool sameTabPanel);
+  void LoseFocus();
+  void RegainFocus();
   void GiveBack();
   void CloseChildren();
   void Detach();  // from its parent and its window
@@ -246,7 +254,7 @@ void SubPane::ForEachChild(Act act) {
 
 void InvalidateFocus();  // no pane has the keyboard any more
 
-// A radio button has been turned on: the others in its group turn off. Those are in the smallest pane around it, a
-// group box for instance; without one, all that lie in the same container. Other pages of a tab panel don't count.
+// A radio button has been turned on: the others in its group turn off. Those have the same smallest pane around them, a
+// group box for instance, or the window. Other pages of a tab panel don't count.
 void RadioBehaviour(SubPane* radio);
 }  // namespace qz

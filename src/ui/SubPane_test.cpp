@@ -19,6 +19,7 @@ struct Part : SubPane {
   Part(SubPane* owner, const char* name, const Rect& bounds, int32_t page = 0)
       : SubPane(owner, page, bounds), name(name) {}
   ~Part() override { log += "~" + name + " "; }
+  bool HoldsOthers() const override { return true; }
   void LostFocus() override {
     log += name + " lost ";
     if (onLostFocus) onLostFocus();

@@ -23,8 +23,11 @@ QZ_EXPORT void ControlClose(RuntimeObject* control);
 /* ---- What it belongs to ---- */
 
 QZ_EXPORT RuntimeObject* controlWindowGetter(RuntimeObject* control, intptr_t parameter); /* that it was added to */
-QZ_EXPORT RuntimeObject* ControlParentGetter(RuntimeObject* control, intptr_t parameter); /* that it lies in, or Nil */
-/* Raises InvalidParentException for a control of another window, itself, and those that lie in it. */
+/* That it lies in, or Nil. A new one lies in the last group box, canvas, panel or container that it was placed in;
+ * others are only behind it. */
+QZ_EXPORT RuntimeObject* ControlParentGetter(RuntimeObject* control, intptr_t parameter);
+/* It goes to the parent's page; of a panel itself, to that of its TabPanelIndex. Raises InvalidParentException for a
+ * control of another window, itself, and those that lie in it. */
 QZ_EXPORT void ControlParentSetter(RuntimeObject* control, intptr_t parameter, RuntimeObject* parent);
 QZ_EXPORT void ControlInitialParentSetter(RuntimeObject* control, intptr_t parameter, stringStorage* name);
 /* The page that it lies on: TabPanelIndex counts from 1 and has 0 for none, PanelIndex is one less. */

@@ -72,6 +72,7 @@ void Hear(RuntimeObject* self, Arguments...) {
 class BusyPane : public SubPane {
  public:
   using SubPane::SubPane;
+  bool HoldsOthers() const override { return true; }
   bool AcceptFocus() const override { return true; }
   void GainedFocus() override { Do("GainedFocus"); }
   void LostFocus() override { Do("LostFocus"); }

@@ -149,34 +149,40 @@ struct Part : SubPane {
   void LostFocus() override {}
   void FocusIdle() override {}
   Point ToLocal(Point global) const override { return global; }
+  bool HoldsOthers() const override { return isBox; }
   void ResetRadio() override {
     isOn = false;
     if (closes) closes->reset();
   }
-  bool isOn = true;
+  bool isOn = true, isBox = false;
   std::optional<Part>* closes = nullptr;
 };
 
+// Two boxes, one inside the other, with buttons in each and outside; and one on another page of a tab panel. Boxes that
+// were made later don't have their buttons as children.
 TEST(RadioButton, TurnsItsGroupOff) {
-  // Two boxes, one inside the other, with a button in each and one outside; and one on another page of a tab panel.
-  Part window({0, 0, 100, 100}), outer({10, 10, 90, 90}), inner({20, 20, 60, 60});
-  Part out({0, 0, 5, 50}), between({70, 20, 80, 60}), first({20, 20, 30, 60}), second({40, 20, 50, 60});
-  Part elsewhere({20, 20, 30, 60}, 2);
-  auto StillOn = [&](SubPane& pressed) {
-    RadioBehaviour(&pressed);
-    std::string on;
-    for (Part* each : {&out, &between, &first, &second, &elsewhere}) on += each->isOn ? '1' : '0', each->isOn = true;
-    return on;
-  };
-  for (bool innerFirst : {true, false}) {
-    std::vector<SubPane*> panes = {&out, &between, &first, &second, &elsewhere};
-    panes.insert(panes.begin(), {innerFirst ? &inner : &outer, innerFirst ? &outer : &inner});
-    for (SubPane* each : panes) window.AddChild(each);
-    EXPECT_EQ(StillOn(first), "11101");
-    EXPECT_EQ(StillOn(between), "11001");
-    EXPECT_EQ(StillOn(out), "10001");
-    for (SubPane* each : panes) window.RemoveChild(each);
-    EXPECT_TRUE(window.Children().empty());
+  for (const bool innerFirst : {true, false}) {
+    for (const bool hasChildren : {true, false}) {
+      Part window({0, 0, 100, 100}), outer({10, 10, 90, 90}), inner({20, 20, 60, 60});
+      Part out({0, 0, 5, 50}), outToo({5, 0, 10, 50}), between({70, 20, 80, 60}), betweenToo({80, 20, 90, 60});
+      Part first({20, 20, 30, 60}), second({40, 20, 50, 60}), elsewhere({20, 20, 30, 60}, 2);
+      Part* const buttons[] = {&out, &outToo, &between, &betweenToo, &first, &second, &elsewhere};
+      for (Part* box : {innerFirst ? &inner : &outer, innerFirst ? &outer : &inner})
+        box->isBox = true, window.AddChild(box);
+      for (Part* each : buttons) (hasChildren && each == &first ? inner : window).AddChild(each);
+      auto StillOn = [&](Part& pressed) {
+        RadioBehaviour(&pressed);
+        std::string on;
+        for (Part* each : buttons) on += each->isOn ? '1' : '0', each->isOn = true;
+        return on;
+      };
+      EXPECT_EQ(StillOn(out), "1011111");
+      EXPECT_EQ(StillOn(between), "1110111");
+      EXPECT_EQ(StillOn(first), "1111101");
+      EXPECT_EQ(StillOn(second), "1111011");
+      for (Part* each : buttons) each->GetParent()->RemoveChild(each);
+      for (Part* box : {&inner, &outer}) window.RemoveChild(box);
+    }
   }
 }
 

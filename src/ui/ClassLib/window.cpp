@@ -482,30 +482,29 @@ size_t Window::RemovePane(SubPane* pane) {
   return panes_.erase(found) - panes_.begin();
 }
 
+void Window::ListAbove(SubPane* pane, const SubPane* parent) {
+  auto isBeside = [&](const SubPane* each) { return each->IsOrLiesIn(parent) && !each->IsOrLiesIn(pane); };
+  const auto top = std::find_if(panes_.rbegin(), panes_.rend(), isBeside).base();
+  std::stable_partition(panes_.begin(), top, [&](const SubPane* each) { return !each->IsOrLiesIn(pane); });
+}
+
 SubPane* Window::FindContainer(const SubPane* pane, bool needVisible, bool sameTabPanel) {
-  for (size_t i = std::ranges::find(panes_, pane) - panes_.begin(); i-- > 0;)
+  const size_t place = std::ranges::find(panes_, pane) - panes_.begin();
+  for (size_t i = place; i-- > 0;)
     if (panes_[i]->CanContain(pane, needVisible, sameTabPanel)) return panes_[i];
+  for (size_t i = place; i < panes_.size(); ++i)
+    if (panes_[i]->ShownPage() >= 0 && panes_[i]->CanContain(pane, needVisible, sameTabPanel)) return panes_[i];
   return this;
 }
 
-static bool IsOnPage(const SubPane* pane) {
-  const SubPane* panel = pane->GetParent();
-  while (panel && panel->ShownPage() < 0) panel = panel->GetParent();
-  return panel;
-}
-
 void Window::FillPages(SubPane* panel) {
-  auto liesOnIt = [&](SubPane* each) { return !IsOnPage(each) && panel->CanContain(each, false, true); };
+  auto isOnPage = [](SubPane* each) { return each->GetParent() && each->GetParent()->GetPanel(); };
+  auto liesOnIt = [&](SubPane* each) { return !isOnPage(each) && panel->CanContain(each, false, true); };
   std::vector<SubPane*> taken;
   std::ranges::copy_if(panes_, std::back_inserter(taken), liesOnIt);
   Hold holdPanel(panel), hold(taken);  // what is hidden now may lose the keys, and tells the application
   for (SubPane* each : taken)
-    if (!holdPanel.IsClosing() && !each->IsClosing() && !IsOnPage(each)) each->ReassignParent(panel);
-  for (SubPane* each : std::vector(panes_)) {
-    if (!panel->Contains(each, true)) continue;
-    RemovePane(each);  // they lie above it from now on
-    AddPane(each);
-  }
+    if (!holdPanel.IsClosing() && !each->IsClosing() && !isOnPage(each)) each->ReassignParent(panel);
 }
 
 // ---- For the running application ----

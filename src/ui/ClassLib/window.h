@@ -150,8 +150,10 @@ class Window : public SubPane {
 
   const std::vector<SubPane*>& Panes() const { return panes_; }
   void AddPane(SubPane* pane, size_t at = SIZE_MAX);
-  size_t RemovePane(SubPane* pane);  // where it was; 0 for another
-  // The last of them that encloses the pane and comes before it; the window itself where none does.
+  size_t RemovePane(SubPane* pane);                      // where it was; 0 for another
+  void ListAbove(SubPane* pane, const SubPane* parent);  // with what lies in it: above all else in that
+  // The last of them that has the pane by its place and comes before it, or a panel that comes later; the window itself
+  // where none does.
   SubPane* FindContainer(const SubPane* pane, bool needVisible, bool sameTabPanel);
   // A new panel takes in what lies on it, has a page number and is on no page yet.
   void FillPages(SubPane* panel);
