@@ -12,10 +12,12 @@
 #include "platform/process.h"
 #include "platform/toolbox/AEConnections.h"
 #include "platform/toolbox/Dialogs.h"
+#include "platform/toolbox/Events.h"
 #include "platform/toolbox/Gestalt.h"
 #include "platform/toolbox/Resources.h"
 #include "platform/toolbox/Scrap.h"
 #include "platform/toolbox/SessionManager.h"
+#include "platform/toolbox/Windows.h"
 #include "plugins/plugins.h"
 #include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
@@ -74,17 +76,23 @@ void SetUpToolbox() {
   standardButtonFont = {string("System").Detach(), 0, 0, 0, 0};
 }
 
+// Nobody would answer the user any more.
+void LeaveScreen() {
+  for (WindowRef each : GetWindowList()) HideWindow(each);
+  PauseInput(true);  // which lets the display know at once
+}
+
 void StopServices() {
   KeepScrap();
   EndReceiving();
   FinishReleases();
-  NetTerm();
   DestroyFloaters();
   SerialShutdown();
   StopAllSounds();
   ShutdownPrinter();
   editControlShellShutdown();
   ShutdownTemporaryResources();
+  NetTerm(LeaveScreen);  // last, since it may take seconds
 }
 }  // namespace
 
@@ -164,7 +172,9 @@ QZ_EXPORT void RuntimeRun() {
 
 QZ_EXPORT void RuntimeSetApplicationPath(stringStorage* path) {
   RuntimeLockUnlockStrings(path, std::exchange(gFakeApplicationPath, path));
-  LocateApplication(FolderItemImp::New(string(path)));
+  const string text = string(path).GetUTF8String();
+  LocateApplication(text.Bytes().starts_with('/') ? FolderItemImp::NewFromSystemPath(text.Bytes())
+                                                  : FolderItemImp::New(text));
 }
 
 QZ_EXPORT RuntimeObject* RuntimeProjectObject(int32_t index) {

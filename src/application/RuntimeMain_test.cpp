@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
+#include "files/FolderItemImp/FolderItemImp.h"
 #include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/application/globals.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
@@ -12,6 +15,7 @@
 #include "support/Alerts.h"
 #include "support/InChild.h"
 #include "support/Subclass.h"
+#include "support/TestFolder.h"
 #include "support/XServer.h"
 #include "ui/application.h"
 
@@ -32,6 +36,21 @@ TEST(StartUp, IsSilentAndSetsTheGlobals) {
   });
   EXPECT_EQ(ended.status, 0);
   EXPECT_EQ(ended.output + ended.errors, "");
+}
+
+TEST(StartUp, TakesAnotherPathForTheApplication) {
+  const TestFolder folder;
+  std::filesystem::create_directory(folder / "app.folder");
+  for (const char* form : {"system", "language"}) {
+    const Ended ended = InChild([&] {
+      const FolderItemRef item = FolderItemImp::NewFromSystemPath(folder / "app.folder/program");
+      RuntimeSetApplicationPath(
+          (form == std::string("system") ? string(*item->SystemPath(), kUTF8) : item->GetAbsolutePath()).storage());
+      RuntimeInit();
+      puts(FolderItemImp::New(string("beside"))->SystemPath()->c_str());
+    });
+    EXPECT_EQ(ended.output, folder / "app.folder/beside\n") << form;
+  }
 }
 
 TEST(StartUp, LeavesOpenNoLaunchToHandOn) {

@@ -18,6 +18,8 @@
 #include "debugger/DebuggerConnection.h"
 #include "debugger/UnitTest.h"
 #include "network/network.h"
+#include "platform/display/Display.h"
+#include "platform/display/ThemeDrawing.h"
 #include "platform/ownmemory.h"
 #include "platform/wait.h"
 #include "qzruntime/application/RuntimeMain.h"
@@ -35,6 +37,7 @@
 #include "support/OtherUser.h"
 #include "support/TestFolder.h"
 #include "support/Threads.h"
+#include "support/XServer.h"
 #include "values/Dictionary.h"
 #include "values/RuntimeArrayFoundation.h"
 
@@ -240,6 +243,54 @@ TEST(Debugger, LetsASignalEndWhatHasStopped) {
     EXPECT_EQ(debugger.Next(), "closed");
   });
   EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
+// Its windows are seen and its copies can be pasted, but what the user does waits until it goes on.
+TEST(Debugger, LetsWhatHasStoppedAnswerTheDesktop) {
+  constexpr uint32_t kRed = 0xFF0000;
+  constexpr size_t kCopied = 1'000'000;  // more than travels at once
+  constexpr Box kPlace{100, 100, 300, 200}, kCover{120, 120, 50, 50};
+  constexpr Clock::Span kPatience = std::chrono::seconds(10), kMoment = std::chrono::milliseconds(10);
+  XServer server;
+  const TestFolder folder;
+  auto application = [&] {
+    SetDisplay(NewX11Display());
+    const auto frame = TheDisplay().MakeFrame({.bounds = kPlace});
+    frame->Show(true);
+    theme::Fill(frame->Pixels(), kRed);
+    frame->AwaitSight();
+    frame->Present(nullptr);
+    TheDisplay().SetClipboard({{"text/plain", std::string(kCopied, 'x')}});
+    LINE(1);
+    Input input;
+    for (const Clock::Span end = Clock::Now() + kPatience; Clock::Now() < end; WaitUntil(end))
+      while (TheDisplay().Next(input))
+        if (input.kind == Input::kDown) return void(printf("clicked at %d", input.x));
+  };
+  const Ended ended = Debug(application, [&](Debugger& debugger) {
+    ASSERT_EQ(debugger.Next(), Line(1));
+    server.Run("timeout 10 xclip -o -selection clipboard >" + folder / "pasted");
+    EXPECT_EQ(folder.Read("pasted").size(), kCopied);
+
+    const auto display = NewX11Display();
+    const auto cover = display->MakeFrame({.kind = FrameKind::kPopup, .bounds = kCover});
+    auto isSeen = [&](uint32_t color) {
+      const Clock::Span end = Clock::Now() + kPatience;
+      while (display->ColorAt(kCover.x + 9, kCover.y + 9) != color && Clock::Now() < end)
+        SleepUntil(Clock::Now() + kMoment);
+      return Clock::Now() < end;
+    };
+    EXPECT_TRUE(isSeen(kRed));
+    cover->Show(true);
+    EXPECT_TRUE(isSeen(theme::kWindow));
+    cover->Show(false);
+    EXPECT_TRUE(isSeen(kRed));
+
+    server.Run("xdotool mousemove 222 150 click 1");
+    debugger.SendRun();
+    EXPECT_EQ(debugger.Next(), "closed");
+  });
+  EXPECT_EQ(ended.output, "clicked at 222");
 }
 
 // A question that comes along with RUN doesn't take it back.

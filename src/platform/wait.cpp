@@ -53,6 +53,27 @@ class Timeout {
 };
 Clock::Span Until(Clock::Span time) { return time == kForever ? kForever : time - Clock::Now(); }
 
+struct Questions {
+  const Answering* owner = nullptr;  // null: nobody has any
+  int descriptor = -1;
+  std::function<bool()> answer;
+};
+Questions& Desktop() {
+  static auto& questions = *new Questions;
+  return questions;
+}
+
+// As ppoll, but a question ends it, too, with 0. What has been read already is answered first.
+int PollAndAnswer(std::span<pollfd> any, const timespec* limit) {
+  Questions& desktop = Desktop();
+  if (desktop.owner && !desktop.answer()) desktop = {};
+  std::vector<pollfd> polled(any.begin(), any.end());
+  polled.push_back({desktop.descriptor, POLLIN, 0});
+  const int count = ppoll(polled.data(), polled.size(), limit, nullptr);
+  std::copy_n(polled.begin(), any.size(), any.begin());
+  return count - (count > 0 && polled.back().revents);
+}
+
 [[noreturn]] void FailForEver() {
   fputs("Nothing can end this wait: the test would stand still.\n", stderr);
   abort();
@@ -109,8 +130,9 @@ void Watched::Note(uint32_t events) {
   BecomeReady();
 }
 
-// The system watches nothing for the child of a fork, which also has wake-ups of its own.
+// The system watches nothing for the child of a fork, which also has wake-ups of its own. The desktop asks its parent.
 void Watched::BeginInChild() {
+  Desktop() = {};
   close(wakeUp);
   close(interest);
   Begin();
@@ -167,12 +189,19 @@ bool WaitFor(std::span<pollfd> any, Clock::Span time) {
     const Clock::Span stop = std::min(time, log);
     ++currentFileGeneration;
     Timeout timeout(standsStill ? Clock::Span(0) : Until(stop));
-    if (ppoll(any.data(), any.size(), timeout.get(), nullptr) > 0) return true;
+    if (PollAndAnswer(any, timeout.get()) > 0) return true;
     if (standsStill) Clock::SkipTo(stop);
     const bool isOver = Clock::Now() >= time;
     if (sleeps || !isOver) log = SettleFiles(LookAt::kLogs);
     if (isOver) return false;
   }
+}
+
+Answering::Answering(int descriptor, std::function<bool()> answer) {
+  Desktop() = {this, descriptor, std::move(answer)};
+}
+Answering::~Answering() {
+  if (Desktop().owner == this) Desktop() = {};
 }
 
 void SleepUntil(Clock::Span time) { WaitFor(-1, false, false, time); }

@@ -24,10 +24,21 @@ constexpr Clock::Span kForever = Clock::Span::max();
 
 // Until that time, or until a watched descriptor has what its owner wants, or Wake. Answers whether it was woken.
 bool WaitUntil(Clock::Span time);
-void SleepUntil(Clock::Span time);  // whatever happens: while no event could be answered
+void SleepUntil(Clock::Span time);  // whatever happens: while no input could be taken
 // For this descriptor alone, which nobody needs to watch: what others have to say waits. False: the time has passed.
 bool WaitFor(int descriptor, bool toRead, bool toWrite, Clock::Span time);
 bool WaitFor(std::span<pollfd> any, Clock::Span time);  // for one of these
+
+// The desktop still has questions while the process waits for one of these and takes no input: whether it lives, what
+// its windows show, what was copied from it. `answer` is called whenever there may be one, and runs nothing of the
+// application; false: nobody will ask any more. The one made last counts, as long as it lives.
+class Answering {
+ public:
+  Answering(int descriptor, std::function<bool()> answer);
+  ~Answering();
+  Answering(const Answering&) = delete;
+  Answering& operator=(const Answering&) = delete;
+};
 
 // What is left to be sent, and what the next attempt waits for.
 struct Unsent {

@@ -1,7 +1,10 @@
 #include "platform/wait.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <unistd.h>
+
+#include <thread>
 
 namespace qz {
 namespace {
@@ -34,6 +37,32 @@ TEST(Wait, EndsWhenSomethingHappens) {
   Wake();
   EXPECT_TRUE(WaitUntil(kForever));
   EXPECT_FALSE(WaitUntil(Clock::Now()));
+}
+
+TEST(Wait, AnswersQuestionsUntilNobodyWillAsk) {
+  int ends[2];
+  ASSERT_EQ(pipe2(ends, O_NONBLOCK), 0);
+  int answered = 0, calls = 0;
+  {
+    const Answering answering(ends[0], [&] {
+      ++calls;
+      char question;
+      ssize_t count;
+      while ((count = read(ends[0], &question, 1)) > 0) ++answered;
+      return count != 0;
+    });
+    std::thread asking([&] {
+      for (int i = 0; i < 3; ++i, usleep(5000)) EXPECT_EQ(write(ends[1], "?", 1), 1);
+      close(ends[1]);
+    });
+    const Clock::Span end = Clock::Now() + 200ms;
+    SleepUntil(end);
+    EXPECT_GE(Clock::Now(), end);
+    asking.join();
+  }
+  EXPECT_EQ(answered, 3);
+  EXPECT_LE(calls, 10) << "who has gone keeps nobody awake";
+  close(ends[0]);
 }
 
 TEST(Wait, GivesUpOnWhoTakesNothing) {

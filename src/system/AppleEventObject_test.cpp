@@ -94,6 +94,15 @@ TEST(AppleEvent, KeepsEveryText) {
   EXPECT_EQ(TakeUTF8(appleEventDescListGetStrItem(list.get(), 3)), inRoman);
   EXPECT_EQ(TakeUTF8(appleEventDescListGetStrItem(list.get(), 4)), elsewhere);
   EXPECT_EQ(AEGetItem(*DescriptorOf(list.get()), 3)->data, "caf\x8E") << "others read it as before";
+
+  const Text word("cwor"), name(inRoman, kUTF8);
+  const auto compared = Object::Adopt(getStringComparisonObjectDescriptor(Text("=   "), Text("prop"), name, name));
+  const AEDesc names[] = {
+      *AEGetParam(*DescriptorOf(Object::Adopt(getNamedObjectDescriptor(word, nullptr, name)).get()), "seld"_type),
+      *AEGetParam(*DescriptorOf(Object::Adopt(getUniqueIDObjectDescriptor(word, nullptr, name)).get()), "seld"_type),
+      *AEGetParam(*AEGetParam(*DescriptorOf(compared.get()), "obj1"_type), "seld"_type),
+      *AEGetParam(*DescriptorOf(compared.get()), "obj2"_type)};
+  for (const AEDesc& each : names) EXPECT_EQ(each.data, "caf\x8E") << "in the name of a thing, too";
 }
 
 TEST(AppleEventDescList, CountsFromOne) {

@@ -9,6 +9,7 @@
 
 #include <filesystem>
 
+#include "platform/display/Display.h"
 #include "platform/toolbox/OSType.h"
 #include "qzruntime/system/MTKeyChain.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
@@ -16,6 +17,7 @@
 #include "support/Environment.h"
 #include "support/InChild.h"
 #include "support/TestFolder.h"
+#include "support/XServer.h"
 
 namespace qz {
 namespace {
@@ -131,6 +133,21 @@ TEST_F(KeyChains, AreOpenedByTheUserAlone) {
            ErrorOf([&] { KeyChainUnlock(KeyChain(1).get(), nullptr); }));
   });
   EXPECT_EQ(told, "-128 -128 -128\n0 a\n-128 -128\n");
+}
+
+// The question may lie over the application's windows, or he looks for the password in what he has copied there.
+TEST_F(KeyChains, LetTheDesktopAskWhileTheirUserThinks) {
+  XServer server;
+  const std::string told = Run("-closed", [&] {
+    SetDisplay(NewX11Display());
+    TheDisplay().SetClipboard({{"text/plain", "copied"}});
+    const Object closed = KeyChain(0);  // a first connection takes a while
+    const std::string thinks = folder.Write("hesitates", ""), pasted = folder / "pasted";
+    server.RunBeside("sh -c 'timeout 10 xclip -o -selection clipboard >" + pasted + "; rm " + thinks + "'");
+    printf("%d", ErrorOf([&] { KeyChainUnlock(closed.get(), nullptr); }));
+  });
+  EXPECT_EQ(told, "0");
+  EXPECT_EQ(folder.Read("pasted"), "copied");
 }
 
 // What the services of real desktops refuse, forget or garble.

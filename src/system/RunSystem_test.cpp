@@ -159,6 +159,15 @@ TEST(SystemOnAScreen, AsksTheServer) {
   server.Run("xdotool keydown x");
   receive(kKeyPressed);
   EXPECT_TRUE(keyboardAsyncKeyDown(nullptr, 0) && keyboardAsyncKeyDown(nullptr, 7));
+  for (int i = 0; i < 2; ++i) {  // Num Lock is on, then off again
+    constexpr int32_t kKeypad7 = 89, kHome = 115;
+    server.Run("xdotool key Num_Lock keydown 79");
+    receive(kKeyPressed);
+    EXPECT_TRUE(keyboardAsyncKeyDown(nullptr, i ? kHome : kKeypad7));
+    server.Run("xdotool key Num_Lock keyup 79 key Num_Lock");
+    receive(kKeyReleased);
+    EXPECT_FALSE(keyboardAsyncKeyDown(nullptr, kKeypad7) || keyboardAsyncKeyDown(nullptr, kHome));
+  }
   frame.reset();
   server.Run("xdotool keyup a keyup x");
   EXPECT_FALSE(keyboardAsyncKeyDown(nullptr, 0) || keyboardAsyncKeyDown(nullptr, 7));

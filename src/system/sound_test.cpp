@@ -328,13 +328,16 @@ TEST(NotePlayer, MayFollowAnotherAtOnce) {
 }
 
 TEST(Speech, SpeaksOneTextAfterTheOther) {
-  const auto say = [](std::initializer_list<const char*> texts, bool interrupts = false) {
-    for (const char* each : texts)
-      RuntimeSpeak(Object::Adopt(StringToVariant(string(each).storage())).get(), interrupts);
+  const auto finish = [] {
     while (IsSpeechPending()) {
       HandleMacPendingSpeech();
       std::this_thread::sleep_for(1ms);
     }
+  };
+  const auto say = [&](std::initializer_list<const char*> texts, bool interrupts = false) {
+    for (const char* each : texts)
+      RuntimeSpeak(Object::Adopt(StringToVariant(string(each).storage())).get(), interrupts);
+    finish();
   };
   const auto speak = [&](std::initializer_list<const char*> texts, const char* language, bool interrupts = false) {
     return WithoutSilence(Hear([&] {
@@ -350,6 +353,15 @@ TEST(Speech, SpeaksOneTextAfterTheOther) {
               hello, 0.1 * kMixRate);
   EXPECT_GT(speak({"[[1]]"}, "en_GB"), kMixRate / 5u);        // not as the program's own sign
   EXPECT_GT(speak({"Hello world"}, "xx_XX"), kMixRate / 2u);  // a language that it doesn't know
+
+  for (auto [language, text] : {std::pair("en_GB", "12.5"), std::pair("de_DE", "12,5")}) {
+    const auto number = WithoutSilence(Hear([&] {
+      const Environment chosen("LC_ALL", language);
+      RuntimeSpeak(Object::Adopt(DoubleToVariant(12.5)).get(), false);
+      finish();
+    }));
+    EXPECT_EQ(number.size(), speak({text}, language)) << "as it is written there";
+  }
 
   const char* const german = "Achtundzwanzig";
   const auto afterFailure = WithoutSilence(Hear([&] {

@@ -5,7 +5,7 @@
 #include "platform/sound/Speech.h"
 #include "platform/wait.h"
 #include "qzruntime/system/sound.h"
-#include "qzruntime/values/VariantConversions.h"
+#include "qzruntime/values/VariantTexts.h"
 #include "strings/KOVAstring.h"
 #include "system/sound.h"
 
@@ -52,7 +52,7 @@ void HandleMacPendingSpeech() {
 
 QZ_EXPORT void RuntimeSpeak(RuntimeObject* value, uint8_t interrupt) {
   if (!value) return;
-  const string text = string::Adopt(VariantToString(value));
+  const string text = string::Adopt(runCStr(value));
   if (text.empty()) return;
   if (interrupt) ForgetSpeech();
   Utterances().push_back({std::string(text.GetUTF8String().Bytes()) + " ", nullptr});

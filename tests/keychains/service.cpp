@@ -6,7 +6,9 @@
 // Two other files beside that one each make it fail once, and are gone then: "declines" a connection, "garbles" what is
 // encrypted for one. Whatever real services refuse, it refuses too.
 //
-// A third one, "mistypes", holds the type of an answer, "(o)": as long as it is there, a number comes in its place.
+// While "hesitates" is there, the user hasn't answered yet.
+//
+// Another one, "mistypes", holds the type of an answer, "(o)": as long as it is there, a number comes in its place.
 //
 // It prints a line once it answers.
 #include <gio/gio.h>
@@ -139,6 +141,7 @@ Keychain* KeychainOf(const std::string& path) {
 }
 
 void Answer(const std::string& path) {  // as the user does
+  while (std::filesystem::exists(std::filesystem::path(refusal).replace_filename("hesitates"))) usleep(5000);
   const Question question = questions[path];
   const bool refuses = access(refusal, F_OK) == 0;
   GVariant* result;

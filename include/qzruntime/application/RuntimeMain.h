@@ -32,7 +32,8 @@ QZ_EXPORT void RuntimeRegisterConsoleAppObject(RuntimeObject* application, uint8
 QZ_EXPORT void RuntimeRun(void);     /* the main loop, then the shutdown; once */
 QZ_EXPORT int32_t RuntimeExit(void); /* the status that was given to Quit, otherwise 0 */
 
-/* Takes a path for the application's own, in place of the executable's. For before RuntimeInit. */
+/* Takes a path for the application's own, in place of the executable's: "/folder/name", or "Linux:folder:name" as
+ * FolderItem.AbsolutePath has it. For before RuntimeInit. */
 QZ_EXPORT void RuntimeSetApplicationPath(stringStorage* path);
 
 QZ_EXPORT uint8_t gDebugBuild; /* it started with DebugRuntimeInit */

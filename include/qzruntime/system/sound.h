@@ -32,6 +32,6 @@ QZ_EXPORT void notePlayerPlayNote(RuntimeObject* player, int32_t pitch, int32_t 
 
 /* ---- Speak ---- */
 
-/* In the user's language, behind the texts that wait already, or in place of all of them. Nothing happens for Nil and
- * the empty text. The main loop speaks it. */
+/* In the user's language, a number as CStr writes it, behind the texts that wait already or in place of all of them.
+ * Nothing happens for Nil and the empty text. The main loop speaks it. */
 QZ_EXPORT void RuntimeSpeak(RuntimeObject* text, uint8_t interrupt);

@@ -1,5 +1,6 @@
 #include "platform/display/X11Display.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -57,7 +58,7 @@ std::unique_ptr<Display> NewX11Display(bool isNeeded) {
 
 // ---- Events ----
 
-void X11Display::Collect() {
+void X11Display::TakeEvents() {
   // Moves come by the thousand, and none makes us ask the server anything: after one, all that is there has been read.
   XEvent event{};
   while (!connection_.IsLost() && (event.type == MotionNotify ? XQLength(server_) : XPending(server_))) {
@@ -65,8 +66,20 @@ void X11Display::Collect() {
     const bool isKey = event.type == KeyPress || event.type == KeyRelease;  // whose turn comes in AskMethods
     if (!connection_.IsLost() && (isKey || !keyboard_.Filter(event))) Handle(event);
   }
+}
+
+void X11Display::Collect() {
+  TakeEvents();
   if (connection_.IsLost()) return connection_.EndProcess();  // whose end may still ask for input
   if (alarm_.HasRung()) Ask();
+}
+
+// While nobody asks for input, which stays in the queue. Whoever waits may not expect the process to end in there: that
+// waits, too.
+bool X11Display::AnswerDesktop() {
+  TakeEvents();
+  if (!queue_.empty()) Wake();
+  return !connection_.IsLost();
 }
 
 void X11Display::Ask() {
@@ -137,9 +150,7 @@ X11Keyboard::Listener X11Display::ListenToKeyboard() {
         {.kind = Input::kText, .frame = FrameOf(window), .text = std::move(typed), .composed = std::move(composed)});
   };
   listener.key = [this](const XKeyEvent& event) {
-    Input key = MakeKey(event, FrameOf(event.window));
-    key.repeated = keyboard_.Repeats(event);
-    queue_.insert(BehindAnswers(), std::move(key));
+    TakeTurn(queue_.insert(BehindAnswers(), MakeKey(event, FrameOf(event.window))), event);
     Wake();
   };
   return listener;
@@ -155,7 +166,8 @@ Input X11Display::MakeKey(const XKeyEvent& event, X11Frame* frame) {
 // Whatever else waits in the queue happened after the keys that the methods have had.
 std::deque<Input>::iterator X11Display::BehindAnswers() {
   return std::find_if(queue_.begin(), queue_.end(), [](const Input& input) {
-    return input.unseen || (input.kind != Input::kKey && input.kind != Input::kKeyUp && input.kind != Input::kText);
+    constexpr Input::Kind kAnswers[] = {Input::kKey, Input::kKeyUp, Input::kText, Input::kKeysDown};
+    return input.unseen || !std::ranges::count(kAnswers, input.kind);
   });
 }
 
@@ -174,6 +186,13 @@ void X11Display::AddText(Input input) {
   Wake();
 }
 
+// No method has taken the key.
+void X11Display::TakeTurn(std::deque<Input>::iterator key, const XKeyEvent& event) {
+  const std::optional<DownKeys> others = keyboard_.FollowLocks(event);
+  key->repeated = keyboard_.Repeats(event);
+  if (others) queue_.insert(key, {.kind = Input::kKeysDown, .keysDown = *others});
+}
+
 void X11Display::AskMethods() {
   while (!queue_.empty() && (queue_.front().unseen || queue_.front().kind == Input::kDown)) {
     keyboard_.HearOfKeys();
@@ -183,8 +202,7 @@ void X11Display::AskMethods() {
     const auto at = BehindAnswers();  // it can have typed something at once
     if (!isTaken) {
       at->unseen = nullptr;
-      at->repeated = keyboard_.Repeats(*key);
-      return;
+      return TakeTurn(at, *key);
     }
     queue_.erase(at);
   }

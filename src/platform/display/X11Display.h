@@ -78,6 +78,8 @@ class X11Display : public Display {
 
  private:
   friend class X11Frame;
+  void TakeEvents();
+  bool AnswerDesktop();
   void Handle(XEvent& event);
   void HandleButton(const XButtonEvent& event, X11Frame* frame);
   void ReleaseButtons(const X11Frame* frame);
@@ -87,6 +89,7 @@ class X11Display : public Display {
   X11Keyboard::Listener ListenToKeyboard();
   void TellKeyboard(X11Frame* frame, bool hasFocus);
   void TakeKeysDown(const XKeymapEvent& event);
+  void TakeTurn(std::deque<Input>::iterator key, const XKeyEvent& event);
   void TellKeysDown(const DownKeys& keys);
   void AskLater() { alarm_.Set(std::chrono::milliseconds(250)); }
   void Ask();  // the server, for what nobody has told meanwhile
@@ -154,6 +157,8 @@ class X11Display : public Display {
   std::optional<bool> hasWindowManager_;
   Window manager_ = None;  // a window of the window manager's, which dies with it
   std::optional<std::vector<long>> offered_;
+
+  Answering answering_{ConnectionNumber(server_), [this] { return AnswerDesktop(); }};  // once all is there
 };
 
 class X11Frame : public Frame {

@@ -526,9 +526,12 @@ std::string X11Keyboard::TextOf(XKeyEvent event) {
   return context ? LookUp(context, event) : "";
 }
 
+// What changes which symbol a key has: Num Lock, and the keyboard's group. The others change only what it types.
+constexpr unsigned kLocks = Mod2Mask | Mod3Mask | 3u << 13;
+
 // The Latin letter also where the keyboard is set to another script: menus and shortcuts know the key by it.
 uint32_t X11Keyboard::SymbolOf(XKeyEvent event) {
-  event.state &= ~(ShiftMask | LockMask | ControlMask | Mod1Mask | Mod4Mask | Mod5Mask);
+  event.state &= kLocks;
   KeySym symbol = 0;
   XLookupString(&event, nullptr, 0, &symbol, nullptr);
   constexpr KeySym kLatin = 0x80, kFunctionKeys = 0xFE00, kUnicode = 0x1000000;
@@ -565,16 +568,22 @@ std::bitset<256> AskForKeys(::Display* server) {
 }
 }  // namespace
 
-Display::DownKeys X11Keyboard::KeysDown() { return Describe(AskForKeys(connection_.server)); }
+Display::DownKeys X11Keyboard::KeysDown() {
+  const std::bitset<256> down = AskForKeys(connection_.server);
+  return Describe(down, AskForLocks(down));
+}
 
-Display::DownKeys X11Keyboard::Describe(const std::bitset<256>& down) {
-  ::Display* const server = connection_.server;
+unsigned X11Keyboard::AskForLocks(const std::bitset<256>& down) {
   XkbStateRec state{};
-  if (down.any()) XkbGetState(server, XkbUseCoreKbd, &state);
+  if (down.any()) XkbGetState(connection_.server, XkbUseCoreKbd, &state);
   connection_.KeepAwake();
+  return XkbBuildCoreState(state.mods, state.group) & kLocks;
+}
+
+Display::DownKeys X11Keyboard::Describe(const std::bitset<256>& down, unsigned locks) {
   XKeyEvent event{};
-  event.display = server;
-  event.state = XkbBuildCoreState(0, state.group);
+  event.display = connection_.server;
+  event.state = locks;
   Display::DownKeys keys;
   for (event.keycode = 0; event.keycode < down.size(); ++event.keycode)
     if (down[event.keycode]) keys.emplace_back(SymbolOf(event), PlaceOf(event.keycode));
@@ -606,13 +615,18 @@ void X11Keyboard::ChooseLayout(size_t index) {
 
 Display::DownKeys X11Keyboard::SetKeysDown(const XKeymapEvent& event) {
   down_ = KeysIn(event.key_vector);
-  return Describe(down_);
+  return Describe(down_, locks_ = AskForLocks(down_));
 }
 
 std::optional<Display::DownKeys> X11Keyboard::DropReleased() {
   const std::bitset<256> before = down_;
   if (before.any()) down_ &= AskForKeys(connection_.server);
-  return down_ == before ? std::nullopt : std::optional(Describe(down_));
+  return down_ == before ? std::nullopt : std::optional(Describe(down_, locks_ = AskForLocks(down_)));
+}
+
+std::optional<Display::DownKeys> X11Keyboard::FollowLocks(const XKeyEvent& event) {
+  const unsigned before = std::exchange(locks_, event.state & kLocks);
+  return before == locks_ || down_.none() ? std::nullopt : std::optional(Describe(down_, locks_));
 }
 
 bool X11Keyboard::Repeats(const XKeyEvent& event) {

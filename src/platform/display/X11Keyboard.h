@@ -45,6 +45,8 @@ class X11Keyboard {
   // What the server tells whenever the keys come to a window. To be called in its turn among them.
   Display::DownKeys SetKeysDown(const XKeymapEvent& event);
   std::optional<Display::DownKeys> DropReleased();  // what is left when some have come up without an event
+  // Before Repeats: what those that are down are by now, when Num Lock or the layout has changed since the last key.
+  std::optional<Display::DownKeys> FollowLocks(const XKeyEvent& event);
 
   void SetComposing(Window window, const std::optional<Box>& caret);  // as a frame's, in pixels
   bool IsComposing(Window window) const;
@@ -116,7 +118,8 @@ class X11Keyboard {
   std::string TextOf(XKeyEvent event);
   std::string TypedBy(const XKeyEvent& event);  // which stands for a text
   uint32_t SymbolOf(XKeyEvent event);
-  Display::DownKeys Describe(const std::bitset<256>& down);
+  unsigned AskForLocks(const std::bitset<256>& down);  // while any is down
+  Display::DownKeys Describe(const std::bitset<256>& down, unsigned locks);
 
   X11Connection& connection_;
   const Listener listener_;
@@ -131,5 +134,6 @@ class X11Keyboard {
   XFontSet fonts_ = nullptr;                   // that a method writes with which shows its text over the caret itself
   std::map<Window, Writer> writers_;
   std::bitset<256> down_;
+  unsigned locks_ = 0;  // with which those were read last
 };
 }  // namespace qz

@@ -234,7 +234,7 @@ class HeldMouse {
 void SetWorkMeanwhile(Clock::Span (*work)());
 Clock::Span WorkMeanwhile();
 
-// While the application answers nobody, as in the debugger: the user has the mouse, also when one of its menus is open.
+// While the application takes no input, as in the debugger: the user has the mouse, also when one of its menus is open.
 void PauseInput(bool paused);
 
 bool IsFrontProcess();  // the user works in one of the application's windows

@@ -1,10 +1,15 @@
 #include "platform/toolbox/KeyChains.h"
 
+#include <sys/eventfd.h>
+#include <unistd.h>
+
 #include <algorithm>
+#include <future>
 #include <memory>
 
 #include "platform/libraries.h"
 #include "platform/toolbox/Events.h"
+#include "platform/wait.h"
 
 // After all others. Only its functions for paths ask no more than what is needed.
 #define SECRET_API_SUBJECT_TO_CHANGE
@@ -196,13 +201,27 @@ Owned<GVariant> GetProperty(const std::string& path, const char* interface, cons
   return nullptr;
 }
 
+// A thread waits for the user, who takes his time: meanwhile the desktop has its answers, since the question may lie
+// over our windows. Null: an error, or he refuses.
+Owned<GVariant> Ask(const std::string& question, GError** error) {
+  const int isAnswered = eventfd(0, EFD_CLOEXEC);
+  auto answer = std::async(std::launch::async, [&] {
+    GVariant* result =
+        CALL(secret_service_prompt_at_dbus_path_sync)(service, question.c_str(), nullptr, nullptr, error);
+    eventfd_write(isAnswered, 1);
+    return result;
+  });
+  WaitFor(isAnswered, true, false, kForever);
+  close(isAnswered);
+  return Owned<GVariant>(answer.get());
+}
+
 // The second part of an answer names a question to the user, where there is one. Null: nobody was asked, or the user
 // refuses. Some services answer that with an empty result, others with one of another type.
 Owned<GVariant> AskUser(const Owned<GVariant>& answer, const char* resultType, GError** error) {
   const std::string question = TextIn(ChildOf(answer, 1));
   if (question == kNoPath) return nullptr;
-  Owned<GVariant> result(
-      CALL(secret_service_prompt_at_dbus_path_sync)(service, question.c_str(), nullptr, nullptr, error));
+  Owned<GVariant> result = Ask(question, error);
   return result && IsOf(resultType, result) ? std::move(result) : nullptr;
 }
 
