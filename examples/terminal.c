@@ -36,7 +36,7 @@ static void SerialDataAvailable(RuntimeObject* self) {
 }
 static void SerialFailed(RuntimeObject* self) {
   int32_t error = intGetter(self, Property(self, "LastErrorCode%i4%")->parameter);
-  puts(error == kSerialPortNotFound ? "The device is gone." : "The port can't be used.");
+  puts(error == kSerialPortNotFound ? "The device isn't there." : "The port can't be used.");
   MT_ApplicationQuit(0);
 }
 

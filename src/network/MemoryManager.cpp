@@ -85,6 +85,13 @@ string MemoryBuffer::Copy(size_t from, size_t count, uint32_t encoding) const {
 
 void MemoryBuffer::Clear() { DeleteBytes(count_); }
 
+void MemoryBuffer::Swap(MemoryBuffer& other) {
+  nodes_.swap(other.nodes_);
+  std::swap(count_, other.count_);
+  std::swap(taken_, other.taken_);
+  std::swap(shown_, other.shown_);
+}
+
 string MemoryBuffer::Take(int64_t count, uint32_t encoding) {
   size_t held = std::min(count_, kLongestText);
   string text = Copy(0, count < 0 ? held : std::min(held, static_cast<size_t>(count)), encoding);

@@ -27,6 +27,7 @@ class MemoryBuffer {
   void DeleteBytes(size_t count);           // from the front, as many as there are
   size_t CopyData(char* destination, size_t count, size_t from = 0) const;  // answers how many there were
   void Clear();
+  void Swap(MemoryBuffer& other);
 
   // As texts, which end at the longest possible one.
   string Take(int64_t count, uint32_t encoding);  // as many bytes as there are; all of them for a negative count

@@ -167,7 +167,7 @@ string DottedAddress(uint32_t address) {
 
 namespace {
 struct Interface {
-  std::string name;
+  std::string name;  // of the device
   uint32_t address, mask, broadcast;
 };
 
@@ -183,9 +183,13 @@ InterfaceList ListInterfaces() {
 std::vector<Interface> Interfaces() {
   std::vector<Interface> found;
   InterfaceList list = ListInterfaces();
-  for (const ifaddrs* each = list.get(); each; each = each->ifa_next)
-    if (uint32_t address = IPv4Address(each->ifa_addr); address && address != INADDR_LOOPBACK)
-      found.push_back({each->ifa_name, address, IPv4Address(each->ifa_netmask), IPv4Address(each->ifa_broadaddr)});
+  for (const ifaddrs* each = list.get(); each; each = each->ifa_next) {
+    const uint32_t address = IPv4Address(each->ifa_addr);
+    if (!address || address == INADDR_LOOPBACK) continue;
+    const std::string label = each->ifa_name;  // "eth0:1" for a further address of eth0
+    found.push_back(
+        {label.substr(0, label.find(':')), address, IPv4Address(each->ifa_netmask), IPv4Address(each->ifa_broadaddr)});
+  }
   return found;
 }
 Interface InterfaceAt(int32_t index) {
@@ -196,6 +200,7 @@ Interface InterfaceAt(int32_t index) {
 }  // namespace
 
 int32_t GetNetworkInterfaceCount() { return static_cast<int32_t>(Interfaces().size()); }
+std::string GetNetworkInterfaceName(int32_t index) { return InterfaceAt(index).name; }
 uint32_t GetLocalIPAddress(int32_t index) { return InterfaceAt(index).address; }
 uint32_t GetNetworkInterfaceSubnetMask(int32_t index) { return InterfaceAt(index).mask; }
 uint32_t GetBroadcastAddress(int32_t index) { return InterfaceAt(index).broadcast; }

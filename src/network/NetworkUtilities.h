@@ -40,6 +40,7 @@ string DottedAddress(uint32_t address);
 
 // Interfaces count from 0, in the system's order, without the loopback; -1 is the first.
 int32_t GetNetworkInterfaceCount();
+std::string GetNetworkInterfaceName(int32_t index);  // "eth0"
 uint32_t GetLocalIPAddress(int32_t index);
 uint32_t GetNetworkInterfaceSubnetMask(int32_t index);
 uint32_t GetBroadcastAddress(int32_t index);

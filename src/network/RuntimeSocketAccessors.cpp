@@ -227,7 +227,8 @@ RuntimeObject* ServerSocketFireAddSocketEvent(RuntimeObject* server) {
 
 QZ_EXPORT int32_t SocketPortGetter(RuntimeObject* object, intptr_t) {
   SocketCore* socket = SocketOf(object);
-  int32_t bound = socket ? socket->ActualPortBoundTo() : -1;
+  const bool isBound = socket && (socket->IsConnected() || socket->IsListening());
+  int32_t bound = isBound ? socket->ActualPortBoundTo() : -1;
   return bound != -1 || !object ? bound : Fields(object)->port;
 }
 QZ_EXPORT void SocketPortSetter(RuntimeObject* object, intptr_t, int32_t port) { Fields(object)->port = port; }

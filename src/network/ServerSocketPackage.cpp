@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <utility>
 
 #include "network/RuntimeSocketAccessors.h"
@@ -15,7 +16,7 @@ constexpr int32_t kMore = 10;  // sockets that a refill asks for
 
 ServerSocketPackage::ServerSocketPackage(TCPSocket* listener)
     : listener_(listener),
-      minimum_(Instance<ServerSocketControl>(listener->Control())->minimum),
+      minimum_(std::max(Instance<ServerSocketControl>(listener->Control())->minimum, 1)),  // or no client finds one
       remaining_(Instance<ServerSocketControl>(listener->Control())->maximum) {}
 
 void ServerSocketPackage::WantSockets() {

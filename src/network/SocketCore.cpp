@@ -45,8 +45,20 @@ int32_t NetInit() {
   return 0;
 }
 bool IsNetInitialized() { return isInitialized; }
-void NetTerm() {
-  for (SocketCore* each : Sockets()) each->HandOver();
+
+static bool HandAllOver() {  // answers whether a peer takes what is left
+  bool isDelivering = false;
+  for (SocketCore* each : Sockets()) {
+    each->HandOver();
+    isDelivering |= each->IsDelivering();
+  }
+  return isDelivering;
+}
+void NetTerm(void (*prepareToWait)()) {
+  using namespace std::chrono_literals;
+  const Clock::Span end = Clock::Now() + 5s;
+  if (HandAllOver()) prepareToWait();
+  while (Clock::Now() < end && HandAllOver()) SleepUntil(Clock::Now() + 10ms);
 }
 
 void FollowAll() {

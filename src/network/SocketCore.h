@@ -28,13 +28,14 @@ class SocketCore {
   // begin again inside itself.
   void Flush();
   virtual void Purge() = 0;  // forgets what was received
-  void Close();              // as new; can be used again. What the system takes at once is still sent
+  void Close();              // as new; can be used again. What was written to a connection is still sent
   void End();                // instead of a destructor: see SocketOwner
 
   RuntimeObject* Control() const { return control_; }
   int32_t GetLastError() const { return lastError_; }
   void SetLastError(int32_t code) { lastError_ = code; }  // tells nobody
   bool IsConnected() const { return connected_; }         // or bound
+  virtual bool IsListening() const { return false; }
   bool IsRegistered() const { return registered_; }
   uint32_t GetEvents();  // those told since the last question
   bool HasToldEvents() const { return told_; }
@@ -47,7 +48,10 @@ class SocketCore {
   bool HasTurn() const { return (CanTell() && pending_) || IsReady() || WaitsFor().forPasses; }
   bool NeedsAttention() const { return pending_ || HasTurn(); }
   virtual bool TriesAgain() const { return false; }  // later, without anything that would wake it
-  virtual void HandOver() {}                         // to the system what that takes at once: the end is near
+  // The end is near: what waits goes to the system, as far as that takes it at once. Who has no connection frees the
+  // port, which the program may want when it starts again.
+  virtual void HandOver() { CloseDescriptor(); }
+  virtual bool IsDelivering() { return false; }  // more waits to be sent, and the peer takes it
 
  protected:
   explicit SocketCore(RuntimeObject* control);
@@ -75,7 +79,7 @@ class SocketCore {
   bool IsReady() const;  // its descriptor is, as far as is known
   // After each change: tells the system what to watch for. That is nothing while the debugger holds the socket's
   // events, or what arrives would keep the stopped application awake.
-  void Follow();
+  virtual void Follow();
   bool IsTelling() const { return passes_ > 0; }  // a handler may be running
   virtual size_t LeftToSend() const = 0;          // in bytes or datagrams; 0 also where nothing can be sent any more
 

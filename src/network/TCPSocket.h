@@ -6,6 +6,9 @@
 //   socket->Connect("127.0.0.1", 8080);       Line hears of the rest from the main loop
 //
 // A plain listener becomes the connection to its first client. One with a pool hands each client to a socket of it.
+//
+// What the system doesn't take at once when a connection is closed goes on from a socket of its own, which nobody owns
+// or hears of. An error drops it.
 #pragma once
 #include <string>
 #include <string_view>
@@ -53,10 +56,12 @@ class TCPSocket final : public SocketCore {
   void TakeTurn() override;
   void Purge() override { received_.Clear(); }
   bool TriesAgain() const override {
-    return state_ == State::kQueueing || state_ == State::kCrowded || (state_ == State::kConnected && lacksMemory_);
+    return state_ == State::kQueueing || state_ == State::kCrowded || state_ == State::kLeaving ||
+           (state_ == State::kConnected && lacksMemory_);
   }
   void HandOver() override;
-  bool IsListening() const { return state_ == State::kListening || state_ == State::kCrowded; }
+  bool IsDelivering() override;
+  bool IsListening() const override { return state_ == State::kListening || state_ == State::kCrowded; }
   ServerSocketPackage* Server() const { return server_.get(); }  // null: it is no server
 
  private:
@@ -74,6 +79,7 @@ class TCPSocket final : public SocketCore {
     kCrowded,  // the same, while the system has no room for a client
     kConnected,
     kAnswering,  // the peer has ended its side; what waits, and what handlers add to that, is still sent
+    kLeaving,    // the owner has let go of the connection; what waits is still sent
     kFailed      // the error waits to be told, or its handler runs
   };
   void GoTo(State state);
@@ -83,7 +89,7 @@ class TCPSocket final : public SocketCore {
 
   void Shutdown(bool final) override;
   void Reset(bool full) override;
-  bool HasDelegate() const override { return delegate_; }
+  bool HasDelegate() const override { return delegate_ || state_ == State::kLeaving; }
   bool IsLocal() const { return !pipeName_.empty(); }
 
   bool OpenDescriptor();
@@ -94,7 +100,10 @@ class TCPSocket final : public SocketCore {
   void BecomeConnected();
   ssize_t ReadBlock();  // these two answer as the system does
   ssize_t SendBlock();
-  void ReadRest();  // all that has arrived
+  void ReadRest();             // all that has arrived
+  size_t CountUnsent() const;  // bytes that haven't left this machine
+  void LeaveTheRest();
+  void SendTheRest();
   size_t ShareOfTurn();
   void Receive();
   void Send();
@@ -110,7 +119,10 @@ class TCPSocket final : public SocketCore {
   std::optional<NameLookup> lookup_;
   std::vector<uint32_t> addresses_;  // of the name, that weren't tried yet
   MemoryBuffer received_, toSend_;
-  uint32_t sent_ = 0;  // since that was last told
+  uint32_t sent_ = 0;        // since that was last told
+  bool isCompleted_ = true;  // SendComplete has been noted for all that was written
+  Clock::Span takenAt_{};    // when the system or the peer last took some
+  size_t left_ = 0;          // as IsDelivering last saw it
   bool sendWasAborted_ = false;
   bool lacksMemory_ = false;  // what the peer sends stays with the system meanwhile
   std::shared_ptr<ServerSocketPackage> server_;

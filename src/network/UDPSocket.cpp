@@ -2,6 +2,7 @@
 
 #include <arpa/inet.h>
 #include <sys/socket.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <charconv>
@@ -30,16 +31,27 @@ int32_t KnownError(int32_t number) {
       return kLostConnection;
     case 48:
       return kAddressInUseError;
+    case 50:
     case 51:
     case 57:
     case 60:
     case 61:
+    case 64:
+    case 65:
       return kNameResolutionError;
     default:
       return number;
   }
 }
 constexpr size_t kLongestDatagram = 65536;
+
+int Bind(int descriptor, uint32_t address, int32_t port) {
+  sockaddr_in own = {};
+  own.sin_family = AF_INET;
+  own.sin_port = htons(static_cast<uint16_t>(port));
+  own.sin_addr.s_addr = htonl(address);
+  return bind(descriptor, reinterpret_cast<sockaddr*>(&own), sizeof own);
+}
 
 // The addresses that names had within the last minute: many datagrams go to the same few.
 class KnownNames {
@@ -76,6 +88,7 @@ SocketOwner<UDPSocket> CreateUDPSocket(RuntimeObject* control, UDPSocketDelegate
 void UDPSocket::Shutdown(bool final) {
   if (final) delegate_ = nullptr;
   lookup_.reset();
+  ears_.clear();
   SocketCore::Shutdown(final);
 }
 void UDPSocket::Reset(bool full) {
@@ -91,17 +104,41 @@ void UDPSocket::Open(int32_t port) {
   if (port < 0 || port > 65535) return FireError(kInvalidPortError);
   descriptor_ = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
   if (descriptor_ < 0) return FireError(kOpenDriverError);
-  sockaddr_in own = {};
-  own.sin_family = AF_INET;
-  own.sin_port = htons(static_cast<uint16_t>(port));
-  own.sin_addr.s_addr = htonl(ChosenAddress(control_));
-  int yes = 1;
-  if (bind(descriptor_, reinterpret_cast<sockaddr*>(&own), sizeof own) ||
+  const int yes = 1, no = 0;
+  if (Bind(descriptor_, ChosenAddress(control_), port) ||
       setsockopt(descriptor_, SOL_SOCKET, SO_BROADCAST, &yes, sizeof yes))
     return FireError(BSDErrorNumber(errno));
+  // Otherwise it hears each group that any program of the machine has joined.
+  setsockopt(descriptor_, IPPROTO_IP, IP_MULTICAST_ALL, &no, sizeof no);
   Adopt(descriptor_);
   connected_ = mayWrite_ = true;
+  for (uint32_t all : {GetBroadcastAddress(ChosenInterface(control_)), INADDR_BROADCAST})
+    if (all) HearWhatGoesTo(all);
   Follow();
+}
+
+UDPSocket::Ear::~Ear() {
+  watched.reset();
+  close(descriptor);
+}
+bool UDPSocket::HearWhatGoesTo(uint32_t address) {
+  sockaddr_in own = {};
+  socklen_t size = sizeof own;
+  if (getsockname(descriptor_, reinterpret_cast<sockaddr*>(&own), &size) == 0 && !own.sin_addr.s_addr) return true;
+  const int descriptor = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+  if (descriptor < 0) return false;
+  auto ear = std::make_unique<Ear>(descriptor, address, this);
+  const std::string interface = GetNetworkInterfaceName(ChosenInterface(control_));
+  const int yes = 1;
+  setsockopt(descriptor, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);  // each that listens there gets all
+  setsockopt(descriptor, SOL_SOCKET, SO_BINDTODEVICE, interface.c_str(), static_cast<socklen_t>(interface.size()));
+  if (Bind(descriptor, address, ntohs(own.sin_port))) return false;
+  ears_.push_back(std::move(ear));
+  return true;
+}
+void UDPSocket::Follow() {
+  SocketCore::Follow();
+  for (auto& each : ears_) each->watched->Want(connected_ && CanTell(), false);
 }
 
 SocketCore::Waits UDPSocket::WaitsFor() const {
@@ -172,21 +209,31 @@ void UDPSocket::TakeTurn() {
 }
 
 void UDPSocket::Receive() {
-  static char* const room = new char[kLongestDatagram];
   mayRead_ = false;
+  for (size_t i = 0; i <= ears_.size(); ++i) {  // in turn, so that none waits for all that another one hears
+    lastHeard_ = (lastHeard_ + 1) % (ears_.size() + 1);
+    if (ReceiveFrom(lastHeard_ ? ears_[lastHeard_ - 1]->descriptor : descriptor_)) return;
+  }
+}
+bool UDPSocket::ReceiveFrom(int descriptor) {
+  static char* const room = new char[kLongestDatagram];
   sockaddr_in sender = {};
   socklen_t size = sizeof sender;
-  ssize_t count = recvfrom(descriptor_, room, kLongestDatagram, 0, reinterpret_cast<sockaddr*>(&sender), &size);
-  if (count < 0 && errno != EAGAIN && errno != EINTR) {
+  ssize_t count = recvfrom(descriptor, room, kLongestDatagram, 0, reinterpret_cast<sockaddr*>(&sender), &size);
+  if (count < 0) {
     const int error = errno;
+    if (descriptor != descriptor_ || error == EAGAIN || error == EINTR) return false;
     connected_ = false;
+    ears_.clear();
     watched_.reset();
-    return FireError(BSDErrorNumber(error));
+    FireError(BSDErrorNumber(error));
+    return true;
   }
-  if (count <= 0) return;  // an empty one says nothing
+  if (!count) return true;  // an empty one says nothing
   received_.push_back({std::string(DottedAddress(ntohl(sender.sin_addr.s_addr)).Bytes()), ntohs(sender.sin_port),
                        string({room, static_cast<size_t>(count)}, kUnknownEncoding)});
   Note(kSocketDataReceived);
+  return true;
 }
 
 bool UDPSocket::ChangeMembership(int option, const string& group) {
@@ -200,8 +247,20 @@ bool UDPSocket::ChangeMembership(int option, const string& group) {
   FireError(BSDErrorNumber(errno));
   return false;
 }
-bool UDPSocket::JoinMulticastGroup(const string& group) { return ChangeMembership(IP_ADD_MEMBERSHIP, group); }
-void UDPSocket::LeaveMulticastGroup(const string& group) { ChangeMembership(IP_DROP_MEMBERSHIP, group); }
+bool UDPSocket::JoinMulticastGroup(const string& group) {
+  if (!ChangeMembership(IP_ADD_MEMBERSHIP, group)) return false;
+  const bool isHeard = HearWhatGoesTo(ntohl(inet_addr(group.CString())));
+  const int error = errno;
+  Follow();
+  if (isHeard) return true;
+  LeaveMulticastGroup(group);
+  FireError(BSDErrorNumber(error));
+  return false;
+}
+void UDPSocket::LeaveMulticastGroup(const string& group) {
+  if (!ChangeMembership(IP_DROP_MEMBERSHIP, group)) return;
+  std::erase_if(ears_, [left = ntohl(inet_addr(group.CString()))](auto& each) { return each->address == left; });
+}
 
 void UDPSocket::SetOption(int option, int value) {
   Pass pass(this);

@@ -2,7 +2,9 @@
 // the socket goes on. One that can't receive any more is unbound, but its port stays taken until it is closed.
 #pragma once
 #include <deque>
+#include <memory>
 #include <string>
+#include <vector>
 
 #include "network/NetworkUtilities.h"
 #include "network/SocketCore.h"
@@ -50,15 +52,33 @@ class UDPSocket final : public SocketCore {
   Waits WaitsFor() const override;
   size_t LeftToSend() const override { return connected_ ? toSend_.size() : 0; }
   bool HasDelegate() const override { return delegate_; }
+  void Follow() override;
+  // From the chosen interface. Without one the socket's own descriptor hears all. False and errno: it failed.
+  bool HearWhatGoesTo(uint32_t address);
   bool ChangeMembership(int option, const string& group);
   void SetOption(int option, int value);
   void SendNext();  // asks first for its address, where that isn't known
   void SendNextTo(uint32_t address);
   void Receive();
-  void FireError(int32_t code);  // a number of BSD or one of ours
+  bool ReceiveFrom(int descriptor);  // false: nothing was there
+  void FireError(int32_t code);      // a number of BSD or one of ours
   void FireEvents();
 
+  // A socket with a NetworkInterface is bound to the address of that. What goes to many has another one: for each group
+  // that the socket has joined, and for broadcasts, it has one of these.
+  struct Ear {
+    Ear(int descriptor, uint32_t address, UDPSocket* owner) : descriptor(descriptor), address(address) {
+      watched.emplace(descriptor, owner);
+    }
+    ~Ear();
+    const int descriptor;
+    const uint32_t address;
+    std::optional<Descriptor> watched;
+  };
+
   UDPSocketDelegate* delegate_;
+  std::vector<std::unique_ptr<Ear>> ears_;
+  size_t lastHeard_ = 0;  // the number of an ear, from 1; 0: its own descriptor
   std::deque<Datagram> received_, toSend_;
   std::optional<NameLookup> lookup_;  // of the first to send
 };

@@ -6,7 +6,8 @@
 namespace qz {
 int32_t NetInit();
 bool IsNetInitialized();
-void NetTerm();         // hands the system what still waits to be sent
+// Sends what was written and still waits, for some seconds at most, and not to a peer that takes nothing.
+void NetTerm(void (*prepareToWait)());
 void SerialShutdown();  // closes the ports
 
 // For the main loop. Busy code gives time only to sockets without a language object, whatever the last wait has told.

@@ -2,6 +2,7 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <net/if.h>
+#include <net/route.h>
 #include <netinet/tcp.h>
 #include <poll.h>
 #include <sched.h>
@@ -37,6 +38,7 @@
 #include "qzruntime/network/RunIPCSocket.h"
 #include "qzruntime/network/RuntimeSocketAccessors.h"
 #include "qzruntime/runtime/accessors.h"
+#include "qzruntime/system/NetworkInterface.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "support/Caught.h"
 #include "support/InChild.h"
@@ -135,6 +137,7 @@ void Write(const Object& socket, const std::string& text) { SocketWrite(socket.g
 class Sockets : public testing::Test {
  protected:
   void TearDown() override {
+    EXPECT_TRUE(Until([] { return !SocketsTryAgain(); })) << "what was left to be sent has its end";
     logs.clear();
     reactions.clear();
     supply = nullptr;
@@ -368,10 +371,12 @@ TEST_F(Sockets, TellWhatWentWrong) {
                {"", port, true, "error105 "}};
   for (auto& c : cases) {
     Object socket = Make(TCPSocketClass());
+    reactions[socket.get()] = [&] { EXPECT_EQ(SocketPortGetter(socket.get(), 0), c.port) << "as the message says"; };
     c.listens ? Listen(socket, c.port) : Connect(socket, c.port, c.address);
     EXPECT_TRUE(Until([&] { return !logs[socket.get()].empty(); })) << c.address;
     EXPECT_EQ(logs[socket.get()], c.log) << c.address;
     EXPECT_EQ(SocketGetHandle(socket.get(), 0), -1);
+    reactions.clear();
   }
   socketClose(other.get());
 }
@@ -441,6 +446,18 @@ TEST_F(Sockets, LoseTheConnectionWhenThePeerVanishes) {
       puts("not permitted");
       return;
     }
+    rtentry noWay = {};
+    sockaddr_in off = HereAt(0);
+    inet_aton("10.1.1.1", &off.sin_addr);
+    memcpy(&noWay.rt_dst, &off, sizeof off);
+    noWay.rt_flags = RTF_REJECT | RTF_HOST;
+    EXPECT_EQ(ioctl(Peer(::socket(AF_INET, SOCK_DGRAM, 0)).descriptor, SIOCADDRT, &noWay), 0);
+    for (const char* address : {"10.1.1.1", "10.2.2.2"}) {  // its machine is off, or its whole network
+      Object unreachable = Make(TCPSocketClass());
+      Connect(unreachable, 80, address);
+      EXPECT_EQ(logs[unreachable.get()], "error103 ") << address;
+    }
+
     Object socket = Make(TCPSocketClass());
     Listen(socket);
     const Peer peer(ConnectTo(SocketPortGetter(socket.get(), 0)));
@@ -523,24 +540,82 @@ TEST_F(LocalSockets, AnswerPeersThatHaveEndedTheirSide) {
 
 TEST_F(LocalSockets, SayTheirLastWordsWhenTheyClose) {
   auto connectAnew = [](RuntimeObject* socket) { SocketListen(socket); };
-  auto end = [](RuntimeObject*) { NetTerm(); };  // of the application
-  for (bool isLocal : {false, true})
-    for (auto close : {isLocal ? IPCSocketClose : socketClose, isLocal ? IPCSocketListen : SocketDisconnect,
-                       isLocal ? IPCSocketClose : +connectAnew, +end}) {
-      Object socket = isLocal ? MakeAt(path) : Make(TCPSocketClass());
-      isLocal ? IPCSocketListen(socket.get()) : Listen(socket);
-      Peer peer(isLocal ? ConnectToPath() : ConnectTo(SocketPortGetter(socket.get(), 0)));
-      ASSERT_TRUE(Until([&] { return logs[socket.get()] == "connected "; }));
-      EXPECT_EQ(send(peer.descriptor, "unread", 6, 0), 6);
-      string text("goodbye");
-      isLocal ? IPCSocketWrite(socket.get(), text.storage()) : SocketWrite(socket.get(), text.storage());
-      close(socket.get());
-      char bytes[10] = "";
-      EXPECT_EQ(recv(peer.descriptor, bytes, sizeof bytes, 0), 7) << isLocal;
-      EXPECT_STREQ(bytes, "goodbye");
-      EXPECT_EQ(recv(peer.descriptor, bytes, sizeof bytes, MSG_DONTWAIT), close == +end ? -1 : 0);
-      isLocal ? IPCSocketClose(socket.get()) : socketClose(socket.get());
-    }
+  auto end = [](RuntimeObject*) { NetTerm([] {}); };  // of the application
+  for (const std::string& words : {std::string("goodbye"), std::string(20 << 20, 'x')})
+    for (bool isLocal : {false, true})
+      for (auto close : {isLocal ? IPCSocketClose : socketClose, isLocal ? IPCSocketListen : SocketDisconnect,
+                         isLocal ? IPCSocketClose : +connectAnew, +end}) {
+        Object socket = isLocal ? MakeAt(path) : Make(TCPSocketClass());
+        isLocal ? IPCSocketListen(socket.get()) : Listen(socket);
+        Peer peer(isLocal ? ConnectToPath() : ConnectTo(SocketPortGetter(socket.get(), 0)));
+        ASSERT_TRUE(Until([&] { return logs[socket.get()] == "connected "; }));
+        EXPECT_EQ(send(peer.descriptor, "unread", 6, 0), 6);
+        string text(words, kUTF8);
+        isLocal ? IPCSocketWrite(socket.get(), text.storage()) : SocketWrite(socket.get(), text.storage());
+        const std::string taken = TakeAll(peer, [&] {
+          close(socket.get());
+          EXPECT_EQ(isLocal ? IPCSocketBytesLeftToSend(socket.get(), 0) : TCPSocketBytesLeftToSend(socket.get(), 0), 0);
+          isLocal ? IPCSocketClose(socket.get()) : socketClose(socket.get());
+        });
+        EXPECT_TRUE(taken == words) << taken.size() << " of " << words.size() << " bytes, local: " << isLocal;
+      }
+}
+
+// None of them may hold up the end of the application, or live on in it for ever.
+TEST_F(Sockets, LeavePeersThatTakeNothing) {
+  Clock::Test clock(Clock::Now());
+  Object socket = Make(TCPSocketClass());
+  Listen(socket);
+  Peer peer(ConnectTo(SocketPortGetter(socket.get(), 0)));
+  ASSERT_TRUE(Until([&] { return SocketIsConnected(socket.get(), 0); }));
+  Write(socket, std::string(30 << 20, 'x'));
+  const auto timeToEnd = [] {
+    const Clock::Span begin = Clock::Now();
+    NetTerm([] {});
+    return Clock::Now() - begin;
+  };
+  EXPECT_LT(timeToEnd(), 6s);
+  for (int i = 0; i < 20 && timeToEnd() > 0s; ++i) usleep(50'000);  // the system may still take some
+  EXPECT_EQ(timeToEnd(), 0s) << "it has had its time";
+  socketClose(socket.get());
+  PassFor(30s);
+  EXPECT_TRUE(SocketsTryAgain()) << "it may have paused";
+  PassFor(2min);
+  EXPECT_FALSE(SocketsTryAgain());
+}
+
+// Also where the handler of SendProgress, which the log doesn't show, goes on with events.
+TEST_F(Sockets, CompleteEachSendingOnce) {
+  const std::string much(3 << 20, 'x');
+  constexpr size_t kPieces = 4;
+  for (bool peerHasEnded : {false, true}) {
+    Object socket = Make(TCPSocketClass());
+    Listen(socket);
+    Peer peer(ConnectTo(SocketPortGetter(socket.get(), 0)));
+    ASSERT_TRUE(Until([&] { return SocketIsConnected(socket.get(), 0); }));
+    if (peerHasEnded) shutdown(peer.descriptor, SHUT_WR);
+    size_t pieces = 1, completed = 0;
+    always = [&, log = logs[socket.get()]]() mutable {
+      if (std::exchange(log, logs[socket.get()]) == log) PassFor(2ms), NetIdle(false);
+    };
+    reactions[socket.get()] = [&] {
+      if (!logs[socket.get()].ends_with("complete ")) return;
+      ++completed;
+      if (pieces < kPieces) ++pieces, Write(socket, much);
+    };
+    Write(socket, much);
+    const std::string taken = TakeAll(peer, [&] {
+      EXPECT_TRUE(Until([&] { return completed >= kPieces; }));
+      PassFor(20ms);
+      EXPECT_EQ(completed, kPieces);
+      socketClose(socket.get());
+    });
+    EXPECT_EQ(taken.size(), kPieces * much.size());
+    EXPECT_EQ(logs[socket.get()],
+              std::string("connected complete complete complete complete ") + (peerHasEnded ? "error102 " : ""));
+    always = nullptr;
+    reactions.clear();
+  }
 }
 
 TEST_F(Sockets, FlushInSendProgressWithoutNesting) {
@@ -845,7 +920,7 @@ TEST_F(Sockets, ServeManyClients) {
 }
 
 TEST_F(Sockets, TakeClientsThatComeTogether) {
-  Object server = MakeServer(1, 1000);
+  Object server = MakeServer(0, 1000);  // who wants no sockets to wait still gets them for each client
   supply = [] { return Make(TCPSocketClass()).Detach(); };
   ServerSocketListen(server.get());
   sockaddr_in to = HereAt(ServerSocketPortGetter(server.get(), 0));
@@ -1129,8 +1204,6 @@ TEST_F(Sockets, SendToGroups) {
   EXPECT_FALSE(SocketJoinMulticastGroup(member.get(), string("224.0.0.1").storage()));
   EXPECT_EQ(logs[member.get()], "error106 ");
   Bind(member), Bind(sender);
-  int no = 0;  // else a socket hears what any other on this computer has joined
-  setsockopt(SocketGetHandle(member.get(), 0), IPPROTO_IP, IP_MULTICAST_ALL, &no, sizeof no);
   UDPSocketRouterHops(sender.get(), 0, 0);
   std::string group = "224.0.0.1:" + std::to_string(SocketPortGetter(member.get(), 0));
 
@@ -1151,6 +1224,66 @@ TEST_F(Sockets, SendToGroups) {
   EXPECT_FALSE(SocketJoinMulticastGroup(member.get(), string("no group").storage()));
   EXPECT_TRUE(logs[member.get()].ends_with("error22 ")) << logs[member.get()];
   socketClose(member.get()), socketClose(sender.get());
+}
+
+// The child has a network of its own, with one interface, a further address of the loopback's. What another program
+// sends there to many reaches those that want it.
+TEST_F(Sockets, HearGroupsAndBroadcastsOnTheirInterface) {
+  const Ended child = InChild([] {
+    const auto at = [](const char* address) {
+      sockaddr_in made = HereAt(0);
+      inet_aton(address, &made.sin_addr);
+      return made;
+    };
+    const auto configure = [](unsigned long request, const char* name, auto value) {
+      const Peer any(::socket(AF_INET, SOCK_DGRAM, 0));
+      ifreq asked = {};
+      strcpy(asked.ifr_name, name);
+      memcpy(&asked.ifr_ifru, &value, sizeof value);
+      return ioctl(any.descriptor, request, &asked) == 0;
+    };
+    if ((unshare(CLONE_NEWNET) && unshare(CLONE_NEWUSER | CLONE_NEWNET)) ||
+        !configure(SIOCSIFFLAGS, "lo", short{IFF_UP | IFF_MULTICAST}) ||
+        !configure(SIOCSIFADDR, "lo:1", at("10.9.8.7")) || !configure(SIOCSIFNETMASK, "lo:1", at("255.255.255.0")) ||
+        !configure(SIOCSIFBRDADDR, "lo:1", at("10.9.8.255"))) {
+      puts("not permitted");
+      return;
+    }
+    const Object first = Object::Adopt(GetNetworkInterfaceObject(nullptr, -1));
+    EXPECT_EQ(string::Adopt(SystemGetMACAddress(first.get(), 0)).Bytes(), "00:00:00:00:00:00");
+    const Object member = Make(UDPSocketClass()), other = Make(UDPSocketClass());
+    Instance<SocketCoreControl>(member.get())->networkInterface = Object(first).Detach();
+    Bind(member), Bind(other);
+    const string group("239.1.2.3");
+    const auto hears = [&](const Object& socket, const char* address) {
+      const Peer sender(::socket(AF_INET, SOCK_DGRAM, 0));
+      const int yes = 1;
+      setsockopt(sender.descriptor, SOL_SOCKET, SO_BROADCAST, &yes, sizeof yes);
+      setsockopt(sender.descriptor, SOL_SOCKET, SO_BINDTODEVICE, "lo", 2);
+      sockaddr_in to = at(address);
+      to.sin_port = htons(static_cast<uint16_t>(SocketPortGetter(socket.get(), 0)));
+      for (const char* text : {"one", "two"})
+        EXPECT_EQ(sendto(sender.descriptor, text, 3, 0, reinterpret_cast<sockaddr*>(&to), sizeof to), 3) << address;
+      logs[socket.get()].clear();
+      PassFor(20ms);
+      std::string heard;
+      for (std::string next; !(next = ReadDatagram(socket)).empty();) heard += next.substr(next.find(' '));
+      EXPECT_EQ(logs[socket.get()], heard.empty() ? "" : "data data ") << address;
+      return heard == " one two";
+    };
+    EXPECT_FALSE(hears(member, "239.1.2.3"));
+    ASSERT_TRUE(SocketJoinMulticastGroup(member.get(), group.storage()));
+    for (const char* address : {"10.9.8.7", "239.1.2.3", "10.9.8.255", "255.255.255.255"})
+      EXPECT_TRUE(hears(member, address)) << address;
+    EXPECT_FALSE(hears(member, "127.0.0.1")) << "which isn't of that interface";
+    EXPECT_FALSE(hears(other, "239.1.2.3")) << "a group that only somebody else has joined";
+    SocketLeaveMulticastGroup(member.get(), group.storage());
+    EXPECT_FALSE(hears(member, "239.1.2.3"));
+    EXPECT_TRUE(hears(member, "10.9.8.255"));
+    socketClose(member.get()), socketClose(other.get());
+  });
+  EXPECT_EQ(child.status, 0) << child.errors;
+  if (child.output == "not permitted\n") GTEST_SKIP() << "nobody may have a network of his own here";
 }
 
 TEST_F(Sockets, WakeComputers) {

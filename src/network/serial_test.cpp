@@ -168,7 +168,11 @@ TEST_F(Serial, OpensAPortOnceOnly) {
   Set(serial, "Port", 32000);
   EXPECT_FALSE(serialOpen(serial.get()));
   EXPECT_EQ(Get(serial, "LastErrorCode"), kSerialPortNotFound);
-  EXPECT_EQ(log, "error error ");
+  path = "/dev/ttyUSB-none";
+  const Object unplugged = NewSerial();
+  EXPECT_FALSE(serialOpen(unplugged.get()));
+  EXPECT_EQ(Get(unplugged, "LastErrorCode"), kSerialPortNotFound);
+  EXPECT_EQ(log, "error error error ");
 }
 
 TEST_F(Serial, TellsOnceThatTheDeviceIsGone) {

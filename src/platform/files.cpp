@@ -2,7 +2,9 @@
 
 #include <fcntl.h>
 #include <linux/limits.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -211,9 +213,21 @@ bool IsHeldAlone(const std::string& path) {
 bool IsHalfChanged(const std::string& path) { return IsOneThat(&Fork::isHalfChanged, path); }
 void SetHalfChanged(int16_t fork, bool isHalfChanged) { Forks().at(fork).isHalfChanged = isHalfChanged; }
 
+bool IsUnnamedPipe(const std::string& path) {
+  struct statfs disk;
+  return statfs(path.c_str(), &disk) == 0 && disk.f_type == PIPEFS_MAGIC;
+}
+// Also where the last reader has gone already, which the first write tells.
+static int OpenPipeToWrite(const std::string& path) {
+  const int reader = open(path.c_str(), O_RDWR | kOpening), writer = open(path.c_str(), O_WRONLY | kOpening);
+  if (reader >= 0) close(reader);
+  return writer;
+}
+
 int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_t& error) {
   constexpr int kFlags[] = {0, O_RDONLY, O_WRONLY, O_RDWR};
   SettleFiles(LookAt::kFile, path);
+  if (access == Access::kWrite && IsUnnamedPipe(path)) return Enter(OpenPipeToWrite(path), error, access, sharing);
   int flags = kFlags[static_cast<int>(access)] | kOpening;
   bool isAlone = sharing == Sharing::kAlone;
   bool isLocked = isAlone || access != Access::kRead;  // who only reads keeps nobody out
@@ -225,6 +239,7 @@ int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_
   return fork;
 }
 int16_t OpenLogFork(const std::string& path, int32_t& error) {
+  if (IsUnnamedPipe(path)) return OpenFork(path, Access::kWrite, Sharing::kShared, error);
   SettleFiles(LookAt::kFile, path);
   ++currentFileGeneration;
   constexpr int kFlags = O_RDWR | O_CREAT | O_APPEND | kOpening;

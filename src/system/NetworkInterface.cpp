@@ -1,5 +1,7 @@
 #include "system/NetworkInterface.h"
 
+#include <algorithm>
+
 #include "network/NetworkUtilities.h"
 #include "network/UDPSocket.h"
 #include "qzruntime/system/NetworkInterface.h"
@@ -53,7 +55,7 @@ QZ_EXPORT int32_t SystemGetNetworkInterfaceCount(RuntimeObject*, intptr_t) { ret
 QZ_EXPORT RuntimeObject* GetNetworkInterfaceObject(RuntimeObject*, int32_t index) {
   if (index < -1 || index >= GetNetworkInterfaceCount()) return RaiseOutOfBounds();
   RuntimeObject* made = CreateInstance(NetworkInterfaceClass());
-  if (made) Instance<NetworkInterface>(made)->index = index;
+  if (made) Instance<NetworkInterface>(made)->index = std::max(index, 0);
   return made;
 }
 

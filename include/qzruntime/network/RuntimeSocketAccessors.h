@@ -4,7 +4,11 @@
  * wrong, by an Error event and LastErrorCode. A connection lives on while nobody but the system refers to its object.
  *
  * A peer that has ended its own side may still read: the connection is lost only once all is sent, and SendComplete,
- * which may write more, has been told. Closing a socket sends what the system takes at once, and drops the rest. */
+ * which may write more, has been told.
+ *
+ * Whoever closes a connection, or lets go of it, needs to wait for nothing: what was written still reaches the peer,
+ * until that takes nothing for a minute. The end of the program waits for it, too: for five seconds at most, and for a
+ * second where the peer takes nothing. An error drops it. */
 #pragma once
 #include "qzruntime/abi.h"
 
@@ -19,8 +23,9 @@ enum { /* LastErrorCode; others are errors of the system */
        kOutOfMemoryError = 108
 };
 
-/* All but ServerSocket. */
-QZ_EXPORT int32_t SocketPortGetter(RuntimeObject* socket, intptr_t parameter); /* that is bound, if one is */
+/* All but ServerSocket. The port is the one that was set; while the socket listens, is connected or bound, it is the
+ * one that it has on this machine. */
+QZ_EXPORT int32_t SocketPortGetter(RuntimeObject* socket, intptr_t parameter);
 QZ_EXPORT void SocketPortSetter(RuntimeObject* socket, intptr_t parameter, int32_t port);
 QZ_EXPORT stringStorage* socketLocalAddressGetter(RuntimeObject* socket, intptr_t parameter); /* also ServerSocket */
 QZ_EXPORT int32_t socketLastErrorCode(RuntimeObject* socket, intptr_t parameter);
@@ -48,7 +53,8 @@ QZ_EXPORT int32_t socketPPPStatus(RuntimeObject* socket, intptr_t parameter); /*
 QZ_EXPORT void socketPPPConnect(RuntimeObject* socket);                       /* these two do nothing */
 QZ_EXPORT void socketPPPDisconnect(RuntimeObject* socket);
 
-/* UDPSocket. A datagram that can't be sent is dropped, with an Error event; the socket stays bound. */
+/* UDPSocket. A datagram that can't be sent is dropped, with an Error event; the socket stays bound. It hears broadcasts
+ * and the groups that it has joined; with a NetworkInterface, what comes there. */
 QZ_EXPORT void UDPSocketRouterHops(RuntimeObject* socket, intptr_t parameter, int32_t hops);
 QZ_EXPORT void UDPSocketSetLoopback(RuntimeObject* socket, intptr_t parameter, uint8_t sendToSelf);
 QZ_EXPORT int32_t PacketsAvailableGetter(RuntimeObject* socket, intptr_t parameter);
@@ -61,7 +67,10 @@ QZ_EXPORT void UDPSocketWriteDatagram(RuntimeObject* socket, RuntimeObject* data
 QZ_EXPORT RuntimeObject* UDPReadDatagram(RuntimeObject* socket, RuntimeObject* encoding); /* null: none is there */
 
 /* ServerSocket. An AddSocket that answers Nil raises NilObjectException, and is asked again for the next client and
- * when a connection has closed. */
+ * when a connection has closed.
+ *
+ * MaximumSocketsConnected is 1 until it is set: while one client is connected, all others are turned away. After
+ * StopListening the connections go on, but ActiveConnections doesn't have them any more: it is empty. */
 QZ_EXPORT int32_t ServerSocketPortGetter(RuntimeObject* server, intptr_t parameter);
 QZ_EXPORT void ServerSocketPortSetter(RuntimeObject* server, intptr_t parameter, int32_t port);
 QZ_EXPORT void ServerSocketSetMinSockets(RuntimeObject* server, intptr_t parameter, int32_t count); /* next Listen */

@@ -4,7 +4,7 @@
 #include "qzruntime/abi.h"
 
 QZ_EXPORT int32_t SystemGetNetworkInterfaceCount(RuntimeObject* system, intptr_t parameter); /* without the loopback */
-/* From 0; -1 is the default one. Any other number raises OutOfBoundsException. */
+/* From 0; -1 is the first, too. Any other number raises OutOfBoundsException. */
 QZ_EXPORT RuntimeObject* GetNetworkInterfaceObject(RuntimeObject* system, int32_t index);
 
 QZ_EXPORT void NetworkInterfaceCtor(RuntimeObject* networkInterface); /* number 0 */

@@ -75,7 +75,8 @@ bool CreatedFile::Create(const std::string& named, OSType type, OSType creator) 
   if (error && stat(named.c_str(), &old) == 0) {
     if (S_ISDIR(old.st_mode)) return Fail(kIsAFolder);
     if (!S_ISREG(old.st_mode))  // a device, a pipe
-      return IsPlanted(path) ? Fail(kFileIsLocked) : Open(named, Access::kReadWrite);
+      return IsPlanted(path) ? Fail(kFileIsLocked)
+                             : Open(named, IsUnnamedPipe(named) ? Access::kWrite : Access::kReadWrite);
     if (IsInProc(path)) {  // as /dev/stdout, where it leads to a file
       ShareEnd(path);
       return OpenLog(named, type, creator);

@@ -559,6 +559,29 @@ TEST(CreatedFile, WritesToWhatIsNoFile) {
   EXPECT_EQ(folder.Count(), 1);
 }
 
+// As /dev/stdout leads to one in `tool | head`. The last reader goes before the pipe is opened, or afterwards.
+TEST(CreatedFile, HearsThatNobodyReadsAPipeAnyMore) {
+  const Ended ended = InChild([] {
+    IgnoreFailedWrites();
+    for (const bool isLog : {false, true})
+      for (const bool isRead : {false, true}) {
+        SCOPED_TRACE(testing::Message() << (isLog ? "log " : "") << (isRead ? "read" : ""));
+        int ends[2];
+        ASSERT_EQ(pipe2(ends, O_CLOEXEC), 0);
+        const std::string path = "/proc/self/fd/" + std::to_string(ends[1]);
+        if (!isRead) close(ends[0]);
+        CreatedFile file;
+        ASSERT_TRUE(isLog ? file.OpenLog(path, kAny, kAny) : file.Create(path, kAny, kAny));
+        if (isRead) close(ends[0]);
+        Write(file, std::string(100'000, 'x'));  // more than a pipe holds
+        EXPECT_EQ(file.lastError(), kIOError);
+        file.Close();
+        close(ends[1]);
+      }
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
 // As /dev/stdout does where the user sends the output to a file.
 TEST(CreatedFile, WritesToTheOpenFileThatALinkNames) {
   TestFolder folder;

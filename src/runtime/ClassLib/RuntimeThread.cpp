@@ -30,6 +30,7 @@ struct RuntimeThreadImp {
   int32_t turns = 0;                   // how often it has run in this one
   int32_t suspendCount = 0;
   bool waits = false;       // for a lock
+  bool asksAgain = false;   // it sleeps meanwhile, since nobody will tell that its lock is free
   Clock::Span wakeTime{0};  // 0: it doesn't sleep
   bool wakesEarly = false;
   bool killed = false;
@@ -260,6 +261,12 @@ void WaitForLock() {
   DispatchRuntimeThreads();
   self->waits = false;
 }
+void WaitForLock(int32_t milliseconds) {
+  RuntimeThreadImp* self = Threads().current;
+  self->asksAgain = true;
+  ThreadSleepCurrent(milliseconds);
+  self->asksAgain = false;
+}
 void WakeFromLock(RuntimeThreadImp* waiting) { waiting->waits = false; }
 
 bool IsThreadAlive(int32_t number) {
@@ -380,7 +387,7 @@ QZ_EXPORT int32_t ThreadGetID(RuntimeObject* thread, intptr_t) {
 QZ_EXPORT int32_t ThreadGetState(RuntimeObject* thread, intptr_t) {
   RuntimeThreadImp* running = Running(thread);
   if (!running) return kThreadNotRunning;
-  if (running->waits) return kThreadWaiting;
+  if (running->waits || running->asksAgain) return kThreadWaiting;
   if (running->suspendCount > 0) return kThreadSuspended;
   return running->wakeTime > Clock::Span(0) ? kThreadSleeping : kThreadRunning;
 }

@@ -28,6 +28,8 @@ int32_t ThreadNumber(const RuntimeThreadImp* thread);  // no other thread ever h
 bool IsThreadAlive(int32_t number);
 void AbandonThreadThatStays();  // to be called before it joins the list: a killed one may end here
 void WaitForLock();             // until it is woken or killed, or no thread can run
+// For a lock of which nobody tells when it is free. It is in no list, and asks again after that time.
+void WaitForLock(int32_t milliseconds);
 void WakeFromLock(RuntimeThreadImp* waiting);
 bool IsKilled(const RuntimeThreadImp* thread);  // it has an exception to leave by, and must take nothing any more
 

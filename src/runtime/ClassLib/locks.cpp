@@ -239,7 +239,7 @@ QZ_EXPORT void MutexLock(RuntimeObject* object) {
     LockFile::Answer answer = TryOwn(mutex);
     if (answer == LockFile::kLocked) return;
     if (answer == LockFile::kFailed) return void(RaiseIllegalLocking("The lock file of the Mutex can't be opened.", 5));
-    ThreadSleepCurrent(kRetry);
+    WaitForLock(kRetry);
     if (IsKilled(GetCurrentRuntimeThread())) return;
   }
   if (!mutex->section.WaitUntilMine()) PassOn(mutex);

@@ -183,8 +183,8 @@ TEST(Mutex, ExcludesOtherProcesses) {
   std::string name = "qzruntime-test-" + std::to_string(getpid());
   MutexContructor(mutex.get(), string(name.c_str()).storage());
 
-  int ready[2];
-  ASSERT_EQ(pipe(ready), 0);
+  int ready[2], seen[2];
+  ASSERT_TRUE(pipe(ready) == 0 && pipe(seen) == 0);
   pid_t child = fork();
   if (!child) {
     for (const char* place : {"XDG_RUNTIME_DIR", "TMPDIR", "HOME"})
@@ -192,6 +192,7 @@ TEST(Mutex, ExcludesOtherProcesses) {
     LockFile other(name);
     bool locked = other.TryLock() == LockFile::kLocked;
     (void)!write(ready[1], &locked, 1);
+    (void)!read(seen[0], &locked, 1);
     usleep(50000);
     other.Unlock();
     _exit(0);
@@ -201,6 +202,12 @@ TEST(Mutex, ExcludesOtherProcesses) {
   close(ready[0]), close(ready[1]);
   EXPECT_TRUE(locked);
   EXPECT_FALSE(MutexTryLock(mutex.get()));
+  const Object visitor = NewThread([&] { MutexLock(mutex.get()), MutexUnlock(mutex.get()); });
+  threadRun(visitor.get());
+  LetThreadsRun(3);
+  EXPECT_EQ(ThreadGetState(visitor.get(), 0), kThreadWaiting);
+  EXPECT_EQ(write(seen[1], "", 1), 1);
+  close(seen[0]), close(seen[1]);
   MutexLock(mutex.get());
   EXPECT_TRUE(MutexTryLock(mutex.get())) << "its owner may enter again";
   auto second = New(MutexClass());
@@ -211,6 +218,7 @@ TEST(Mutex, ExcludesOtherProcesses) {
   EXPECT_TRUE(MutexTryLock(second.get()));
   EXPECT_EQ(ErrorNumber([&] { MutexUnlock(mutex.get()); }), 3);
   MutexUnlock(second.get());
+  while (ThreadGetState(visitor.get(), 0) != kThreadNotRunning) LetThreadsRun(1);
   waitpid(child, nullptr, 0);
 }
 
