@@ -52,7 +52,8 @@ struct RuntimeControl {
   RuntimeObject* mouseCursor;                        // counted
   stringStorage *balloonHelp, *disabledBalloonHelp, *helpTag;
   MenuHandlers* menuHandlers;  // owned; null until there is one
-  int32_t handle;              // its number in platform/Handles.h; 0: nobody has asked
+  std::shared_ptr<DropTypes> drops;
+  int32_t handle;  // its number in platform/Handles.h; 0: nobody has asked
 };
 constexpr int32_t kNoIndex = INT32_MIN;
 

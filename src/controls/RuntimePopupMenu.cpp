@@ -78,18 +78,18 @@ void ShowMenuIn(RuntimeObject* object, ComboBox* widget) {
   PopupMenuControl& menu = *Menu(object);
   menu.control.pane = widget;
   widget->SetMouseEvents({&PopupMenuHooks.MouseDown, nullptr, &PopupMenuHooks.MouseUp});
-  const string rows = string::Adopt(std::exchange(menu.initialValue, nullptr));
-  if (!rows.empty()) {
-    AddInitialRows(*widget, rows);
-    widget->SetSelection(menu.listIndex, false);
-  }
+  const string added = string::Adopt(std::exchange(menu.addedRows, nullptr));
+  AddInitialRows(*widget, string(menu.initialValue));
+  AddInitialRows(*widget, added);
+  if (widget->GetCount()) widget->SetSelection(menu.listIndex, false);
   BindToDataControl<PopupMenuControl, ComboBox>(object);
 }
 
 QZ_EXPORT void popupMenuDestructor(RuntimeObject* object) {
   PopupMenuControl* menu = Menu(object);
   menu->receivers.Clear();
-  for (stringStorage** text : {&menu->dataSource, &menu->dataField, &menu->initialValue, &menu->font.TextFont})
+  for (stringStorage** text :
+       {&menu->dataSource, &menu->dataField, &menu->initialValue, &menu->addedRows, &menu->font.TextFont})
     RemoveReference(std::exchange(*text, nullptr));
   RuntimeUnlockObject(std::exchange(menu->boundList, nullptr));
 }
@@ -103,12 +103,10 @@ QZ_EXPORT int32_t RuntimeComboBoxCountGetter(RuntimeObject* menu, intptr_t) {
 
 QZ_EXPORT void RuntimeComboBoxAddRow(RuntimeObject* menu, stringStorage* text) {
   if (ComboBox* widget = Widget(menu)) return widget->AddItems({&text, 1});
-  const string lineEnd("\r");  // behind the last row, too: it may be empty
-  string rows = string::Adopt(std::exchange(Menu(menu)->initialValue, nullptr)).GetUTF8String();
-  if (!rows.empty() && !rows.Bytes().ends_with('\r') && !rows.Bytes().ends_with('\n')) rows += lineEnd;
+  string rows = string::Adopt(std::exchange(Menu(menu)->addedRows, nullptr)).GetUTF8String();
   rows += string(text);
-  rows += lineEnd;
-  Menu(menu)->initialValue = rows.Detach();
+  rows += string("\r");  // behind the last row, too: it may be empty
+  Menu(menu)->addedRows = rows.Detach();
 }
 QZ_EXPORT void RuntimeComboBoxAddRows(RuntimeObject* menu, RuntimeArray* texts) {
   if (ComboBox* widget = Widget(menu)) widget->AddItems(Elements<stringStorage*>(texts));
@@ -127,7 +125,9 @@ QZ_EXPORT void RuntimeComboBoxRemoveRow(RuntimeObject* menu, int32_t row) {
   if (ComboBox* widget = WidgetWithRow(menu, row)) widget->RemoveItem(row);
 }
 QZ_EXPORT void RuntimeComboBoxEmpty(RuntimeObject* menu) {
-  if (ComboBox* widget = Widget(menu)) widget->ResetContent();
+  if (ComboBox* widget = Widget(menu)) return widget->ResetContent();
+  for (stringStorage** rows : {&Menu(menu)->initialValue, &Menu(menu)->addedRows})
+    RemoveReference(std::exchange(*rows, nullptr));
 }
 
 QZ_EXPORT stringStorage* RuntimeComboBoxGetRow(RuntimeObject* menu, int32_t row) {

@@ -19,8 +19,9 @@ struct PopupMenuControl {
   RuntimeControl control;
   stringStorage *dataSource, *dataField;
   static const DataAwareControl dataAware;
-  stringStorage* initialValue;  // rows that wait for the pane
-  int32_t listIndex;            // likewise
+  stringStorage* initialValue;  // the rows that each new pane begins with
+  stringStorage* addedRows;     // behind these, in the next one alone
+  int32_t listIndex;            // that is chosen there at first
   ObjFontStructure font;
   DataNotifierHandler receivers;
   RuntimeObject* boundList;  // counted; null: none

@@ -127,6 +127,28 @@ TEST_F(PopupMenus, KeepRowsUntilTheyAreShown) {
   EXPECT_EQ(Rows() + std::to_string(Chosen()) + Take(RuntimeComboBoxGetString(menu.get())), "-1");
 }
 
+TEST_F(PopupMenus, HaveTheirFirstRowsWheneverTheirWindowIsShown) {
+  Instance<PopupMenuControl>(menu.get())->initialValue = string("Small\rLarge").Detach();
+  Choose(1);
+  Add({"Huge"});
+  Choose(0);
+  auto showAgain = [&] {
+    RuntimeShowAsWindow(window);
+    std::string rows = Rows() + std::to_string(Chosen());
+    RuntimeCloseWindow(window);
+    return rows;
+  };
+  RuntimeCloseWindow(window);
+  EXPECT_EQ(Rows(), "");
+  EXPECT_EQ(showAgain(), "Small|Large|1");
+  AddRows({"Tiny"});
+  EXPECT_EQ(showAgain(), "Small|Large|Tiny|1");
+  EXPECT_EQ(showAgain(), "Small|Large|1") << "that one has been shown";
+  RuntimeComboBoxEmpty(menu.get());
+  AddRows({"Tiny"});
+  EXPECT_EQ(showAgain(), "Tiny|0");
+}
+
 TEST_F(PopupMenus, TellOfEachAssignment) {
   Add({"a", "b", "c", "d", "e"});
   EXPECT_EQ(Chosen(), -1);

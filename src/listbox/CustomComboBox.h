@@ -47,6 +47,7 @@ class CustomComboBox final : public ComboBox, private RuntimeEditRouter, private
   void MovePane(const Rect& bounds) override;
   void ResizePane(const Rect& bounds) override;
   void Redraw(Graphics& graphics) override;
+  bool ChangeCursor(int x, int y) override;  // the application's holds for its parts, too
   void EnablePane(bool enable) override;
   void Deactivate() override;
 
@@ -96,9 +97,9 @@ class CustomComboBox final : public ComboBox, private RuntimeEditRouter, private
   void SelectQuietly(int row);
   void SelectRowWithText();
   void NoteSelected();
-  string SelectedText() const;  // empty: no row is
-  void ShowSelected();          // in the field
-  void Choose();                // the selected row
+  string SelectedText() const;                  // empty: no row is
+  void ShowSelected(bool selectsText = false);  // in the field
+  void Choose();                                // the selected row
   void Complete();
 
   bool HasFocus() const;

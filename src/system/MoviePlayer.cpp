@@ -12,6 +12,7 @@
 #include "strings/comparison.h"
 #include "system/movies.h"
 #include "system/sound.h"
+#include "ui/ClassLib/CommonRunView.h"
 #include "ui/ClassLib/window.h"
 #include "ui/eventLayer.h"
 
@@ -210,8 +211,10 @@ class RuntimeMedia final : public SubPane {
   }
 
   bool AcceptFocus() const override { return IsShown(); }
+  bool IsTabStop() const override { return false; }  // no key does anything here
   bool HandleClick(int x, int y, int) override {
     const Hold hold(this);
+    if (IsContextualClick()) return GetWindow()->FireContextualMenuEvent(x, y, this), true;
     SetFocus();
     const Record record = hold.IsClosing() ? nullptr : FindRecord(this);
     if (!record || !IsEnabled()) return true;

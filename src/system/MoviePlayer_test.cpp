@@ -9,6 +9,7 @@
 
 #include "files/FolderItem.h"
 #include "qzruntime/controls/RuntimeControl.h"
+#include "qzruntime/controls/services.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "qzruntime/system/movies.h"
 #include "support/Clip.h"
@@ -18,6 +19,7 @@
 #include "support/TestFolder.h"
 #include "system/movies.h"
 #include "system/sound.h"
+#include "text/runEditControl.h"
 
 namespace qz {
 namespace {
@@ -49,7 +51,11 @@ class PlayerWindow final : public ControlWindow {
   void TestBody() override {}
   using ControlWindow::Add;
   using ControlWindow::ColorAt;
+  using ControlWindow::kLeft;
+  using ControlWindow::kTop;
+  using ControlWindow::Make;
   using ControlWindow::PostClick;
+  using ControlWindow::PostKey;
   using ControlWindow::window;
   using ControlWindow::Yield;
 
@@ -130,6 +136,30 @@ TEST(MoviePlayer, PlaysWhenTheStripIsClicked) {
     window.PostClick(100, 82);  // near the end
     EXPECT_TRUE(window.Until([&] { return window.ColorAt(70, 40) == kGreen; }));
     EXPECT_EQ(log, "Play Stop Play Stop ");
+  });
+}
+
+TEST(MoviePlayer, OpensAMenuWithTheRightButtonAndHasNoUseForKeys) {
+  WithPlayer([](PlayerWindow& window, const Object& film) {
+    window.Show(film);
+    static RuntimeObject* asked;
+    auto* construct = +[](RuntimeObject* self, RuntimeObject*, int32_t, int32_t) -> uint8_t { return asked = self, 0; };
+    RuntimeInstallInstanceEventHandler(window.player.get(), string("ConstructContextualMenu").storage(),
+                                       reinterpret_cast<void*>(construct));
+    window.Add(window.player, "Player");
+    const auto field = window.Make(LookupObjectDefinition(EditClass()), {100, 10, 122, 138});
+    window.Add(field, "Field");
+    for (const Input::Kind kind : {Input::kMove, Input::kDown, Input::kUp})
+      TheDisplay().Post({.kind = kind, .x = window.kLeft + 33, .y = window.kTop + 82, .button = 2});
+    window.Yield();
+    EXPECT_EQ(asked, window.player.get());
+    EXPECT_EQ(log.find("Play"), log.npos);
+    for (const bool isClicked : {false, true}) {
+      SetFocusPane(isClicked ? PaneOf(window.player.get()) : PaneOf(field.get())->GetWindow());
+      window.PostKey(0xFF09);
+      window.Yield();
+      EXPECT_EQ(GetFocusPane(), PaneOf(field.get())) << isClicked;
+    }
   });
 }
 

@@ -83,6 +83,10 @@ void FieldText::Take(EditControl& editor) {
   selEnd_ = editor.GetSelEnd();
 }
 
+void FieldText::Keep(EditControl& editor) {
+  if (!editor.ShowsFormatted()) Take(editor);
+}
+
 void FieldText::ShowTyped(EditControl& editor) {
   if (editor.ShowsFormatted()) editor.ShowForm(typed_, false, selStart_, selEnd_);
 }

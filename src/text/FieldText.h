@@ -33,6 +33,7 @@ class FieldText {
   // For a program that reads the text when its user leaves: what he has typed that the field understands, but CDbl
   // doesn't, as "€ 12,50", shows as the number alone.
   void ShowForCDbl(EditControl& editor);
+  void Keep(EditControl& editor);  // that closes: the text stays as it was typed, and so the next editor shows it
   void SelectAll() { selStart_ = 0, selEnd_ = INT32_MAX; }  // of the typed text, when it comes back
 
   // Between these no formatted text shows, so that a part of the text can be changed. Show follows.

@@ -8,7 +8,7 @@
 
 namespace qz {
 void EditControl::Close() {
-  if (RuntimeObject* field = std::exchange(owner_, nullptr)) UnlinkStyledText(field);
+  if (RuntimeObject* field = std::exchange(owner_, nullptr)) EditorCloses(field, *this);
   SubPane::Close();
 }
 

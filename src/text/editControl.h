@@ -182,7 +182,7 @@ class EditControl : public SubPane {
   void RefuseFocus() { refusesFocus_ = true; }  // for good
   bool AcceptFocus() const override { return !refusesFocus_ && IsEnabled() && IsShown(); }
 
-  // The language's EditField that it belongs to, whose StyledText it lets go when it closes. Null: to none.
+  // The language's EditField that it belongs to, which keeps the text when it closes. Null: to none.
   void SetOwner(RuntimeObject* editField) { owner_ = editField; }
   void Close() override;
 

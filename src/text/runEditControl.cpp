@@ -39,6 +39,10 @@ void ChangeTypedText(RuntimeObject* field, Change change) {
   if (!hold.IsClosing()) EditField(field)->router->FormatTextForDisplay(pane);
 }
 
+void UnlinkStyledText(RuntimeObject* field) {
+  if (RuntimeObject* styledText = EditField(field)->styledText) ShowStyledText(styledText, nullptr);
+}
+
 // The one before may live on.
 void RenewStyledText(RuntimeObject* field) {
   EditControlObject& edit = *EditField(field);
@@ -155,12 +159,10 @@ QZ_EXPORT void EditCreatePane(RuntimeObject* object) {
   pane->setBackgroundColor(ToRGBColor(edit.backColor));
   pane->setTextColor(ToRGBColor(edit.textColor));
   pane->SetUsesFocusRing(edit.useFocusRing);
-  if (const string text = edit.text.Typed(nullptr); !text.empty()) {
-    pane->SetText(text);
-  } else {  // whoever types goes on behind what the mask begins with
-    pane->SetText(ApplyEditMask({}, string(edit.mask))->literals);
-    pane->SetSelection(INT32_MAX, INT32_MAX);
-  }
+  const string text = edit.text.Typed(nullptr), literals = ApplyEditMask({}, string(edit.mask))->literals;
+  const bool isNew = text.empty() || text.CompareWithCase(literals) == 0;
+  pane->SetText(isNew ? literals : text);
+  if (isNew) pane->SetSelection(INT32_MAX, INT32_MAX);  // whoever types goes on behind what the mask begins with
   pane->setLimitText(edit.limitText);
   pane->setPasswordMode(edit.password);
   pane->setAcceptTabs(edit.acceptTabs);
@@ -188,6 +190,11 @@ QZ_EXPORT stringStorage* editTextGetter(RuntimeObject* field, intptr_t) {
 }
 QZ_EXPORT void editTextSetter(RuntimeObject* field, intptr_t, stringStorage* text) {
   EditField(field)->text.Assign(string(text), EditorOf(field));
+}
+
+void EditorCloses(RuntimeObject* field, EditControl& editor) {
+  UnlinkStyledText(field);
+  EditField(field)->text.Keep(editor);
 }
 
 string TypedText(RuntimeObject* field) { return EditField(field)->text.Typed(EditorOf(field)); }
@@ -247,10 +254,6 @@ QZ_EXPORT RuntimeObject* editStyleTextPrinter(RuntimeObject* field, RuntimeObjec
 }
 
 // ---- As StyledText ----
-
-void UnlinkStyledText(RuntimeObject* field) {
-  if (RuntimeObject* styledText = EditField(field)->styledText) ShowStyledText(styledText, nullptr);
-}
 
 QZ_EXPORT RuntimeObject* StyledTextObjectGetter(RuntimeObject* field, intptr_t) {
   if (!field) return FailedAssertion(kFile, 0, "ctl"), nullptr;

@@ -47,6 +47,7 @@ inline EditControlObject* EditField(RuntimeObject* field) { return Instance<Edit
 // point in every country.
 string TypedText(RuntimeObject* field);
 
-void editCommit(RuntimeObject* field);        // the bound source gets the text, as it was typed
-void UnlinkStyledText(RuntimeObject* field);  // whose editor is closing: its StyledText answers with defaults
+void editCommit(RuntimeObject* field);  // the bound source gets the text, as it was typed
+// The field keeps the text, which is read after a dialog; its StyledText answers with defaults.
+void EditorCloses(RuntimeObject* field, EditControl& editor);
 }  // namespace qz

@@ -757,6 +757,28 @@ TEST_F(EditFields, OpenWithWhatTheirMaskBeginsWith) {
   EXPECT_EQ(Text(field), "(030) 12");
 }
 
+// As a dialog is read once it has closed.
+TEST_F(EditFields, KeepWhatWasTypedWhenTheirWindowCloses) {
+  SetText(field, "preset");
+  EditMaskSetter(other.get(), 0, string("(###) ##").storage());
+  Open();
+  Focus(field);
+  editSelectAll(field.get());
+  Type("Ada");
+  RuntimeCloseWindow(window);
+  EXPECT_EQ(Text(field) + Text(other), "Ada(");
+  SetText(field, "Eve");
+
+  RuntimeShowAsWindow(window);
+  Yield();
+  EXPECT_EQ(Text(field) + Text(other), "Eve(");
+  Focus(other);
+  Type("030");
+  EXPECT_EQ(Text(other), "(030) ") << "behind what the mask begins with, as at first";
+  RuntimeCloseWindow(window);
+  EXPECT_EQ(Text(field) + Text(other), "Eve(030) ");
+}
+
 TEST_F(EditFields, GoOnBehindWhatTheirMaskBeginsWith) {
   EditMaskSetter(other.get(), 0, string("(##) #").storage());
   Open();

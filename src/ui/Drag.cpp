@@ -20,8 +20,14 @@ Drag* StartDrag(SubPane* source, std::vector<Drag::Item> items, const string& la
   const WeakPointer<Drag> drag = new Drag(source, std::move(items), cursor);
   current = drag;
   CaptureMouse(drag);
-  if (!label.empty()) ShowHelpTag(GetGlobalMouse(), label.GetUTF8String().Bytes());
+  if (drag) drag->ShowTag(label);
   return drag == current ? drag : nullptr;
+}
+
+void Drag::ShowTag(const string& label) const {
+  for (const Item& item : items_)
+    if (item.data.Has("PICT"_type) && ShowPictureTag(GetGlobalMouse(), item.data.Get("PICT"_type))) return;
+  if (!label.empty()) ShowHelpTag(GetGlobalMouse(), label.GetUTF8String().Bytes());
 }
 
 string LabelFor(const string& text) {

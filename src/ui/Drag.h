@@ -57,6 +57,7 @@ class Drag final : public SubPane {
   friend bool IsDragResting();
   Drag(SubPane* source, std::vector<Item> items, const MouseCursor& cursor)
       : source_(source), isForeign_(!source), items_(std::move(items)), cursor_(cursor), begun_(GetGlobalMouse()) {}
+  void ShowTag(const string& label) const;
   static int32_t FollowForeign(SystemEvent& event);
   Window* UnderMouse() const;
   void Follow();
@@ -98,7 +99,8 @@ inline bool HasMovedAway(Point pressed, int x, int y) {
   return std::abs(x - pressed.h) >= kDistance || std::abs(y - pressed.v) >= kDistance;
 }
 
-// The label is seen beside the pointer. The answer is valid while control stays here. Null: it has ended already.
+// The picture of the first item that has one, or else the label, is seen beside the pointer. The answer is valid while
+// control stays here. Null: it has ended already.
 Drag* StartDrag(SubPane* source, std::vector<Drag::Item> items, const string& label, const MouseCursor& cursor);
 Drag* StartDrag(SubPane* source, Scrap data, const string& label);
 string LabelFor(const string& text);  // its beginning

@@ -1,6 +1,7 @@
 // Drags of DragItems, and between programs.
 #include "ui/Drag.h"
 
+#include <array>
 #include <filesystem>
 
 #include "application/mainloop.h"
@@ -8,6 +9,7 @@
 #include "files/FolderItem.h"
 #include "graphics/pictutil.h"
 #include "platform/wait.h"
+#include "qzruntime/graphics/RuntimeGraphics.h"
 #include "qzruntime/graphics/runPicture.h"
 #include "qzruntime/ui/DragItem.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
@@ -123,6 +125,34 @@ TEST_F(Drags, BringWhatTheReceiverAccepts) {
   ASSERT_TRUE(DragItemNextItem(item));
   EXPECT_FALSE(DragItemFolderItemAvailable(item)) << "any bytes are no file";
   EXPECT_FALSE(DragItemNextItem(item));
+}
+
+TEST_F(Drags, ShowTheirPictureAtTheMouse) {
+  constexpr uint32_t kRed = 0xFF0000;
+  struct Watching : Receiver {
+    using Receiver::Receiver;
+    void HandleDragOver(int, int, const Drag&) override { look(); }
+    std::function<void()> look;
+  };
+  auto* const watching = new Watching(Owner(), 0, {0, 100, 90, 200});
+  for (const auto& [width, height, right, bottom] : {std::array{30, 20, 30, 20}, {640, 320, 160, 80}}) {
+    int looked = 0;
+    watching->look = [&] {
+      ++looked;
+      auto isRed = [&](int x, int y) { return ColorAt(120 + x, 10 + 20 + y) == kRed; };  // it lies below
+      EXPECT_TRUE(isRed(1, 1) && isRed(right, bottom)) << width;
+      EXPECT_FALSE(isRed(right + 1, 1) || isRed(1, bottom + 1)) << width;
+    };
+    DragTo(120, 10, [&](RuntimeObject* item) {
+      const Object picture = Object::Adopt(newPicture(width, height, 32));
+      const Object graphics = Object::Adopt(pictureGraphicsGetter(picture.get(), 0));
+      graphicsForeColorSetter(graphics.get(), 0, kRed);
+      RuntimeGraphicsFillRect(graphics.get(), 0, 0, width, height);
+      dragItemPictureSetter(item, 0, picture.get());
+    });
+    EXPECT_GT(looked, 0);
+  }
+  watching->Close();
 }
 
 TEST_F(Drags, EndWithTheButtonOrEscape) {

@@ -65,11 +65,11 @@ const MenuHandlers* HandlersOf(const Object& view) { return view ? View(view.get
 
 // The focused control, or a container around it with a keyboard of its own.
 bool FocusServes(const string& name) {
-  const SubPane* focus = GetFocusPane();
-  for (const SubPane* pane = focus; pane; pane = pane->GetParent()) {
+  const RuntimeControl* focused = FocusedControl();
+  for (const SubPane* pane = GetFocusPane(); pane; pane = pane->GetParent()) {
     RuntimeControl* control = pane->GetRunControl();
     if (!control) continue;
-    if (pane == focus && Serves(control->menuHandlers, name)) return true;
+    if (control == focused && Serves(control->menuHandlers, name)) return true;
     RuntimeObject* container = ContainerOf(&control->object);
     if (!container || SharesKeyboard(&control->object)) continue;
     for (const Object& view : FindViewsWhichShareKeyboard(container))
@@ -159,7 +159,7 @@ bool OfferToFocus(const Menu& menu) {
   SubPane* focus = GetFocusPane();
   if (!focus) return false;
   Hold hold(focus);
-  RuntimeControl* control = focus->GetRunControl();
+  RuntimeControl* control = FocusedControl();
   if (control && Offer(menu, control->menuHandlers, &control->object)) return true;
   return !focus->IsClosing() && focus->HandleRuntimeMenuCommand(menu.item);
 }

@@ -7,6 +7,7 @@
 // Coordinates are those of the window's content.
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -20,6 +21,11 @@ class Drag;
 struct ComposedText;
 struct RuntimeControl;
 class Window;
+
+// What may be dropped on something, by its types.
+struct DropTypes {
+  StringSet data, files;
+};
 
 class SubPane : public Pane {
  public:
@@ -69,7 +75,8 @@ class SubPane : public Pane {
   virtual void EnablePane(bool enable);
   virtual void Activate();  // its window has become active
   virtual void Deactivate();
-  void SetNotifyDeactivate(bool notify) { notifyDeactivate_ = notify; }  // false: it is drawn as before
+  void SetNotifyDeactivate(bool notify);  // false: it looks active whatever its window is, and so do its parts
+  bool LooksActive() const;
 
   int32_t TabPanelIndex() const { return tabPanelIndex_; }  // the page of a panel, from 1; 0: on none
   void StoreTabPanelIndex(int32_t index);  // also of what lies in it, up to the next panel. All stay in each other
@@ -103,7 +110,12 @@ class SubPane : public Pane {
   void InvalidatePane();
   void InvalidatePaneRect(Rect rect);
   void ValidatePaneRect(const Rect& rect) override;
+  // What it and its children keep of how they were drawn: next time the application is asked for all that it paints.
+  virtual void ForgetDrawing();
   void Refresh();  // draws now what is invalid in the window
+  // Likewise, in this pane alone: the program may be in the midst of changing others. Called before a handler hears
+  // what has become of a control, since that may work for long.
+  void RefreshPane();
   void ShowNow();  // likewise, for a program that may work on for long: a window that waits to be shown appears
   void Update() override;
   void RedrawWithContent(Graphics& graphics);
@@ -129,6 +141,7 @@ class SubPane : public Pane {
   // ---- The keyboard ----
 
   virtual bool AcceptFocus() const { return false; }
+  virtual bool IsTabStop() const { return AcceptFocus(); }  // false: it has the keys only where somebody gives them
   void SetFocus();  // where it accepts it; in an inactive window, as soon as that is active
   virtual void GainedFocus() {}
   virtual void LostFocus() {}
@@ -173,10 +186,12 @@ class SubPane : public Pane {
   virtual Rect DropHighlight(const Drag&) { return Bounds(); }  // seen meanwhile around it; empty: nothing
 
   virtual void ResetRadio() {}  // a radio button turns itself off
-  void AcceptDrop(const string& type) { acceptedDrops_.Add(type); }
-  void AcceptFileDrop(const string& type) { acceptedFiles_.Add(type); }
-  StringSet& AcceptedDrops() { return acceptedDrops_; }
-  StringSet& AcceptedFiles() { return acceptedFiles_; }
+  void AcceptDrop(const string& type) { drops_->data.Add(type); }
+  void AcceptFileDrop(const string& type) { drops_->files.Add(type); }
+  StringSet& AcceptedDrops() { return drops_->data; }
+  StringSet& AcceptedFiles() { return drops_->files; }
+  // The object that it shows has them, too, for the next pane: its Open event, which names them, comes only once.
+  void ShareDrops(std::shared_ptr<DropTypes>& kept) { kept ? drops_ = kept : kept = drops_; }
   void SetHelpTag(const string& text);
   const string& HelpTag() const { return helpTag_; }
   void setMouseCursor(const MouseCursor& cursor);  // null: that of what it lies in
@@ -214,7 +229,7 @@ class SubPane : public Pane {
   std::vector<SubPane*> children_;
   RuntimeControl* control_ = nullptr;
   Rect laidOut_;  // its bounds when the locked children followed last
-  StringSet acceptedDrops_, acceptedFiles_;
+  std::shared_ptr<DropTypes> drops_ = std::make_shared<DropTypes>();
   string helpTag_;
   MouseCursor cursor_;
   int32_t tabPanelIndex_;

@@ -82,9 +82,9 @@ QZ_EXPORT void controlMouseCursorSetter(RuntimeObject* control, intptr_t paramet
  * players do, and a Canvas or ContainerControl with AcceptFocus. The others never do, such as push buttons, check boxes
  * and pop-up menus.
  *
- * Tab goes through the same ones, in the order in which they were added, and then to the window itself, whose KeyDown
- * gets the keys until the next Tab. A list shows that it has them only with UseFocusRing. Tab also selects the text of
- * a field with one line; this function leaves the selection alone.
+ * Tab goes through the same ones but for movie players, which no key uses, in the order in which they were added, and
+ * then to the window itself, whose KeyDown gets the keys until the next Tab. A list shows that it has them only with
+ * UseFocusRing. Tab also selects the text of a field with one line; this function leaves the selection alone.
  *
  * While another window is active, also a dialog, no control has the keys: LostFocus comes before, GotFocus again
  * afterwards. */
@@ -96,8 +96,8 @@ QZ_EXPORT void controlDisabledBalloonHelpSetter(RuntimeObject* control, intptr_t
  */
 QZ_EXPORT void ControlAddMenuHandler(RuntimeObject* control, stringStorage* name, void* handler);
 
-/* What may be dropped on it while it is enabled. Files from other programs come without the text beside them, which
- * only names them. */
+/* What may be dropped on it while it is enabled, also when its window is shown again. Files from other programs come
+ * without the text beside them, which only names them. */
 QZ_EXPORT void controlAcceptTextDrop(RuntimeObject* control);
 QZ_EXPORT void controlAcceptPictureDrop(RuntimeObject* control);
 QZ_EXPORT void controlAcceptFileDrop(RuntimeObject* control, stringStorage* type);

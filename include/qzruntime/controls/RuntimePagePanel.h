@@ -8,7 +8,8 @@
 QZ_EXPORT void PagePanelCreatePane(RuntimeObject* panel);
 
 /* Before its window opens, Value is stored, and applied then without an event. Later each setting raises Change, and
- * one that names no page shows the last one. */
+ * one that names no page shows the last one. Once the window has closed both read 0; shown again, it has the same page.
+ */
 QZ_EXPORT int32_t PagePanelValueGetter(RuntimeObject* panel, intptr_t parameter);
 QZ_EXPORT void PagePanelValueSetter(RuntimeObject* panel, intptr_t parameter, int32_t page);
 QZ_EXPORT int32_t PagePanelCountGetter(RuntimeObject* panel, intptr_t parameter);

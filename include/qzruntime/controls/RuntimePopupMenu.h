@@ -1,6 +1,10 @@
 /* The functions behind the PopupMenu class: rows of text, one of which the user chooses. All properties can be set
  * before the menu's window opens; rows that are added then wait for it, and ListCount is 0.
  *
+ * The menu is empty again once the window has closed. So a dialog that is read afterwards hides itself (Hide ends
+ * ShowModal, too), and whoever has shown it closes it then. One that is shown again after it has closed begins with the
+ * rows of InitialValue.
+ *
  * Rows count from 0. Where a function names one that doesn't exist, it raises OutOfBoundsException and changes nothing.
  * In the texts "&" marks the letter behind it and isn't shown; "&&" shows one "&", as does one before a space, and "-"
  * alone is a separator. */
@@ -18,7 +22,8 @@ QZ_EXPORT void RuntimeComboBoxAddRows(RuntimeObject* menu, RuntimeArray* texts);
 QZ_EXPORT void RuntimeComboBoxAddSeparator(RuntimeObject* menu);
 QZ_EXPORT void RuntimeComboBoxInsertRow(RuntimeObject* menu, int32_t row, stringStorage* text); /* also at the end */
 QZ_EXPORT void RuntimeComboBoxRemoveRow(RuntimeObject* menu, int32_t row);
-QZ_EXPORT void RuntimeComboBoxEmpty(RuntimeObject* menu); /* without a Change */
+/* Without a Change. While there is no window, those of InitialValue go for good. */
+QZ_EXPORT void RuntimeComboBoxEmpty(RuntimeObject* menu);
 
 QZ_EXPORT stringStorage* RuntimeComboBoxGetRow(RuntimeObject* menu, int32_t row);
 /* A text that differs only in letter case from the present one isn't taken. */

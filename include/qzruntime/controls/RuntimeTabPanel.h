@@ -3,7 +3,8 @@
 #pragma once
 #include "qzruntime/abi.h"
 
-/* Facing: the edge at which the tabs are. */
+/* Facing, SmallTabs and TabDefinition count when the panel is made: set them before its window opens. Facing is the
+ * edge at which the tabs are; TabDefinition has their captions, each on a line. */
 enum { kTabsFacingNorth = 0, kTabsFacingSouth = 1, kTabsFacingEast = 2, kTabsFacingWest = 3 };
 
 QZ_EXPORT void TabPanelCreatePane(RuntimeObject* panel);
@@ -11,7 +12,8 @@ QZ_EXPORT void tabPanelDestructor(RuntimeObject* panel);
 
 /* The selected tab; -1: none. Before the window opens it is stored, and applied then without an event. Later each
  * setting raises Change. One above the number of tabs raises OutOfBoundsException; that number itself is the last tab,
- * and below 0 is none. */
+ * and below 0 is none. Once the window has closed it reads 0; when that is shown again, the panel has the tabs of
+ * TabDefinition, and the same one is selected. */
 QZ_EXPORT int32_t tabPanelValueGetter(RuntimeObject* panel, intptr_t parameter);
 QZ_EXPORT void tabPanelValueSetter(RuntimeObject* panel, intptr_t parameter, int32_t tab);
 

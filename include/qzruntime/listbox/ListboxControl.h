@@ -5,6 +5,9 @@
  * column that isn't there raises OutOfBoundsException, unless something else is said. Up to 64 columns are seen, but
  * each row can have 256 cells. Columns as objects are in ListColumn.h, what a list has to bind to in ListParts.h.
  *
+ * A dialog whose lists are read afterwards hides itself, which ends ShowModal too, and is closed once they have been.
+ * When the window is shown again after that, the list begins anew, with its first rows and columns.
+ *
  * Keys go to the KeyDown event first. Then Up and Down select a row, with Shift one more where several can be selected;
  * Home, End, Page Up and Page Down scroll and leave the selection; Ctrl+Right and Ctrl+Left open and close a folder.
  * Letters do nothing: a program that wants them to find a row does it in KeyDown. */
@@ -89,7 +92,7 @@ QZ_EXPORT RuntimeObject* listGetCellTag(RuntimeObject* list, int32_t row, int32_
 QZ_EXPORT void listSetCellTag(RuntimeObject* list, int32_t row, int32_t column, RuntimeObject* tag);
 /* Left of the text in column 0, in the middle of a square of 16 points. A larger one takes a higher row
  * (DefaultRowHeight) and moves no text: CellAlignmentOffset does. Up to 24 points fit at the left; a wider one is
- * better drawn by CellBackgroundPaint. */
+ * better drawn by CellBackgroundPaint. One that has been drawn into is seen once it is set again. */
 QZ_EXPORT RuntimeObject* listGetRowPicture(RuntimeObject* list, int32_t row);
 QZ_EXPORT void listSetRowPicture(RuntimeObject* list, int32_t row, RuntimeObject* picture);
 /* Borders of cells, and the grid lines of a list. Without rows yet the getters answer -1. */
@@ -110,7 +113,8 @@ QZ_EXPORT void listSetCellBorderBottom(RuntimeObject* list, int32_t row, int32_t
 QZ_EXPORT int32_t listGetCellBorderRight(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT void listSetCellBorderRight(RuntimeObject* list, int32_t row, int32_t column, int32_t style);
 QZ_EXPORT void listInvalidateCell(RuntimeObject* list, int32_t row, int32_t column); /* -1: all of them */
-/* Begins to edit the cell, whatever its type. ActiveCell is the EditField of the one that is edited, or Nil. */
+/* Begins to edit the cell, whatever its type, with all its text selected. ActiveCell is the EditField of the one that
+ * is edited, or Nil. */
 QZ_EXPORT void listEditCell(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT RuntimeObject* listActiveCellGetter(RuntimeObject* list, intptr_t parameter);
 
@@ -139,7 +143,8 @@ QZ_EXPORT void listSetHeading(RuntimeObject* list, int32_t column, stringStorage
  * column or is -1. Rows that are added later stay where they are added. */
 QZ_EXPORT void RuntimeListResort(RuntimeObject* list); /* Sort: by SortedColumn */
 QZ_EXPORT int32_t listSortedColumnGetter(RuntimeObject* list, intptr_t parameter);
-QZ_EXPORT void listSortedColumnSetter(RuntimeObject* list, intptr_t parameter, int32_t column); /* sorts nothing */
+/* Sorts nothing; -1 takes the arrow away. */
+QZ_EXPORT void listSortedColumnSetter(RuntimeObject* list, intptr_t parameter, int32_t column);
 QZ_EXPORT void listHeadingIndexSetter(RuntimeObject* list, intptr_t parameter, int32_t column); /* as if pressed */
 QZ_EXPORT void listColumnPressHeader(RuntimeObject* list, int32_t column);
 enum { kSortDescending = -1, kSortNone = 0, kSortAscending = 1 };
@@ -149,7 +154,9 @@ QZ_EXPORT void listColumnSortDirectionSetter(RuntimeObject* list, int32_t column
 
 /* ---- Scrolling ---- */
 
-QZ_EXPORT int32_t listScrollPositionGetter(RuntimeObject* list, intptr_t parameter); /* the first row in sight */
+/* The first row in sight; LastIndex shows the last page. Without a vertical scroll bar other places stay as they are
+ * set, also with room below the last row: so two lists can keep pace. */
+QZ_EXPORT int32_t listScrollPositionGetter(RuntimeObject* list, intptr_t parameter);
 QZ_EXPORT void listScrollPositionSetter(RuntimeObject* list, intptr_t parameter, int32_t row);
 QZ_EXPORT int32_t listScrollPositionXGetter(RuntimeObject* list, intptr_t parameter); /* in pixels */
 QZ_EXPORT void listScrollPositionXSetter(RuntimeObject* list, intptr_t parameter, int32_t x);
@@ -182,7 +189,10 @@ QZ_EXPORT void listListDataReload(RuntimeObject* list);
 
 /* CellBackgroundPaint gets a Graphics that counts from the corner of the cell. That of CellTextPaint counts from where
  * the text has its place, 4 points further right, or more behind a triangle, a check box or a picture; so do its x and
- * y, where the text would begin on its baseline. It doesn't come for a cell that is being edited. */
+ * y, where the text would begin on its baseline. It doesn't come for a cell that is being edited.
+ *
+ * Both come for cells that look different or come into view; for all of a row when something changes in one of its
+ * cells, so that its colour can follow from any of them; and for all that is seen after Refresh and Invalidate. */
 
 QZ_EXPORT stringStorage* listTextFontGetter(RuntimeObject* list, intptr_t parameter);
 QZ_EXPORT void listTextFontSetter(RuntimeObject* list, intptr_t parameter, stringStorage* name);

@@ -1,7 +1,8 @@
 /* What the ComboBox class has besides the functions of PopupMenu (controls/RuntimePopupMenu.h), which work for it too:
  * there a ListIndex beyond the rows selects none, and empties the field.
  *
- * Before its window opens, text and selection are empty, and what is assigned to them is lost. */
+ * Before its window opens and once that has closed, text and selection are empty, and what is assigned to them is lost.
+ * A dialog in which the text is read afterwards hides itself first, and is closed then. */
 #pragma once
 #include "qzruntime/abi.h"
 

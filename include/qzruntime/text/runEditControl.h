@@ -2,7 +2,8 @@
  *
  * What the field is like can be set before its window opens. What concerns the text as it is shown (selection, styles
  * of the selection, scrolling) only works while the window is open: otherwise it reads as 0 or the empty text, and
- * setting it does nothing. Positions count from 0 in UTF-16 units; where something else counts, that is said. */
+ * setting it does nothing. The text itself stays when the window closes. Positions count from 0 in UTF-16 units; where
+ * something else counts, that is said. */
 #pragma once
 #include "qzruntime/abi.h"
 #include "qzruntime/layout.h"

@@ -15,6 +15,8 @@
  *
  * A list gives one to its DragRow handler, which fills it and answers True: the list drags it then.
  *
+ * At the mouse its picture is seen, or else the beginning of its text, or the name of its file.
+ *
  * Other programs get a copy of the whole, and don't tell where to. `type` has four letters.
  */
 #pragma once

@@ -5,7 +5,10 @@
 #include "platform/toolbox/Rect.h"
 
 namespace qz {
-void ShowHelpTag(Point mouse, std::string_view text);  // below the mouse, on its screen; the text is in UTF-8
-void MoveHelpTag(Point mouse);                         // along with it
+// Below the mouse, on its screen. The text is in UTF-8; the picture is one of toolbox/Pictures.h, and is made smaller
+// where it is large.
+void ShowHelpTag(Point mouse, std::string_view text);
+bool ShowPictureTag(Point mouse, std::string_view picture);  // false: it is none
+void MoveHelpTag(Point mouse);                               // along with it
 void HideHelpTag();
 }  // namespace qz

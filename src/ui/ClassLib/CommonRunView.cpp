@@ -97,7 +97,9 @@ void CreatePanes(RuntimeObject* view, SubPane* window) {
     const bool isContainer = ObjectIsa(member.get(), ContainerControlClass());
     if (isContainer) EmbedAsDesigned(member.get(), view);
     RuntimeControl* control = isContainer ? ControlShowing(member.get()) : AsControl(member.get());
-    if (!control || control->pane || control->window.get() != view || window->IsClosing()) continue;
+    if (!control || control->window.get() != view || window->IsClosing()) continue;
+    if (SubPane* before = control->pane; before && before->GetWindow() != window) before->Close();
+    if (control->pane || window->IsClosing()) continue;
     control->parentPane = window;
     CreateNewControlPane(control);
   }
@@ -137,6 +139,7 @@ void RuntimeViewWindow::Build() {
   if (view->hasBackColor) SetBackgroundColour(view->backColor);
   setMouseCursor(CursorOf(view->mouseCursor));
   SetHelpTag(string(view->balloonHelp));
+  ShareDrops(view->drops);
   SetWindowSizeLimits(Ref(), Limits());
 
   if (!view->hasControls) WindowHooks.CreateControls.Fire(object);
@@ -172,6 +175,7 @@ void CreateNewControlPane(RuntimeControl* control) {
   const bool moves = home && home != pane->GetParent() && home->GetWindow() == pane->GetWindow();
   moves ? pane->ReassignParent(home) : pane->FollowParent();
   pane->SetHelpTag(string(control->helpTag));
+  pane->ShareDrops(control->drops);
   if (control->mouseCursor) pane->setMouseCursor(CursorOf(control->mouseCursor));  // else the pane's own stays
   pane->addDelegate(new RuntimePaneDelegate(control));
   if (Window* window = pane->ShownPage() < 0 ? nullptr : pane->GetWindow()) window->FillPages(pane);
@@ -322,6 +326,12 @@ void RuntimeViewWindow::DrawBackdrop(Graphics& graphics) {
 }
 
 // ---- Views within views ----
+
+RuntimeControl* FocusedControl() {
+  const SubPane* focus = GetFocusPane();
+  while (focus && !focus->GetRunControl()) focus = focus->GetParent();
+  return focus ? focus->GetRunControl() : nullptr;
+}
 
 RuntimeViewWindow* WindowAround(RuntimeObject* view) {
   while (view && !View(view)->window) {

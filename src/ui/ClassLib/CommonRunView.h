@@ -36,6 +36,7 @@ struct RuntimeView {
   uint8_t isOpening;           // its Open events are being fired, and it hasn't been shown yet
   WindowMembers* controls;     // and what else it holds
   MenuHandlers* menuHandlers;  // by the names of menu items
+  std::shared_ptr<DropTypes> drops;
   // Of a ContainerControl:
   WeakReference shownBy;    // the control that is it in the window around it
   RuntimeObject* unplaced;  // the same, counted, until it is embedded
@@ -141,6 +142,7 @@ void FireWindowOpenEvents(RuntimeObject* view);  // of its controls, then its ow
 inline RuntimeControl* ControlShowing(RuntimeObject* view) {  // null: it is no container, or has been closed
   return Instance<RuntimeControl>(View(view)->shownBy.get());
 }
+RuntimeControl* FocusedControl();                      // that has the keys, perhaps in a part of it; null: none
 RuntimeViewWindow* WindowAround(RuntimeObject* view);  // in which it is seen; null: in none
 SubPane* PaneShowing(RuntimeObject* view);             // its window, or its control's pane; null: neither
 

@@ -180,6 +180,7 @@ QZ_EXPORT void RuntimeViewDestructor(RuntimeObject* window) {
     RuntimeUnlockObject(std::exchange(*held, nullptr));
   RuntimeUnlockObject(std::exchange(view->unplaced, nullptr));
   view->shownBy = {};
+  view->drops = {};
 }
 
 QZ_EXPORT RuntimeObject* RuntimeGetImplicitWindow(stringStorage* className) {
@@ -574,6 +575,7 @@ QZ_EXPORT void formRefresh(RuntimeObject* window, uint8_t eraseBackground) {
   if (RuntimeObject* control = ControlOf(window)) return RuntimeControlRefresh(control, eraseBackground);
   Window* shown = WindowOf(window);
   if (!shown) return;
+  shown->ForgetDrawing();
   shown->InvalidatePane();
   shown->ShowNow();
 }
@@ -583,6 +585,7 @@ QZ_EXPORT void formRefreshRect(RuntimeObject* window, int32_t x, int32_t y, int3
     return RuntimeControlRefreshRect(control, x, y, width, height, eraseBackground);
   Window* shown = WindowOf(window);
   if (!shown) return;
+  shown->ForgetDrawing();
   shown->InvalidatePaneRect(ToRect(x, y, width, height));
   shown->ShowNow();
 }
@@ -653,9 +656,7 @@ QZ_EXPORT void windowBalloonHelpSetter(RuntimeObject* window, intptr_t, stringSt
 }
 
 QZ_EXPORT RuntimeObject* WindowFocusGetter(RuntimeObject*, intptr_t) {
-  SubPane* focus = GetFocusPane();
-  while (focus && !focus->GetRunControl()) focus = focus->GetParent();  // a part of a control
-  RuntimeControl* control = focus ? focus->GetRunControl() : nullptr;
+  RuntimeControl* control = FocusedControl();
   return control ? RuntimeLockObject(&control->object) : nullptr;
 }
 namespace {

@@ -273,6 +273,34 @@ TEST_F(Windows, AreTheSameWhenOpenedAgain) {
   RuntimeUnlockObject(window);
 }
 
+// Their Open event, in which they and their controls say what may be dropped on them, comes only once.
+TEST_F(Windows, AreWholeWhenTheirHandlerOpensThemAgain) {
+  RuntimeControl* stamp = nullptr;
+  handlers["CreateControls"] = [](RuntimeObject* self) { AddStamp(self); };
+  handlers["StampOpen"] = [&](RuntimeObject* self) {
+    stamp = AsControl(self);
+    controlAcceptTextDrop(self);
+    controlAcceptFileDrop(self, string("text").storage());
+  };
+  handlers["Open"] = [](RuntimeObject* self) { formAcceptPictureDrop(self); };
+  RuntimeObject* window = Open();
+  handlers["MouseDown 50,50"] = [](RuntimeObject* self) {
+    RuntimeCloseWindow(self);
+    RuntimeShowAsWindow(self);
+  };
+  for (int time = 0; time < 2; ++time) {
+    const int x = windowPosGetter(window, kBoundsLeft) + 50, y = windowPosGetter(window, kBoundsTop) + 50;
+    for (Input::Kind kind : {Input::kMove, Input::kDown, Input::kUp}) TheDisplay().Post({.kind = kind, .x = x, .y = y});
+    Yield();
+    ASSERT_TRUE(stamp->pane);
+    EXPECT_EQ(stamp->pane->GetWindow(), View(window)->window);
+    EXPECT_TRUE(stamp->pane->AcceptedDrops().Contains("utxt") && stamp->pane->AcceptedFiles().Contains("text"));
+    EXPECT_TRUE(View(window)->window->AcceptedDrops().Contains("PICT"));
+  }
+  RuntimeCloseWindow(window);
+  RuntimeUnlockObject(window);
+}
+
 // It catches the exceptions by which it should leave, and doesn't come back.
 TEST_F(Windows, GoOnAfterAThreadWasKilledInTheirHandler) {
   Ended ended = InChild([] {

@@ -243,7 +243,7 @@ SubPane* Window::GetFocus() {
   const std::vector<SubPane*> panes = panes_;
   Hold hold(panes);  // a plug-in's control may close them when it is asked
   for (SubPane* pane : panes)
-    if (!pane->IsClosing() && pane->AcceptFocus() && pane->IsShown() && pane->IsEnabled()) return pane;
+    if (!pane->IsClosing() && pane->IsTabStop() && pane->IsShown() && pane->IsEnabled()) return pane;
   return this;
 }
 
@@ -251,8 +251,10 @@ std::vector<SubPane*> Window::FocusOrder(bool backwards) {
   std::vector<SubPane*> takers{this};
   const std::vector<SubPane*> panes = panes_;
   Hold hold(panes);
-  for (SubPane* pane : panes)
-    if (!pane->IsClosing() && pane->AcceptFocus() && pane->IsShown() && pane->IsEnabled()) takers.push_back(pane);
+  for (SubPane* pane : panes) {
+    const bool isOne = pane == GetFocusPane() || (!pane->IsClosing() && pane->IsTabStop());  // from there it goes on
+    if (isOne && pane->IsShown() && pane->IsEnabled()) takers.push_back(pane);
+  }
   std::erase_if(takers, [&](SubPane* pane) { return pane != this && pane->IsClosing(); });
   const SubPane* focus = GetFocusPane();
   auto at = std::ranges::find(takers, focus);

@@ -49,7 +49,11 @@ QZ_EXPORT void RuntimeHideWindow(RuntimeObject* window);
 QZ_EXPORT void RuntimeShowAsWindow(RuntimeObject* window); /* makes it, when it isn't there yet */
 /* Returns when it is closed or hidden. Until then the other windows take no input, whatever its frame; but where that
  * isn't modal by itself, those do that open meanwhile. One that closes itself in its first Open isn't shown by the
- * handler that has made it. */
+ * handler that has made it.
+ *
+ * Afterwards edit fields, check boxes, radio buttons and sliders still answer what the user has left there, but pop-up
+ * menus, combo boxes and lists are empty once the window has closed: a dialog with some hides itself, is read, and is
+ * closed then. */
 QZ_EXPORT void RuntimeShowModal(RuntimeObject* window);
 /* Unless it refuses in CancelClose. That comes before the LostFocus of the field that has the keys: who asks there
  * whether something has changed notes it in TextChange. */
