@@ -12,6 +12,7 @@ void ComboBox::Change() {
   if (!owner) return;
   auto* menu = Instance<PopupMenuControl>(owner.get());
   if (std::exchange(menu->isChanging, 1)) return;
+  if (PopupMenuHooks.Change.HandlerOf(owner.get())) RefreshPane();
   PopupMenuHooks.Change.Fire(owner.get());
   menu->receivers.DataChanged();
   menu->isChanging = 0;

@@ -19,6 +19,7 @@ class DataControlPane final : public ClickablePane, BevelButtonDelegate {
   database::Records records;             // that it leads through
   std::map<std::string, uint8_t> types;  // of bound columns, as in engine.h: the query's rows have shown them
   int fillings = 0;                      // how often the bound controls have been filled
+  bool isUserMoving = false;             // with a button: the row is seen before Reposition comes
 
   void ShowWays();  // disables the buttons that lead nowhere
   int32_t GetBaseline(Graphics& graphics) const;

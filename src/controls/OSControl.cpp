@@ -132,6 +132,7 @@ void OSControl::Press(int x, int y, int) {
 void OSControl::ShowHeld(int x, int y) {
   Hold hold(this);
   TrackControl(getControlHandle(), {ToCoordinate(y), ToCoordinate(x)});
+  RefreshPane();
   if (hold.IsClosing()) return;
   const Point mouse = MouseOverControl();
   HandleMouseUp(mouse.h, mouse.v);

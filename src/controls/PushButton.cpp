@@ -29,7 +29,9 @@ void PushButton::PressButton() {
 }
 
 void PushButton::Clicked() {
-  if (delegate_) delegate_->PushButtonClicked(this);
+  const Hold hold(this);
+  RefreshPane();  // it has been released
+  if (delegate_ && !hold.IsClosing()) delegate_->PushButtonClicked(this);
 }
 
 // ---- The older look ----

@@ -38,6 +38,7 @@ class RuntimeCheckBoxRouter final : public CheckBoxDelegate {
     Hold hold(pane);
     if (box.isReporting || hold.IsClosing()) return;
     box.isReporting = true;
+    if (CheckBoxHooks.Action.HandlerOf(box_)) pane->RefreshPane();
     box.receivers.DataChanged();
     if (!hold.IsClosing()) CheckBoxHooks.Action.Fire(held.get());
     if (!hold.IsClosing()) box.actions.Perform(box.value);

@@ -65,6 +65,7 @@ QZ_EXPORT void PagePanelValueSetter(RuntimeObject* object, intptr_t, int32_t pag
   Panel(object).value = page;
   if (!PaneOf(object)) return;
   Show(object, NearestPage(Panel(object), page));
+  if (SubPane* pane = PaneOf(object); pane && PagePanelHooks.Change.HandlerOf(object)) pane->RefreshPane();
   PagePanelHooks.Change.Fire(object);
 }
 

@@ -22,6 +22,14 @@ struct RadioControl {
 };
 RadioControl* Radio(RuntimeObject* button) { return Instance<RadioControl>(button); }
 
+void RefreshGroup(const SubPane& radio) {  // with those that it has turned off
+  const SubPane* parent = radio.GetParent();
+  const std::vector<SubPane*> siblings = parent ? parent->Children() : std::vector<SubPane*>();
+  const Hold hold(siblings);
+  for (SubPane* each : siblings)
+    if (dynamic_cast<CheckBox*>(each)) each->RefreshPane();
+}
+
 // Turns what the pane tells into events of the object.
 class RuntimeRadioRouter final : public CheckBoxDelegate {
  public:
@@ -35,7 +43,8 @@ class RuntimeRadioRouter final : public CheckBoxDelegate {
     if (radio.isReporting || hold.IsClosing()) return;
     if (!radio.value) return radio.actions.Perform(false);
     radio.isReporting = true;
-    RadioHooks.Action.Fire(held.get());
+    if (RadioHooks.Action.HandlerOf(button_)) RefreshGroup(*pane);
+    if (!hold.IsClosing()) RadioHooks.Action.Fire(held.get());
     if (!hold.IsClosing()) radio.actions.Perform(radio.value);
     radio.isReporting = false;
   }

@@ -22,10 +22,11 @@ class RuntimeScrollerRouter final : public ScrollerDelegate {
  public:
   RuntimeScrollerRouter(RuntimeObject* object, const ScrollerEvents& hooks) : object_(object), hooks_(hooks) {}
 
-  void ScrollerValueChanged(Scroller*, int32_t, int32_t value) override {
+  void ScrollerValueChanged(Scroller* pane, int32_t, int32_t value) override {
     const Object held(object_);
     Control(object_)->value = value;
     if (std::exchange(isBusy, true)) return;
+    if (hooks_.ValueChanged.HandlerOf(object_)) pane->RefreshPane();
     hooks_.ValueChanged.Fire(held.get());
     isBusy = false;
   }

@@ -32,7 +32,9 @@ class RuntimeTabPanelRouter final : public TabPanelDelegate {
 
   void tabPanelChanged(TabPanel* pane) override {
     Panel(panel_).panel.value = pane->getValue() - 1;
-    PagePanelHooks.Change.Fire(panel_);
+    const Object held(panel_);
+    if (PagePanelHooks.Change.HandlerOf(held.get())) pane->RefreshPane();
+    PagePanelHooks.Change.Fire(held.get());
   }
 
  private:

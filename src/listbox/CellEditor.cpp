@@ -70,6 +70,7 @@ void RuntimeListbox::CellEditor::Begin(int32_t row, int32_t column) {
   state_ = kEditing;
   list_->InvalidateCell(row, column);
   Follow();
+  Pane()->EditSelectAll();  // what is typed replaces it
   Pane()->SetFocus();
 }
 
@@ -96,10 +97,6 @@ void RuntimeListbox::CellEditor::MakePane(const CellEntry& cell) {
   Pane()->FollowParent();
 }
 
-void RuntimeListbox::CellEditor::SelectText() {
-  if (state_ == kEditing && Pane()) Pane()->EditSelectAll();
-}
-
 // ---- End ----
 
 bool RuntimeListbox::CellEditor::End(bool keepsText) {
@@ -115,7 +112,7 @@ bool RuntimeListbox::CellEditor::End(bool keepsText) {
   if (frame_) frame_->MovePane({-10, -10, -10, -10});  // still there for the handlers, but out of sight
   if (row >= 0) {
     if (keepsText && text.CompareWithCase(before_) != 0) list_->GetItemRow(row).Make(column_).text = text;
-    list_->InvalidateCell(row, column_);
+    list_->CellChanged(row, column_);
     const Quiet quiet(*list_);
     list_->SetSelection(row, false);
   }
@@ -160,6 +157,8 @@ bool RuntimeListbox::CellEditor::EditControlTextChange(EditControl* pane) {
   if (state_ != kEditing) return false;
   const Object held(field_);
   const Hold hold(pane);
+  const int32_t edited = list_->paintsCells_ ? FindRow() : -1;
+  if (edited >= 0) list_->CellChanged(edited, column_);  // Cell answers what has been typed so far
   const bool hasFailed = RuntimeEditRouter::EditControlTextChange(pane);
   const int32_t row = hold.IsClosing() ? -1 : FindRow();
   return row < 0 ? hasFailed : list_->Fire(&CommonListboxEvents::CellTextChange, row, column_).raised;
@@ -169,6 +168,7 @@ void RuntimeListbox::CellEditor::EditControlGainedFocus(EditControl* pane) {
   if (state_ != kEditing) return;
   const Object held(field_);
   const Hold hold(pane);
+  list_->InvalidateContent();  // its row shows who has the keys
   RuntimeEditRouter::EditControlGainedFocus(pane);
   const int32_t row = hold.IsClosing() ? -1 : FindRow();
   if (row >= 0) list_->Fire(&CommonListboxEvents::CellGotFocus, row, column_);
@@ -279,7 +279,6 @@ bool RuntimeListbox::PressEditable(int32_t row, int32_t column, Point mouse) {
 void RuntimeListbox::EditClicked(int32_t row, int32_t column) {
   const Hold hold(this);
   EditCell(row, column);
-  if (!hold.IsClosing() && editor_) editor_->SelectText();
   NoteSelectedByUser();
 }
 }  // namespace qz

@@ -15,8 +15,7 @@ class RuntimeListbox::CellEditor final : public RuntimeEditRouter {
   static CellEditor* Make(RuntimeListbox& list);  // by its field, whose reference is the list's
   void ListCloses();                              // stores nothing and tells nobody; may delete this
 
-  void Begin(int32_t row, int32_t column);  // of a cell that is there
-  void SelectText();
+  void Begin(int32_t row, int32_t column);  // of a cell that is there, with all its text selected
   // CellAction (where the text is kept) and CellLostFocus come now. While they do, another call does nothing. True:
   // CellAction has failed.
   bool End(bool keepsText);

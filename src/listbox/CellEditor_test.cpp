@@ -2,6 +2,7 @@
 #include "listbox/ListTest.h"
 #include "listbox/panes.h"
 #include "platform/clock.h"
+#include "platform/toolbox/Palette.h"
 #include "qzruntime/text/runEditControl.h"
 #include "qzruntime/ui/application.h"
 #include "text/runEditControl.h"
@@ -91,7 +92,7 @@ class CellEditing : public ListTest {
 TEST_F(CellEditing, KeepsOrForgetsWhatWasTyped) {
   struct {
     const char *keys, *events, *text;
-  } cases[] = {{"x\r", "Key2,1 Text2,1 Key2,1 Action2,1 Lost2,1 Change ", "x2"},
+  } cases[] = {{"x\r", "Key2,1 Text2,1 Key2,1 Action2,1 Lost2,1 Change ", "x"},
                {"x\x1B", "Key2,1 Text2,1 Key2,1 Lost2,1 Change ", "2"},
                {"\r", "Key2,1 Action2,1 Lost2,1 Change ", "2"}};
   for (const auto& each : cases) {
@@ -111,8 +112,8 @@ TEST_F(CellEditing, KeepsOrForgetsWhatWasTyped) {
 TEST_F(CellEditing, ShowsWhatIsTypedInEveryText) {
   Edit(1);
   Type("x");
-  EXPECT_EQ(Cell(1, 1), "x1");
-  EXPECT_EQ(Cell(1, -1), "b\tx1");
+  EXPECT_EQ(Cell(1, 1), "x") << "in place of what was there";
+  EXPECT_EQ(Cell(1, -1), "b\tx");
   editTextSetter(Active().get(), 0, Text("whole").storage());
   EXPECT_EQ(Cell(1, 1), "whole");
   listSelectionSetter(list.get(), 0, 4);
@@ -184,20 +185,20 @@ TEST_F(CellEditing, EndsWithWhatTheProgramDoes) {
     std::function<void()> act;
     const char *events, *second;  // and the second column
   } cases[] = {
-      {"adds a row", [&] { AddRows("i"); }, "Action2,1 Lost2,1 ", "0 1 x2 3 4 5 6 7 "},
+      {"adds a row", [&] { AddRows("i"); }, "Action2,1 Lost2,1 ", "0 1 x 3 4 5 6 7 "},
       {"inserts one", [&] { RuntimeListInsertRow(list.get(), 0, Text("i").storage(), 0); }, "Action2,1 Lost2,1 ",
-       " 0 1 x2 3 4 5 6 7"},
-      {"removes another", [&] { RuntimeRemoveRow(list.get(), 0); }, "Action2,1 Lost2,1 ", "1 x2 3 4 5 6 7"},
+       " 0 1 x 3 4 5 6 7"},
+      {"removes another", [&] { RuntimeRemoveRow(list.get(), 0); }, "Action2,1 Lost2,1 ", "1 x 3 4 5 6 7"},
       {"removes it", [&] { RuntimeRemoveRow(list.get(), 2); }, "Lost2,1 Change ", "0 1 3 4 5 6 7"},
       {"removes all", [&] { RuntimeListEmpty(list.get()); }, "Lost2,1 Change ", ""},
-      {"hides its column", [&] { listColumnCountSetter(list.get(), 0, 1); }, "Action2,1 Lost2,1 ", "0 1 x2 3 4 5 6 7"},
-      {"edits another", [&] { Edit(3); }, "Action2,1 Lost2,1 Change Got3,1 ", "0 1 x2 3 4 5 6 7"},
+      {"hides its column", [&] { listColumnCountSetter(list.get(), 0, 1); }, "Action2,1 Lost2,1 ", "0 1 x 3 4 5 6 7"},
+      {"edits another", [&] { Edit(3); }, "Action2,1 Lost2,1 Change Got3,1 ", "0 1 x 3 4 5 6 7"},
       {"sorts",
        [&] {
          listColumnSortDirectionSetter(list.get(), 0, -1);
          listHeadingIndexSetter(list.get(), 0, 0);
        },
-       "Action2,1 Lost2,1 Change ", "7 6 5 4 3 x2 1 0"}};
+       "Action2,1 Lost2,1 Change ", "7 6 5 4 3 x 1 0"}};
   for (const auto& each : cases) {
     RuntimeListEmpty(list.get());
     listColumnCountSetter(list.get(), 0, 2);
@@ -246,7 +247,7 @@ TEST_F(CellEditing, GoesOnToTheNextCell) {
   Edit(2);
   EXPECT_EQ(Type("x\ry\r"),
             "Key2,1 Text2,1 Key2,1 Action2,1 Lost2,1 Change Got3,1 Key3,1 Text3,1 Key3,1 Action3,1 Lost3,1 Change ");
-  EXPECT_EQ(Cell(2, 1) + Cell(3, 1), "x2y3");
+  EXPECT_EQ(Cell(2, 1) + Cell(3, 1), "xy");
 }
 
 TEST_F(CellEditing, AsksBeforeKeysCount) {
@@ -256,7 +257,7 @@ TEST_F(CellEditing, AsksBeforeKeysCount) {
   EXPECT_TRUE(Active());
   refusedKey = "y";
   Type("y\r");
-  EXPECT_EQ(Cell(2, 1), "x2");
+  EXPECT_EQ(Cell(2, 1), "x");
 }
 
 TEST_F(CellEditing, LeavesTheEditMenuToTheText) {
@@ -268,11 +269,12 @@ TEST_F(CellEditing, LeavesTheEditMenuToTheText) {
   string other("copied elsewhere");
   PutStringOnClipboard(other, false);
   Edit(2);
+  Type("x");
   EXPECT_FALSE(choose("EditCopy")) << "no text is selected";
   EXPECT_EQ(GetStringFromClipboard().Bytes(), "copied elsewhere") << "the row isn't meant";
   EXPECT_TRUE(choose("EditSelectAll"));
   EXPECT_TRUE(choose("EditCopy"));
-  EXPECT_EQ(GetStringFromClipboard().Bytes(), "2");
+  EXPECT_EQ(GetStringFromClipboard().Bytes(), "x");
   Type("\x1B");
   EXPECT_TRUE(choose("EditCopy"));
   EXPECT_EQ(GetStringFromClipboard().Bytes(), "c\t2");
@@ -312,7 +314,7 @@ TEST_F(CellEditing, EndsBeforeItsWindowIsAskedToClose) {
     Edit(2);
     Type("x");
     EXPECT_EQ(After(close), std::string("Action2,1 Lost2,1 ") + asked);
-    EXPECT_EQ(Cell(2, 1), "x2");
+    EXPECT_EQ(Cell(2, 1), "x");
     EXPECT_TRUE(HasKeys());
 
     Edit(2);
@@ -340,7 +342,7 @@ TEST_F(CellEditing, GoesOnWhenTheDesktopActivatesItsWindow) {
   Edit(2);
   EXPECT_TRUE(Active()) << log;
   Type("x\r");
-  EXPECT_EQ(Cell(2, 1), "x2");
+  EXPECT_EQ(Cell(2, 1), "x");
 }
 
 TEST_F(CellEditing, ChecksItsPlace) {
@@ -382,11 +384,24 @@ TEST_F(CellEditing, GivesItsKeysToTheListWhenTheWindowComesBack) {
   RuntimeShowWindow(other);
   Yield();
   EXPECT_FALSE(Active());
-  EXPECT_EQ(Cell(2, 1), "x2");
+  EXPECT_EQ(Cell(2, 1), "x");
   RuntimeCloseWindow(other);
   RuntimeUnlockObject(other);
   Yield();
   EXPECT_TRUE(HasKeys());
+}
+
+// As after a message in CellAction, which begins the edit again.
+TEST_F(CellEditing, ShowsItsRowWithTheKeysWhenTheWindowComesBack) {
+  RuntimeObject* other = RuntimeNewObject(LookupObjectDefinition(WindowBaseClass()));
+  RuntimeShowWindow(other);
+  Yield();
+  Edit(2);
+  RuntimeCloseWindow(other);
+  RuntimeUnlockObject(other);
+  Yield();
+  EXPECT_TRUE(Active());
+  EXPECT_EQ(ColorAt(60, 55), uint32_t{theme::kAccent});
 }
 
 TEST_F(CellEditing, LeavesFoldersAndSelectionToTheirClicks) {

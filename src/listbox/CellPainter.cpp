@@ -55,7 +55,9 @@ RuntimeListbox::Painter::Painter(RuntimeListbox& list, bool hasWholeRows)
       columns_(list.GetColumns(), list.ScrollX(), list.ContentWidth()),
       paintsBackgrounds_(Handles(&list.owner_->control.object, &CommonListboxEvents::CellBackgroundPaint)),
       paintsTexts_(Handles(&list.owner_->control.object, &CommonListboxEvents::CellTextPaint)),
-      decimal_(DecimalSeparator()) {}
+      decimal_(DecimalSeparator()) {
+  ++list_.painters_;
+}
 
 int32_t RuntimeListbox::Painter::EndOfRows() const {
   const int64_t end = int64_t{firstRow_} + (content_.bottom - content_.top + height_ - 1) / height_;

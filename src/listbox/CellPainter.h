@@ -11,6 +11,9 @@ class RuntimeListbox::Painter {
  public:
   // hasWholeRows: also what of them is cut off above and below.
   Painter(RuntimeListbox& list, bool hasWholeRows);
+  ~Painter() { --list_.painters_; }
+  Painter(const Painter&) = delete;
+  Painter& operator=(const Painter&) = delete;
 
   int32_t FirstRow() const { return firstRow_; }
   int32_t EndOfRows() const;  // behind the last one in sight, which may be beyond the list's own

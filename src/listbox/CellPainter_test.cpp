@@ -161,6 +161,53 @@ TEST_F(ListDrawing, KeepsWhatItWouldDraw) {
   }
 }
 
+// What a program sets is seen as if all had been drawn anew.
+TEST_F(ListDrawing, ShowsWhatIsSet) {
+  RuntimeObject* self = list.get();
+  listHasHeadingSetter(self, 0, 1);
+  listAutoHideScrollbarSetter(self, 0, 0);
+  listHScrollBarSetter(self, 0, 1), listVScrollBarSetter(self, 0, 1);
+  Show();
+  Fill(9, 3);
+  auto screen = [&] {
+    Yield();
+    const Surface seen = TheDisplay().Snapshot();
+    const unsigned char* pixels = cairo_image_surface_get_data(seen.get());
+    return std::vector(pixels, pixels + cairo_image_surface_get_stride(seen.get()) * 300);
+  };
+  const auto picture = Object::Adopt(newPicture(16, 16, 32));
+  const std::pair<const char*, std::function<void()>> changes[] = {
+      {"a heading", [&] { listSetHeading(self, 1, Text("New").storage()); }},
+      {"the headings", [&] { listSetHeading(self, -1, Text("A\tB\tC").storage()); }},
+      {"a row", [&] { SetCell(1, -1, "x\ty\tz"); }},
+      {"a column", [&] { SetCell(-1, 1, "a\tb\rc\td"); }},
+      {"its order", [&] { listHeadingIndexSetter(self, 0, 0); }},
+      {"the direction of that", [&] { listColumnSortDirectionSetter(self, 0, -1); }},
+      {"no order", [&] { listSortedColumnSetter(self, 0, -1); }},
+      {"the order of an empty list", [&] { RuntimeListEmpty(self), Yield(), listHeadingIndexSetter(self, 0, 1); }},
+      {"no heading", [&] { listHeadingIndexSetter(self, 0, -1); }},
+      {"a picture", [&] { AddRows("a b c"), listSetRowPicture(self, 0, picture.get()); }},
+      {"what has been drawn into it",
+       [&] {
+         graphicsPixelSetter(Object::Adopt(pictureGraphicsGetter(picture.get(), 0)).get(), 8, 8, 0xFF0000);
+         listSetRowPicture(self, 0, picture.get());
+       }},
+      {"wider scroll bars", [&] { listScrollbarWidthSetter(self, 0, 25); }},
+      {"no scroll bar", [&] { listSelectionSetter(self, 0, 1), listHScrollBarSetter(self, 0, 0); }},
+  };
+  std::vector<unsigned char> before = screen();
+  for (const auto& [name, change] : changes) {
+    change();
+    const std::vector<unsigned char> after = screen();
+    EXPECT_TRUE(after != before) << name;
+    Pane().ShowPane(false);
+    Yield();
+    Pane().ShowPane(true);
+    before = screen();
+    EXPECT_TRUE(after == before) << name;
+  }
+}
+
 // Then there is room left of the first column.
 TEST_F(ListDrawing, ScrollsBeyondItsLeftEdge) {
   Show();
@@ -202,11 +249,14 @@ TEST_F(ListDrawing, AsksForWhatComesIntoViewAlone) {
   EXPECT_EQ(PaintedAfter([&] { listScrollPositionSetter(list.get(), 0, 1); }), "5,0 5,1 ");
   EXPECT_EQ(PaintedAfter([&] { listScrollPositionSetter(list.get(), 0, 3); }), "6,0 6,1 7,0 7,1 ")
       << "also below the last row";
-  EXPECT_EQ(PaintedAfter([&] { SetCell(4, 1, "x"); }), "4,1 ");
+  EXPECT_EQ(PaintedAfter([&] { SetCell(4, 1, "x"); }), "4,0 4,1 ") << "the row may look different by it";
   EXPECT_EQ(PaintedAfter([&] { SetCell(0, 1, "x"); }), "") << "nobody sees it";
   EXPECT_EQ(PaintedAfter([&] { listSelectionSetter(list.get(), 0, 5); }), "5,0 5,1 ");
   EXPECT_EQ(PaintedAfter([&] { listInvalidateCell(list.get(), -1, 0); }), "3,0 4,0 5,0 6,0 7,0 ");
   EXPECT_EQ(PaintedAfter([&] { Pane().InvalidatePane(); }), "");
+  EXPECT_EQ(PaintedAfter([&] { RuntimeControlInvalidate(list.get(), 0); }).size(), 40u)
+      << "the application asks for it";
+  EXPECT_EQ(PaintedAfter([&] { formRefresh(window, 0); }).size(), 40u);
   EXPECT_EQ(PaintedAfter([&] { listColumnWidthsSetter(list.get(), 0, string("100, 200").storage()); }).size(), 40u);
   EXPECT_EQ(PaintedAfter([&] { listScrollPositionXSetter(list.get(), 0, 10); }), "3,1 4,1 5,1 6,1 7,1 ");
   for (auto [row, column] : {std::pair{-2, 0}, {0, -2}})
@@ -227,6 +277,25 @@ TEST_F(ListDrawing, TheFocusRingComesAndGoes) {
 }
 
 // ---- The application's part ----
+
+// Whoever paints may set what is seen, and comes to an end.
+TEST_F(ListDrawing, HandlersThatPaintMayChangeCells) {
+  ShowPainting();
+  const auto picture = Object::Adopt(newPicture(16, 16, 32));
+  int32_t calls = 0;
+  paintsBackground = [&](RuntimeObject*, int32_t row, int32_t column) {
+    if (column || row >= Count()) return false;
+    SetCell(row, 1, std::to_string(++calls).c_str());
+    listSetRowPicture(list.get(), row, picture.get());
+    RuntimeControlInvalidate(list.get(), 0);
+    return false;
+  };
+  Fill(2, 2);
+  Yield();
+  EXPECT_EQ(PaintedAfter([] {}), "");
+  EXPECT_EQ(PaintedAfter([&] { SetCell(1, 0, "x"); }).substr(0, 8), "1,0 1,1 ");
+  EXPECT_EQ(Cell(1, 1), std::to_string(calls));
+}
 
 TEST_F(ListDrawing, BackgroundsArePaintedByTheApplication) {
   ShowPainting();

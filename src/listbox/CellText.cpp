@@ -85,7 +85,7 @@ void RuntimeListbox::SetText(int32_t row, int32_t column, const string& given) {
   const CellEntry* held = rows_[row]->Find(column);
   if (held && IsSame(held->text, text)) return;
   rows_[row]->Make(column).text = text;
-  InvalidateCell(row, column);
+  CellChanged(row, column);
 }
 
 void RuntimeListbox::GrowColumns(int32_t count) {
@@ -102,6 +102,7 @@ void RuntimeListbox::SetRowText(int32_t row, const string& text) {
     if (column < kMostFields) rows_[row]->Make(column).text = string(field, text.Encoding());
     ++column;
   });
+  CellChanged(row, -1);
   GrowColumns(column);
 }
 
@@ -117,6 +118,7 @@ void RuntimeListbox::SetColumnText(int32_t column, const string& text) {
     });
     if (rest && rest->starts_with('\n')) rest->remove_prefix(1);
   }
+  CellChanged(-1, column);
   GrowColumns(column + 1);
 }
 

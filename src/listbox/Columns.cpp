@@ -160,18 +160,21 @@ void Columns::RewriteExpressions(int first, int end, int32_t available) {
 
 bool Columns::SetWidth(int column, int32_t width, int32_t available) {
   Entry& entry = columns_[column];
-  const int next = column + 1;
-  if (shares_ <= 0) {
-    entry.width = width;
-    RewriteExpressions(column, next, available);
-    return true;
+  width = std::max(width, 0);
+  int next = column + 1;
+  if (shares_ > 0) {
+    if (next >= count_) return false;
+    int64_t missing = int64_t{width} - entry.width;
+    for (; next < count_ && missing; ++next) {
+      const int64_t given = std::min<int64_t>(missing, columns_[next].width);
+      columns_[next].width = ToPixels(columns_[next].width - given);
+      if (next == count_ - 1) lastWidthAsShare_ = ToPixels(std::max<int64_t>(lastWidthAsShare_ - given, 0));
+      missing -= given;
+    }
+    if (entry.wish.kind == Kind::kShare) width = ToPixels(width - missing);  // all of them fill the list
   }
-  if (next >= count_) return false;
-  const int64_t wider = int64_t{width} - entry.width;
   entry.width = width;
-  columns_[next].width = ToPixels(columns_[next].width - wider);
-  if (next == count_ - 1) lastWidthAsShare_ = ToPixels(lastWidthAsShare_ - wider);
-  RewriteExpressions(column, next + 1, available);
+  RewriteExpressions(column, next, available);
   return true;
 }
 

@@ -52,8 +52,8 @@ class Columns {
 
   void Calculate(int32_t available);
 
-  // In pixels; the expression follows. With shares in the list the next column gives or takes the difference, so that
-  // the last one has no width of its own to set: false, and nothing changed.
+  // In pixels; the expression follows. With shares in the list the next column gives or takes the difference, and those
+  // behind it give what it hasn't got. So the last one has no width of its own to set: false, and nothing changed.
   bool SetWidth(int column, int32_t width, int32_t available);
 
   // How far the user can drag the width. Likewise in pixels; a largest width below 0: there is none.

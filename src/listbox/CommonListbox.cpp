@@ -83,11 +83,18 @@ void CommonListbox::MarkHeading(int32_t column) {
   ChangeColumns();
 }
 
+void CommonListbox::StoreSortedColumn(int32_t column) {
+  sortedColumn_ = column;
+  if (column == -1) MarkHeading(-1);
+}
+
 void CommonListbox::PressHeading(int column) {
   sortDirection& direction = columns_[column].direction;
   if (column == markedColumn_) direction = sortDirection{-static_cast<int32_t>(direction)};
   MarkHeading(column);
-  ListboxHeaderPress(column);
+  const Hold hold(this);
+  RefreshPane();  // the arrow is seen while the application sorts
+  if (!hold.IsClosing()) ListboxHeaderPress(column);
 }
 
 void CommonListbox::SetSortColumn(int32_t column) {

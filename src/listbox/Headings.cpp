@@ -15,6 +15,10 @@ void Headings::SetFont(const FontStructure& font) {
   if (CopyFont(font_, font)) Mark();
 }
 
+void Headings::Mark() {
+  if (!std::exchange(isDue_, true)) list_.InvalidatePaneRect(list_.GetHeaderRect());
+}
+
 void Headings::Adjust() {
   if (!std::exchange(isDue_, false)) return;
   const Rect row = list_.GetHeaderRect();

@@ -16,8 +16,8 @@ class Headings final : BevelButtonDelegate {
   Headings& operator=(const Headings&) = delete;
 
   void SetFont(const FontStructure& font);
-  void Mark() { isDue_ = true; }  // something about the columns has changed
-  void Adjust();                  // if so
+  void Mark();    // something about the columns has changed
+  void Adjust();  // if so
 
   // Places are those of the window's content.
   bool HandleClick(int x, int y, int modifiers);  // false: there is none

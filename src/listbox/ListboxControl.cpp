@@ -53,7 +53,7 @@ void Set(RuntimeObject* list, int32_t row, int32_t column, Value CellEntry::*fie
   if (!pane) return;
   const CellEntry* held = pane->FindCell(row, column);
   if (held && IsSame(held->*field, value)) return;
-  pane->InvalidateCell(row, column);
+  pane->CellChanged(row, column);
   std::swap(pane->GetItemRow(row).Make(column).*field, value);  // the old one goes last: that may run anything
 }
 
@@ -412,7 +412,12 @@ QZ_EXPORT RuntimeObject* listGetRowPicture(RuntimeObject* list, int32_t row) {
   return Get(list, row, 0, &CellEntry::picture).Detach();
 }
 QZ_EXPORT void listSetRowPicture(RuntimeObject* list, int32_t row, RuntimeObject* picture) {
-  Set(list, row, 0, &CellEntry::picture, Object(picture));
+  RuntimeListbox* pane = PaneToChange(list, row, 0);
+  if (!pane) return;
+  const CellEntry* held = pane->FindCell(row, 0);
+  const bool isSame = held && held->picture.get() == picture;
+  if (!isSame) return Set(list, row, 0, &CellEntry::picture, Object(picture));
+  if (picture && !pane->IsPainting()) pane->CellChanged(row, 0);  // it may have been drawn into
 }
 namespace {
 // Also for the place behind the last column.

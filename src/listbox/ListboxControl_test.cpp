@@ -416,6 +416,10 @@ TEST_F(Listboxes, HideNoRowsAboveAnEmptyPlace) {
     Yield();
     EXPECT_EQ(scrolled(), 6) << "a program may leave a place empty where there is no bar";
 
+    listScrollPositionSetter(self, 0, listLastIndexGetter(self, 0));
+    Yield();
+    EXPECT_EQ(scrolled(), hasBars ? 6 : 5) << "the last page";
+
     listScrollPositionSetter(self, 0, 5);
     RuntimeRemoveRow(self, 9), RuntimeRemoveRow(self, 8);
     EXPECT_EQ(scrolled(), 5) << "a program may go on to remove rows";

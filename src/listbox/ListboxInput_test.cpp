@@ -140,6 +140,27 @@ class ListInput : public ListTest {
   Point mouse_{};
 };
 
+// The application may work on for long in its handlers.
+TEST_F(ListInput, IsSeenBeforeTheApplicationHearsOfIt) {
+  ShowRows(5);
+  listCellTypeSetter(list.get(), 0, 0, 2);
+  Do("click 1");
+  auto screen = [] {
+    const Surface seen = TheDisplay().Snapshot();
+    const unsigned char* pixels = cairo_image_surface_get_data(seen.get());
+    return std::vector(pixels, pixels + cairo_image_surface_get_stride(seen.get()) * 300);
+  };
+  for (const char* script : {"key Down", "click 25,21"}) {
+    std::vector<unsigned char> seen;
+    const std::vector<unsigned char> before = screen();
+    whenChanged = whenActed = [&] { seen = screen(); };
+    Do(script);
+    EXPECT_TRUE(seen == screen()) << script;
+    EXPECT_TRUE(seen != before) << script;
+    whenChanged = whenActed = nullptr;
+  }
+}
+
 TEST_F(ListInput, SelectsRows) {
   ShowRows(8);
   struct {

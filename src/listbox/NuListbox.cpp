@@ -33,6 +33,14 @@ void NuListbox::setSelected(int32_t row, bool select) {
   });
 }
 
+void NuListbox::TellSelectedByUser() {
+  const Hold hold(this);
+  RefreshPane();
+  if (hold.IsClosing()) return;
+  NoteSelectedByUser();
+  TellSelected();
+}
+
 void NuListbox::SpreadSelection(int32_t a, int32_t b) {
   auto isThere = [this](int32_t row) { return row >= 0 && row < rowCount_; };
   if (!isThere(a) || !isThere(b)) return setSelected(isThere(a) ? a : b, true);
@@ -130,7 +138,7 @@ void NuListbox::InvalidateInContent(const Rect& rect) {
 
 // The last page fills the list. With each step a scroll bar may go, which leaves room for more. Without a scroll bar a
 // program may have scrolled further, so that the list keeps pace with another one: that stays until rows go or the list
-// grows.
+// grows. But who scrolls to the last row wants to see the last page.
 void NuListbox::BeginRedraw() {
   AdjustScrollers();
   const bool isAsPlaced = !VScroller() && rowCount_ >= placedRows_ && VisibleRows(false) <= placedInView_;
@@ -144,7 +152,7 @@ void NuListbox::BeginRedraw() {
 
 void NuListbox::SetScrollRow(int32_t row) {
   if (!VScroller()) {
-    placedRows_ = row < rowCount_ ? rowCount_ : INT32_MAX;
+    placedRows_ = row < rowCount_ - 1 ? rowCount_ : INT32_MAX;
     placedInView_ = VisibleRows(false);
     return ScrollContentVertically(row);
   }

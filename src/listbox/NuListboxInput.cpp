@@ -183,20 +183,18 @@ bool NuListbox::HandleKeyPress(char character, int, int modifiers) {
   }
   const bool isUp = character == keychar::kUp;
   const int32_t edge = isUp ? selected_.First() : selected_.Last(), next = isUp ? edge - 1 : edge + 1;
-  const bool isNextThere = edge >= 0 && next >= 0 && next < rowCount_;
+  const bool extends = allowsSeveral_ && modifiers & kShiftKey;
+  const int32_t row = !extends && selected_.Count() > 1 ? edge : edge < 0 ? 0 : next;
+  if (row < 0 || row >= rowCount_ || (extends && edge < 0)) return true;
   const Hold hold(this);
-  if (allowsSeveral_ && modifiers & kShiftKey) {
-    if (!isNextThere) return true;
-    revealRow(next);
-    setSelected(next, true);
-  } else if (selected_.Count() > 1) {
-    SetSelection(edge, true);
-  } else if (isNextThere || (edge < 0 && rowCount_)) {
-    SetSelection(edge < 0 ? 0 : next, true);
-  } else {
-    return true;
+  if (!quiet_) delegate_.ListboxSelChanging(this);
+  if (hold.IsClosing()) return true;
+  {
+    const Quiet quiet(*this);
+    if (extends) revealRow(row);
+    extends ? setSelected(row, true) : SetSelection(row, true);
   }
-  NoteSelectedByUser();
+  TellSelectedByUser();
   return true;
 }
 }  // namespace qz

@@ -30,6 +30,17 @@ void RuntimeListbox::InvalidateCell(int32_t row, int32_t column) {
                                content));
 }
 
+// What the handlers that paint set themselves is drawn, but doesn't call them once more: that might have no end.
+void RuntimeListbox::CellChanged(int32_t row, int32_t column) {
+  InvalidateCell(row, paintsCells_ && !IsPainting() ? -1 : column);
+}
+
+// Without such handlers only the pictures of rows, in column 0, may have been drawn into.
+void RuntimeListbox::ForgetDrawing() {
+  if (picture_ && !IsPainting()) picture_->Forget(-1, paintsCells_ ? -1 : 0);
+  NuListbox::ForgetDrawing();
+}
+
 void RuntimeListbox::InvalidateRowAndAllAfter(int32_t row) {
   --row;  // it shares an edge with the next one, which is another one now
   if (picture_) picture_->ForgetFrom(row);

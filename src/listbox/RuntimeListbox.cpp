@@ -47,8 +47,10 @@ CellEntry& RowEntry::Make(int column) {
 
 RuntimeListbox::RuntimeListbox(ListboxControl& owner)
     : NuListbox(*this, owner.control.parentPane, owner.control.tabPanelIndex, owner.control.bounds), owner_(&owner) {
-  const CommonListboxEvents& hooks = HooksOf(&owner.control.object);
+  RuntimeObject* list = &owner.control.object;
+  const CommonListboxEvents& hooks = HooksOf(list);
   SetMouseEvents({&hooks.MouseDown, &hooks.MouseDrag, &hooks.MouseUp});
+  paintsCells_ = hooks.CellBackgroundPaint.HandlerOf(list) || hooks.CellTextPaint.HandlerOf(list);
 }
 
 void RuntimeListbox::Close() {

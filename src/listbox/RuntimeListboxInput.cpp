@@ -53,7 +53,10 @@ class RuntimeListbox::BoxPress final : public ListPress {
     if (isOn) {
       CellEntry& cell = list_.GetItemRow(row_).Make(column_);
       cell.checked = !cell.checked;
-      list_.InvalidateCell(row_, column_);
+      list_.CellChanged(row_, column_);
+      list_.RefreshPane();  // which may have handlers paint the row
+      row_ = list_.IsClosing() ? -1 : list_.FindRow(id_, row_);
+      if (row_ < 0) return;
     }
     list_.Fire(&CommonListboxEvents::CellAction, row_, column_);
   }

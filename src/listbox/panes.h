@@ -74,7 +74,7 @@ class CommonListbox : public ClickablePane {
   void SetHeadingNames(int column, const string& text);  // -1: all, with tabs between them
 
   int32_t SortedColumn() const { return sortedColumn_; }  // -1: none
-  void StoreSortedColumn(int32_t column) { sortedColumn_ = column; }
+  void StoreSortedColumn(int32_t column);                 // sorts nothing; with -1 no heading shows an order
   void SetSortColumn(int32_t column);  // as if its heading had been pressed; one that isn't there does nothing
   void SetSortColumnDirection(int column, sortDirection direction);
   int32_t MarkedColumn() const { return markedColumn_; }  // whose heading shows the order; -1: none
@@ -254,7 +254,7 @@ class NuListbox : public ScrollingListbox {
   void NoteSelectedByUser() {
     if (!quiet_) delegate_.ListboxSelectedByUser(this);
   }
-  void TellSelectedByUser() { NoteSelectedByUser(), TellSelected(); }
+  void TellSelectedByUser();
   // While something is dragged at an edge, by so many rows. Nothing: it isn't time yet. False: there are no more.
   std::optional<bool> ScrollOn(int32_t rows);
   void InsertRows(int32_t at, int32_t count);
@@ -461,6 +461,11 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   void Redraw(Graphics& graphics) override;
   void InvalidateCell(int32_t row, int32_t column) override;
   void InvalidateRowAndAllAfter(int32_t row) override;
+  // Likewise, after a change of what the cells hold. What the application paints may follow from any cell of a row, as
+  // where a balance below 0 makes all of it red: then all of it is drawn again.
+  void CellChanged(int32_t row, int32_t column);
+  void ForgetDrawing() override;
+  bool IsPainting() const { return painters_ > 0; }  // the application's handlers may be, too
 
   // ---- Dragging rows, and what is dragged over them: RowDrags.cpp ----
 
@@ -595,6 +600,8 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   Pressed pressed_;                         // the check box that is
   DisclosureTriangle* triangle_ = nullptr;  // a child
   std::shared_ptr<RowsPicture> picture_;    // null: to be made
+  int32_t painters_ = 0;                    // that there are now
+  bool paintsCells_;                        // the application has handlers for that
   int32_t busyRow_ = -1;                    // whose triangle was pressed or turned when it was drawn last
 };
 }  // namespace qz

@@ -3,6 +3,7 @@
 
 #include "qzruntime/text/AtsuEditControl.h"
 #include "text/AtsuEditControl.h"
+#include "text/runEditControl.h"
 #include "ui/ClassLib/CommonRunView.h"
 #include "ui/Drag.h"
 #include "ui/eventLayer.h"
@@ -37,6 +38,10 @@ void AtsuEditControl::Act(const std::function<void()>& act) {
   if (!FinishComposing()) return;
   Hold hold(this);
   act();
+  if (hold.IsClosing()) return;
+  ShowChanges();
+  RuntimeControl* const field = GetRunControl();
+  if (field && EditHooks.TextChange.HandlerOf(&field->object)) RefreshPane();
   if (!hold.IsClosing()) TellChanges();
   if (!hold.IsClosing()) ShowChanges(), OfferSelection();
 }

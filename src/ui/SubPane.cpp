@@ -286,7 +286,17 @@ void SubPane::Deactivate() {
   if (closing_ || !std::exchange(active_, false)) return;
   Hold hold(this);
   ForEachChild([](SubPane* child) { child->Deactivate(); });
-  if (notifyDeactivate_) HandleAction(kDeactivated);
+  if (!LooksActive()) HandleAction(kDeactivated);
+}
+
+void SubPane::SetNotifyDeactivate(bool notify) {
+  if (std::exchange(notifyDeactivate_, notify) != notify && !active_) HandleAction(notify ? kDeactivated : kActivated);
+}
+
+bool SubPane::LooksActive() const {
+  const SubPane* whole = this;  // of which it is a part, such as the heading of a list
+  while (!whole->control_ && whole->parent_) whole = whole->parent_;
+  return active_ || !whole->notifyDeactivate_;
 }
 
 bool SubPane::HandleAction(int32_t action) {
@@ -296,7 +306,9 @@ bool SubPane::HandleAction(int32_t action) {
   if (shows) ShowPane(action == kShow);
   ForEachChild([&](SubPane* child) {
     const bool isStale = (enables && enabled_ != (action == kEnable)) || (shows && visible_ != (action == kShow));
-    if (!isStale) child->HandleAction(action);  // as in ShowPane
+    const bool looksOtherwise =
+        (action == kActivated && !child->LooksActive()) || (action == kDeactivated && child->LooksActive());
+    if (!isStale && !looksOtherwise) child->HandleAction(action);  // as in ShowPane
   });
   return false;
 }
@@ -382,8 +394,23 @@ void SubPane::ValidatePaneRect(const Rect& rect) {
   if (Window* window = GetWindow()) ValidWindowRgn(window->Ref(), Region(rect));
 }
 
+void SubPane::ForgetDrawing() {
+  ForEachChild([](SubPane* child) { child->ForgetDrawing(); });
+}
+
 void SubPane::Refresh() {
   if (Window* window = closing_ ? nullptr : GetWindow()) window->RefreshWindow();
+}
+
+void SubPane::RefreshPane() {
+  Window* window = closing_ ? nullptr : GetWindow();
+  const Rect seen = GetVisibleUpdateBounds();
+  if (!window || !IsShown() || !RectInRgn(seen, GetInvalidRgn(window->Ref()))) return;
+  const Hold hold(window);
+  const Region others = DiffRgn(GetInvalidRgn(window->Ref()), Region(seen));
+  ValidWindowRgn(window->Ref(), others);
+  window->RefreshWindow();
+  if (!window->IsClosing()) InvalWindowRgn(window->Ref(), others);
 }
 
 // A control that is refreshed while its window is opened only has a new value: the others have yet to get theirs.

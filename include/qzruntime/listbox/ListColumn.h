@@ -1,8 +1,9 @@
 /* The functions behind ListColumn objects, which Column of a Listbox answers and takes.
  *
  * A width is an expression or a number of pixels; the one that was set last counts. The parameter tells whose: 0 the
- * column's own, 1 the smallest and 2 the largest to which the user can drag it. An object that stands for all columns
- * sets them all, but while the list is there it can't be read: OutOfBoundsException, as for a column that has gone. */
+ * column's own, 1 the smallest and 2 the largest to which the user can drag it. Where columns share the list, those
+ * behind a wider one get narrower, down to 0. An object that stands for all columns sets them all, but while the list
+ * is there it can't be read: OutOfBoundsException, as for a column that has gone. */
 #pragma once
 #include "qzruntime/abi.h"
 
