@@ -100,8 +100,9 @@ class Graphics {
   void UseOldRenderer(bool use);
 
   struct Turn {
-    double angle;  // in radians, with the clock
-    double h, v;   // around this place
+    double angle;                 // in radians, with the clock
+    double h, v;                  // around this place
+    double across = 1, down = 1;  // how many times as wide and as high it becomes afterwards
   };
   // Until it is taken back, the smooth renderer turns texts and pictures; nothing else.
   void SetTurn(std::optional<Turn> turn) { turn_ = turn; }
@@ -142,7 +143,13 @@ class Graphics {
   void LineTo(int32_t h, int32_t v);
   void Line(int32_t dh, int32_t dv);
   void DrawPolygon(std::span<const Place> corners, bool fill);  // closed
-  void DrawLines(std::span<const Place> corners);               // from each to the next
+
+  // With corners between the pixels, too. The old renderer rounds them.
+  struct Spot {
+    double h, v;
+  };
+  enum class Polygon { kOpen, kClosed, kFilled };
+  void DrawPolygon(std::span<const Spot> corners, Polygon polygon);
 
   RGBColor getPixel(int32_t h, int32_t v);  // outside the port: OutOfBoundsException, or white where the clip ends
   void setPixel(int32_t h, int32_t v, const RGBColor& color);
@@ -194,9 +201,6 @@ class Graphics {
   Point ToPort(int64_t h, int64_t v) const;  // less the origin
   Rect ToPort(const Rect& rect) const;       // and its edges in order
 
-  enum class Polygon { kOpen, kClosed, kFilled };
-  void DrawCorners(std::span<const Place> corners, Polygon polygon);
-
   void ApplyClip();
   void ApplyState();  // colours and pen
   void TextHasChanged();
@@ -243,10 +247,15 @@ class Graphics {
   TextLayout layout_;
 };
 
-// Gives a Graphics its present clip back at the end of the scope.
+// Gives a Graphics its present clip back at the end of the scope. With a part, only what lies in that is drawn on until
+// then.
 class GraphicsClipSaver {
  public:
   explicit GraphicsClipSaver(Graphics& graphics) : graphics_(graphics), clip_(graphics.ClipRgn()) {}
+  GraphicsClipSaver(Graphics& graphics, const Rect& part) : GraphicsClipSaver(graphics) {
+    graphics.ClipRect(part);
+    if (clip_) graphics.ClipRgn(SectRgn(*graphics.ClipRgn(), *clip_));
+  }
   ~GraphicsClipSaver() { graphics_.ClipRgn(clip_); }
   GraphicsClipSaver(const GraphicsClipSaver&) = delete;
   GraphicsClipSaver& operator=(const GraphicsClipSaver&) = delete;

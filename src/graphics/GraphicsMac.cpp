@@ -245,6 +245,7 @@ CGContext Graphics::OpenTurnedContext() {
   const Rect bounds = GetPortBounds(GetPort());
   const double h = turn_->h - state_.origin.h, v = bounds.bottom - bounds.top - (turn_->v - state_.origin.v);
   CGContextTranslateCTM(context.get(), h, v);
+  CGContextScaleCTM(context.get(), turn_->across, turn_->down);
   CGContextRotateCTM(context.get(), -turn_->angle);
   CGContextTranslateCTM(context.get(), -h, -v);
   return context;

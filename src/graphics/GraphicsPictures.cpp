@@ -1,4 +1,5 @@
-// Pictures, in either renderer. The smooth one also smooths what it scales, but not pictures of eight bits and less.
+// Pictures, in either renderer. The smooth one also smooths what it scales, but not opaque pictures of eight bits and
+// less.
 #include <cmath>
 
 #include "graphics/Drawable.h"
@@ -15,9 +16,8 @@ void Graphics::StretchFromOffscreen(const Rect& target, Drawable& picture, const
   if (EmptyRect(target) || EmptyRect(to) || EmptyRect(part) || !from) return;
   const bool isScaled = to.right - to.left != part.right - part.left || to.bottom - to.top != part.bottom - part.top;
   Drawable* mask = picture.Mask();
-  const bool isSmooth =
-      !state_.usesOldRenderer &&
-      (turn_ || ((picture.Depth() > 8 || picture.Depth() == 0) && (isScaled || mask || state_.alpha != 1)));
+  const bool isShallow = picture.Depth() > 0 && picture.Depth() <= 8;
+  const bool isSmooth = !state_.usesOldRenderer && (turn_ || state_.alpha != 1 || (!isShallow && (isScaled || mask)));
 
   // Made before the change is counted: a picture that is drawn onto itself or its mask needs another one afterwards.
   CGImageRef image = isSmooth ? picture.Image(transparent) : nullptr;

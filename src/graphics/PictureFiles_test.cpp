@@ -233,7 +233,14 @@ TEST(PictureFiles, KeepDrawings) {
   Instance<CurveShape>(line.get())->y2 = 10;
   for (const Object& shape : {box, wave, line}) Group2DAppend(group.get(), shape.get());
 
-  auto pixels = [&] { return Drawn(Flatten(picture.get(), 60, 60)->World()); };
+  // The file has whole points alone, as the old renderer.
+  auto pixels = [&] {
+    const Object canvas = Object::Adopt(newPicture(60, 60, 32)),
+                 graphics = Object::Adopt(pictureGraphicsGetter(canvas.get(), 0));
+    graphicsUseOldRendererSetter(graphics.get(), 0, true);
+    RuntimeGraphicsDrawPicture(graphics.get(), picture.get(), 0, 0, 60, 60, 0, 0, 60, 60);
+    return Drawn(ImageOf(canvas.get())->World());
+  };
   const std::string first = pixels();
   for (int round = 1; round <= 3; ++round) {
     std::ofstream(folder / "drawing", std::ios::binary) << std::string(512, '\0') << pictureGetPicHandle(picture.get());

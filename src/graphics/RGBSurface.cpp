@@ -160,6 +160,7 @@ QZ_EXPORT void rgbSurfaceTransformRGB(RuntimeObject* object, RuntimeArray* redMa
     if (const auto bound = static_cast<uint32_t>(CountElements(map) - 1); bound != 255)
       return void(RaiseUnsupported("Transform map UBound must be 255, not ", bound));
   }
+  if (!surface.picture) return;  // made by New: it has no pixels
   if (const int32_t depth = surface.picture->Depth(); depth < 24)
     return void(RaiseUnsupported("Transform depth must be 24 or 32, not ", depth));
 

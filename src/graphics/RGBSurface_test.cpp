@@ -10,6 +10,7 @@
 #include "graphics/Drawable.h"
 #include "qzruntime/graphics/RGBSurface.h"
 #include "qzruntime/graphics/runPicture.h"
+#include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "support/Caught.h"
 #include "values/RuntimeArrayFoundation.h"
 
@@ -152,5 +153,8 @@ TEST(RGBSurface, TransformNeedsWholeMapsAndColors) {
   EXPECT_EQ(messageOf(16, 256, 256), "Transform depth must be 24 or 32, not 16");
   Object surface = NewSurface(1, 1);
   EXPECT_EQ(Caught([&] { rgbSurfaceTransform(surface.get(), nullptr); }), "NilObjectException");
+
+  surface = Object::Adopt(CreateInstance(RGBSurfaceClass()));  // without a picture
+  EXPECT_EQ(Caught([&] { rgbSurfaceTransform(surface.get(), NewMap(256, [](int32_t) { return 0; }).get()); }), "");
 }
 }  // namespace qz

@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "graphics/ShapePlotter.h"
 #include "graphics/runPicture.h"
 #include "qzruntime/application/globals.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
@@ -155,10 +156,7 @@ Place OffsetOf(RuntimeObject* graphics) {
 void LendGraphics(Graphics& context, const Rect& place, const std::function<void(RuntimeObject*)>& paint) {
   const auto graphics = Object::Adopt(NewGraphics(nullptr));
   if (!graphics) return;
-  const GraphicsClipSaver clip(context);
-  const std::optional<Region> around = context.ClipRgn();
-  context.ClipRect(place);
-  if (around) context.ClipRgn(SectRgn(*context.ClipRgn(), *around));
+  const GraphicsClipSaver clip(context, place);
   Instance<RuntimeGraphics>(graphics.get())->painted = &place;
   SetContext(graphics.get(), std::shared_ptr<Graphics>(std::shared_ptr<Graphics>(), &context));
   paint(graphics.get());
@@ -410,6 +408,7 @@ QZ_EXPORT void RuntimeGraphicsDrawPicture(RuntimeObject* graphics, RuntimeObject
   };
   PictureSpan across = span(x, width, sourceX, sourceWidth, contents.width);
   PictureSpan down = span(y, height, sourceY, sourceHeight, contents.height);
+  const PictureSpan wholeAcross = across, wholeDown = down;
   auto target = [&] { return ToContext(graphics, across.place, down.place, across.length, down.length); };
 
   if (contents.pixels) {
@@ -421,12 +420,13 @@ QZ_EXPORT void RuntimeGraphicsDrawPicture(RuntimeObject* graphics, RuntimeObject
                                   ToRect(across.part, down.part, across.partLength, down.partLength),
                                   contents.whiteIsTransparent);
   }
-  if (!contents.objects || across.length <= 0 || down.length <= 0) return;
-  // They are moved, but not scaled.
-  auto moved = [](const PictureSpan& span) { return span.place * span.partLength / span.length - span.part; };
-  const Place delta = ToPlace(moved(across), moved(down));
-  const GraphicsClipSaver saver(*context);
-  context->ClipRect(target());
-  RuntimeGraphicsDrawObjectXY(graphics, contents.objects, delta.h, delta.v);
+  if (!contents.objects || std::min({across.length, across.partLength, down.length, down.partLength}) <= 0) return;
+  const GraphicsClipSaver clip(*context, target());
+  // Not from what is left of the spans, which are whole pixels.
+  auto zoom = [](const PictureSpan& span) { return double(span.length) / span.partLength; };
+  auto start = [&](const PictureSpan& span, int32_t corner) { return corner + span.place - span.part * zoom(span); };
+  const Place corner = OffsetOf(graphics);
+  ShapePlotter(*context, {start(wholeAcross, corner.h), start(wholeDown, corner.v), zoom(wholeAcross), zoom(wholeDown)})
+      .Plot(Instance<Object2D>(contents.objects));
 }
 }  // namespace qz

@@ -13,10 +13,17 @@ constexpr int32_t kMostSegments = 1024, kMostCurveSegments = 512;
 
 int32_t Whole(double value) { return RuntimeCvtReal64ToSInt32(value); }
 
+// For a curve of this size. How far straight lines lie beside it grows with the size, but shrinks with the square of
+// their number.
+int32_t SegmentsFor(double size, double perPoint, const OutlineUse& use) {
+  size *= use.zoom;
+  return Whole(use.isSmooth ? 5 * std::sqrt(size) : size * perPoint);
+}
+
 // Enough for curves whose diameters add up to this size. Wide borders show corners more.
-int32_t SegmentsFor(double size, const Object2D& shape, int32_t fewest) {
+int32_t SegmentsFor(double size, const Object2D& shape, const OutlineUse& use, int32_t fewest) {
   const double border = shape.borderWidth >= 2 ? shape.borderWidth / 2 : 1;
-  return std::max(Whole(size * shape.scale * border * 0.2), fewest);
+  return std::max(SegmentsFor(size * shape.scale * border, 0.2, use), fewest);
 }
 
 // Into the world, from around (0, 0).
@@ -36,11 +43,12 @@ void AppendArc(Outline& points, PointXY centre, double width, double height, dou
   }
 }
 
-Outline RoundRectOutline(const RoundRectShape& shape) {
+Outline RoundRectOutline(const RoundRectShape& shape, const OutlineUse& use) {
   const auto& [rect, cornerWidth, cornerHeight, wanted] = shape;
   if (cornerWidth <= 0 || cornerHeight <= 0) return RectOutline(rect);
   const double width = std::min(cornerWidth, rect.width - 0.01), height = std::min(cornerHeight, rect.height - 0.01);
-  const int32_t segments = std::min(wanted > 3 ? wanted : SegmentsFor(width + height, rect.shape, 4), kMostSegments);
+  const int32_t segments =
+      std::min(wanted > 3 ? wanted : SegmentsFor(width + height, rect.shape, use, 4), kMostSegments);
   const int32_t inCorner = (segments + 3) / 4;
   const double x = (rect.width - width) / 2, y = (rect.height - height) / 2;
   Outline points;
@@ -52,14 +60,14 @@ Outline RoundRectOutline(const RoundRectShape& shape) {
   return points;
 }
 
-int32_t OvalSegments(const RectShape& rect, int32_t wanted, int32_t fewest) {
+int32_t OvalSegments(const RectShape& rect, int32_t wanted, const OutlineUse& use, int32_t fewest) {
   const double size = std::abs(rect.width) + std::abs(rect.height);
-  return std::min(wanted >= fewest ? wanted : SegmentsFor(size, rect.shape, 8), kMostSegments);
+  return std::min(wanted >= fewest ? wanted : SegmentsFor(size, rect.shape, use, 8), kMostSegments);
 }
 
-Outline OvalOutline(const OvalShape& shape) {
+Outline OvalOutline(const OvalShape& shape, const OutlineUse& use) {
   const RectShape& rect = shape.rect;
-  const int32_t segments = OvalSegments(rect, shape.segments, 3);
+  const int32_t segments = OvalSegments(rect, shape.segments, use, 3);
   Outline points;
   points.reserve(static_cast<size_t>(segments));
   AppendArc(points, {}, rect.width, rect.height, 0, kTurn / segments, segments);
@@ -67,11 +75,11 @@ Outline OvalOutline(const OvalShape& shape) {
   return points;
 }
 
-Outline ArcOutline(const ArcShape& arc) {
+Outline ArcOutline(const ArcShape& arc, const OutlineUse& use) {
   const RectShape& rect = arc.oval.rect;
   const double sweep = std::fmod(arc.arcAngle, kTurn);
   // Segments are those of the whole oval.
-  const int32_t segments = OvalSegments(rect, Whole(arc.oval.segments * sweep / kTurn), 1);
+  const int32_t segments = OvalSegments(rect, Whole(arc.oval.segments * sweep / kTurn), use, 1);
   Outline points;
   points.reserve(static_cast<size_t>(segments) + 2);
   AppendArc(points, {}, rect.width, rect.height, arc.startAngle, sweep / segments, segments + 1);
@@ -101,23 +109,23 @@ void AppendCurve(Outline& points, const CurveShape& curve, int32_t from, int32_t
   for (int32_t i = from; i <= segments; ++i) points.push_back(BezierPoint(curve, static_cast<double>(i) / segments));
 }
 
-int32_t CurveSegments(const CurveShape& curve) {
+int32_t CurveSegments(const CurveShape& curve, const OutlineUse& use) {
   if (curve.segments > 2) return std::min(curve.segments, kMostCurveSegments);
   auto squared = [](PointXY a, PointXY b) { return (a.x - b.x) * (a.x - b.x) + (a.y - b.y) * (a.y - b.y); };
   const PointXY from = StartOf(curve), to = EndOf(curve);
   const auto& [first, second] = curve.control;
   const double toFirst = squared(from, first), toSecond = curve.order > 1 ? squared(second, to) : toFirst;
   const double size = std::sqrt(squared(from, to) + toFirst + toSecond);
-  return std::clamp(Whole(size * curve.shape.scale * 0.1), 3, kMostCurveSegments);
+  return std::clamp(SegmentsFor(size * curve.shape.scale, 0.1, use), 3, kMostCurveSegments);
 }
 
-Outline CurveOutline(const CurveShape& curve) {
+Outline CurveOutline(const CurveShape& curve, const OutlineUse& use) {
   const PointXY from = StartOf(curve), to = EndOf(curve);
   Outline points;
   if (curve.order <= 0) {
     points = {from, to};
   } else {
-    const int32_t segments = CurveSegments(curve);
+    const int32_t segments = CurveSegments(curve, use);
     points.reserve(static_cast<size_t>(segments) + 2);
     AppendCurve(points, curve, 0, segments);
   }
@@ -126,7 +134,7 @@ Outline CurveOutline(const CurveShape& curve) {
 }
 
 // Curves that follow each other share the point between them, and the last one may end in the first point.
-Outline FigureOutline(const Group2D& figure) {
+Outline FigureOutline(const Group2D& figure, const OutlineUse& use) {
   std::vector<const CurveShape*> curves;
   for (const Object& item : figure.items) {
     const auto* curve = Instance<CurveShape>(item.get());
@@ -141,10 +149,11 @@ Outline FigureOutline(const Group2D& figure) {
   Outline points;
   for (const CurveShape* curve : curves) {
     if (points.empty() || !areSame(StartOf(*curve), points.back())) points.push_back(StartOf(*curve));
+    const int32_t enough = use.isSmooth ? std::min(CurveSegments(*curve, use), usual) : usual;
     if (curve->order <= 0)
       points.push_back(EndOf(*curve));
     else
-      AppendCurve(points, *curve, 1, curve->segments >= 2 && curve->segments <= usual ? curve->segments : usual);
+      AppendCurve(points, *curve, 1, curve->segments >= 2 && curve->segments <= usual ? curve->segments : enough);
   }
   if (points.size() > 1 && areSame(points.front(), points.back())) points.pop_back();
   return points;
@@ -158,20 +167,20 @@ Outline RectOutline(const RectShape& shape) {
   return points;
 }
 
-Outline OutlineOf(const Object2D& shape) {
+Outline OutlineOf(const Object2D& shape, const OutlineUse& use) {
   switch (shape.kind) {
     case ShapeKind::kRoundRect:
-      return RoundRectOutline(reinterpret_cast<const RoundRectShape&>(shape));
+      return RoundRectOutline(reinterpret_cast<const RoundRectShape&>(shape), use);
     case ShapeKind::kOval:
-      return OvalOutline(reinterpret_cast<const OvalShape&>(shape));
+      return OvalOutline(reinterpret_cast<const OvalShape&>(shape), use);
     case ShapeKind::kArc: {
       const auto& arc = reinterpret_cast<const ArcShape&>(shape);
-      return arc.IsWhole() ? OvalOutline(arc.oval) : ArcOutline(arc);
+      return arc.IsWhole() ? OvalOutline(arc.oval, use) : ArcOutline(arc, use);
     }
     case ShapeKind::kCurve:
-      return CurveOutline(reinterpret_cast<const CurveShape&>(shape));
+      return CurveOutline(reinterpret_cast<const CurveShape&>(shape), use);
     case ShapeKind::kFigure:
-      return FigureOutline(reinterpret_cast<const Group2D&>(shape));
+      return FigureOutline(reinterpret_cast<const Group2D&>(shape), use);
     default:
       return RectOutline(reinterpret_cast<const RectShape&>(shape));
   }

@@ -7,7 +7,9 @@
 #include <limits>
 
 #include "graphics/Drawable.h"
+#include "graphics/RuntimeGraphics.h"
 #include "graphics/runPicture.h"
+#include "platform/ByteOrder.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
 #include "qzruntime/graphics/Shapes2D.h"
 #include "qzruntime/graphics/runPicture.h"
@@ -46,6 +48,12 @@ Object NewRect(ObjectDefinition* itsClass, double x, double y, double width, dou
   return shape;
 }
 
+std::string KindOf(const Object& shape) {
+  std::string letters(4, ' ');
+  StoreBig<uint32_t>(letters.data(), static_cast<uint32_t>(As<Object2D>(shape).kind));
+  return letters;
+}
+
 TEST(ShapePlotter, DrawsTheSameShapesInBothRenderers) {
   const Object rect = NewRect(RectShapeClass(), 6, 6, 6, 4);
   As<Object2D>(rect).border = 1;
@@ -60,6 +68,35 @@ TEST(ShapePlotter, DrawsTheSameShapesInBothRenderers) {
     EXPECT_EQ(canvas.Draw(rect, 3, -4).substr(0, 12), ".....rrrrrrr") << old;
   }
   EXPECT_EQ(As<Object2D>(rect).x, 6);
+
+  As<Object2D>(rect).SetXY({0, 0});  // places below 0 are rounded as all others
+  for (bool old : {false, true}) EXPECT_EQ(Canvas(old).Draw(rect, 6, 6).substr(39, 12), "..rrrrrrrr..") << old;
+}
+
+// The quarter of a circle that the canvas shows, in three ways: none is a polygon of whole points.
+TEST(ShapePlotter, DrawsCurvesSmoothly) {
+  constexpr double kRadius = 10, kControl = kRadius * 0.5523;  // that of a cubic curve
+  const Object figure = Object::Adopt(CreateInstance(FigureShapeClass())),
+               arc = NewRect(ArcShapeClass(), 0, 0, 2 * kRadius, 2 * kRadius),
+               round = NewRect(RoundRectShapeClass(), 0, 0, 2 * kRadius, 2 * kRadius);
+  FigureShapeAddLine(figure.get(), 0, 0, kRadius, 0);
+  FigureShapeAddCubic(figure.get(), kRadius, 0, 0, kRadius, kRadius, kControl, kControl, kRadius);
+  As<RoundRectShape>(round).cornerWidth = As<RoundRectShape>(round).cornerHeight = 2 * kRadius;
+
+  auto covered = [](int32_t x, int32_t y) {  // how much of a pixel lies within the circle
+    constexpr int kParts = 16;
+    int count = 0;
+    for (int i = 0; i < kParts * kParts; ++i)
+      count += std::hypot(x + (i / kParts + 0.5) / kParts, y + (i % kParts + 0.5) / kParts) < kRadius;
+    return double(count) / (kParts * kParts);
+  };
+  for (const Object& shape : {figure, arc, round}) {
+    const Canvas canvas;
+    canvas.Draw(shape);
+    for (int32_t x = 0; x < kSide; ++x)
+      for (int32_t y = 0; y < kSide; ++y)
+        EXPECT_NEAR(1 - (canvas.At(x, y) & 0xFF) / 255.0, covered(x, y), 0.08) << KindOf(shape) << " " << x << " " << y;
+  }
 }
 
 TEST(ShapePlotter, TakesPercentagesAsOpacityWhereThatExists) {
@@ -72,6 +109,17 @@ TEST(ShapePlotter, TakesPercentagesAsOpacityWhereThatExists) {
     old.Draw(rect);
     EXPECT_EQ(smooth.At(6, 6), inSmooth) << fill;
     EXPECT_EQ(old.At(6, 6), inOld) << fill;
+  }
+
+  const Object image = NewRect(PixmapShapeClass(), 0, 0, 0, 0);
+  for (int32_t depth : {1, 8, 16, 32}) {
+    const Object black = Object::Adopt(newPicture(4, 4, depth));
+    RuntimeGraphicsFillRect(Object::Adopt(pictureGraphicsGetter(black.get(), 0)).get(), 0, 0, 4, 4);
+    PixmapShapeImageCtor(image.get(), black.get());
+    As<Object2D>(image).SetXY({6, 6});
+    As<Object2D>(image).fill = 0.4;
+    smooth.Draw(image);
+    EXPECT_EQ(smooth.At(6, 6), 0x999999u) << depth;
   }
 }
 
@@ -202,6 +250,87 @@ TEST(ShapePlotter, TurnsTexts) {
     EXPECT_EQ(darkness(tiny, 0, 0, kSide, kSide), 0);
     As<Object2D>(text).SetScale(1);
     As<Object2D>(text).SetRotation(0);
+  }
+}
+
+// ---- Pictures of shapes ----
+
+void DrawPart(const Canvas& canvas, const Object& picture, const Rect& to, const Rect& part) {
+  RuntimeGraphicsDrawPicture(canvas.graphics.get(), picture.get(), to.left, to.top, to.right - to.left,
+                             to.bottom - to.top, part.left, part.top, part.right - part.left, part.bottom - part.top);
+}
+
+TEST(DrawPicture, PlacesAndScalesShapes) {
+  const Object picture = Object::Adopt(newPicture(6, 4, 0)),
+               group = Object::Adopt(pictureGroup2DGetter(picture.get(), 0));
+  Group2DAppend(group.get(), NewRect(RectShapeClass(), 3, 2, 2, 2).get());
+  struct {
+    const char* name;
+    Rect to, part;
+    Rect want;
+  } cases[] = {{"as it is", {4, 3, 8, 9}, {0, 0, 4, 6}, {5, 5, 7, 7}},
+               {"doubled", {0, 0, 8, 12}, {0, 0, 4, 6}, {2, 4, 6, 8}},
+               {"doubled elsewhere", {4, 3, 12, 15}, {0, 0, 4, 6}, {6, 7, 10, 11}},
+               {"halved", {6, 4, 8, 7}, {0, 0, 4, 6}, {7, 5, 8, 6}},
+               {"only wider", {4, 0, 8, 12}, {0, 0, 4, 6}, {5, 4, 7, 8}},
+               {"a part", {1, 1, 5, 5}, {2, 3, 4, 5}, {1, 1, 3, 3}},
+               {"nothing", {1, 1, 5, 5}, {2, 3, 2, 5}, {}}};
+  for (bool old : {false, true}) {
+    for (const auto& c : cases) {
+      const Canvas canvas(old), wanted(old);
+      DrawPart(canvas, picture, c.to, c.part);
+      RuntimeGraphicsFillRect(wanted.graphics.get(), c.want.left, c.want.top, c.want.right - c.want.left,
+                              c.want.bottom - c.want.top);
+      EXPECT_EQ(Drawn(ImageOf(canvas.picture.get())->World()), Drawn(ImageOf(wanted.picture.get())->World()))
+          << c.name << " " << old;
+    }
+    const Canvas canvas(old);
+    const GraphicsClipSaver clip(*ContextOf(canvas.graphics.get()), {0, 0, 4, 12});
+    DrawPart(canvas, picture, {0, 0, 8, 12}, {0, 0, 4, 6});
+    EXPECT_EQ(canvas.At(5, 3), 0u);
+    EXPECT_EQ(canvas.At(5, 4), 0xFFFFFFu) << "outside of what it may draw on";
+  }
+}
+
+TEST(DrawPicture, LooksLikeItsShapesInThatSize) {
+  const Object image = Object::Adopt(newPicture(4, 4, 32)), pixels = NewRect(PixmapShapeClass(), 0, 0, 0, 0),
+               text = Object::Adopt(CreateInstance(StringShapeClass())),
+               curve = Object::Adopt(CreateInstance(CurveShapeClass())),
+               figure = Object::Adopt(CreateInstance(FigureShapeClass()));
+  RuntimeGraphicsFillRect(Object::Adopt(pictureGraphicsGetter(image.get(), 0)).get(), 0, 0, 2, 4);
+  PixmapShapeImageCtor(pixels.get(), image.get());
+  As<Object2D>(pixels).SetXY({3, 3});
+  RemoveReference(std::exchange(As<StringShape>(text).text, string("o").Detach()));
+  As<StringShape>(text).textSize = 8;
+  As<Object2D>(text).SetXY({3, 5});
+  As<CurveShape>(curve).x2 = As<CurveShape>(curve).y2 = 5;
+  FigureShapeAddQuad(figure.get(), 0, 0, 4, 4, 4, 0);
+  for (const Object& shape :
+       {pixels, text, curve, figure, NewRect(RectShapeClass(), 3, 3, 4, 4), NewRect(OvalShapeClass(), 3, 3, 4, 4),
+        NewRect(ArcShapeClass(), 3, 3, 4, 4), NewRect(RoundRectShapeClass(), 3, 3, 4, 4)}) {
+    // Letters begin at whole points, which another size has more of.
+    for (double turn : {0.0, As<Object2D>(shape).kind == ShapeKind::kString ? M_PI : 0.5}) {
+      const Object picture = Object::Adopt(newPicture(6, 6, 0)), group = Object::Adopt(NewGroup2D());
+      pictureGroup2DSetter(picture.get(), 0, group.get());
+      Group2DAppend(group.get(), shape.get());
+      As<Object2D>(group).x = As<Object2D>(group).y = 3;
+      As<Object2D>(group).SetRotation(turn);
+      for (bool old : {false, true}) {
+        const Canvas canvas(old), scaled(old);
+        DrawPart(canvas, picture, {0, 0, 12, 12}, {0, 0, 6, 6});
+        As<Object2D>(group).SetScale(2);
+        scaled.Draw(group, 3, 3);
+        As<Object2D>(group).SetScale(1);
+        int32_t dark = 0;
+        for (int32_t x = 0; x < kSide; ++x)
+          for (int32_t y = 0; y < kSide; ++y) {
+            dark += canvas.At(x, y) != 0xFFFFFF;
+            EXPECT_NEAR(canvas.At(x, y) & 0xFF, scaled.At(x, y) & 0xFF, 2)
+                << KindOf(shape) << " " << turn << old << " " << x << " " << y;
+          }
+        EXPECT_GT(dark, 5) << KindOf(shape);
+      }
+    }
   }
 }
 

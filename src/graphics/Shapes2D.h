@@ -149,6 +149,10 @@ using Outline = std::vector<PointXY>;  // in the world, as places are; with the 
 
 // Rectangles, ovals and figures are closed: the first point follows the last. An arc is followed by its centre, a curve
 // by the middle between its ends, and those are all that their areas have besides.
-Outline OutlineOf(const Object2D& shape);
+struct OutlineUse {
+  double zoom = 1;        // how large it is drawn; a curve gets as many points as that needs
+  bool isSmooth = false;  // they aren't rounded: then there are enough to hide each corner
+};
+Outline OutlineOf(const Object2D& shape, const OutlineUse& use = {});
 Outline RectOutline(const RectShape& shape);  // the four corners, whatever shape is in between
 }  // namespace qz
