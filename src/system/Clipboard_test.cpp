@@ -7,6 +7,8 @@
 #include "platform/toolbox/Scrap.h"
 #include "qzruntime/graphics/runPicture.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "support/InChild.h"
+#include "support/XServer.h"
 #include "system/Clipboard.h"
 
 namespace qz {
@@ -100,6 +102,36 @@ TEST_F(ClipboardObjects, KeepNumbersOfThisProcessToThemselves) {
   Add(NewClipboard(), "number", "hfs ");
   EXPECT_EQ(Data("hfs "), "number");
   for (const std::string& type : TheDisplay().ClipboardTypes()) EXPECT_EQ(TheDisplay().Clipboard(type), "");
+}
+
+// As in a service: what nobody shares stays in the program.
+TEST_F(ClipboardObjects, NeedNoXServer) {
+  const Ended ended = InChild([&] {
+    SetDisplay(nullptr);
+    unsetenv("QZ_DISPLAY");
+    EXPECT_EQ(Text(), "");
+    EXPECT_FALSE(Object::Adopt(clipboardPictureGetter(any.get(), 0)));
+    for (const char* place : {"", ":nowhere"}) {
+      setenv("DISPLAY", place, 1);
+      const Object clipboard = NewClipboard();
+      SetText(clipboard, place);
+      Add(clipboard, "more", "mine");
+      EXPECT_EQ(Text() + Data("mine"), std::string(place) + "more");
+    }
+
+    XServer server;
+    EXPECT_EQ(Text(), "") << "one has begun meanwhile, and its clipboard counts";
+    SetText(NewClipboard(), "shared");
+    EXPECT_EQ(TheDisplay().ClipboardTypes().front(), "text/plain");
+    server.Kill();
+    Input input;
+    EXPECT_FALSE(TheDisplay().Next(input));
+    EXPECT_EQ(Text(), "shared");
+    SetText(NewClipboard(), "on its own");
+    EXPECT_EQ(Text(), "on its own");
+  });
+  EXPECT_EQ(ended.status, 0);
+  EXPECT_EQ(ended.errors, "");
 }
 }  // namespace
 }  // namespace qz

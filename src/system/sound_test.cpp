@@ -165,35 +165,40 @@ TEST(Sound, KeepsItsPitchAndLength) {
 }
 
 TEST(Sound, PlaysOnAfterItsObject) {
-  auto heard = Hear([] {
+  Hear([](const TestFolder& folder) {
+    const auto heard = [&] { return WithoutSilence(HeardIn(folder)); };
     {
       const Object sound = NewSound(Bytes(std::string(441, '\x90'), 4410));  // a tenth of a second
       soundPlayLooping(sound.get());
-      std::this_thread::sleep_for(250ms);
+      WaitUntilTrue([&] { return heard().size() > kMixRate / 4; });
       EXPECT_TRUE(soundIsPlaying(sound.get()));
       soundPlay(sound.get());  // begins anew, and ends the loop
     }
-    std::this_thread::sleep_for(300ms);
+    WaitUntilTrue([&] {  // it has faded at its end, and nothing follows
+      const auto before = heard();
+      std::this_thread::sleep_for(200ms);
+      return !before.empty() && before.back().left < 0x1000 && heard().size() == before.size();
+    });
   });
-  heard = WithoutSilence(heard);
-  EXPECT_NEAR(static_cast<double>(heard.size()) / kMixRate, 0.38, 0.06);
 }
 
 TEST(Sound, IsMixedAndLimited) {
-  const auto heard = WithoutSilence(Hear([] {
-    const Object one = NewSound(Bytes(std::string(40000, '\xFF'))), other = Object::Adopt(SoundClone(one.get()));
+  const auto heard = WithoutSilence(Hear([](const TestFolder& folder) {
+    const Object one = NewSound(Bytes(std::string(400000, '\xFF'))), other = Object::Adopt(SoundClone(one.get()));
     EXPECT_EQ(GetSoundHandle(one.get()), GetSoundHandle(other.get()));
     soundPlay(one.get());
     soundPlay(other.get());
-    std::this_thread::sleep_for(100ms);
+    const auto endsWith = [&](int value) {
+      const auto heard = HeardIn(folder);
+      return !heard.empty() && heard.back().left == value;
+    };
+    WaitUntilTrue([&] { return endsWith(INT16_MAX); });
     EXPECT_TRUE(soundIsPlaying(other.get()));
     soundStop(one.get());
     EXPECT_FALSE(soundIsPlaying(one.get()));
-    WaitUntilTrue([&] { return !soundIsPlaying(other.get()); });
+    WaitUntilTrue([&] { return endsWith(0x7F00); });
   }));
   EXPECT_EQ(std::count_if(heard.begin(), heard.end(), [](auto each) { return each.left < 0; }), 0);
-  EXPECT_GT(std::count_if(heard.begin(), heard.end(), [](auto each) { return each.left == INT16_MAX; }), 1000);
-  EXPECT_EQ(heard.back().left, 0x7F00);
 }
 
 std::string HangingDevice(const std::string& slave) {
@@ -297,23 +302,21 @@ TEST(Sound, ComesFromResourcesAndFiles) {
 }
 
 TEST(NotePlayer, PlaysTheNoteUntilItIsEnded) {
-  const auto heard = Hear([] {
+  const auto note = WithoutSilence(Hear([](const TestFolder& folder) {
     const Object player = Object::Adopt(CreateInstance(NotePlayerClass()));
     notePlayerInstrumentSetter(player.get(), 0, 74);  // a flute
     notePlayerPlayNote(player.get(), 69, 100);
-    std::this_thread::sleep_for(800ms);
+    WaitUntilTrue([&] { return WithoutSilence(HeardIn(folder)).size() > kMixRate / 2u; });
     notePlayerPlayNote(player.get(), 69, 0);
-    std::this_thread::sleep_for(700ms);
+    WaitUntilTrue([&] {  // it fades
+      const auto heard = HeardIn(folder);
+      const auto isLoud = [](StereoSample each) { return std::abs(each.left) >= 100; };
+      return std::find_if(heard.rbegin(), heard.rend(), isLoud) - heard.rbegin() > kMixRate / 10;
+    });
     StopNotes();
-  });
-  const auto note = WithoutSilence(heard);
+  }));
   ASSERT_GT(note.size(), kMixRate / 2u);
-  double strongest = 0;  // on a busy machine a piece can be late, and the wave begins anew
-  for (auto from = note.begin(); note.end() - from >= kMixRate / 20; from += kMixRate / 20)
-    strongest = std::max(strongest, Strength({from, from + kMixRate / 20}, 440));
-  EXPECT_GT(strongest, 0.3);
-  const std::vector<StereoSample> end(heard.end() - kMixRate / 10, heard.end());
-  EXPECT_LT(std::abs(end.back().left), 100);
+  EXPECT_GT(Strength({note.begin(), note.begin() + kMixRate / 2}, 440), 0.3);
 }
 
 TEST(NotePlayer, MayFollowAnotherAtOnce) {

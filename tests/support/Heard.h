@@ -12,7 +12,15 @@
 #include "support/InChild.h"
 #include "support/TestFolder.h"
 
-inline std::vector<qz::StereoSample> Hear(const std::function<void()>& play) {
+// Inside `play`, what has been heard so far.
+inline std::vector<qz::StereoSample> HeardIn(const TestFolder& folder) {
+  const std::string bytes = folder.Read("heard");
+  std::vector<qz::StereoSample> heard(bytes.size() / sizeof(qz::StereoSample));
+  bytes.copy(reinterpret_cast<char*>(heard.data()), heard.size() * sizeof heard[0]);
+  return heard;
+}
+
+inline std::vector<qz::StereoSample> Hear(const std::function<void(const TestFolder& folder)>& play) {
   const TestFolder folder;
   const std::string config = folder.Write("asoundrc",
                                           "pcm.null { type null }\n"
@@ -20,14 +28,15 @@ inline std::vector<qz::StereoSample> Hear(const std::function<void()>& play) {
                                               folder / "heard" + "\" }\n");
   const Ended ended = InChild([&] {
     setenv("ALSA_CONFIG_PATH", config.c_str(), 1);
-    play();
+    play(folder);
     qz::StopMixer();
   });
+  EXPECT_EQ(ended.status, 0);
   EXPECT_EQ(ended.errors, "");  // where the libraries like to write
-  const std::string bytes = folder.Read("heard");
-  std::vector<qz::StereoSample> heard(bytes.size() / sizeof(qz::StereoSample));
-  bytes.copy(reinterpret_cast<char*>(heard.data()), heard.size() * sizeof heard[0]);
-  return heard;
+  return HeardIn(folder);
+}
+inline std::vector<qz::StereoSample> Hear(const std::function<void()>& play) {
+  return Hear([&](const TestFolder&) { play(); });
 }
 
 inline void WaitUntilTrue(const std::function<bool()>& isTrue) {

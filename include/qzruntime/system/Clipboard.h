@@ -7,7 +7,8 @@
  *   RuntimeUnlockObject(clipboard);
  *
  * `type` has four letters. What is missing, or empty, is False, "" or Nil.
- */
+ *
+ * Without an X server, as in a service, the program has a clipboard of its own. */
 #pragma once
 #include "qzruntime/abi.h"
 

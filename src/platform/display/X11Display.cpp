@@ -41,12 +41,16 @@ X11Display::X11Display(Server* server, Visual* visual)
 
 X11Display::~X11Display() { XFreeGC(server_, context_); }
 
-std::unique_ptr<Frame> X11Display::MakeFrame(const FrameSpec& spec) { return std::make_unique<X11Frame>(*this, spec); }
+std::unique_ptr<Frame> X11Display::MakeFrame(const FrameSpec& spec) {
+  hasHadFrames_ = true;
+  return std::make_unique<X11Frame>(*this, spec);
+}
 
 std::unique_ptr<Display> NewX11Display(bool isNeeded) {
   const char* name = getenv("DISPLAY");
   const std::string place = "\"" + std::string(name ? name : "") + "\" (DISPLAY)";
-  Server* server = XOpenDisplay(nullptr);
+  // A console program may run where the drawing libraries aren't installed: none is called in vain.
+  Server* server = name && *name ? XOpenDisplay(nullptr) : nullptr;
   if (!server) return Fail(isNeeded, "no X server answers at " + place);
   XVisualInfo visual;
   if (!XMatchVisualInfo(server, DefaultScreen(server), 24, TrueColor, &visual)) {
@@ -70,7 +74,10 @@ void X11Display::TakeEvents() {
 
 void X11Display::Collect() {
   TakeEvents();
-  if (connection_.IsLost()) return connection_.EndProcess();  // whose end may still ask for input
+  if (connection_.IsLost()) {
+    if (hasHadFrames_) connection_.EndProcess();  // whose end may still ask for input. A service goes on
+    return;
+  }
   if (alarm_.HasRung()) Ask();
 }
 

@@ -134,6 +134,7 @@ class X11Display : public Display {
   const X11Scale scale_;
   std::string launchID_;  // by which the desktop knows this start until a window is there; empty: it doesn't wait
   std::map<Window, X11Frame*> frames_;
+  bool hasHadFrames_ = false;
   std::unique_ptr<X11Image> spare_;    // of the last window that closed: new memory takes the longest of a new window
   std::vector<X11Frame*> popups_;      // that are shown, the newest last
   std::vector<X11Frame*> modals_;      // likewise

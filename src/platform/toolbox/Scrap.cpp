@@ -63,8 +63,17 @@ std::weak_ptr<const Scrap>& Given(Exchange which) {
   static auto& scraps = *new std::map<Exchange, std::weak_ptr<const Scrap>>;
   return scraps[which];
 }
-std::shared_ptr<const Scrap> OwnScrap(Exchange which) {             // null: what is there comes from another program
-  if (!Given(which).expired()) TheDisplay().ClipboardTypes(which);  // which hears of other programs first
+// The same, as long as there is no X server that would have it.
+std::shared_ptr<const Scrap>& Unshared(Exchange which) {
+  static auto& scraps = *new std::map<Exchange, std::shared_ptr<const Scrap>>;
+  return scraps[which];
+}
+std::shared_ptr<const Scrap> OwnScrap(Exchange which) {  // null: what is there comes from another program
+  if (!Given(which).expired())
+    if (Display* display = FindDisplay()) {
+      Unshared(which) = nullptr;
+      display->ClipboardTypes(which);  // which hears of other programs first
+    }
   return Given(which).lock();
 }
 }  // namespace
@@ -98,13 +107,17 @@ void SetScrap(const Scrap& scrap, Exchange which) {
     if (Leaves(each)) offer(TypeName(each.type), each.type, std::identity());
   if (data.empty() && !scrap.All().empty()) data.emplace_back(kNothing, [kept] { return std::string(); });
   Given(which) = kept;
-  TheDisplay().SetClipboard(std::move(data), which);
+  Display* display = FindDisplay();
+  Unshared(which) = display ? nullptr : kept;
+  if (display) display->SetClipboard(std::move(data), which);
 }
 
 Scrap CurrentScrap(Exchange which) {
   if (const std::shared_ptr<const Scrap> own = OwnScrap(which)) return *own;
+  Display* display = FindDisplay();
+  if (!display) return {};
   Scrap scrap;
-  const std::vector<std::string> types = TheDisplay().ClipboardTypes(which);
+  const std::vector<std::string> types = display->ClipboardTypes(which);
   auto take = [&](const std::string& type, OSType flavor, auto convert) {
     if (scrap.Has(flavor) || std::ranges::find(types, type) == types.end()) return;
     scrap.Put(flavor, [which, type, convert] { return convert(TheDisplay().Clipboard(type, which).value_or("")); });

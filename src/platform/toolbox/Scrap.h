@@ -14,6 +14,7 @@
 // stays as it is.
 //
 // Whether another program has a type is told by its name. Nothing is fetched or converted before somebody asks for it.
+// Without an X server this program is the only one.
 #pragma once
 #include <string>
 #include <string_view>

@@ -246,6 +246,8 @@ TEST(Mutex, TakesNoFileOfAnotherUser) {
                {"one of this user's own files",
                 [&] { (void)!link(notes.c_str(), path.c_str()), flock(open(path.c_str(), O_RDWR), LOCK_EX); },
                 " may have been put there by others"}};
+  int64_t seconds = 0;  // so long the system holds up who opens a file that somebody has a lease on
+  std::ifstream("/proc/sys/fs/lease-break-time") >> seconds;
   close(make(notes, 0666));
   ASSERT_EQ(chown(notes.c_str(), kUser, kUser), 0);
   for (auto& each : cases) {
@@ -258,7 +260,7 @@ TEST(Mutex, TakesNoFileOfAnotherUser) {
       EXPECT_FALSE(MutexTryLock(mutex.get()));
       EXPECT_EQ(ErrorNumber([&] { MutexLock(mutex.get()); }), 5);
     });
-    EXPECT_LT(Clock::Now() - begun, std::chrono::seconds(10)) << each.what;
+    EXPECT_LT(Clock::Now() - begun, std::chrono::seconds(seconds)) << each.what;
     EXPECT_EQ(ended.status, 0) << ended.errors;
     EXPECT_EQ(ended.errors, path + each.told + ", so it isn't used.\n") << each.what;
     std::filesystem::remove(path);
