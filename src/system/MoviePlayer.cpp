@@ -60,6 +60,8 @@ struct LoadedMovieRecord final : BackgroundTask {
     while (pane && !events.empty()) {
       const Event<void()>& event = *events.front();
       events.pop_front();
+      if (event.HandlerOf(player)) pane->RefreshPane();
+      if (!pane) return;  // what draws beside it has closed it
       const RunningEvent running(player, &event);
       RunningEvents().push_back(running);
       event.Fire(player);
@@ -67,12 +69,22 @@ struct LoadedMovieRecord final : BackgroundTask {
     }
   }
 
+  // Once the movie's size is known. The program may be busy meanwhile. True: it has another size now.
+  bool FollowSize() {
+    const Rect movie = controller.GetMovie().NaturalBox();
+    if (!pane || !resizesPane || EmptyRect(movie)) return false;
+    resizesPane = false;
+    pane->MovePane(
+        RectAt(pane->Bounds().left, pane->Bounds().top, movie.right, movie.bottom + controller.StripHeight()));
+    return true;
+  }
+  void PerformTask() override { FollowSize(); }
+
   // Sound alone brings no pictures that would wake the application, but the strip tells the time.
   bool NeedsWakeUps() const override {
     const Movie& movie = controller.GetMovie();
     return pane && pane->IsShown() && movie.Rate() != 0 && EmptyRect(movie.NaturalBox());
   }
-  void PerformTask() override {}
 };
 using Record = std::shared_ptr<LoadedMovieRecord>;
 
@@ -105,10 +117,22 @@ void KillMovies(Condition isMeant) {
 
 // The controller is about to do something of which the application hears. It does it itself.
 bool PlayerFilter(LoadedMovieRecord& record, int16_t action, double parameter) {
-  if (action == MovieController::kSizeChanged) record.Tell(MediaHooks.ControllerSizeChanged);
-  if (action == MovieController::kPlay || action == MovieController::kPrerollAndPlay)
+  using Do = MovieController;
+  if (action == Do::kSizeChanged) record.Tell(MediaHooks.ControllerSizeChanged);
+  if (action == Do::kPlay || action == Do::kPrerollAndPlay || action == Do::kAutoPlay)
     record.Tell(parameter != 0 ? MediaHooks.Play : MediaHooks.Stop);
   return false;
+}
+
+// True: it looks different from when it was drawn last. All players that show the movie hear of its end.
+bool IdleController(LoadedMovieRecord& record) {
+  const Movie& movie = record.controller.GetMovie();
+  const bool played = movie.Rate() != 0;
+  const bool looksDifferent = record.controller.Idle();
+  if (played && movie.Rate() == 0)
+    for (const Record& each : LoadedMovies())
+      if (&each->controller.GetMovie() == &movie) each->Tell(MediaHooks.Stop);
+  return looksDifferent;
 }
 
 Rect Grown(const Rect& rect, int by) {
@@ -153,22 +177,14 @@ class RuntimeMedia final : public SubPane {
     controller.DoAction(Do::kSetDragEnabled, 0);
     controller.DoAction(Do::kSetLooping, media.looping);
     controller.DoAction(Do::kSetPalindrome, media.palindrome);
-    if (media.autoPlay) controller.DoAction(Do::kAutoPlay, 1);
     controller.SetFilter([record = record.get()](MovieController&, int16_t action, double parameter) {
       return PlayerFilter(*record, action, parameter);
     });
     record->resizesPane = media.autoResize && !isEmpty;
-    FollowSize(*record);
+    record->FollowSize();
     UpdateMoviePosition();
     InvalidatePane();
-  }
-
-  // Once the movie's size is known.
-  void FollowSize(LoadedMovieRecord& record) {
-    const Rect box = record.controller.GetMovie().NaturalBox();
-    if (!record.resizesPane || EmptyRect(box)) return;
-    record.resizesPane = false;
-    MovePane(RectAt(Bounds().left, Bounds().top, box.right, box.bottom));
+    if (media.autoPlay && !isEmpty) controller.DoAction(Do::kAutoPlay, 1);
   }
 
   void UpdateMoviePosition() {
@@ -218,7 +234,11 @@ class RuntimeMedia final : public SubPane {
     SetFocus();
     const Record record = hold.IsClosing() ? nullptr : FindRecord(this);
     if (!record || !IsEnabled()) return true;
+    const int strip = record->controller.StripHeight();
     if (record->controller.Click({ToCoordinate(y), ToCoordinate(x)})) CaptureMouse(this);
+    const int more = record->controller.StripHeight() - strip;
+    if (more && Media(record->player)->autoResize)  // the movie keeps its size
+      MovePane(RectAt(Bounds().left, Bounds().top, Width(), Height() + more));
     InvalidatePane();
     record->FireEvents();
     return true;
@@ -283,7 +303,7 @@ ObjectDefinition* MoviePlayerClass() {
                              Field<mediaControllerPalindromeSetter>("Palindrome As Boolean",
                                                                     QZ_FIELD(MediaControl, palindrome)),
                              Field("AutoResize As Boolean", QZ_FIELD(MediaControl, autoResize)),
-                             Field("Border As Boolean", QZ_FIELD(MediaControl, border)),
+                             Field<MediaBorderSetter>("Border As Boolean", QZ_FIELD(MediaControl, border)),
                              Field("Speaker As Boolean", QZ_FIELD(MediaControl, speaker)),
                              Field("HasStep As Boolean", QZ_FIELD(MediaControl, hasStep)),
                              Field<mediaMovieSetter>("Movie As Movie", QZ_FIELD(MediaControl, movie)),
@@ -317,14 +337,14 @@ void MovieIdle() {
     if (!each->pane) continue;
     RuntimeObject* movie = Media(each->player)->movie;
     if (movie && std::exchange(Instance<MovieObject>(movie)->refresh, 0)) each->controller.MovieChanged();
-    if (each->controller.Idle() && each->pane->IsShown()) {
+    const bool isResized = each->FollowSize();
+    if ((IdleController(*each) || isResized) && each->pane->IsShown()) {
       const Hold hold(each->pane);
-      static_cast<RuntimeMedia*>(each->pane)->FollowSize(*each);
       each->pane->InvalidatePane();
       each->pane->Refresh();
     }
-    each->FireEvents();
   }
+  for (const Record& each : all) each->FireEvents();
 }
 
 void KillMovie(const SubPane* pane) {
@@ -340,6 +360,7 @@ QZ_EXPORT void MediaCreatePane(RuntimeObject* player) {
   RuntimeControl& control = Media(player)->control;
   auto* pane = new RuntimeMedia(control);
   control.pane = pane;
+  pane->SetRunControl(&control);  // it may take the movie's size
   pane->LoadMovie(player);
 }
 QZ_EXPORT void RuntimeMediaDestructor(RuntimeObject* player) {
@@ -350,7 +371,10 @@ QZ_EXPORT void RuntimeMediaPlay(RuntimeObject* player) { DoAction(player, MovieC
 QZ_EXPORT void RuntimeMediaStop(RuntimeObject* player) { DoAction(player, MovieController::kPlay, 0); }
 
 QZ_EXPORT void mediaMovieSetter(RuntimeObject* player, intptr_t, RuntimeObject* movie) {
-  if (RuntimeMedia* pane = PaneOfPlayer(player)) KillMovie(pane);
+  if (RuntimeMedia* pane = PaneOfPlayer(player)) {
+    pane->InvalidatePane();
+    KillMovie(pane);
+  }
   RuntimeLockObject(movie);
   RuntimeUnlockObject(std::exchange(Media(player)->movie, movie));
   if (RuntimeMedia* pane = PaneOfPlayer(player)) pane->LoadMovie(player);
@@ -366,6 +390,12 @@ QZ_EXPORT void mediaControllerLoopingSetter(RuntimeObject* player, intptr_t, uin
 QZ_EXPORT void mediaControllerPalindromeSetter(RuntimeObject* player, intptr_t, uint8_t turns) {
   if (std::exchange(Media(player)->palindrome, turns) != turns)
     DoAction(player, MovieController::kSetPalindrome, turns);
+}
+QZ_EXPORT void MediaBorderSetter(RuntimeObject* player, intptr_t, uint8_t hasBorder) {
+  RuntimeMedia* const pane = PaneOfPlayer(player);
+  if (pane) pane->InvalidatePane();  // where it may have one
+  Media(player)->border = hasBorder;
+  if (pane) pane->InvalidatePane();
 }
 QZ_EXPORT void MediaControllerSetter(RuntimeObject* player, intptr_t, int32_t kind) {
   Media(player)->controller = kind;

@@ -15,21 +15,23 @@ QZ_EXPORT void RuntimeMovieDestructor(RuntimeObject* movie);
 
 QZ_EXPORT int32_t movieWidthGetter(RuntimeObject* movie, intptr_t parameter); /* as it is shown */
 QZ_EXPORT int32_t movieHeightGetter(RuntimeObject* movie, intptr_t parameter);
-QZ_EXPORT int32_t movieBaseWidthGetter(RuntimeObject* movie, intptr_t parameter); /* as it was recorded */
+QZ_EXPORT int32_t movieBaseWidthGetter(RuntimeObject* movie, intptr_t parameter); /* as it was recorded, upright */
 QZ_EXPORT int32_t movieBaseHeightGetter(RuntimeObject* movie, intptr_t parameter);
 QZ_EXPORT int32_t movieHandleGetter(RuntimeObject* movie, intptr_t parameter); /* 0: it isn't loaded */
 
-/* ---- MoviePlayer: a control that shows one. What is set besides Movie, Looping and Palindrome counts from the next
- * movie on; PlayerType is only stored ---- */
+/* ---- MoviePlayer: a control that shows one. What is set besides Movie, Border, Looping and Palindrome counts from
+ * the next movie on; PlayerType is only stored ---- */
 
 QZ_EXPORT void MediaCreatePane(RuntimeObject* player);
 QZ_EXPORT void RuntimeMediaDestructor(RuntimeObject* player);
 
-/* Play fires Play, and Stop fires Stop; but not while the player's handler of that event is running. */
+/* Play fires Play, as AutoPlay does, and Stop fires Stop; but not while the player's handler of that event is running.
+ * All players that show a movie hear Stop at its end. */
 QZ_EXPORT void RuntimeMediaPlay(RuntimeObject* player);
 QZ_EXPORT void RuntimeMediaStop(RuntimeObject* player);
 
 QZ_EXPORT void mediaMovieSetter(RuntimeObject* player, intptr_t parameter, RuntimeObject* movie);
+QZ_EXPORT void MediaBorderSetter(RuntimeObject* player, intptr_t parameter, uint8_t hasBorder);
 QZ_EXPORT void mediaControllerLoopingSetter(RuntimeObject* player, intptr_t parameter, uint8_t loops);
 QZ_EXPORT void mediaControllerPalindromeSetter(RuntimeObject* player, intptr_t parameter, uint8_t turns);
 /* What lies below the movie. */

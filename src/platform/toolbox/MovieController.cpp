@@ -53,7 +53,7 @@ void MovieController::MoveAway() { bounds_ = {kAway, kAway, kAway + 100, kAway +
 
 Rect MovieController::MovieBounds() const {
   Rect movie = bounds_;
-  if (HasStrip()) movie.bottom = std::max(movie.top, ToCoordinate(movie.bottom - kStrip));
+  movie.bottom = std::max(movie.top, ToCoordinate(movie.bottom - StripHeight()));
   return movie;
 }
 void MovieController::MovieChanged() {
@@ -128,9 +128,7 @@ MovieController::Seen MovieController::Now() const {
 }
 
 bool MovieController::Idle() {
-  const double rate = movie_->Rate();
   movie_->Idle();
-  if (rate != 0 && movie_->Rate() == 0) DoAction(kPlay, 0);                      // it has come to its end
   if (movie_->Changes() && movie_->Changes() != drawn_.changes) MovieChanged();  // the first picture tells the size
   return Now() != drawn_;
 }

@@ -41,6 +41,7 @@ class MovieController {
   // With the strip. The movie fills what is left.
   const Rect& Bounds() const { return bounds_; }
   void SetBounds(const Rect& bounds);
+  int StripHeight() const { return look_ & kNotVisible ? 0 : kStrip; }
   void MoveAway();  // off the screen: it isn't seen, and nobody is told of another size
 
   bool Click(Point mouse);  // true: there was something to press, which Drag may follow
@@ -58,7 +59,7 @@ class MovieController {
   };
   Parts GetParts() const;
   Rect MovieBounds() const;
-  bool HasStrip() const { return !(look_ & kNotVisible); }
+  bool HasStrip() const { return StripHeight() > 0; }
   Rect Badge() const;  // empty: there is none
   int TimePlace() const;
 

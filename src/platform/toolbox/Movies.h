@@ -25,7 +25,7 @@ class Movie : public std::enable_shared_from_this<Movie> {
 
   // ---- The picture ----
 
-  virtual Rect NaturalBox() const { return {}; }  // empty while it isn't known, and for sound alone
+  virtual Rect NaturalBox() const { return {}; }  // upright; empty while it isn't known, and for sound alone
   Rect Box() const { return isPlaced_ ? box_ : NaturalBox(); }
   void SetBox(const Rect& box) { box_ = box, isPlaced_ = true; }  // it is stretched to that
   virtual uint32_t Changes() const { return 0; }                  // another number when the picture is another one
