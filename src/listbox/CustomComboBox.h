@@ -38,10 +38,10 @@ class CustomComboBox final : public ComboBox, private RuntimeEditRouter, private
   void ShowValue(int row, const string& text) override;
   string GetText() const override { return field_->GetText(kUTF8); }
   void SetText(const string& text) override;
-  int32_t GetSelStart() const override { return field_->GetSelStart(); }
-  int32_t GetSelLength() const override { return field_->GetSelLength(); }
-  void SetSelStart(int32_t start) override { field_->SetSelStart(start); }
-  void SetSelLength(int32_t length) override { field_->SetSelLength(length); }
+  int32_t GetSelStart() const override { return field_->GetSelStartCharacter(); }
+  int32_t GetSelLength() const override { return field_->GetSelCharacters(); }
+  void SetSelStart(int32_t start) override { field_->SetSelStartCharacter(start); }
+  void SetSelLength(int32_t length) override { field_->SetSelCharacters(length); }
 
   void setFont(const FontStructure& font) override;
   void MovePane(const Rect& bounds) override;

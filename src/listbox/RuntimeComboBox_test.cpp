@@ -82,7 +82,13 @@ class ComboBoxes : public ControlWindow {
     const int32_t start = RuntimeComboBoxSelStartGetter(box.get(), 0);
     const int32_t length = RuntimeComboBoxSelLengthGetter(box.get(), 0);
     std::string text(string::Adopt(RuntimeComboBoxTextGetter(box.get(), 0)).Bytes());
-    if (length) text = Marked(ToUTF16(text), start, start + length);
+    const std::u16string units = ToUTF16(text);
+    auto unit = [&](int32_t character) {
+      uint32_t at = 0;
+      while (CountCharacters(units.substr(0, at)) < static_cast<size_t>(character)) ++at;
+      return IsFirstHalf(units[std::max(at, 1u) - 1]) ? at + 1 : at;
+    };
+    if (length) text = Marked(units, unit(start), unit(start + length));
     return text + " " + std::to_string(RuntimeComboBoxSelectionGetter(box.get(), 0));
   }
   std::string After(const std::function<void()>& act) {  // the events of it, and what is there then

@@ -8,6 +8,7 @@
 #include "runtime/ObjectModel/Interfaces.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
 #include "runtime/alert.h"
+#include "strings/TextEncodingUtil.h"
 
 namespace qz {
 namespace {
@@ -60,7 +61,7 @@ void Begin(RuntimeObject* object, void (IPCSocket::*begin)()) {
     return fields->manager->IPCSocketError(socket, kInvalidStateError);
   }
   fields->lastError = 0;
-  socket->SetPipeName(std::string(string(fields->path).GetUTF8String().Bytes()));
+  socket->SetPipeName(std::string(ConvertEncoding(string(fields->path), kUTF8).Bytes()));
   (socket->*begin)();
 }
 }  // namespace

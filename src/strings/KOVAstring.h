@@ -104,8 +104,10 @@ class string {
   stringStorage* Detach() { return std::exchange(storage_, nullptr); }  // the same; this text is empty afterwards
 
   CFStringRef CFString(uint32_t encoding = ~0u) const;  // the caller releases it; ~0: this text's own encoding
+  // Read as EncodingToRead tells; in UTF-16 what nobody knows as ASCII. Where unlabelled bytes have to stay as they
+  // are, as in paths, ConvertEncoding keeps them.
   string GetUTF8String() const;
-  string GetUTF16String() const;  // read as EncodingToRead tells, what nobody knows as ASCII
+  string GetUTF16String() const;
   bool ContainsOnlyASCII() const;
 
   string& operator+=(const string& added);

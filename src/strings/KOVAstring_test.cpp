@@ -278,7 +278,8 @@ TEST(String, ReadsUnlabelledTextInTheSystemsEncoding) {
   string raw("a\x8E", kUnknownEncoding);
   EXPECT_EQ(raw.GetUTF16String().Bytes(), "\0a\0\xE9"sv);
   EXPECT_EQ(raw.Encoding(), kUnknownEncoding);
-  EXPECT_EQ(raw.GetUTF8String().storage(), raw.storage());
+  EXPECT_EQ(raw.GetUTF8String().Bytes(), "aé");
+  EXPECT_EQ(string("é", kUnknownEncoding).GetUTF8String().Bytes(), "é");
 }
 
 TEST(String, ContainsOnlyASCII) {

@@ -62,7 +62,8 @@ TEST_F(ClipboardObjects, KnowTextsByTwoTypes) {
     const char* plain;
     std::string read;
   } cases[] = {{string("\xC3\xA4", kUTF8), {"\0\xE4", 2}, "\x8A", "\xC3\xA4"},
-               {string("\x8A", kUnknownEncoding), "", "\x8A", "\xC3\xA4"},
+               {string("\x8A", kUnknownEncoding), {"\0\xE4", 2}, "\x8A", "\xC3\xA4"},
+               {string("\xC3\xA4", kUnknownEncoding), {"\0\xE4", 2}, "\x8A", "\xC3\xA4"},
                {"", "", "", ""}};
   for (auto& c : cases) {
     SetText(NewClipboard(), c.text);
@@ -73,6 +74,7 @@ TEST_F(ClipboardObjects, KnowTextsByTwoTypes) {
   }
   TheDisplay().SetClipboard({{"text/plain", "two\nlines"}});
   EXPECT_EQ(Text(), "two\rlines");
+  EXPECT_EQ(string::Adopt(clipboardTextGetter(any.get(), 0)).Encoding(), kUTF8);
 }
 
 TEST_F(ClipboardObjects, ExchangePicturesAsPNG) {

@@ -10,6 +10,7 @@
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "runtime/alert.h"
+#include "strings/TextEncodingUtil.h"
 
 namespace qz {
 namespace {
@@ -59,7 +60,7 @@ struct KeyChainItem {
   stringStorage* texts[kAttributes];  // until it is stored
 };
 
-std::string ToBytes(const string& text) { return std::string(text.GetUTF8String().Bytes()); }
+std::string ToBytes(const string& text) { return std::string(ConvertEncoding(text, kUTF8).Bytes()); }
 std::string TextOf(RuntimeObject* item, Attribute attribute) {
   return ToBytes(string::Adopt(KeyChainItemAttributeGetter(item, kNames[attribute].code)));
 }
@@ -209,7 +210,7 @@ QZ_EXPORT stringStorage* KeyChainItemAttributeGetter(RuntimeObject* item, intptr
 QZ_EXPORT void KeyChainItemAttributeSetter(RuntimeObject* item, intptr_t code, stringStorage* value) {
   const Attribute attribute = AttributeOf(code);
   if (attribute == kAttributes) return void(RaiseKeyChainError(0));
-  string text = string(value).GetUTF8String();
+  string text = ConvertEncoding(string(value), kUTF8);
   const std::string bytes(text.Bytes());
   RemoveReference(std::exchange(Instance<KeyChainItem>(item)->texts[attribute], text.Detach()));
   const KCItemRef stored = PathOf(item);

@@ -6,6 +6,7 @@
 #include "platform/process.h"
 #include "platform/toolbox/Dialogs.h"
 #include "strings/KOVAstring.h"
+#include "strings/TextEncodingUtil.h"
 
 namespace qz {
 namespace {
@@ -22,7 +23,7 @@ QZ_EXPORT void RuntimeBeep() { SysBeep(); }
 
 QZ_EXPORT void GlobalShowURL(stringStorage* url) { LaunchURL(url); }
 QZ_EXPORT void LaunchURL(stringStorage* url) {
-  string text = string(url).GetUTF8String();
+  string text = ConvertEncoding(string(url), kUTF8);
   if (HasScheme(text.Bytes())) OpenWithDesktop(text.CString());
 }
 }  // namespace qz

@@ -74,7 +74,7 @@ void AtsuEditControl::setMultiline(bool on) {
 
 void AtsuEditControl::setFont(const FontStructure& font) {
   CopyFont(font_, font);
-  if (const int16_t found = LookupFont(string(font_.name))) foundFont_ = found;
+  if (const int16_t found = LookupFont(FontName())) foundFont_ = found;
   {
     const UserEdit::Step step(edit_);
     GiveFont(edit_);
@@ -82,8 +82,10 @@ void AtsuEditControl::setFont(const FontStructure& font) {
   ContentChanged();
 }
 
+string AtsuEditControl::FontName() const { return Length(font_.name) ? string(font_.name) : string("System"); }
+
 void AtsuEditControl::GiveFont(AtsuEdit& edit) const {
-  const string name(font_.name);
+  const string name = FontName();
   edit.SetFont(name, 0, kAll);
   edit.SetIntAttribute(AtsuEdit::kSize, LookupFontSize(name, font_.size), 0, kAll);
   auto set = [&](AtsuEdit::BoolAttribute attribute, bool on) {

@@ -9,6 +9,7 @@
 #include "platform/toolbox/Fonts.h"
 #include "qzruntime/files/FileIO/ResourceForks.h"
 #include "strings/TextEncodingUtil.h"
+#include "strings/unicode.h"
 #include "support/InChild.h"
 #include "support/TestFolder.h"
 #include "text/EditorTest.h"
@@ -38,17 +39,17 @@ class StyledFiles : public EditorTest, protected EditControlDelegate {
   bool EditControlTextChange(EditControl*) override { return ++changes, false; }
 
   static std::string BoldText(EditControl& from) {  // the first bold piece, and in brackets what comes before
-    const int32_t length = from.GetTextLength();
+    const int32_t length = from.CharactersBefore(from.GetTextLength());
     int32_t start = 0, end;
     while (start < length && !from.Styles().GetBoldRange(start, 1, nullptr)) ++start;
     for (end = start; end < length && from.Styles().GetBoldRange(end, 1, nullptr);) ++end;
-    from.SetSelection(start, end);
+    from.SetSelection(from.OffsetOfCharacter(start), from.OffsetOfCharacter(end));
     return std::string(from.GetSelText(kUTF8).Bytes());
   }
   void Fill(std::string_view text, std::string_view bold) {
     pane->SetText(Str(text));
-    auto units = [](std::string_view part) { return static_cast<int32_t>(ToUTF16(part).size()); };
-    pane->Styles().SetBoldRange(units(text.substr(0, text.find(bold))), units(bold), true);
+    auto count = [](std::string_view part) { return static_cast<int32_t>(CountUTF8(part)); };
+    pane->Styles().SetBoldRange(count(text.substr(0, text.find(bold))), count(bold), true);
   }
   static int32_t StartOf(const string& style, size_t entry) { return LoadBig<int32_t>(&style.Bytes()[2 + entry * 20]); }
 

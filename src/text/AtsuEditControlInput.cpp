@@ -37,6 +37,7 @@ bool AtsuEditControl::Edit::IsChangeAllowed(uint32_t start, uint32_t count, uint
 void AtsuEditControl::Act(const std::function<void()>& act) {
   if (!FinishComposing()) return;
   Hold hold(this);
+  Reveal();  // what a handler wants to be seen comes first, or the text would go back there
   act();
   if (hold.IsClosing()) return;
   ShowChanges();
@@ -223,6 +224,7 @@ bool AtsuEditControl::HandleClick(int x, int y, int modifiers) {
       return Act(), true;
     }
   }
+  reveal_.reset();  // the text stays under the mouse
   const bool isPasting = modifiers & kMiddleButton && !edit_.IsReadOnly();
   KeepOffered(isPasting);
   if (isPasting) return PasteSelected(x, y), true;

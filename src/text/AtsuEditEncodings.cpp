@@ -6,10 +6,17 @@
 #include "platform/toolbox/Fonts.h"
 #include "platform/toolbox/Script.h"
 #include "platform/toolbox/TextEncodingConverter.h"
+#include "strings/TextEncodingUtil.h"
 #include "text/AtsuEdit.h"
 #include "text/TextUnits.h"
 
 namespace qz {
+size_t CountCharacters(std::u16string_view units) {
+  size_t count = units.size();
+  for (size_t i = 1; i < units.size(); ++i) count -= IsSecondHalf(units[i]) && IsFirstHalf(units[i - 1]);
+  return count;
+}
+
 size_t FindParagraphMark(std::u16string_view text, size_t from) {
   using EightUnits = uint16_t __attribute__((vector_size(16)));
   for (; from + 8 <= text.size(); from += 8) {
@@ -40,10 +47,10 @@ TextUnits ConvertStringToUnicode(std::string_view bytes, uint32_t encoding) {
 }
 
 TextUnits AtsuEdit::ToUnits(const string& text) {
-  uint32_t encoding = text.Encoding();
-  if (encoding == kUnknownEncoding || encoding == kASCII) {
+  uint32_t encoding = EncodingToRead(text);
+  if (!IsTelling(text.Encoding()) && encoding == GetSystemEncoding()) {  // an old text, perhaps in the font's script
     UpdateSelTextEncoding();
-    if (encoding == kUnknownEncoding || !IsUnicodeBase(GetTextEncodingBase(inputEncoding_))) encoding = inputEncoding_;
+    if (!IsUnicodeBase(GetTextEncodingBase(inputEncoding_))) encoding = inputEncoding_;
   }
   return ConvertStringToUnicode(text.Bytes(), encoding);
 }

@@ -7,6 +7,7 @@ namespace {
 int32_t Width(const Rect& rect) { return rect.right - rect.left; }
 int32_t Height(const Rect& rect) { return rect.bottom - rect.top; }
 constexpr int32_t kFarthest = 1 << 29;
+constexpr int32_t kBesideCaret = 40;        // how far inside it comes to stand, when the text scrolls for it
 constexpr int32_t kWidestWrapped = 31'999;  // a text that wraps further out scrolls sideways
 }  // namespace
 
@@ -57,8 +58,16 @@ void AtsuEdit::SetScrollPosition(int32_t position, bool horizontal) {
   (horizontal ? scrollX_ : scrollY_) = std::clamp(position, 0, kFarthest);
 }
 
+// Of what there is to see. Who aligns a line that doesn't wrap, aligns it on all the room that there is.
+int32_t AtsuEdit::RightEdge() {
+  if (wrapWidth_ != kNoWrap) return wrapWidth_;
+  const int32_t widest = places_.Widest();
+  if (!paragraphs_.AreAllAtLeft()) return std::max(kNoWrap, widest);
+  return widest > Width(bounds_) ? widest + kBesideCaret : widest;
+}
+
 int32_t AtsuEdit::GetMaxScrollPosition(bool horizontal) {
-  if (horizontal) return std::max(kNoWrap, places_.Widest()) - Width(bounds_);
+  if (horizontal) return std::max(RightEdge() - Width(bounds_), 0);
   AtsuPara& last = places_.Find(Wanted::kOffset, GetTextLength()).paragraph;
   const int64_t height = places_.GetHeight() + 2 * Rounded(last.GetAscent() + last.GetDescent());
   return static_cast<int32_t>(std::clamp<int64_t>(height - Height(bounds_), 0, INT32_MAX));
@@ -86,7 +95,7 @@ bool AtsuEdit::MakeCharPosVisible(uint32_t offset) {
   if (wrapWidth_ <= kWidestWrapped) {
     scrollX_ = 0;
   } else {
-    const int32_t margin = std::min(width / 2, 40);  // how far inside it comes to stand
+    const int32_t margin = std::min(width / 2, kBesideCaret);
     const auto at = static_cast<int32_t>(std::min(offset, GetTextLength()));
     const Alignment alignment = GetAlignment(at, at);
     if (h < bounds_.left || h >= bounds_.right) {

@@ -84,7 +84,28 @@ TEST_F(Edits, NeverPartsACharacter) {
   EXPECT_EQ(Text(), u"ab");
   SetText(u"a😀b");
   e.SetMaxLength(2);
-  EXPECT_EQ(Text(), u"a");
+  EXPECT_EQ(Text(), u"a😀");
+}
+
+// The places are asked about in any order, while the text changes: each has to be as if counted from the start.
+TEST_F(Edits, CountsCharactersAsProgramsDo) {
+  const std::u16string pieces[] = {u"a", u"😀", u"é", u"🎉🎉", u"long and plain"};
+  std::mt19937 random(7);
+  auto below = [&](size_t limit) { return static_cast<uint32_t>(random() % limit); };
+  for (int round = 0; round < 2000; ++round) {
+    if (round % 3 == 0) {
+      e.SetSelection(below(e.GetTextLength() + 1), below(e.GetTextLength() + 1));
+      e.InsertUnicodeText(pieces[below(std::size(pieces))]);
+    }
+    if (e.GetTextLength() > 200) e.DeleteText(below(100), 100);
+    const std::u16string text = Text();
+    const uint32_t place = e.CharBefore(below(text.size()) + 1);
+    const auto number = static_cast<uint32_t>(CountCharacters(text.substr(0, place)));
+    ASSERT_EQ(e.OffsetOfCharacter(number), place) << round;
+    ASSERT_EQ(e.CharactersBefore(place), number) << round;
+    const auto count = static_cast<uint32_t>(CountCharacters(text));
+    ASSERT_EQ(e.OffsetOfCharacter(count + 3), text.size() + 3);
+  }
 }
 
 TEST_F(Edits, KeepsEmptyParagraphsBetweenOtherMarks) {

@@ -7,7 +7,8 @@
 //   history.Add(...);  // before each change
 //   history.Close(selection);
 //
-// What is added outside of that is a step of its own. Keys go on with the step before, up to the next word.
+// Outside of that, all that one event handler of the program adds is a step. Keys go on with the step before, up to the
+// next word.
 #pragma once
 #include <deque>
 #include <vector>
@@ -35,6 +36,7 @@ class EditHistory {
     std::vector<Change> changes;
     Selection before, after;
     Key key;
+    uint64_t handler = 0;  // of the program that has made it; 0: none, or it is complete
     size_t size = 0;
   };
 

@@ -35,13 +35,14 @@ string FieldText::Typed(EditControl* editor) const {
 
 void FieldText::Set(const string& typed, EditControl* editor) {
   typed_ = typed;
-  forUser_ = {};
+  forUser_ = left_ = {};
   showsForUser_ = isByUser_ = false;
   if (editor) editor->SetText(typed);
 }
 
 void FieldText::Assign(const string& text, EditControl* editor) {
   if (!text.empty() && editor && editor->ShowsFormatted() && IsSame(formatted_, text)) return;
+  if (changes_ && editor && IsSame(Typed(editor), text)) return;
   if (!editor || !showsForUser_ || !IsSame(editor->GetText(kUTF8), text)) return Set(text, editor);
   Take(*editor);
   showsForUser_ = true;
@@ -84,6 +85,7 @@ void FieldText::Take(EditControl& editor) {
 }
 
 void FieldText::Keep(EditControl& editor) {
+  left_ = editor.GetText(kUTF8);
   if (!editor.ShowsFormatted()) Take(editor);
 }
 

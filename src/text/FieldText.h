@@ -24,7 +24,8 @@ class FieldText {
 
   void Set(const string& typed, EditControl* editor);
   // By a program. One that gives back what it reads there, while that is formatted, changes nothing; but an empty text
-  // always clears the field, also where the format shows nothing.
+  // always clears the field, also where the format shows nothing. Between BeginChange and EndChange a text that is
+  // there already changes nothing: what follows the field, as a slider, sets it again while somebody types.
   void Assign(const string& text, EditControl* editor);
 
   // Lets the editor show what it has to show now. The selection in the typed text comes back with it. Handlers may
@@ -33,7 +34,9 @@ class FieldText {
   // For a program that reads the text when its user leaves: what he has typed that the field understands, but CDbl
   // doesn't, as "€ 12,50", shows as the number alone.
   void ShowForCDbl(EditControl& editor);
-  void Keep(EditControl& editor);  // that closes: the text stays as it was typed, and so the next editor shows it
+  // The editor closes: the text stays as it was typed, and so the next one shows it.
+  void Keep(EditControl& editor);
+  const string& WithoutEditor() const { return left_.empty() ? typed_ : left_; }  // for programs: what was seen last
   void SelectAll() { selStart_ = 0, selEnd_ = INT32_MAX; }  // of the typed text, when it comes back
 
   // Between these no formatted text shows, so that a part of the text can be changed. Show follows.
@@ -48,6 +51,7 @@ class FieldText {
   string typed_;    // for programs, while that isn't in the editor; else as it was set last
   string forUser_;  // the same as its user saw it last; empty: never
   string formatted_;
+  string left_;                // as the last editor showed it when that closed, until another text is set
   int32_t selStart_, selEnd_;  // in the text, while that isn't in the editor
   int32_t changes_;            // that have begun
   bool showsForUser_;          // the editor has the user's form

@@ -1,5 +1,6 @@
 #include "text/MTStyledText.h"
 
+#include <algorithm>
 #include <new>
 #include <vector>
 
@@ -25,7 +26,8 @@ struct ParagraphObject {
   int32_t alignment;
 };
 
-// Where the paragraphs of a text are. Positions count characters, each line ending as one.
+// Where the paragraphs of a text are. Positions count characters. They are found as if each line ending were one, and
+// then moved on by the second one of each CR LF.
 class ParagraphPlaces {
  public:
   struct Bounds {
@@ -35,21 +37,21 @@ class ParagraphPlaces {
   explicit ParagraphPlaces(const string& text) : text_(text) {
     const string lines = string::Adopt(RuntimeReplaceLineEndings(text.storage(), string("\r").storage()));
     length_ = static_cast<int32_t>(CountCharacters(lines.storage()));
-    const std::string_view bytes = lines.Bytes();
-    const size_t width = lines.Encoding() == kUTF16 ? 2 : lines.Encoding() == kUTF32 ? 4 : 1;
-    const std::string_view ending = std::string_view("\0\0\0\r", 4).substr(4 - width);
-    for (size_t at = 0; (at = bytes.find(ending, at)) != bytes.npos;) {
-      if (at % width) {
-        ++at;
-        continue;
-      }
-      const auto place = static_cast<int32_t>(CharacterAt(lines.storage(), at).number);
+    const uint32_t encoding = text.Encoding();
+    const size_t width = encoding == kUTF16 ? 2 : encoding == kUTF32 ? 4 : 1;
+    auto placeIn = [](const string& in, size_t at) {
+      return static_cast<int32_t>(CharacterAt(in.storage(), at).number);
+    };
+    ForEach("\r", width, lines.Bytes(), [&](size_t at) {
+      const int32_t place = placeIn(lines, at);
       if (!endings_.empty() && endings_.back().end == place)
         ++endings_.back().end;
       else
         endings_.push_back({place, place + 1});
-      at += width;
-    }
+    });
+    if (lines.Length() == text.Length()) return;
+    ForEach("\r\n", width, text.Bytes(),
+            [&](size_t at) { pairs_.push_back(placeIn(text, at) - static_cast<int32_t>(pairs_.size())); });
   }
 
   // The same storage holds the same text, as long as it is held here.
@@ -63,6 +65,12 @@ class ParagraphPlaces {
   // Applications rely on what stands at the edges: an ending at the very beginning is a paragraph of its own, and
   // behind the last paragraph comes the same again, with all but the last of the endings that follow it.
   Bounds At(int32_t index) const {
+    const Bounds found = WithOneMark(index);
+    return {found.start + PairsBefore(found.start), found.end + PairsBefore(found.end)};
+  }
+
+ private:
+  Bounds WithOneMark(int32_t index) const {
     if (index == -1) return {0, 0};
     const size_t count = endings_.size(), number = static_cast<uint32_t>(index);
     auto startBehind = [&](size_t endingCount) { return endingCount ? endings_[endingCount - 1].end : 0; };
@@ -75,12 +83,24 @@ class ParagraphPlaces {
     return found.start < found.end ? found : Bounds{found.start, length_ + 1};
   }
 
- private:
   bool EndsWithEnding() const { return !endings_.empty() && endings_.back().end == length_; }
+
+  // visit(byte) for each place of the mark, in characters of that many bytes.
+  template <class Visit>
+  static void ForEach(std::string_view mark, size_t width, std::string_view bytes, Visit visit) {
+    std::string wide;
+    for (char c : mark) wide += std::string(width - 1, '\0') + c;
+    for (size_t at = 0; (at = bytes.find(wide, at)) != bytes.npos; at += at % width ? 1 : wide.size())
+      if (at % width == 0) visit(at);
+  }
+  int32_t PairsBefore(int32_t place) const {
+    return static_cast<int32_t>(std::lower_bound(pairs_.begin(), pairs_.end(), place) - pairs_.begin());
+  }
 
   string text_;
   int32_t length_;
   std::vector<Bounds> endings_;  // those that follow one another are one
+  std::vector<int32_t> pairs_;   // where a CR LF stands
 };
 
 struct StyledText {

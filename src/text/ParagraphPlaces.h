@@ -39,6 +39,7 @@ class ParagraphPlaces {
 
   int32_t WidthOf(AtsuPara& paragraph);  // in a text that doesn't wrap, with its margins. Of a very long one a guess
   int32_t Widest() const { return widest_; }  // that was seen there
+  void ForgetWidest() { widest_ = 0; }        // the text begins anew
 
   int64_t CountLines();  // of all the text
   int64_t GetHeight();   // partly guessed

@@ -28,18 +28,21 @@ bool HaveSameStyle(const TextStyle& a, const TextStyle& b) {
 void Paragraphs::Totals::operator+=(const Totals& other) {
   units += other.units, lines += other.lines, height += other.height;
   open += other.open, changed += other.changed, shaped += other.shaped;
+  placed += other.placed;
 }
 void Paragraphs::Totals::operator-=(const Totals& other) {
   units -= other.units, lines -= other.lines, height -= other.height;
   open -= other.open, changed -= other.changed, shaped -= other.shaped;
+  placed -= other.placed;
 }
 
 // ---- One paragraph ----
 
 Paragraphs::Totals Paragraphs::Paragraph::Sums() const {
   const int64_t shaped = use == kNotShaped ? 0 : int64_t{length} + 1;
-  if (role == kHidden) return {.units = length, .shaped = shaped};
-  return {length, lines, height, state != kExact, state == kChanged, shaped};
+  const bool isPlaced = alignment.value_or(TextFlush::kLeft) != TextFlush::kLeft;
+  if (role == kHidden) return {.units = length, .shaped = shaped, .placed = isPlaced};
+  return {length, lines, height, state != kExact, state == kChanged, shaped, isPlaced};
 }
 
 std::u16string_view Paragraphs::Paragraph::Text() const {

@@ -55,6 +55,7 @@ class Paragraphs {
   void ApplyStyle(const StyleSetter& setter, uint32_t start, uint32_t end);  // also to an empty paragraph at the end
   std::optional<TextFlush> Alignment(size_t index) const { return list_[index].alignment; }  // nothing: as its script
   void SetAlignment(size_t index, std::optional<TextFlush> alignment);
+  bool AreAllAtLeft() const { return !list_.total().placed; }  // or where their script begins
 
   // ---- What is being composed (ParagraphsComposing.cpp) ----
 
@@ -122,6 +123,7 @@ class Paragraphs {
     int64_t units = 0, lines = 0, height = 0;
     int64_t open = 0, changed = 0;  // how many aren't exact, and of these how many once were
     int64_t shaped = 0;             // units
+    int64_t placed = 0;             // how many were aligned elsewhere than at the left
     void operator+=(const Totals& other);
     void operator-=(const Totals& other);
   };

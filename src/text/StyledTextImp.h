@@ -2,8 +2,8 @@
 // text is then read and changed directly. The language classes (MTStyledText.h) only ever talk to this.
 //
 // A run is a piece of the text in one style. Indexes count from 0. Positions and lengths are characters of the whole
-// text, in the way of the one who holds it: a store counts them as the language's Len does, an edit field in UTF-16
-// units. A negative start or length is a range of nothing: reading it answers false, 0 or the empty text.
+// text, as the language's Len counts them. A negative start or length is a range of nothing: reading it answers false,
+// 0 or the empty text.
 #pragma once
 #include <cstddef>
 #include <cstdint>

@@ -203,7 +203,8 @@ TEST_F(StyledTexts, FindParagraphs) {
                {"abc\r", 1, {"0+0", "0+3", "0+3"}},
                {"ab\r\r", 1, {"0+0", "0+2", "0+3"}},
                {"\rab", 2, {"0+0", "0+1", "1+2"}},
-               {"a\r\nb\nc", 3, {"0+0", "0+1", "2+1", "4+1"}}};
+               {"a\r\nb\nc", 3, {"0+0", "0+1", "3+1", "5+1"}},
+               {"a\r\n\r\nb\r\n", 2, {"0+0", "0+1", "5+1", "5+1"}}};
   for (auto& c : cases) {
     SetText(c.text);
     EXPECT_EQ(StyledTextParagraphCountGetter(t, 0), c.count) << c.text;

@@ -23,6 +23,8 @@ struct TextUnits {
 TextUnits ConvertStringToUnicode(std::string_view bytes, uint32_t encoding);
 string ConvertUnicodeToString(std::u16string_view units, uint32_t encoding);
 
+size_t CountCharacters(std::u16string_view units);  // a pair of units is one
+
 // The first CR or LF from there on; the text's size when there is none.
 size_t FindParagraphMark(std::u16string_view text, size_t from);
 }  // namespace qz

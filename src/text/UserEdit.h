@@ -34,6 +34,8 @@ class UserEdit : public AtsuEdit {
 
   void Undo();
   void Redo();
+  // False: new styles are no step. So a handler can colour what has just come back, and the way on stays.
+  void NoteStyles(bool notes) { notesStyles_ = notes; }
   bool CanUndo() const { return !IsReadOnly() && !IsPassword() && history_.CanUndo(); }
   bool CanRedo() const { return !IsReadOnly() && !IsPassword() && history_.CanRedo(); }
   void ForgetHistory() { history_.Forget(); }  // the text begins anew
@@ -42,6 +44,8 @@ class UserEdit : public AtsuEdit {
   // Of a single line: what is pasted or dropped loses the line ends at its end, and its others become spaces.
   void SetOneLine(bool isOneLine) { isOneLine_ = isOneLine; }
   void DeleteSelection() { DeleteText(SelStart(), SelEnd() - SelStart()); }
+
+  int32_t OnLine(int32_t y);  // above and below a text of a single line is beside it, too
 
   // What changes while one lives is one step. Typing goes on with the step before, up to the next word: whoever holds
   // one around a key and what is told of it, gets back with that word also what a handler made of it. Alone: no typing
@@ -58,6 +62,7 @@ class UserEdit : public AtsuEdit {
   };
 
   // ---- The clipboard and drags (UserEditExchange.cpp). styled: with the styles ----
+  // What comes in ends its lines as the text does, once that has some.
 
   // As it is now; without a selection there is nothing. isDragged: marked as coming from here.
   Scrap GetSelection(bool styled, bool isDragged = false) const;
@@ -107,7 +112,7 @@ class UserEdit : public AtsuEdit {
   void SelectTo(const Hit& hit);
 
   EditHistory history_;
-  bool isReverting_ = false, isOneLine_ = false;
+  bool isReverting_ = false, isOneLine_ = false, notesStyles_ = true;
   struct {  // that Up and Down keep, as long as nothing else has happened
     int32_t x = 0;
     uint32_t textChanges = ~0u, selChanges = ~0u;

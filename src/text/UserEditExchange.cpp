@@ -1,6 +1,7 @@
 // Types, the best first: "utxt" the text in UTF-16, "TEXT" in the field's own encoding, "ustl" and "styl" its styles
 // (StyleData.h). "MTv2" has the number of the text that a drag comes from.
 #include "platform/ByteOrder.h"
+#include "qzruntime/strings/lineendings.h"
 #include "text/UserEdit.h"
 
 namespace qz {
@@ -59,7 +60,10 @@ string UserEdit::TextOf(const Scrap& scrap) {
   const std::string wide = scrap.Get(kWideText);
   if (wide.empty()) UpdateSelTextEncoding();
   const string text = wide.empty() ? RawInputDataToString(scrap.Get(kPlainText)) : string(wide, kUTF16);
-  return isOneLine_ ? OnOneLine(text) : text;
+  if (isOneLine_) return OnOneLine(text);
+  const char mark = static_cast<char>(ParagraphMark());
+  if (!mark) return text;
+  return string::Adopt(RuntimeReplaceLineEndings(text.storage(), string(std::string_view(&mark, 1), kASCII).storage()));
 }
 
 void UserEdit::ApplyStyles(const Scrap& scrap, uint32_t start, uint32_t end) {

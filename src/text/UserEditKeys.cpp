@@ -178,7 +178,7 @@ bool UserEdit::MayInsert(const string& text) {
 }
 
 void UserEdit::Type(char32_t character) {
-  const std::u16string units = UnitsOf(character);
+  const std::u16string units = UnitsOf(character == kReturn && ParagraphMark() ? ParagraphMark() : character);
   if (!MayInsert(ConvertUnicodeToString(units, kUTF8))) return;
   history_.Expect({EditHistory::Key::kTyped, IsWordCharacter(character)});
   InsertUnicodeText(units);

@@ -39,12 +39,14 @@ bool UserEdit::CouldDrag(int32_t x, int32_t y) {
   return !IsPassword() && ShowsSelection() && PtInRgn(point, GetSelectionRegion());
 }
 
-UserEdit::Hit UserEdit::FindHit(int32_t x, int32_t y) {
+int32_t UserEdit::OnLine(int32_t y) {
   const Line first = GetLine(0);
-  // Above and below a text of a single line is beside it, too.
-  if (WrapWidth() == kNoWrap && !GetLineBelow(first)) y = (first.top + first.bottom) / 2;
+  return WrapWidth() == kNoWrap && !GetLineBelow(first) ? (first.top + first.bottom) / 2 : y;
+}
+
+UserEdit::Hit UserEdit::FindHit(int32_t x, int32_t y) {
   bool leading = true;
-  const uint32_t offset = CharPosAtXY(x, y, &leading);
+  const uint32_t offset = CharPosAtXY(x, OnLine(y), &leading);
   return {offset, leading ? offset : CharBefore(offset)};
 }
 

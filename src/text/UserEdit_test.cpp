@@ -191,9 +191,9 @@ TEST_F(UserEdits, LimitsWhatIsTyped) {
   Press("4 5");
   EXPECT_EQ(Shown(), "1234|");
   Press("Shift+Left Emoji");
-  EXPECT_EQ(Shown(), "123|4^") << "two units";
+  EXPECT_EQ(Shown(), "123😀|") << "one character";
   Press("5");
-  EXPECT_EQ(Shown(), "1235|");
+  EXPECT_EQ(Shown(), "123😀|");
   e.SetMaxLength(2);
   EXPECT_FALSE(e.CanUndo()) << "it would be too long";
 }

@@ -1,5 +1,6 @@
 #include "text/editControl.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "text/AtsuEditControl.h"
@@ -10,6 +11,16 @@ namespace qz {
 void EditControl::Close() {
   if (RuntimeObject* field = std::exchange(owner_, nullptr)) EditorCloses(field, *this);
   SubPane::Close();
+}
+
+void EditControl::SetSelStartCharacter(int32_t start) {
+  const int32_t count = GetSelCharacters();
+  SetSelStart(OffsetOfCharacter(start));
+  SetSelCharacters(count);
+}
+void EditControl::SetSelCharacters(int32_t count) {
+  const int64_t end = std::clamp<int64_t>(int64_t{GetSelStartCharacter()} + count, 0, INT32_MAX);
+  SetSelLength(OffsetOfCharacter(static_cast<int32_t>(end)) - GetSelStart());
 }
 
 bool EditControl::CanPaste() { return !IsReadOnly() && IsTextOnClipboard(); }

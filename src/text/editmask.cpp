@@ -168,6 +168,7 @@ size_t ByteOfUnit(std::string_view text, int32_t unit) {
   while (unit > 0 && !rest.empty()) unit -= UnitsIn(TakeCharacter(rest));
   return text.size() - rest.size();
 }
+int32_t CharactersIn(std::string_view text) { return static_cast<int32_t>(CountUTF8(text)); }
 
 // What is to be added to a text, and where.
 struct Insertion {
@@ -251,7 +252,7 @@ std::optional<Misfit> MakeMaskedEdit(EditControl& pane, const string& itsMask, i
   at = at >= to ? at - (to - from) : std::min(at, from);
   Insertion edit{std::string(shown.Bytes()).erase(from, to - from), at, std::string(newText.Bytes())};
   if (!count && RepeatsLiteral(edit, mask.Bytes())) return std::nullopt;
-  if (Insertion typed = AsTyped(edit, mask.Bytes()); limit <= 0 || UnitsIn(typed.Text()) <= limit)
+  if (Insertion typed = AsTyped(edit, mask.Bytes()); limit <= 0 || CharactersIn(typed.Text()) <= limit)
     edit = std::move(typed);
   at = edit.at;
   const std::string text = edit.Text();
@@ -267,11 +268,12 @@ std::optional<Misfit> MakeMaskedEdit(EditControl& pane, const string& itsMask, i
     if (!old.fits && fitting.length > old.length && fitting.length >= end) {
       accepted += text.substr(fitting.length);  // after a deletion it waits for what is still to be typed
     } else {
-      misfit = {string(text, kUTF8), static_cast<int32_t>(CountUTF8(accepted)) + 1};
+      misfit = {string(text, kUTF8), CharactersIn(accepted) + 1};
       if (!isNewMask && (!isAtEnd || count || fitting.length <= at)) return misfit;
     }
   }
-  if (limit > 0) fitting.literals.resize(ByteOfUnit(fitting.literals, limit - UnitsIn(accepted)));
+  while (limit > 0 && !fitting.literals.empty() && CharactersIn(accepted + fitting.literals) > limit)
+    fitting.literals.pop_back();
   accepted += fitting.literals;
   if (isNewMask && accepted == shown.Bytes()) return misfit;
 

@@ -32,7 +32,7 @@ std::optional<MaskedText> ApplyEditMask(const string& text, const string& mask);
 //
 // Without any change the mask is a new one: the text is cut to what fits.
 //
-// A limit above 0 is the most UTF-16 units that the text may have. The editor has seen to it already; here it only
+// A limit above 0 is the most characters that the text may have. The editor has seen to it already; here it only
 // leaves out literals.
 struct Misfit {
   string text;       // as the edit would have made it

@@ -186,7 +186,7 @@ QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field) {
 
 QZ_EXPORT stringStorage* editTextGetter(RuntimeObject* field, intptr_t) {
   EditControl* pane = EditorOf(field);
-  return (pane ? pane->GetText(kUTF8) : TypedText(field)).Detach();
+  return (pane ? pane->GetText(kUTF8) : EditField(field)->text.WithoutEditor()).ExtractStringStorage();
 }
 QZ_EXPORT void editTextSetter(RuntimeObject* field, intptr_t, stringStorage* text) {
   EditField(field)->text.Assign(string(text), EditorOf(field));
@@ -324,16 +324,16 @@ QZ_EXPORT void EditAlignmentSetter(RuntimeObject* field, intptr_t, int32_t align
 // ---- The selection ----
 
 QZ_EXPORT int32_t editSelStartGetter(RuntimeObject* field, intptr_t) {
-  return EditorOf(field) ? EditorOf(field)->GetSelStart() : 0;
+  return EditorOf(field) ? EditorOf(field)->GetSelStartCharacter() : 0;
 }
 QZ_EXPORT void editSelStartSetter(RuntimeObject* field, intptr_t, int32_t start) {
-  if (EditControl* pane = EditorOf(field)) pane->SetSelStart(start);
+  if (EditControl* pane = EditorOf(field)) pane->SetSelStartCharacter(start);
 }
 QZ_EXPORT int32_t editSelLengthGetter(RuntimeObject* field, intptr_t) {
-  return EditorOf(field) ? EditorOf(field)->GetSelLength() : 0;
+  return EditorOf(field) ? EditorOf(field)->GetSelCharacters() : 0;
 }
 QZ_EXPORT void editSelLengthSetter(RuntimeObject* field, intptr_t, int32_t length) {
-  if (EditControl* pane = EditorOf(field)) pane->SetSelLength(length);
+  if (EditControl* pane = EditorOf(field)) pane->SetSelCharacters(length);
 }
 QZ_EXPORT stringStorage* editSelTextGetter(RuntimeObject* field, intptr_t) {
   return EditorOf(field) ? EditorOf(field)->GetSelText(kUTF8).Detach() : nullptr;

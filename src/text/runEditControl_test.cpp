@@ -21,6 +21,7 @@
 #include "support/TestFolder.h"
 #include "support/XServer.h"
 #include "text/MTStyledText.h"
+#include "text/editControl.h"
 #include "ui/Dialog.h"
 #include "ui/MacOSMenu.h"
 #include "ui/application.h"
@@ -287,6 +288,168 @@ TEST_F(EditFields, TellTheLastText) {
   acts["T"] = typeOnce("z", [&](RuntimeObject*) { ControlClose(field.get()); });
   Type("y");
   EXPECT_EQ(std::ranges::count(Events(), 'T'), 1) << "it has closed";
+}
+
+// ---- The user's text, as programs see it ----
+
+TEST_F(EditFields, CountCharactersAsTheirProgramDoes) {
+  EditField(field.get())->multiLine = EditField(field.get())->styled = 1;
+  Open();
+  SetText(field, "Jürgen 🎉 Müller\r🎉 May\rlast");
+  editSelStartSetter(field.get(), 0, 18);
+  editSelLengthSetter(field.get(), 0, 3);
+  editSelTextSetter(field.get(), 0, string("June").storage());
+  EXPECT_EQ(Text(field), "Jürgen 🎉 Müller\r🎉 June\rlast");
+  EXPECT_EQ(editSelStartGetter(field.get(), 0), 22);
+  for (const int32_t line : {0, 1, 2})
+    EXPECT_EQ(editLineNumAtCharPos(field.get(), editCharPosAtLineNum(field.get(), line)), line);
+  EXPECT_EQ(editCharPosAtLineNum(field.get(), 2), 24);
+  editSelStartSetter(field.get(), 0, 27);
+  editSelTextSetter(field.get(), 0, string("!").storage());
+  EXPECT_EQ(Text(field), "Jürgen 🎉 Müller\r🎉 June\rlast!");
+
+  const Object shown = Object::Adopt(StyledTextObjectGetter(field.get(), 0));
+  StyledTextSetBold(shown.get(), 18, 4, 1);
+  const Object run = Object::Adopt(StyledTextRunGetter(shown.get(), 2));
+  EXPECT_EQ(string(Instance<StyleRunData>(run.get())->text).Bytes(), "June");
+  StyledTextSetAlignment(shown.get(), 1, kAlignCenter);
+  const Object second = Object::Adopt(StyledTextParagraphGetter(shown.get(), 1));
+  EXPECT_EQ(RangeEndPosGetter(second.get(), 0), 22);
+  editSelStartSetter(field.get(), 0, 17);
+  EXPECT_EQ(EditSelAlignmentGetter(field.get(), 0), kAlignCenter);
+}
+
+TEST_F(EditFields, ReadTextsWithoutALabelLikeEverybodyElse) {
+  Open();
+  for (const auto& [bytes, read] : {std::pair("Gr\xC3\xBC\xC3\x9F"
+                                              "e",
+                                              "Grüße"),
+                                    {"Gr\x9F\xA7"
+                                     "e",
+                                     "Grüße"}})
+    for (const uint32_t label : {kUnknownEncoding, kASCII}) {
+      editTextSetter(field.get(), 0, string(bytes, label).storage());
+      EXPECT_EQ(Text(field), read);
+    }
+}
+
+TEST_F(EditFields, GoOnWithTheLineEndsOfTheirText) {
+  EditField(field.get())->multiLine = 1;
+  Open();
+  string copied("x\ry");
+  PutStringOnClipboard(copied, false);
+  for (const auto& [text, after] : {std::pair("a\nb", "a\nb\nx\ny"), {"a\rb", "a\rb\rx\ry"}, {"ab", "ab\rx\ry"}}) {
+    SetText(field, text);
+    Focus(field);
+    editSelStartSetter(field.get(), 0, 99);
+    PostKey(0xFF0D), Yield();
+    PaneOf<EditControl>(field.get())->EditPaste();
+    EXPECT_EQ(Text(field), after);
+  }
+}
+
+// As a slider does, whose value is the field's.
+TEST_F(EditFields, KeepTheCaretWhereTheirTextIsSetAgain) {
+  Open();
+  Focus(field);
+  for (const char* format : {"", "0.00"}) {
+    stringSetter(field.get(), offsetof(EditControlObject, format), string(format).storage());
+    SetText(field, "");
+    acts["T"] = [&](RuntimeObject*) { SetText(field, Text(field).c_str()); };
+    Type("1250");
+    EXPECT_EQ(Text(field), "1250") << format;
+  }
+}
+
+TEST_F(EditFields, BeginAnewOnceTheyAreEmpty) {
+  EditField(field.get())->multiLine = EditField(field.get())->styled = 1;
+  Open();
+  const Object other = Object::Adopt(CreateInstance(StyledTextClass()));
+  auto empty = [&](bool isByStyledText) {
+    isByStyledText ? StyledTextObjectSetter(field.get(), 0, other.get()) : SetText(field, "");
+  };
+  for (const bool isByStyledText : {false, true}) {
+    SetText(field, "Heading");
+    editSelectAll(field.get());
+    editSelBoldSetter(field.get(), 0, 1);
+    editSelTextSizeSetter(field.get(), 0, 30);
+    editSelTextColorSetter(field.get(), 0, 0xFF0000);
+    EditSelAlignmentSetter(field.get(), 0, kAlignCenter);
+    empty(isByStyledText);
+    editSelTextSetter(field.get(), 0, string("text").storage());
+    editSelectAll(field.get());
+    EXPECT_FALSE(editSelBoldGetter(field.get(), 0));
+    EXPECT_EQ(editSelTextSizeGetter(field.get(), 0), 12);
+    EXPECT_EQ(editSelTextColorGetter(field.get(), 0), 0u);
+    EXPECT_EQ(EditSelAlignmentGetter(field.get(), 0), kAlignLeft);
+  }
+}
+
+TEST_F(EditFields, TakeBackWhatOneHandlerHasDone) {
+  EditField(field.get())->multiLine = EditField(field.get())->styled = 1;
+  Open();
+  SetText(field, "one two one two one");
+  EditControl& editor = *PaneOf<EditControl>(field.get());
+  auto replaceAll = [&](const char* from, const char* to) {
+    const RunningEvent handler;
+    for (size_t at; (at = Text(field).find(from)) != std::string::npos;) {
+      editSelStartSetter(field.get(), 0, static_cast<int32_t>(at));
+      editSelLengthSetter(field.get(), 0, 3);
+      editSelTextSetter(field.get(), 0, string(to).storage());
+    }
+  };
+  replaceAll("one", "1");
+  replaceAll("two", "2");
+  EXPECT_EQ(Text(field), "1 2 1 2 1");
+  acts["T"] = [&](RuntimeObject* self) { StyledTextSetColor(EditField(self)->styledText, 0, 3, 0xFF); };
+  editor.EditUndo();
+  EXPECT_EQ(Text(field), "1 two 1 two 1");
+  editor.EditUndo();
+  EXPECT_EQ(Text(field), "one two one two one");
+  editor.EditRedo();
+  editor.EditRedo();
+  EXPECT_EQ(Text(field), "1 2 1 2 1");
+}
+
+TEST_F(EditFields, RefuseRunsThatAreNotThere) {
+  EditField(field.get())->styled = 1;
+  Open();
+  SetText(field, "text");
+  const Object shown = Object::Adopt(StyledTextObjectGetter(field.get(), 0)), run = NewStyleRun();
+  for (const int32_t index : {-1, 1, 2}) {
+    EXPECT_EQ(Caught([&] { Object::Adopt(StyledTextRunGetter(shown.get(), index)); }), "OutOfBoundsException");
+    EXPECT_EQ(Caught([&] { Object::Adopt(TextRangeGetter(shown.get(), index)); }), "OutOfBoundsException");
+    EXPECT_EQ(Caught([&] { RemoveStyledTextRun(shown.get(), index); }), "OutOfBoundsException");
+    EXPECT_EQ(Caught([&] { InsertStyledTextRun(shown.get(), run.get(), index); }),
+              index == 1 ? "" : "OutOfBoundsException");
+  }
+  EXPECT_EQ(Text(field), "text");
+}
+
+// ---- Seen ----
+
+TEST_F(EditFields, ScrollOnlyAsFarAsTheirTextGoes) {
+  EditField(field.get())->multiLine = EditField(field.get())->scrollBarHorizontal = 1;
+  Open();
+  auto farthest = [&](const char* text) {
+    SetText(field, text);
+    EditScrollPositionXSetter(field.get(), 100'000);
+    Yield();
+    return EditScrollPositionXGetter(field.get());
+  };
+  EXPECT_EQ(farthest("short"), 0);
+  const int32_t width = farthest("a line that is longer than the field, whose end comes into sight\rand a short one");
+  EXPECT_GT(width, 100);
+  EXPECT_LT(width, 600);
+  EXPECT_EQ(farthest("short"), 0);
+}
+
+TEST_F(EditFields, HaveTheSystemsFontWhereNoneIsNamed) {
+  Open();
+  const Object again = Make(field->runtimeClass, {100, 20, 122, 180});
+  editTextFontSetter(field.get(), 0, string("Courier").storage());
+  editTextFontSetter(field.get(), 0, nullptr);
+  EXPECT_EQ(Take(editSelTextFontGetter(field.get(), 0)), Take(editSelTextFontGetter(other.get(), 0)));
 }
 
 // ---- The display format ----
@@ -659,7 +822,7 @@ TEST_F(EditFields, AppendWithinTheirLimit) {
   } cases[] = {{"abcd", "xyz", "cdxyz", 5, 1, 5},
                {"abcd", "", "abcd", 2, 1, 1},
                {"ab", "cd", "abcd", 0, 1, 4},
-               {"😀é😀b", "c", "é😀bc", 4, 0, 5},  // characters are counted, not their units
+               {"😀é😀b", "c", "é😀bc", 4, 0, 4},  // characters are counted, not their units
                {"ab", "cdef", "cdef", 3, 0, 4}};
   Open();
   for (auto& c : cases) {

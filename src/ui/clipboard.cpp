@@ -46,18 +46,15 @@ bool IsTextOnClipboard() {
   return scrap.HasContent(kPlainText) || scrap.HasContent(kWideText);
 }
 
-void PutText(Scrap& scrap, const string& text, Unknown unknown) {
+void PutText(Scrap& scrap, const string& text) {
   auto put = [&](OSType flavor, auto convert) {  // when somebody asks for it
     if (text.empty())
       scrap.Put(flavor, "");
     else
       scrap.Put(flavor, [text, convert] { return std::string(convert(text).Bytes()); });
   };
-  if (text.Encoding() != kUnknownEncoding)
-    put(kWideText, [](const string& from) { return from.GetUTF16String(); });
-  else if (unknown == Unknown::kIsSystems)
-    put(kWideText, [](const string& from) { return ConvertText(from, GetSystemEncoding(), kUTF16); });
-  put(kPlainText, ConvertToSystemEncoding);
+  put(kWideText, [](const string& from) { return from.GetUTF16String(); });
+  put(kPlainText, [](const string& from) { return ConvertEncoding(from, GetSystemEncoding(), Unlabelled::kRead); });
 }
 
 string TextOf(const Scrap& scrap) {

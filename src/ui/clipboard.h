@@ -9,9 +9,7 @@ bool IsTextOnClipboard();
 void PutStringOnClipboard(string& text, bool convertLineEnds);
 string GetStringFromClipboard();  // empty: there is none
 
-// As "utxt" and "TEXT"; one of unknown encoding as "TEXT" alone, unless it is read as the system's.
-enum class Unknown : uint8_t { kStaysBytes, kIsSystems };
-void PutText(Scrap& scrap, const string& text, Unknown unknown = Unknown::kStaysBytes);
+void PutText(Scrap& scrap, const string& text);  // as "utxt" and "TEXT"
 string TextOf(const Scrap& scrap);  // the better of the two, with its encoding; empty: it has none
 
 // How many bytes there are of that type, and the bytes themselves where data isn't null; 0: none.

@@ -19,7 +19,7 @@ QZ_EXPORT void RuntimeComboBoxAutoCompleteSetter(RuntimeObject* comboBox, intptr
  * Change. One that no row has leaves ListIndex as it was: compare Text with List(ListIndex). */
 QZ_EXPORT void RuntimeComboBoxTextSetter(RuntimeObject* comboBox, intptr_t parameter, stringStorage* text);
 
-/* Places count UTF-16 units from 0. */
+/* Places count characters from 0, as Len and InStr do. */
 QZ_EXPORT int32_t RuntimeComboBoxSelStartGetter(RuntimeObject* comboBox, intptr_t parameter);
 QZ_EXPORT void RuntimeComboBoxSelStartSetter(RuntimeObject* comboBox, intptr_t parameter, int32_t start);
 QZ_EXPORT int32_t RuntimeComboBoxSelLengthGetter(RuntimeObject* comboBox, intptr_t parameter);

@@ -37,10 +37,10 @@ QZ_EXPORT void InsertStyledTextRun(RuntimeObject* styledText, RuntimeObject* run
 QZ_EXPORT void AppendStyledTextRun(RuntimeObject* styledText, RuntimeObject* run);
 QZ_EXPORT void RemoveStyledTextRun(RuntimeObject* styledText, int32_t index);
 
-/* Paragraphs are what stands between line endings, several of which count as one. Their positions take each line ending
- * for one character. A line ending at the very beginning makes a first paragraph of itself; an index past the last one
- * gives the last; an empty text has none, which reads as null. Alignments are kAlignmentDefault and so on; they
- * belong to the runs, which can reach over several paragraphs. */
+/* Paragraphs are what stands between line endings, several of which count as one. A line ending at the very beginning
+ * makes a first paragraph of itself; an index past the last one gives the last; an empty text has none, which reads as
+ * null. Alignments are kAlignmentDefault and so on; they belong to the runs, which can reach over several paragraphs.
+ */
 QZ_EXPORT int32_t StyledTextParagraphCountGetter(RuntimeObject* styledText, intptr_t parameter);
 QZ_EXPORT RuntimeObject* StyledTextParagraphGetter(RuntimeObject* styledText, int32_t index);
 QZ_EXPORT void StyledTextSetAlignment(RuntimeObject* styledText, int32_t index, int32_t value);

@@ -2,8 +2,8 @@
  *
  * What the field is like can be set before its window opens. What concerns the text as it is shown (selection, styles
  * of the selection, scrolling) only works while the window is open: otherwise it reads as 0 or the empty text, and
- * setting it does nothing. The text itself stays when the window closes. Positions count from 0 in UTF-16 units; where
- * something else counts, that is said. */
+ * setting it does nothing. The text itself stays when the window closes, as it was seen last. Positions count
+ * characters from 0, as Len and InStr do; where it is from 1, that is said. */
 #pragma once
 #include "qzruntime/abi.h"
 #include "qzruntime/layout.h"
@@ -15,8 +15,10 @@ QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field);
 
 /* What is shown, in UTF-8: in a field with a Format the formatted text, "1,234.50" for 1234.5, but "1234.5" while it
  * has the focus. Setting it puts the caret at its start and raises TextChange and SelChange, also when it is the same
- * text; only a text that shows in the field's Format changes nothing when it is set again, unless it is empty. Neither
- * a mask nor a limit is asked.
+ * text. Two texts change nothing when they are set again: one that shows in the field's Format, unless it is empty, and
+ * in the field's own TextChange the one that is there, so that a slider can follow the field and the field the slider.
+ * Neither a mask nor a limit is asked. Bytes without an encoding are read as UTF-8 where they are that, and otherwise
+ * in the old system's encoding.
  *
  * In a field with a Format, what is set is read with a point where it looks as Str writes numbers, so "1.234" is little
  * more than one everywhere, and as CDbl reads it otherwise. What somebody types is read by CDbl, and so is the Text
@@ -42,8 +44,7 @@ QZ_EXPORT void editTextSetter(RuntimeObject* field, intptr_t parameter, stringSt
 /* For what it is bound to: always a new value, whatever shows. */
 QZ_EXPORT void editSetString(RuntimeObject* field, stringStorage* text);
 
-/* At the end, which comes into sight if it was before. Beyond LimitText, which counts characters here, the beginning of
- * the text goes. */
+/* At the end, which comes into sight if it was before. Beyond LimitText the beginning of the text goes. */
 QZ_EXPORT void editAppendText(RuntimeObject* field, stringStorage* text);
 
 /* The style of all the text as data of the type "styl", as the clipboard has it. With the field's text it fills another
@@ -67,7 +68,7 @@ QZ_EXPORT void editReadOnlySetter(RuntimeObject* field, intptr_t parameter, uint
 QZ_EXPORT uint8_t editPasswordGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void editPasswordSetter(RuntimeObject* field, intptr_t parameter, uint8_t isPassword);
 QZ_EXPORT int32_t editLimitTextGetter(RuntimeObject* field, intptr_t parameter);
-QZ_EXPORT void editLimitTextSetter(RuntimeObject* field, intptr_t parameter, int32_t limit); /* 0: none */
+QZ_EXPORT void editLimitTextSetter(RuntimeObject* field, intptr_t parameter, int32_t limit); /* in characters; 0: none */
 
 /* Which characters fit where. The present text is cut to what fits; what somebody types that doesn't fit is left out,
  * and the ValidationError event tells it. Who types or pastes may leave out what the mask has by itself, such as

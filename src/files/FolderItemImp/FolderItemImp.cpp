@@ -11,6 +11,7 @@
 #include "platform/files.h"
 #include "platform/process.h"
 #include "qzruntime/application/RuntimeMain.h"
+#include "strings/TextEncodingUtil.h"
 #include "strings/escapes.h"
 
 namespace qz {
@@ -58,7 +59,7 @@ FolderItemRef FolderItemImp::NewFromSpecification(const FSSpec& specification) {
 
 FolderItemRef FolderItemImp::NewFromShellPath(const string& path) {
   std::string plain;
-  string text = path.GetUTF8String();
+  string text = ConvertEncoding(path, kUTF8);
   for (std::string_view rest = text.Bytes(); !rest.empty(); rest.remove_prefix(1)) {
     auto isOctal = [&](size_t at) { return at < rest.size() && rest[at] >= '0' && rest[at] <= '7'; };
     if (rest[0] == '\\' && isOctal(1) && isOctal(2) && isOctal(3)) {
@@ -74,7 +75,7 @@ FolderItemRef FolderItemImp::NewFromShellPath(const string& path) {
 
 FolderItemRef FolderItemImp::NewFromURL(const string& url) {
   constexpr std::string_view kScheme = "file://";
-  string text = url.GetUTF8String();
+  string text = ConvertEncoding(url, kUTF8);
   if (strncasecmp(text.CString(), kScheme.data(), kScheme.size()) != 0) return nullptr;
   if (strcasestr(text.CString(), "%2F")) return nullptr;  // no name has a "/"
   return NewFromSystemPath(DecodeURLComponent(mid(text, kScheme.size()), kUTF8).Bytes());

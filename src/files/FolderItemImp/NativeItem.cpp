@@ -23,6 +23,7 @@
 #include "platform/process.h"
 #include "platform/timezone.h"
 #include "platform/toolbox/AppleEvents.h"
+#include "strings/TextEncodingUtil.h"
 
 namespace qz {
 bool NativeItem::Note(int32_t fileError) { return !(lastErrorCode = FolderItemErrorFrom(fileError)); }
@@ -94,7 +95,7 @@ string NativeItem::GetShellPath() {
 }
 
 bool NativeItem::SetName(const string& name) {
-  bool isName = !name.empty() && name.GetUTF8String().Bytes().find(':') == std::string_view::npos;
+  bool isName = !name.empty() && ConvertEncoding(name, kUTF8).Bytes().find(':') == std::string_view::npos;
   auto path = isName ? FindColonPath(name, FolderOf(path_)) : std::nullopt;
   if (IsHalfChanged(path_)) return Note(kFileIsBusy);
   if (!Note(path ? MoveItem(path_, *path) : int32_t{kBadName})) return false;

@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <memory>
 
+#include "strings/TextEncodingUtil.h"
 #include "strings/escapes.h"
 
 namespace qz {
@@ -64,7 +65,7 @@ string ColonPathOf(const std::string& path) {
 }
 
 std::optional<std::string> FindColonPath(const string& path, const std::string& folder) {
-  std::string text = SwapSeparators(std::string(path.GetUTF8String().Bytes()));
+  std::string text = SwapSeparators(std::string(ConvertEncoding(path, kUTF8).Bytes()));
   if (text.size() > kLongestPath || text.find('\0') != text.npos) return {};
   std::string found = folder;
   size_t separator = text.find('/');

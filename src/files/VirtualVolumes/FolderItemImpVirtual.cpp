@@ -6,6 +6,7 @@
 #include "files/FileIO/fileTypes.h"
 #include "files/VirtualVolumes/VFile.h"
 #include "files/VirtualVolumes/VirtualVolume.h"
+#include "strings/TextEncodingUtil.h"
 
 namespace qz {
 namespace {
@@ -15,7 +16,7 @@ string NameFrom(const std::string& stored) {
 }
 
 string Cut(const string& name) {  // to what a record has room for, without half a letter
-  string text = name.GetUTF8String();
+  string text = ConvertEncoding(name, kUTF8);
   std::string_view bytes = text.Bytes();
   size_t end = VHFSVolume::kLongestName;
   if (bytes.size() <= end) return text;
