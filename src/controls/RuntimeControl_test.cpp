@@ -15,6 +15,7 @@
 #include "controls/RuntimeScrollBar.h"
 #include "controls/StaticText.h"
 #include "controls/binders.h"
+#include "controls/shapes.h"
 #include "graphics/Drawable.h"
 #include "graphics/RuntimeGraphics.h"
 #include "listbox/ListboxControl.h"
@@ -23,6 +24,7 @@
 #include "qzruntime/application/yielding.h"
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/RuntimePushButton.h"
+#include "qzruntime/controls/RuntimeRadioButton.h"
 #include "qzruntime/controls/binders.h"
 #include "qzruntime/controls/paneaccessors.h"
 #include "qzruntime/controls/services.h"
@@ -264,6 +266,69 @@ TEST_F(WindowControls, AreSeenAndClickedInTheirNewParent) {
     ControlParentSetter(button, 0, parent);
     EXPECT_TRUE(RectInRgn({30, 150, 40, 160}, GetInvalidRgn(View(window)->window->Ref()))) << "beside the canvas";
     EXPECT_EQ(View(window)->window->Panes().back(), PaneOf(button));
+  }
+}
+
+// On the way they may lie over another panel, which isn't meant.
+TEST_F(WindowControls, ReachTheirPageInAnyOrder) {
+  static RuntimeClass* const panels = ClassOf<PanelPane>("Panel");
+  RuntimeObject* passed = Add("passed", {0, 0, 100, 150}, panels);
+  RuntimeObject* meant = Add("meant", {0, 160, 100, 310}, panels);
+  const struct {
+    int32_t left;
+    RuntimeObject *set, *parent;
+    bool wasPassed = false;  // it comes from there
+  } cases[] = {{170, meant, meant},
+               {170, nullptr, meant},
+               {330, nullptr, nullptr},
+               {10, meant, meant},
+               {170, nullptr, meant, true}};
+  for (const auto& c : cases) {
+    std::string order = "LPTX";
+    do {
+      RuntimeObject* button = Add("button", {200, 10, 220, 60});
+      if (c.wasPassed) {
+        const RunningEvent handler;
+        ControlParentSetter(button, 0, passed);
+        ControlTabPanelIndexSetter(button, 0, 1);
+        RuntimeControlMove(button, 10, 40, 50, 20);
+      }
+      {
+        const RunningEvent handler;
+        for (const char each : order) {
+          if (each == 'L') ctlPosSetter(button, 0, c.left);
+          if (each == 'P' && c.set) ControlParentSetter(button, 0, c.set);
+          if (each == 'T') ctlPosSetter(button, 1, 20);
+          if (each == 'X') ControlTabPanelIndexSetter(button, 0, 2);
+        }
+      }
+      EXPECT_EQ(ParentNow(button), c.parent) << order << " to " << c.left;
+      EXPECT_TRUE(PaneOf(button)->IsShown()) << order << " to " << c.left;
+      ControlClose(button);
+    } while (std::ranges::next_permutation(order).found);
+  }
+  EXPECT_TRUE(PaneOf(passed)->Children().empty());
+}
+
+// Coloured rows behind them, and what waits over them until it is shown, don't part them.
+TEST_F(WindowControls, StayOneGroupOfRadioButtons) {
+  for (ObjectDefinition* each : {RectangleClass(), CanvasClass(), GroupBoxClass()}) {
+    RuntimeClass* const itsClass = LookupObjectDefinition(each);
+    SCOPED_TRACE(Bytes(itsClass->name));
+    RuntimeClass* const buttons = LookupObjectDefinition(RadioButtonClass());
+    RuntimeObject *first = Add("first", {10, 10, 30, 100}, buttons),
+                  *second = Add("second", {40, 10, 60, 100}, buttons),
+                  *around = Add("around", {35, 5, 65, 105}, itsClass);
+    if (each != RectangleClass()) ControlVisibleSetter(around, 0, 0);
+    for (RuntimeObject* on : {first, second, first}) {
+      radioValueSetter(on, 0, 1);
+      EXPECT_NE(radioValueGetter(first, 0), radioValueGetter(second, 0));
+    }
+    ControlVisibleSetter(around, 0, 1);
+    ControlParentSetter(second, 0, around);
+    radioValueSetter(second, 0, 1);
+    EXPECT_TRUE(radioValueGetter(first, 0)) << "another group now";
+    for (RuntimeObject* control : {around, first}) ControlClose(control);
   }
 }
 

@@ -47,6 +47,7 @@ QZ_EXPORT void ControlParentSetter(RuntimeObject* object, intptr_t, RuntimeObjec
   }
   if (target->IsOrLiesIn(pane) || target->GetWindow() != window)
     return void(RaiseExceptionClass(InvalidParentExceptionClass()));
+  pane->NoteSetParent(target);
   if (pane->GetParent() == target) return;
   Hold hold(std::vector{pane, target});
   if (target->ShownPage() < 0) pane->StoreTabPanelIndex(target->TabPanelIndex());

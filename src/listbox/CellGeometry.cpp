@@ -82,7 +82,9 @@ void RuntimeListbox::ShowPressed(int32_t row, int32_t column) {
 }
 
 DisclosureTriangle& RuntimeListbox::Triangle() {
-  if (!triangle_) triangle_ = new DisclosureTriangle(true, this, TabPanelIndex(), {});
+  if (triangle_) return *triangle_;
+  triangle_ = new DisclosureTriangle(true, this, TabPanelIndex(), {});
+  triangle_->EnablePane(IsEnabled());
   return *triangle_;
 }
 }  // namespace qz

@@ -427,6 +427,18 @@ TEST_F(ListDrawing, CellsHaveTheirParts) {
   EXPECT_EQ(Pane().CheckBoxRect(7, 0), std::nullopt);
 }
 
+TEST_F(ListDrawing, DisabledFromTheStartLooksLikeDisabledLater) {
+  controlEnabledSetter(list.get(), 0, 0);
+  Show();
+  listHierarchicalSetter(list.get(), 0, 1);
+  RuntimeListAddParent(list.get(), Text("folder").storage());
+  const std::vector<uint32_t> fromTheStart = Seen();
+  controlEnabledSetter(list.get(), 0, 1);
+  EXPECT_NE(Difference(fromTheStart, Seen()), "");
+  controlEnabledSetter(list.get(), 0, 0);
+  EXPECT_EQ(Difference(fromTheStart, Seen()), "");
+}
+
 // A letter for each point across an edge: '#' a border, '+' the grid, '.' nothing.
 TEST_F(ListDrawing, TheHeavierBorderWins) {
   Show();

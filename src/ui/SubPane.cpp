@@ -261,18 +261,39 @@ void SubPane::SetTabPanelIndex(int32_t index) {
   StoreTabPanelIndex(index);
   const bool isThere = parent_ && parent_->parent_ && parent_->ShownPage() < 0 && parent_->tabPanelIndex_ == index;
   if (changes && !isThere) {
-    SubPane* embedder = FindEmbedder(false, true);
+    BeginSearch();
     SubPane* const panel = index > 0 && parent_ ? parent_->GetPanel() : nullptr;
+    SubPane* embedder = panel && StaysOn(panel) ? panel : FindEmbedder(false, true);
     if (panel && embedder && !embedder->GetPanel()) embedder = panel;  // it has yet to be moved to its place there
     if (embedder && embedder != parent_) ReassignParent(embedder);
   }
   FollowPage();
 }
 
+void SubPane::NoteSetParent(SubPane* parent) {
+  putOnPanelIn_ = parent->GetPanel() ? std::optional(running.number) : std::nullopt;
+}
+// Later it may be moved to another panel by its place alone.
+bool SubPane::StaysOn(const SubPane* panel) const {
+  return putOnPanelIn_ && (putOnPanelIn_ == running.number || InRect(Bounds(), panel->Bounds()));
+}
+
+bool SubPane::IsSearching() const { return running.number && search_.event == running.number; }
+void SubPane::BeginSearch() {
+  if (IsSearching() || !parent_) return;
+  SubPane* const panel = parent_->GetPanel();
+  search_ = {running.number, panel ? panel : parent_};
+}
+
 void SubPane::FindPage() {
-  if (tabPanelIndex_ <= 0 || !parent_ || parent_->GetPanel()) return;
+  if (tabPanelIndex_ <= 0 || !parent_) return;
+  const SubPane* const panel = parent_->GetPanel();
+  if (panel && (StaysOn(panel) || !IsSearching())) return;
   SubPane* embedder = FindEmbedder(false, true);
-  if (embedder && embedder->GetPanel()) ReassignParent(embedder);
+  if (panel && embedder && !embedder->GetPanel()) embedder = search_.from;  // it has passed that panel
+  if (!embedder || embedder == parent_ || !(panel || embedder->GetPanel())) return;
+  BeginSearch();
+  ReassignParent(embedder);
 }
 
 void SubPane::Activate() {
@@ -484,12 +505,12 @@ void SubPane::ScrollRect(const Rect& rect, int dh, int dv) {
 void InvalidateFocus() { SetFocusPane(nullptr); }
 
 namespace {
-// The innermost pane that has the radio button in it, as its parent or, where that was made later, only around it.
+// The innermost pane that has the radio button in it, as its parent or, where that was made later, only around it. What
+// is hidden over a button that is seen, such as a message for later, has nothing to do with it.
 SubPane* GroupOf(const SubPane* radio) {
   SubPane* group = radio->GetParent();
-  auto isAround = [&](const SubPane* each) {
-    return each != radio && each->HoldsOthers() && !each->IsClosing() &&
-           each->TabPanelIndex() == radio->TabPanelIndex() && InRect(radio->Bounds(), each->Bounds());
+  auto isAround = [&](const SubPane* each) {  // a panel has only what is on its pages
+    return each->ShownPage() < 0 && each->CanContain(radio, radio->IsVisible(), true);
   };
   for (SubPane* each : radio->GetParent()->Children())
     if (isAround(each) && (group == radio->GetParent() || SmallerRect(each->Bounds(), group->Bounds()))) group = each;

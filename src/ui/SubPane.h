@@ -81,7 +81,10 @@ class SubPane : public Pane {
   int32_t TabPanelIndex() const { return tabPanelIndex_; }  // the page of a panel, from 1; 0: on none
   void StoreTabPanelIndex(int32_t index);  // also of what lies in it, up to the next panel. All stay in each other
   void SetTabPanelIndex(int32_t index);    // likewise, and brings it to that page
-  void FindPage();                         // after a move: one with an index and no panel may lie on a panel now
+  // After a move: one with an index and no panel may lie on a panel now. Where it only passes over that, and is moved
+  // on in the same event, it is looked for again.
+  void FindPage();
+  void NoteSetParent(SubPane* parent);  // the program has chosen it: it stays there, whatever panel it passes
   virtual void SetTabPanelVisible(bool visible);
   void FollowParent();  // shown, enabled and active as far as what it lies in is, and as its control wishes
   void FollowPage();    // shown when the pages that it lies on are. A panel calls it after turning its own
@@ -219,6 +222,9 @@ class SubPane : public Pane {
   void FindListed(int x, int y, std::vector<SubPane*>& found);  // that lie there, those around them first
   SubPane* FindInside(SubPane* (SubPane::*find)());
   SubPane* FindEmbedder(bool needVisible, bool sameTabPanel);
+  bool StaysOn(const SubPane* panel) const;
+  bool IsSearching() const;
+  void BeginSearch();
   void LoseFocus();
   void RegainFocus();
   void GiveBack();
@@ -233,6 +239,11 @@ class SubPane : public Pane {
   string helpTag_;
   MouseCursor cursor_;
   int32_t tabPanelIndex_;
+  std::optional<uint64_t> putOnPanelIn_;  // the event in which the program chose that panel
+  struct {
+    uint64_t event = 0;         // in which its page is looked for by its place; 0: none
+    WeakPointer<SubPane> from;  // where it was before
+  } search_;
   int32_t holds_ = 1;  // the first one goes with Close
   bool visible_ = true, tabVisible_ = true, enabled_ = true, active_ = true;
   bool mouseInside_ = false;

@@ -1,5 +1,6 @@
 /* The functions behind the PopupMenu class: rows of text, one of which the user chooses. All properties can be set
- * before the menu's window opens; rows that are added then wait for it, and ListCount is 0.
+ * before the menu's window opens; rows that AddRow adds then wait for it, and ListCount is 0. AddRows and AddSeparator
+ * do nothing without a window: AddRow("-") is a separator that waits, too.
  *
  * The menu is empty again once the window has closed. So a dialog that is read afterwards hides itself (Hide ends
  * ShowModal, too), and whoever has shown it closes it then. One that is shown again after it has closed begins with the

@@ -189,7 +189,8 @@ QZ_EXPORT void listListDataReload(RuntimeObject* list);
 
 /* CellBackgroundPaint gets a Graphics that counts from the corner of the cell. That of CellTextPaint counts from where
  * the text has its place, 4 points further right, or more behind a triangle, a check box or a picture; so do its x and
- * y, where the text would begin on its baseline. It doesn't come for a cell that is being edited.
+ * y, where the text would begin on its baseline. It doesn't come for a cell that is being edited, nor for one in which
+ * nothing was ever stored: Cell(row, column) = "" is enough, for texts that the program draws from its own data.
  *
  * Both come for cells that look different or come into view; for all of a row when something changes in one of its
  * cells, so that its colour can follow from any of them; and for all that is seen after Refresh and Invalidate. */
