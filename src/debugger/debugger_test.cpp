@@ -719,7 +719,7 @@ TEST(DebuggerConnection, CarriesLinesBetweenProcessesOfOneUser) {
   PassUntil([&] { return application.heard.size() > 20 && debugger.heard.size() > 14; });
   EXPECT_EQ(application.heard, "open SC()BR(0000000A)");
   connecting.Close();
-  PassUntil([&] { return debugger.heard.ends_with("closed"); });
+  PassUntil([&] { return debugger.heard.ends_with("closed") && !SocketsTryAgain(); });
   EXPECT_EQ(debugger.heard, "open TRAP(Pen\xC3\xA9 x)closed");
 }
 

@@ -8,7 +8,7 @@
 // A plain listener becomes the connection to its first client. One with a pool hands each client to a socket of it.
 //
 // What the system doesn't take at once when a connection is closed goes on from a socket of its own, which nobody owns
-// or hears of. An error drops it.
+// or hears of. An error drops it. That socket also hears out a peer that is still sending.
 #pragma once
 #include <string>
 #include <string_view>
@@ -79,7 +79,7 @@ class TCPSocket final : public SocketCore {
     kCrowded,  // the same, while the system has no room for a client
     kConnected,
     kAnswering,  // the peer has ended its side; what waits, and what handlers add to that, is still sent
-    kLeaving,    // the owner has let go of the connection; what waits is still sent
+    kLeaving,    // the owner has let go of the connection; what waits is still sent, and the peer heard out
     kFailed      // the error waits to be told, or its handler runs
   };
   void GoTo(State state);
@@ -102,7 +102,9 @@ class TCPSocket final : public SocketCore {
   ssize_t SendBlock();
   void ReadRest();             // all that has arrived
   size_t CountUnsent() const;  // bytes that haven't left this machine
+  bool MayGoOn() const;        // the peer was sending until now, and has been told something
   void LeaveTheRest();
+  static bool DropOneThatLeaves();  // for its descriptor; false: there is none
   void SendTheRest();
   size_t ShareOfTurn();
   void Receive();
@@ -119,10 +121,11 @@ class TCPSocket final : public SocketCore {
   std::optional<NameLookup> lookup_;
   std::vector<uint32_t> addresses_;  // of the name, that weren't tried yet
   MemoryBuffer received_, toSend_;
-  uint32_t sent_ = 0;        // since that was last told
-  bool isCompleted_ = true;  // SendComplete has been noted for all that was written
-  Clock::Span takenAt_{};    // when the system or the peer last took some
-  size_t left_ = 0;          // as IsDelivering last saw it
+  uint32_t sent_ = 0;                   // since that was last told
+  bool isCompleted_ = true;             // SendComplete has been noted for all that was written
+  Clock::Span takenAt_{};               // when the system or the peer last took some
+  std::optional<Clock::Span> heardAt_;  // when the peer last said something; none: it hasn't, or won't any more
+  size_t left_ = 0;                     // as IsDelivering last saw it
   bool sendWasAborted_ = false;
   bool lacksMemory_ = false;  // what the peer sends stays with the system meanwhile
   std::shared_ptr<ServerSocketPackage> server_;

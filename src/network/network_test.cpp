@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <cstring>
 #include <filesystem>
 #include <functional>
 #include <map>
@@ -561,6 +562,46 @@ TEST_F(LocalSockets, SayTheirLastWordsWhenTheyClose) {
       }
 }
 
+// As a server that refuses an upload: whoever can't send on doesn't read why.
+TEST_F(LocalSockets, HearOutPeersThatStillSend) {
+  for (bool isLocal : {false, true}) {
+    Object socket = isLocal ? MakeAt(path) : Make(TCPSocketClass());
+    reactions[socket.get()] = [&] {
+      if (!logs[socket.get()].ends_with("data ")) return;
+      string refusal("too much", kUTF8);
+      isLocal ? IPCSocketWrite(socket.get(), refusal.storage()) : SocketWrite(socket.get(), refusal.storage());
+      isLocal ? IPCSocketClose(socket.get()) : socketClose(socket.get());
+    };
+    const auto connectAnew = [&] {
+      isLocal ? IPCSocketListen(socket.get()) : Listen(socket);
+      return isLocal ? ConnectToPath() : ConnectTo(SocketPortGetter(socket.get(), 0));
+    };
+    Peer peer(connectAnew());
+    std::atomic<bool> isSent = false;
+    std::thread sending([&] {
+      const std::string some(1 << 20, 'x');
+      for (int left = 30; left > 0; --left)
+        if (send(peer.descriptor, some.data(), some.size(), MSG_NOSIGNAL) < 0) ADD_FAILURE() << strerror(errno);
+      isSent = true;
+      Wake();
+    });
+    EXPECT_TRUE(Until([&] { return isSent.load(); }));
+    sending.join();
+    EXPECT_EQ(TakeAll(peer), "too much") << isLocal;
+
+    Peer silent(connectAnew());  // who says little, and doesn't end his side
+    EXPECT_EQ(send(silent.descriptor, "hello", 5, 0), 5);
+    EXPECT_TRUE(Until([&] { return logs[socket.get()].ends_with("data connected data "); }));
+    PassFor(200ms);  // his system takes its time, too
+    Clock::Test clock(Clock::Now());
+    EXPECT_LT(PassFor(1s), 20);
+    EXPECT_TRUE(SocketsTryAgain()) << "he may go on";
+    PassFor(3s);
+    EXPECT_FALSE(SocketsTryAgain()) << isLocal;
+    reactions.clear();
+  }
+}
+
 // None of them may hold up the end of the application, or live on in it for ever.
 TEST_F(Sockets, LeavePeersThatTakeNothing) {
   Clock::Test clock(Clock::Now());
@@ -1071,6 +1112,33 @@ TEST_F(Sockets, TurnClientsAwayWithoutDescriptors) {
   next.Close();
   EXPECT_TRUE(Until([&] { return CountConnections(server) == 0; }));
   EXPECT_EQ(logs[server.get()], "");
+}
+
+TEST_F(Sockets, PreferClientsToThoseWhoTakeNothing) {
+  Object server = MakeServer(1, 10);
+  std::vector<Object> supplied;
+  supply = [&] { return Object(supplied.emplace_back(Make(TCPSocketClass()))).Detach(); };
+  ServerSocketListen(server.get());
+  const int32_t port = ServerSocketPortGetter(server.get(), 0);
+  Peer silent(ConnectTo(port));
+  ASSERT_TRUE(Until([&] { return CountConnections(server) == 1; }));
+  for (const Object& each : supplied) {
+    if (!SocketIsConnected(each.get(), 0)) continue;
+    Write(each, std::string(30 << 20, 'x'));
+    socketClose(each.get());
+  }
+  EXPECT_TRUE(SocketsTryAgain()) << "it is still sent";
+  Peer next(ConnectTo(port));
+  rlimit limit;
+  getrlimit(RLIMIT_NOFILE, &limit);
+  rlimit few = {static_cast<rlim_t>(dup(0)), limit.rlim_max};
+  close(static_cast<int>(few.rlim_cur));
+  setrlimit(RLIMIT_NOFILE, &few);
+  EXPECT_TRUE(Until([&] { return CountConnections(server) == 1; }));
+  setrlimit(RLIMIT_NOFILE, &limit);
+  EXPECT_FALSE(SocketsTryAgain());
+  next.Close();
+  EXPECT_TRUE(Until([&] { return CountConnections(server) == 0; }));
 }
 
 // ---- Datagrams ----

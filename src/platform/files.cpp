@@ -213,21 +213,27 @@ bool IsHeldAlone(const std::string& path) {
 bool IsHalfChanged(const std::string& path) { return IsOneThat(&Fork::isHalfChanged, path); }
 void SetHalfChanged(int16_t fork, bool isHalfChanged) { Forks().at(fork).isHalfChanged = isHalfChanged; }
 
-bool IsUnnamedPipe(const std::string& path) {
-  struct statfs disk;
-  return statfs(path.c_str(), &disk) == 0 && disk.f_type == PIPEFS_MAGIC;
+static bool IsPipe(const std::string& path) {
+  struct stat file;
+  return stat(path.c_str(), &file) == 0 && S_ISFIFO(file.st_mode);
 }
-// Also where the last reader has gone already, which the first write tells.
-static int OpenPipeToWrite(const std::string& path) {
-  const int reader = open(path.c_str(), O_RDWR | kOpening), writer = open(path.c_str(), O_WRONLY | kOpening);
-  if (reader >= 0) close(reader);
-  return writer;
+// Who could read it himself would wait for good once all others have gone, instead of hearing of it. Where there is
+// nobody yet, somebody may still come to a pipe with a name, which keeps for him what is written.
+static int16_t OpenPipeToWrite(const std::string& path, int32_t& error) {
+  int writer = open(path.c_str(), O_WRONLY | kOpening);
+  if (writer >= 0 || errno != ENXIO) return Enter(writer, error, Access::kWrite);
+  const int reader = open(path.c_str(), O_RDWR | kOpening);
+  struct statfs disk;
+  if (reader < 0 || (fstatfs(reader, &disk) == 0 && disk.f_type != PIPEFS_MAGIC)) return Enter(reader, error);
+  writer = open(path.c_str(), O_WRONLY | kOpening);
+  close(reader);
+  return Enter(writer, error, Access::kWrite);
 }
 
 int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_t& error) {
   constexpr int kFlags[] = {0, O_RDONLY, O_WRONLY, O_RDWR};
   SettleFiles(LookAt::kFile, path);
-  if (access == Access::kWrite && IsUnnamedPipe(path)) return Enter(OpenPipeToWrite(path), error, access, sharing);
+  if (access == Access::kWrite && IsPipe(path)) return OpenPipeToWrite(path, error);
   int flags = kFlags[static_cast<int>(access)] | kOpening;
   bool isAlone = sharing == Sharing::kAlone;
   bool isLocked = isAlone || access != Access::kRead;  // who only reads keeps nobody out
@@ -239,7 +245,7 @@ int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_
   return fork;
 }
 int16_t OpenLogFork(const std::string& path, int32_t& error) {
-  if (IsUnnamedPipe(path)) return OpenFork(path, Access::kWrite, Sharing::kShared, error);
+  if (IsPipe(path)) return OpenFork(path, Access::kWrite, Sharing::kShared, error);
   SettleFiles(LookAt::kFile, path);
   ++currentFileGeneration;
   constexpr int kFlags = O_RDWR | O_CREAT | O_APPEND | kOpening;

@@ -66,9 +66,6 @@ enum class Sharing : uint8_t {
 };
 int16_t OpenFork(const std::string& path, Access access, Sharing sharing, int32_t& error);  // 0: it failed
 int16_t OpenLogFork(const std::string& path, int32_t& error);  // to write at the end; makes the file where none is
-// To which /dev/stdout may lead. Nobody new comes to read it: who writes to it opens it for that alone, or he would be
-// a reader himself, and wait for good once the others have gone.
-bool IsUnnamedPipe(const std::string& path);
 int16_t EnterFork(int descriptor, int32_t& error);  // takes over what open() answered; 0: nothing that can be used
 int32_t CloseFork(int16_t fork);
 void GoOnIn(int16_t fork, int descriptor);  // with another file, opened for reading and writing; the caller closes that

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <optional>
+#include <ranges>
 #include <span>
 #include <utility>
 
 #include "plugins/declarations.h"
+#include "plugins/host.h"
 #include "qzruntime/plugins/plugin.h"
 #include "qzruntime/strings/RuntimeStringFoundation.h"
 #include "runtime/IntrinsicFunctions.h"
@@ -226,6 +228,11 @@ QZ_EXPORT RuntimeFunction KOVALoadGlobalMethod(void*, const char* declaration) {
       parameter.byReference = each.byReference;
     }
     if (Matches(wanted->signature, found)) return function.code;
+  }
+  // The oldest first, which compiled code finds as well.
+  for (const LoadedMethod& each : Registered().methods | std::views::reverse) {
+    const auto found = ParsePluginMemberDeclaration(each.record.declaration);
+    if (found && Matches(wanted->signature, found->signature)) return Implementation(each.record.function);
   }
   return nullptr;
 }

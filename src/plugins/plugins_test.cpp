@@ -522,6 +522,8 @@ TEST(Plugins, AnswerCompiledCodeByEntryNames) {
     EXPECT_TRUE(Entry("Animal.__exit"));
     EXPECT_EQ(Entry("Howl(n As Integer) As Integer"), Plain(Bark)) << "the older one";
     EXPECT_EQ(getPluginRoutineToc("MHowl"), Plain(SetMood)) << "the newer one";
+    EXPECT_EQ(KOVALoadGlobalMethod(nullptr, "howl(times As Integer) As Integer"), Plain(Bark));
+    EXPECT_FALSE(KOVALoadGlobalMethod(nullptr, "Howl(n As Double) As Integer"));
     EXPECT_FALSE(Entry("Eater.Eat()"));
     EXPECT_FALSE(Entry("_"));
     EXPECT_FALSE(ResolverPPC(nullptr));

@@ -159,14 +159,15 @@ TEST(SystemOnAScreen, AsksTheServer) {
   server.Run("xdotool keydown x");
   receive(kKeyPressed);
   EXPECT_TRUE(keyboardAsyncKeyDown(nullptr, 0) && keyboardAsyncKeyDown(nullptr, 7));
-  for (int i = 0; i < 2; ++i) {  // Num Lock is on, then off again
+  for (int i = 0; i < 4; ++i) {  // Num Lock is on, then off again; Shift takes it back
     constexpr int32_t kKeypad7 = 89, kHome = 115;
-    server.Run("xdotool key Num_Lock keydown 79");
+    const std::string shift = i < 2 ? "" : " keydown 50", noShift = i < 2 ? "" : " keyup 50";
+    server.Run("xdotool key Num_Lock" + shift + " keydown 79");
     receive(kKeyPressed);
-    EXPECT_TRUE(keyboardAsyncKeyDown(nullptr, i ? kHome : kKeypad7));
-    server.Run("xdotool key Num_Lock keyup 79 key Num_Lock");
+    EXPECT_TRUE(keyboardAsyncKeyDown(nullptr, i == 0 ? kKeypad7 : kHome)) << i;
+    server.Run("xdotool" + noShift + " key Num_Lock keyup 79 key Num_Lock");
     receive(kKeyReleased);
-    EXPECT_FALSE(keyboardAsyncKeyDown(nullptr, kKeypad7) || keyboardAsyncKeyDown(nullptr, kHome));
+    EXPECT_FALSE(keyboardAsyncKeyDown(nullptr, kKeypad7) || keyboardAsyncKeyDown(nullptr, kHome)) << i;
   }
   frame.reset();
   server.Run("xdotool keyup a keyup x");

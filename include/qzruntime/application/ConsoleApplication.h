@@ -7,7 +7,8 @@
  *
  * SIGTERM and SIGINT end the main loop, and databases and files are closed. A program with more to do then takes the
  * signal itself, before it registers, and calls Quit when it is ready. SIGHUP does the same as SIGTERM where there is a
- * terminal, and nothing to a service. */
+ * terminal, and nothing to a service. Code that is running, also the program's body, goes on until it calls DoEvents or
+ * comes to its end. A second signal ends the process where it is, and what waits to be written is lost. */
 #pragma once
 #include "qzruntime/abi.h"
 

@@ -7,8 +7,10 @@
  * which may write more, has been told.
  *
  * Whoever closes a connection, or lets go of it, needs to wait for nothing: what was written still reaches the peer,
- * until that takes nothing for a minute. The end of the program waits for it, too: for five seconds at most, and for a
- * second where the peer takes nothing. An error drops it. */
+ * until that takes nothing for a minute, or for five seconds where there are many such peers. One that is still sending
+ * then may go on for half a minute, unheard. The end of the program waits for all that, too: for five seconds at most,
+ * and for a second where the peer takes nothing. An error drops what was written, and so does a new client for whom
+ * there is no descriptor left. */
 #pragma once
 #include "qzruntime/abi.h"
 

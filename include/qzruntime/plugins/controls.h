@@ -69,7 +69,7 @@ typedef struct KOVAcontrolBehaviour {
   uint8_t (*mouseWheel)(RuntimeObject* control, int32_t x, int32_t y, int32_t delta);
   void (*enableMenuItems)(RuntimeObject* control);
   uint8_t (*menuCommand)(RuntimeObject* control, RuntimeObject* item);
-  uint8_t (*acceptFocus)(RuntimeObject* control); /* from record version 8 */
+  uint8_t (*acceptFocus)(RuntimeObject* control); /* without kControlTakesFocus, from record version 8 */
 } KOVAcontrolBehaviour;
 
 typedef struct KOVAcontrol {

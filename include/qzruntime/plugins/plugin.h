@@ -233,7 +233,8 @@ enum {
   kEventApplication = 15, /* the application is */
   kEventRequest = 23      /* the system or another program asks for something, as to open documents */
 };
-/* What the user does, before the application handles it. The record may be changed. */
+/* What the user does, before the application handles it. The record may be changed. Only where a control has followed
+ * the mouse, as a button does, its release comes once that has been handled. */
 typedef struct EventRecord {
   uint16_t what;    /* one of those above */
   uint32_t message; /* of a key: its character in the lowest byte, where kEventKeyUp has 0 for one that types; its code
@@ -326,9 +327,9 @@ QZ_EXPORT int32_t KOVACountClassProperties(RuntimeClass* itsClass);
 QZ_EXPORT uint8_t KOVAGetClassProperty(RuntimeClass* itsClass, int32_t index, RuntimeFunction* getter,
                                        RuntimeFunction* setter, intptr_t* parameter, stringStorage** declaration);
 
-/* The function behind "Value() As Integer" of an object, or behind a global function of the language. Names of
- * parameters don't matter, types do, also those of optional ones: name each, and pass it. A ParamArray of a global one
- * is an array: "Max(a As Double, b As Double, more() As Double) As Double". Null: there is none. */
+/* The function behind "Value() As Integer" of an object, or behind a global function of the language or of a plug-in.
+ * Names of parameters don't matter, types do, also those of optional ones: name each, and pass it. A ParamArray of a
+ * global one is an array: "Max(a As Double, b As Double, more() As Double) As Double". Null: there is none. */
 QZ_EXPORT RuntimeFunction KOVALoadObjectMethod(RuntimeObject* object, const char* declaration);
 QZ_EXPORT RuntimeFunction KOVALoadGlobalMethod(void* ignored, const char* declaration);
 

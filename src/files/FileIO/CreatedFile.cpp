@@ -28,13 +28,6 @@ bool IsInProc(const std::string& path) {
   return statfs(FolderOf(path).c_str(), &disk) == 0 && disk.f_type == PROC_SUPER_MAGIC;
 }
 
-// Who writes to this process's open file by its number, as printf does, would write over the text of a stream that
-// opens it once more: from now on both write at the end.
-void ShareEnd(const std::string& path) {
-  int number = atoi(path.c_str() + path.rfind('/') + 1);
-  if (Names(path, number)) fcntl(number, F_SETFL, fcntl(number, F_GETFL) | O_APPEND);
-}
-
 // Where a file of that name lies, also when the last link leads to nothing yet. The links in /proc lead to what a
 // program has open, whatever its name: there it ends, and at a link that somebody else may have put there.
 std::string BehindLinks(std::string path) {
@@ -53,6 +46,12 @@ std::vector<CreatedFile*>& Saves() {  // over an old text
   return files;
 }
 }  // namespace
+
+void ShareEnd(const std::string& named) {
+  const std::string path = BehindLinks(named);
+  const int number = atoi(path.c_str() + path.rfind('/') + 1);
+  if (IsInProc(path) && Names(path, number)) fcntl(number, F_SETFL, fcntl(number, F_GETFL) | O_APPEND);
+}
 
 CreatedFile::~CreatedFile() {
   std::erase(Saves(), this);
@@ -76,9 +75,9 @@ bool CreatedFile::Create(const std::string& named, OSType type, OSType creator) 
     if (S_ISDIR(old.st_mode)) return Fail(kIsAFolder);
     if (!S_ISREG(old.st_mode))  // a device, a pipe
       return IsPlanted(path) ? Fail(kFileIsLocked)
-                             : Open(named, IsUnnamedPipe(named) ? Access::kWrite : Access::kReadWrite);
+                             : Open(named, S_ISFIFO(old.st_mode) ? Access::kWrite : Access::kReadWrite);
     if (IsInProc(path)) {  // as /dev/stdout, where it leads to a file
-      ShareEnd(path);
+      ShareEnd(named);
       return OpenLog(named, type, creator);
     }
     if (qz::IsOpen(old)) return Fail(kFileIsBusy);

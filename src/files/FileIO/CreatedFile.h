@@ -73,4 +73,9 @@ class CreatedFile final : public DataFile, private UnsettledFile {
   bool isLog_ = false;
   const void* const leaving_ = running.Leaving();  // what took that away already: a destructor may save
 };
+
+// To be called before such a path is opened to write at its end. It may lead to what this process has open, as
+// /dev/stdout does: who writes there by its number, such as printf or the next program of a script, would write over
+// the new text. From now on he writes at the end, too.
+void ShareEnd(const std::string& path);
 }  // namespace qz

@@ -562,13 +562,21 @@ TEST(CreatedFile, WritesToWhatIsNoFile) {
 // As /dev/stdout leads to one in `tool | head`. The last reader goes before the pipe is opened, or afterwards.
 TEST(CreatedFile, HearsThatNobodyReadsAPipeAnyMore) {
   const Ended ended = InChild([] {
+    TestFolder folder;
+    const std::string named = folder / "pipe";
+    ASSERT_EQ(mkfifo(named.c_str(), 0600), 0);
     IgnoreFailedWrites();
+    struct {
+      bool isNamed, isRead;
+    } cases[] = {{false, false}, {false, true}, {true, true}};
     for (const bool isLog : {false, true})
-      for (const bool isRead : {false, true}) {
-        SCOPED_TRACE(testing::Message() << (isLog ? "log " : "") << (isRead ? "read" : ""));
+      for (const auto& [isNamed, isRead] : cases) {
+        SCOPED_TRACE(testing::Message() << (isLog ? "log " : "") << (isNamed ? "named " : "")
+                                        << (isRead ? "read" : ""));
         int ends[2];
         ASSERT_EQ(pipe2(ends, O_CLOEXEC), 0);
-        const std::string path = "/proc/self/fd/" + std::to_string(ends[1]);
+        const std::string path = isNamed ? named : "/proc/self/fd/" + std::to_string(ends[1]);
+        if (isNamed) close(std::exchange(ends[0], open(named.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC)));
         if (!isRead) close(ends[0]);
         CreatedFile file;
         ASSERT_TRUE(isLog ? file.OpenLog(path, kAny, kAny) : file.Create(path, kAny, kAny));
@@ -589,14 +597,16 @@ TEST(CreatedFile, WritesToTheOpenFileThatALinkNames) {
   EXPECT_EQ(write(output, "before, ", 8), 8);
   std::filesystem::create_symlink("/proc/self/fd/" + std::to_string(output), folder / "link");
   std::filesystem::create_symlink("link", folder / "second link");
-  {
-    CreatedFile file;
-    ASSERT_TRUE(file.Create(folder / "second link", kAny, kAny) && Write(file, "new, "));
-    EXPECT_TRUE(file.Close());
+  for (auto begin : {FolderItemCreateTextFile, FolderItemAppendTextFile}) {
+    fcntl(output, F_SETFL, 0);
+    auto item = Object::Adopt(NewFolderItem(folder / "second link"));
+    auto stream = Object::Adopt(begin(item.get()));
+    TextOutputStreamWrite(stream.get(), string("new, ").storage());
+    TextOutputStreamClose(stream.get());
+    EXPECT_EQ(write(output, "after, ", 7), 7);
   }
-  EXPECT_EQ(write(output, "after", 5), 5);
   close(output);
-  EXPECT_EQ(folder.Read("output"), "before, new, after");
+  EXPECT_EQ(folder.Read("output"), "before, new, after, new, after, ");
   EXPECT_EQ(folder.Count(), 3);
 }
 

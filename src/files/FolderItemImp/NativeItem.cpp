@@ -334,6 +334,7 @@ std::unique_ptr<RandomAccessMechanism> NativeItem::AppendToFile(const string& ty
   if (isNew) DeleteUnfinished(FolderOf(path_));
   auto [creator, type] = CreatorAndTypeFor(typeName);
   auto file = std::make_unique<DataFile>();
+  ShareEnd(path_);
   if (!Note(file->OpenLog(path_, type, creator) ? kNoFileError : file->lastError())) return nullptr;
   if (isNew) KeepExtensionHidden(*file);
   return file;

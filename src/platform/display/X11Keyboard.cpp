@@ -526,14 +526,19 @@ std::string X11Keyboard::TextOf(XKeyEvent event) {
   return context ? LookUp(context, event) : "";
 }
 
-// What changes which symbol a key has: Num Lock, and the keyboard's group. The others change only what it types.
-constexpr unsigned kLocks = Mod2Mask | Mod3Mask | 3u << 13;
+// What changes which symbol a key has: the keyboard's group, Num Lock, and Shift on the keypad, where it takes Num Lock
+// back. The others change only what it types.
+constexpr unsigned kLocks = ShiftMask | Mod2Mask | Mod3Mask | 3u << 13;
 
 // The Latin letter also where the keyboard is set to another script: menus and shortcuts know the key by it.
 uint32_t X11Keyboard::SymbolOf(XKeyEvent event) {
-  event.state &= kLocks;
   KeySym symbol = 0;
+  event.state &= kLocks;
   XLookupString(&event, nullptr, 0, &symbol, nullptr);
+  if (event.state & ShiftMask && !IsKeypadKey(symbol)) {
+    event.state &= ~unsigned{ShiftMask};
+    XLookupString(&event, nullptr, 0, &symbol, nullptr);
+  }
   constexpr KeySym kLatin = 0x80, kFunctionKeys = 0xFE00, kUnicode = 0x1000000;
   auto isForeign = [&](KeySym each) { return (each >= kLatin && each < kFunctionKeys) || each >= kUnicode; };
   for (unsigned group = 0; group < 4 && isForeign(symbol); ++group) {

@@ -54,6 +54,7 @@ class Alert {
   int byKey_;                   // the button that has the keys
   int pressed_ = 0, held_ = 0;  // as it looks; on which the mouse went down
   std::optional<int> answer_;
+  const Clock::Span begun_ = Clock::Now();
 };
 
 Alert::Alert(AlertType type, std::string_view message, std::string_view explanation, const AlertButtons& buttons)
@@ -121,7 +122,8 @@ int Alert::ButtonAt(const SystemEvent& event) const {
 
 bool Alert::Take(const SystemEvent& event) {
   if (event.Get<Frame*>("fram"_type).value_or(nullptr) != frame_.get()) {
-    // The others hear neither of the mouse nor of keys until this is answered.
+    // The others hear neither of the mouse nor of keys until this is answered. What came before still waits for them.
+    if (event.time < begun_) return false;
     const OSType eventClass = event.type.eventClass;
     return eventClass == "mous"_type || eventClass == "keyb"_type || eventClass == "text"_type;
   }
