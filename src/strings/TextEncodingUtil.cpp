@@ -220,6 +220,13 @@ Remembered<Reading>& AllReadings() {
 }
 }  // namespace
 
+std::string_view CutLetter(std::string_view text) {
+  size_t start = text.size();
+  while (start > 0 && text.size() - start < 3 && IsInside(text[start - 1])) --start;
+  const std::string_view last = text.substr(start - std::min<size_t>(start, 1));
+  return !last.empty() && IsCutLetter(last) ? last : std::string_view();
+}
+
 uint32_t EncodingToRead(stringStorage* text) {
   constexpr uint32_t kLong = 4096;
   if (IsTelling(EncodingOf(text))) return EncodingOf(text);

@@ -62,6 +62,9 @@ inline uint32_t EncodingToRead(const string& text) { return EncodingToRead(text.
 inline bool IsTelling(uint32_t label) { return label != kUnknownEncoding && label != kASCII; }  // else its bytes do
 void InheritReading(stringStorage* from, stringStorage* made);  // which begins with all of the other
 
+// The part of a letter that a piece of UTF-8 text ends with; empty: it ends with a whole one.
+std::string_view CutLetter(std::string_view text);
+
 uint32_t GetEncodingFromFont(const string& fontName);  // kEncodingUnknown when nobody knows the font
 uint32_t GetSystemEncoding();                          // that of the font "System"
 string ConvertToSystemEncoding(const string& text);

@@ -14,6 +14,7 @@
 #include "runtime/ObjectModel/ExceptionClasses.h"
 #include "runtime/alert.h"
 #include "runtime/notifiers.h"
+#include "strings/TextEncodingUtil.h"
 #include "strings/characters.h"
 #include "text/MTStyledText.h"
 #include "text/RuntimeEditRouter.h"
@@ -177,7 +178,8 @@ QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field) {
   edit.text = {};
   UnlinkStyledText(field);
   RuntimeUnlockObject(std::exchange(edit.styledText, nullptr));
-  for (stringStorage** text : {&edit.format, &edit.mask, &edit.dataSource, &edit.dataField, &edit.font.TextFont})
+  for (stringStorage** text :
+       {&edit.format, &edit.mask, &edit.cutLetter, &edit.dataSource, &edit.dataField, &edit.font.TextFont})
     RemoveReference(std::exchange(*text, nullptr));
   delete std::exchange(edit.router, nullptr);
 }
@@ -236,11 +238,25 @@ void Append(EditControl& pane, const string& text, int32_t limit) {
   else
     pane.SetScrollRow(row);
 }
+
+// A file that is read in pieces is cut anywhere: the beginning of a letter waits for the rest of it.
+string WholeLetters(const string& piece, stringStorage*& cut) {
+  const string begun = string::Adopt(std::exchange(cut, nullptr));
+  if (IsTelling(piece.Encoding())) return piece;
+  const bool goesOn = (static_cast<uint8_t>(piece.Bytes()[0]) & 0xC0) == 0x80;
+  const string whole = goesOn ? string(std::string(begun.Bytes()) += piece.Bytes(), kUnknownEncoding) : piece;
+  const std::string_view rest = EncodingToRead(whole) == kUTF8 ? CutLetter(whole.Bytes()) : std::string_view();
+  if (rest.empty()) return whole;
+  cut = string(rest, kUnknownEncoding).Detach();
+  return string(whole.Bytes().substr(0, whole.Length() - rest.size()), kUTF8);
+}
+
 }  // namespace
 
 QZ_EXPORT void editAppendText(RuntimeObject* field, stringStorage* text) {
   if (!Length(text)) return;
-  ChangeTypedText(field, [&](EditControl& pane) { Append(pane, string(text), EditField(field)->limitText); });
+  const string added = WholeLetters(string(text), EditField(field)->cutLetter);
+  ChangeTypedText(field, [&](EditControl& pane) { Append(pane, added, EditField(field)->limitText); });
 }
 
 QZ_EXPORT stringStorage* editTextStyleDataGetter(RuntimeObject* field, intptr_t) {

@@ -331,6 +331,13 @@ TEST_F(EditFields, ReadTextsWithoutALabelLikeEverybodyElse) {
       editTextSetter(field.get(), 0, string(bytes, label).storage());
       EXPECT_EQ(Text(field), read);
     }
+  const std::string file = "Grüße 🎉 für 日本";
+  for (size_t size = 12; size < file.size(); ++size) {  // read in pieces, each with a whole letter
+    SetText(field, "");
+    for (size_t at = 0; at < file.size(); at += size)
+      editAppendText(field.get(), string(file.substr(at, size), kUnknownEncoding).storage());
+    EXPECT_EQ(Text(field), file) << size;
+  }
 }
 
 TEST_F(EditFields, GoOnWithTheLineEndsOfTheirText) {
