@@ -108,8 +108,8 @@ string AtsuEditControl::GetTextStyle() {
 
 void AtsuEditControl::SetTextAndStyle(const string& text, const string& style) {
   const uint32_t ofFont = EncodingOf(font_);
-  const bool isLabelled = text.Encoding() != kUnknownEncoding && text.Encoding() != kASCII;
-  const string labelled = isLabelled ? text : string(text.Bytes(), ofFont);
+  const uint32_t read = EncodingToRead(text);
+  const string labelled(text.Bytes(), IsTelling(text.Encoding()) || read == kUTF8 ? read : ofFont);
   // What GetText gives in Unicode comes with the style that GetTextStyle gives.
   const bool isUnicode = IsUnicodeBase(GetTextEncodingBase(labelled.Encoding()));
   PutStyledText(labelled, style, isUnicode ? ofFont : labelled.Encoding());

@@ -99,8 +99,7 @@ bool AtsuEdit::MakeCharPosVisible(uint32_t offset) {
     const auto at = static_cast<int32_t>(std::min(offset, GetTextLength()));
     const Alignment alignment = GetAlignment(at, at);
     if (h < bounds_.left || h >= bounds_.right) {
-      if (alignment != Alignment::kCenter)
-        scrollX_ += h < bounds_.left ? h - bounds_.left - margin : h - bounds_.right + margin;
+      scrollX_ += h < bounds_.left ? h - bounds_.left - margin : h - bounds_.right + margin;
       if (alignment == Alignment::kLeft) scrollX_ = std::max(scrollX_, 0);
       if (alignment == Alignment::kRight) scrollX_ = std::min(scrollX_, wrapWidth_ - width);
     }
@@ -108,6 +107,9 @@ bool AtsuEdit::MakeCharPosVisible(uint32_t offset) {
       const int32_t beyond = places_.WidthOf(places_.Find(Wanted::kOffset, offset).paragraph) - width;
       scrollX_ = beyond > 0 ? std::min(scrollX_, beyond + margin) : 0;
     }
+    if (alignment == Alignment::kCenter && paragraphs_.Count() == 1 &&
+        places_.WidthOf(places_.Find(Wanted::kOffset, offset).paragraph) <= width)
+      scrollX_ = (wrapWidth_ - width) / 2;
     if (alignment == Alignment::kRight && paragraphs_.Count() == 1) {  // nor is room left before its beginning
       const int32_t left = std::min(GetPointAtCharPos(0).point.h, GetPointAtCharPos(GetTextLength()).point.h);
       const int32_t start =
