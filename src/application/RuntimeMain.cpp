@@ -154,6 +154,7 @@ QZ_EXPORT void RuntimeRegisterConsoleAppObject(RuntimeObject* application, uint8
                   : Object::Adopt(CreateInstance(isService ? ServiceApplicationClass() : ConsoleApplicationClass()));
   SetConsoleApplicationObject(made.get());
   OutliveHangUps();
+  OutliveDisplay();
   FinishRegistration();
 }
 

@@ -4,10 +4,12 @@
 
 #include "graphics/pictutil.h"
 #include "platform/display/Display.h"
+#include "platform/toolbox/Events.h"
 #include "platform/toolbox/Scrap.h"
 #include "qzruntime/graphics/runPicture.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "support/InChild.h"
+#include "support/TestFolder.h"
 #include "support/XServer.h"
 #include "system/Clipboard.h"
 
@@ -111,6 +113,7 @@ TEST_F(ClipboardObjects, NeedNoXServer) {
   const Ended ended = InChild([&] {
     SetDisplay(nullptr);
     unsetenv("QZ_DISPLAY");
+    OutliveDisplay();
     EXPECT_EQ(Text(), "");
     EXPECT_FALSE(Object::Adopt(clipboardPictureGetter(any.get(), 0)));
     for (const char* place : {"", ":nowhere"}) {
@@ -131,9 +134,33 @@ TEST_F(ClipboardObjects, NeedNoXServer) {
     EXPECT_EQ(Text(), "shared");
     SetText(NewClipboard(), "on its own");
     EXPECT_EQ(Text(), "on its own");
+
+    const XServer next;
+    EXPECT_EQ(Text(), "") << "the user is there again";
+    SetText(NewClipboard(), "shared");
+    EXPECT_EQ(TheDisplay().ClipboardTypes().front(), "text/plain");
   });
   EXPECT_EQ(ended.status, 0);
   EXPECT_EQ(ended.errors, "");
+}
+
+// As in a job of another user's: each question would leave a line in the log.
+TEST_F(ClipboardObjects, SeldomAskAnXServerThatRefuses) {
+  const Ended ended = InChild([&] {
+    SetDisplay(nullptr);
+    unsetenv("QZ_DISPLAY");
+    setenv("XAUTHORITY", "/dev/null", 1);
+    const TestFolder folder;
+    const std::string key = "MIT-MAGIC-COOKIE-1", nobody("\1\0\0\0\0\0\0", 7);
+    const XServer server(24, "-auth " + folder.Write("keys", nobody + char(key.size()) + key +
+                                                                 std::string("\0\x10", 2) + key.substr(2)));
+    for (const char* text : {"one", "two"}) {
+      SetText(NewClipboard(), text);
+      EXPECT_EQ(Text(), text);
+    }
+  });
+  EXPECT_EQ(ended.status, 0);
+  EXPECT_EQ(ended.errors.find("Auth"), ended.errors.rfind("Auth")) << ended.errors;
 }
 }  // namespace
 }  // namespace qz

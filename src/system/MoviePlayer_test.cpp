@@ -335,18 +335,20 @@ void Use(const char* module, const char* function, Arguments... arguments) {
 }
 
 TEST(MoviePlayer, EndsWhateverTimeTheSoundServerTells) {
-  WithPlayer([](PlayerWindow& window, const Object&) {
-    Use("libforgetfulsink.so", "UseForgetfulSink");
-    const TestFolder folder;
-    window.Add(window.player, "Player");
-    window.Show(OpenFilm(folder, std::vector<int16_t>(18 * 4410)));  // its sound is longer than a second
-    MovieIdle();                                                     // tells of its size
-    for (int round = 0; round < 3; ++round) {
-      log.clear();
-      RuntimeMediaPlay(window.player.get());
-      EXPECT_TRUE(window.Until([] { return log == "Play Stop "; })) << round;
-    }
-  });
+  for (const int rested : {0, 60}) {
+    WithPlayer([rested](PlayerWindow& window, const Object&) {
+      Use("libforgetfulsink.so", "UseForgetfulSink", int{rested});
+      const TestFolder folder;
+      window.Add(window.player, "Player");
+      window.Show(OpenFilm(folder, std::vector<int16_t>(18 * 4410)));  // its sound is longer than a second
+      MovieIdle();                                                     // tells of its size
+      for (int round = 0; round < 3; ++round) {
+        log.clear();
+        RuntimeMediaPlay(window.player.get());
+        EXPECT_TRUE(window.Until([] { return log == "Play Stop "; })) << rested << ", " << round;
+      }
+    });
+  }
 }
 
 TEST(MoviePlayer, WaitsForNoSoundServerThatHangs) {
@@ -485,6 +487,30 @@ TEST(MoviePlayer, ShowsUprightWhatIsMarkedAsTurned) {
       EXPECT_EQ(window.ColorAt(12, 12), c.topLeft) << c.name;
       EXPECT_EQ(window.ColorAt(8 + c.width, 8 + c.height), c.bottomRight) << c.name;
     }
+  });
+}
+
+TEST(MoviePlayer, GoesOnBehindTheLastPicture) {
+  WithPlayer([](PlayerWindow& window, const Object&) {
+    const TestFolder folder;
+    const std::string path = folder / "film.mov";
+    const std::string how =
+        "videotestsrc num-buffers=25 ! video/x-raw,format=RGB,width=64,height=48,framerate=25/1 ! qtmux name=film ! "
+        "filesink location=" +
+        path + " audiotestsrc num-buffers=130 ! film.";  // three seconds, and one of pictures
+    Use("libfilmmaker.so", "MakeFilm", how.c_str());
+    const Object film = Object::Adopt(FolderItemOpenMovie(Object::Adopt(NewFolderItem(path)).get()));
+    ASSERT_TRUE(film);
+    window.Add(window.player, "Player");
+    window.Show(film);
+    MovieIdle();  // tells of its size
+    log.clear();
+    RuntimeMediaPlay(window.player.get());
+    const Clock::Span pause = Clock::Now() + std::chrono::milliseconds(1500);
+    window.Until([&] { return Clock::Now() > pause; });
+    RuntimeMediaStop(window.player.get());
+    RuntimeMediaPlay(window.player.get());
+    EXPECT_TRUE(window.Until([] { return log == "Play Stop Play Stop "; })) << log;
   });
 }
 

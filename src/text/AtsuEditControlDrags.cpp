@@ -64,6 +64,7 @@ bool AtsuEditControl::HandleDrop(int x, int y, const Drag& drag) {
   SetFocus();  // first: the delegate may show another text then
   if (hold.IsClosing()) return false;
   const Point at = InText(x, y);
+  const UserEdit::Step step(edit_);
   bool isTaken = false;
   Act([&] { isTaken = edit_.HandleDragDrop(at.h, at.v, drag.Data(), drag.Copies(), kind_.isStyled); });
   return isTaken;

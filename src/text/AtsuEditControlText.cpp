@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "platform/toolbox/TextEncodingConverter.h"
+#include "strings/replacing.h"
 #include "text/AtsuEditControl.h"
 
 namespace qz {
@@ -62,7 +63,10 @@ void AtsuEditControl::PutText(const string& text) {
 
 // What follows the field, as a slider, sets the text again while somebody types it: the caret stays.
 void AtsuEditControl::SetText(const string& text) {
-  if (toldText_.isTelling && GetText(kUTF8).CompareWithCase(text) == 0) return;
+  const bool isThere = toldText_.isTelling && GetText(kUTF8).CompareWithCase(replaceAll(text, "\r\n", "\r")) == 0;
+  if (isThere) return;
+  const Hold hold(this);
+  const UserEdit::StylesApart apart(edit_);
   PutText(text);
   TellAll();
 }
@@ -141,9 +145,13 @@ void AtsuEditControl::EditCopy() {
   if (FinishComposing()) edit_.Copy(kind_.isStyled);
 }
 void AtsuEditControl::EditPaste() {
+  const Hold hold(this);
+  const UserEdit::Step step(edit_);  // with what a handler makes of it
   Act([&] { edit_.Paste(kind_.isStyled); });
 }
 void AtsuEditControl::EditClear() {
+  const Hold hold(this);
+  const UserEdit::Step step(edit_);
   Act([&] {
     edit_.DeleteSelection();
     edit_.MakeCharPosVisible(edit_.SelStart());
@@ -154,15 +162,13 @@ void AtsuEditControl::EditSelectAll() {
 }
 void AtsuEditControl::EditUndo() {
   const Hold hold(this);
-  edit_.NoteStyles(false);
+  const UserEdit::StylesApart apart(edit_);
   Act([&] { edit_.Undo(); });
-  edit_.NoteStyles(true);
 }
 void AtsuEditControl::EditRedo() {
   const Hold hold(this);
-  edit_.NoteStyles(false);
+  const UserEdit::StylesApart apart(edit_);
   Act([&] { edit_.Redo(); });
-  edit_.NoteStyles(true);
 }
 
 // ---- Places ----

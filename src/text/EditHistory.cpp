@@ -103,7 +103,7 @@ void EditHistory::Forget() {
 // ---- In a text ----
 
 void UserEdit::NoteChange(const Change& change) {
-  if (isReverting_ || (!notesStyles_ && change.kind != Change::kText)) return;
+  if (isReverting_ || (stylesApart_ && change.kind != Change::kText)) return;
   if (IsPassword() || IsReadOnly()) return history_.Forget();
   const bool isText = change.kind == Change::kText;
   history_.Add({change.start, change.newCount, isText,

@@ -33,9 +33,14 @@ string FieldText::Typed(EditControl* editor) const {
   return IsSame(text, forUser_) ? typed_ : AmountForPrograms(text, isPercentage_);
 }
 
+string FieldText::WithoutEditor() const {
+  const bool isMisread = isByUser_ && IsAsStrWrites(typed_) && runCDbl(typed_.storage()) != StringVal(typed_.storage());
+  return isMisread ? ForUser(typed_) : typed_;
+}
+
 void FieldText::Set(const string& typed, EditControl* editor) {
   typed_ = typed;
-  forUser_ = left_ = {};
+  forUser_ = {};
   showsForUser_ = isByUser_ = false;
   if (editor) editor->SetText(typed);
 }
@@ -85,7 +90,6 @@ void FieldText::Take(EditControl& editor) {
 }
 
 void FieldText::Keep(EditControl& editor) {
-  left_ = editor.GetText(kUTF8);
   if (!editor.ShowsFormatted()) Take(editor);
 }
 

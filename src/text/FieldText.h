@@ -36,7 +36,8 @@ class FieldText {
   void ShowForCDbl(EditControl& editor);
   // The editor closes: the text stays as it was typed, and so the next one shows it.
   void Keep(EditControl& editor);
-  const string& WithoutEditor() const { return left_.empty() ? typed_ : left_; }  // for programs: what was seen last
+  // For programs then: as Typed, but a number as its user has typed it where CDbl would take "1.234" for a thousand.
+  string WithoutEditor() const;
   void SelectAll() { selStart_ = 0, selEnd_ = INT32_MAX; }  // of the typed text, when it comes back
 
   // Between these no formatted text shows, so that a part of the text can be changed. Show follows.
@@ -51,7 +52,6 @@ class FieldText {
   string typed_;    // for programs, while that isn't in the editor; else as it was set last
   string forUser_;  // the same as its user saw it last; empty: never
   string formatted_;
-  string left_;                // as the last editor showed it when that closed, until another text is set
   int32_t selStart_, selEnd_;  // in the text, while that isn't in the editor
   int32_t changes_;            // that have begun
   bool showsForUser_;          // the editor has the user's form

@@ -34,8 +34,17 @@ class UserEdit : public AtsuEdit {
 
   void Undo();
   void Redo();
-  // False: new styles are no step. So a handler can colour what has just come back, and the way on stays.
-  void NoteStyles(bool notes) { notesStyles_ = notes; }
+  // While one lives, new styles are no step. So a handler can colour what has just come back, and the way on stays.
+  class StylesApart {
+   public:
+    explicit StylesApart(UserEdit& edit) : edit_(edit) { ++edit.stylesApart_; }
+    ~StylesApart() { --edit_.stylesApart_; }
+    StylesApart(const StylesApart&) = delete;
+    StylesApart& operator=(const StylesApart&) = delete;
+
+   private:
+    UserEdit& edit_;
+  };
   bool CanUndo() const { return !IsReadOnly() && !IsPassword() && history_.CanUndo(); }
   bool CanRedo() const { return !IsReadOnly() && !IsPassword() && history_.CanRedo(); }
   void ForgetHistory() { history_.Forget(); }  // the text begins anew
@@ -112,7 +121,8 @@ class UserEdit : public AtsuEdit {
   void SelectTo(const Hit& hit);
 
   EditHistory history_;
-  bool isReverting_ = false, isOneLine_ = false, notesStyles_ = true;
+  bool isReverting_ = false, isOneLine_ = false;
+  int stylesApart_ = 0;
   struct {  // that Up and Down keep, as long as nothing else has happened
     int32_t x = 0;
     uint32_t textChanges = ~0u, selChanges = ~0u;

@@ -188,7 +188,7 @@ QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field) {
 
 QZ_EXPORT stringStorage* editTextGetter(RuntimeObject* field, intptr_t) {
   EditControl* pane = EditorOf(field);
-  return (pane ? pane->GetText(kUTF8) : EditField(field)->text.WithoutEditor()).ExtractStringStorage();
+  return (pane ? pane->GetText(kUTF8) : EditField(field)->text.WithoutEditor()).Detach();
 }
 QZ_EXPORT void editTextSetter(RuntimeObject* field, intptr_t, stringStorage* text) {
   EditField(field)->text.Assign(string(text), EditorOf(field));
@@ -216,7 +216,7 @@ void editCommit(RuntimeObject* field) {
 }
 
 namespace {
-void Append(EditControl& pane, const string& text, int32_t limit) {
+void Append(EditControl& pane, const string& text, int32_t replaced, int32_t limit) {
   const Hold hold(&pane);
   const int32_t length = pane.GetTextLength();
   const bool showsEnd = pane.ShowsEnd();
@@ -229,7 +229,7 @@ void Append(EditControl& pane, const string& text, int32_t limit) {
     pane.SetSelText({});
     if (hold.IsClosing()) return;
   }
-  pane.SetSelection(INT32_MAX, INT32_MAX);
+  pane.SetSelection(pane.GetTextLength() - replaced, INT32_MAX);
   pane.SetSelText(text);
   if (hold.IsClosing()) return;
   if (start < length) pane.SetSelection(start, end);
@@ -239,24 +239,35 @@ void Append(EditControl& pane, const string& text, int32_t limit) {
     pane.SetScrollRow(row);
 }
 
-// A file that is read in pieces is cut anywhere: the beginning of a letter waits for the rest of it.
-string WholeLetters(const string& piece, stringStorage*& cut) {
-  const string begun = string::Adopt(std::exchange(cut, nullptr));
-  if (IsTelling(piece.Encoding())) return piece;
-  const bool goesOn = (static_cast<uint8_t>(piece.Bytes()[0]) & 0xC0) == 0x80;
-  const string whole = goesOn ? string(std::string(begun.Bytes()) += piece.Bytes(), kUnknownEncoding) : piece;
-  const std::string_view rest = EncodingToRead(whole) == kUTF8 ? CutLetter(whole.Bytes()) : std::string_view();
-  if (rest.empty()) return whole;
-  cut = string(rest, kUnknownEncoding).Detach();
-  return string(whole.Bytes().substr(0, whole.Length() - rest.size()), kUTF8);
-}
+struct Piece {
+  string text;
+  int32_t replaced;  // characters at the end of the field
+};
 
+// A file that is read in pieces is cut anywhere. The beginning of a letter shows as its bytes do in an old text, until
+// the next piece brings the rest.
+Piece JoinCutLetter(stringStorage*& cut, const string& added, EditControl& pane) {
+  const string begun = string::Adopt(std::exchange(cut, nullptr));
+  if (IsTelling(added.Encoding())) return {added, 0};
+  const bool goesOn = !begun.empty() && (static_cast<uint8_t>(added.Bytes()[0]) & 0xC0) == 0x80 &&
+                      pane.GetText(kUTF8).Bytes().ends_with(begun.GetUTF8String().Bytes());
+  const std::string_view bytes = goesOn ? begun.Bytes() : std::string_view();
+  const std::string whole = std::string(bytes).append(added.Bytes());
+  const std::string_view rest = CutLetter(whole);
+  const string front(std::string_view(whole).substr(0, whole.size() - rest.size()), kUnknownEncoding);
+  const string last(rest, GetSystemEncoding());
+  if (!rest.empty()) cut = string(last).Detach();
+  return {front.GetUTF8String() + last.GetUTF8String(), static_cast<int32_t>(bytes.size())};
+}
 }  // namespace
 
 QZ_EXPORT void editAppendText(RuntimeObject* field, stringStorage* text) {
   if (!Length(text)) return;
-  const string added = WholeLetters(string(text), EditField(field)->cutLetter);
-  ChangeTypedText(field, [&](EditControl& pane) { Append(pane, added, EditField(field)->limitText); });
+  ChangeTypedText(field, [&](EditControl& pane) {
+    EditControlObject& edit = *EditField(field);
+    const Piece piece = JoinCutLetter(edit.cutLetter, string(text), pane);
+    Append(pane, piece.text, piece.replaced, edit.limitText);
+  });
 }
 
 QZ_EXPORT stringStorage* editTextStyleDataGetter(RuntimeObject* field, intptr_t) {

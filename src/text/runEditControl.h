@@ -31,7 +31,7 @@ struct EditControlObject {
   RuntimeEditRouter* router;  // owned; null before the first pane
   FieldText text;
   stringStorage *format, *mask;
-  stringStorage* cutLetter;  // with which the last piece ended that was appended
+  stringStorage* cutLetter;               // with which the last piece ended that was appended
   stringStorage *dataSource, *dataField;  // the name of a DataControl, and the column that the field shows
   static const DataAwareControl dataAware;
   WeakReference boundSource;  // of a stringBinder, which gets the text back

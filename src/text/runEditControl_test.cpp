@@ -332,7 +332,7 @@ TEST_F(EditFields, ReadTextsWithoutALabelLikeEverybodyElse) {
       EXPECT_EQ(Text(field), read);
     }
   const std::string file = "Grüße 🎉 für 日本";
-  for (size_t size = 12; size < file.size(); ++size) {  // read in pieces, each with a whole letter
+  for (size_t size = 1; size < file.size(); ++size) {  // read in pieces
     SetText(field, "");
     for (size_t at = 0; at < file.size(); at += size)
       editAppendText(field.get(), string(file.substr(at, size), kUnknownEncoding).storage());
@@ -416,6 +416,18 @@ TEST_F(EditFields, TakeBackWhatOneHandlerHasDone) {
   editor.EditRedo();
   editor.EditRedo();
   EXPECT_EQ(Text(field), "1 2 1 2 1");
+
+  acts["T"] = [&](RuntimeObject* self) {  // which changes with each text
+    StyledTextSetColor(EditField(self)->styledText, 0, 99, static_cast<uint32_t>(Text(field).size()));
+  };
+  SetText(field, "new");
+  EXPECT_FALSE(editor.CanUndo());
+  string copied("!");
+  PutStringOnClipboard(copied, false);
+  editor.EditPaste();
+  editor.EditUndo();
+  EXPECT_EQ(Text(field), "new");
+  EXPECT_FALSE(editor.CanUndo());
 }
 
 TEST_F(EditFields, RefuseRunsThatAreNotThere) {

@@ -1,13 +1,17 @@
 /* Where GStreamer's films are heard: a sound device that tells in each round, soon after its start, that centuries have
- * passed, and stays there. */
+ * passed, and stays there; or one that counts how long it has rested before it starts, and never goes back. */
 #include <gst/audio/audio.h>
 
 static int asked; /* for its time, since it started */
+static GstClockTime rested, told;
 static GstClockTime (*tell)(GstClock* clock, gpointer sink);
 static GstStateChangeReturn (*change)(GstElement* sink, GstStateChange step);
 
 static GstClockTime Tell(GstClock* clock, gpointer sink) {
-  return asked++ ? GST_CLOCK_TIME_NONE / 8 : tell(clock, sink);
+  if (!rested) return asked++ ? GST_CLOCK_TIME_NONE / 8 : tell(clock, sink);
+  const GstClockTime time = tell(clock, sink);
+  if (!time) told = rested;
+  return MAX(time, told);
 }
 static GstStateChangeReturn Change(GstElement* sink, GstStateChange step) {
   if (step == GST_STATE_CHANGE_PAUSED_TO_PLAYING) asked = 0;
@@ -42,7 +46,8 @@ static void Describe(gpointer itsClass, gpointer data) {
           gst_caps_from_string("audio/x-raw,format=" GST_AUDIO_NE(S16) ",layout=interleaved,channels=1,rate=44100")));
 }
 
-void UseForgetfulSink(void) { /* for the films that are opened from now on */
+void UseForgetfulSink(int seconds) { /* for the films that are opened from now on. 0: it doesn't count its rest */
+  rested = (GstClockTime)seconds * GST_SECOND;
   const GType type = g_type_register_static_simple(GST_TYPE_AUDIO_SINK, "ForgetfulSink", sizeof(GstAudioSinkClass),
                                                    Describe, sizeof(GstAudioSink), Begin, (GTypeFlags)0);
   gst_element_register(NULL, "forgetfulsink", GST_RANK_PRIMARY + 100, type);

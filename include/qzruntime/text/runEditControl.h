@@ -2,7 +2,8 @@
  *
  * What the field is like can be set before its window opens. What concerns the text as it is shown (selection, styles
  * of the selection, scrolling) only works while the window is open: otherwise it reads as 0 or the empty text, and
- * setting it does nothing. The text itself stays when the window closes, as it was seen last. Positions count
+ * setting it does nothing. The text itself stays when the window closes, an amount with a point,
+ * as Str writes it; only where CDbl would take "1.234" for a thousand, as it was typed. Positions count
  * characters from 0, as Len and InStr do; where it is from 1, that is said. */
 #pragma once
 #include "qzruntime/abi.h"

@@ -47,7 +47,11 @@ void Frame::SetHighlight(std::vector<Box> parts) {
 }
 
 Display& TheDisplay() { return *Open(true); }
-Display* FindDisplay() { return Open(false); }
+Display* FindDisplay() {
+  if (opened && opened->IsOutlived())
+    if (auto next = NewX11Display(false)) SetDisplay(std::move(next));
+  return Open(false);
+}
 Display* OpenedDisplay() { return opened; }
 std::string DisplayFontName() { return opened || IsDisplayInMemory() ? TheDisplay().FontName() : ""; }
 void SetDisplay(std::unique_ptr<Display> other) {

@@ -221,6 +221,7 @@ class Display {
   // As if the user had done it, after all that waits already: for tests, and for programs that embed this one.
   void Post(Input input);
   virtual bool IsAttended() const = 0;                  // somebody may still release a button without a Post
+  virtual bool IsOutlived() const { return false; }     // its server has gone, and the program goes on
   void (*whenFrameDies)(const Frame* frame) = nullptr;  // for who keeps what Next gave
 
   struct Pointer {
@@ -295,6 +296,10 @@ std::unique_ptr<Display> NewMemoryDisplay(std::vector<Screen> screens, int scale
 std::unique_ptr<Display> NewMemoryDisplay(int width, int height, int scale = 1);
 // Where there is none, the program says so and ends; or this is null, where it isn't needed.
 std::unique_ptr<Display> NewX11Display(bool isNeeded = true);
+
+// When the X server goes, so does the program, also before it has shown anything: nobody would see it go on. Console
+// and service programs clear this, and take the next server.
+inline bool endsWithDisplay = true;
 
 // The process's display. The first call opens it: QZ_DISPLAY names "memory" or "x11", otherwise it is the X server.
 Display& TheDisplay();

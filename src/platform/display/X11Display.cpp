@@ -1,6 +1,7 @@
 #include "platform/display/X11Display.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -12,6 +13,21 @@ namespace {
 std::unique_ptr<Display> Fail(bool isNeeded, const std::string& obstacle) {
   if (isNeeded) EndProcess("This program shows windows, but " + obstacle + ".");
   return nullptr;
+}
+
+// Null: no server is there, or it refuses this program. That takes a while and leaves a line on standard error: where
+// the display isn't needed, such a server is asked once a minute.
+Server* Connect(const char* name, bool isNeeded) {
+  using std::chrono::steady_clock;  // the application's clock may stand still
+  static auto& refusedAt = *new std::string;
+  static steady_clock::time_point asked;
+  if (!isNeeded && name == refusedAt && steady_clock::now() < asked + std::chrono::minutes(1)) return nullptr;
+  errno = 0;
+  Server* server = XOpenDisplay(name);
+  const bool isThere = errno != ECONNREFUSED && errno != ENOENT;
+  refusedAt = !server && isThere ? name : "";
+  asked = steady_clock::now();
+  return server;
 }
 }  // namespace
 
@@ -50,7 +66,7 @@ std::unique_ptr<Display> NewX11Display(bool isNeeded) {
   const char* name = getenv("DISPLAY");
   const std::string place = "\"" + std::string(name ? name : "") + "\" (DISPLAY)";
   // A console program may run where the drawing libraries aren't installed: none is called in vain.
-  Server* server = name && *name ? XOpenDisplay(nullptr) : nullptr;
+  Server* server = name && *name ? Connect(name, isNeeded) : nullptr;
   if (!server) return Fail(isNeeded, "no X server answers at " + place);
   XVisualInfo visual;
   if (!XMatchVisualInfo(server, DefaultScreen(server), 24, TrueColor, &visual)) {
@@ -75,7 +91,7 @@ void X11Display::TakeEvents() {
 void X11Display::Collect() {
   TakeEvents();
   if (connection_.IsLost()) {
-    if (hasHadFrames_) connection_.EndProcess();  // whose end may still ask for input. A service goes on
+    if (!IsOutlived()) connection_.EndProcess();  // whose end may still ask for input
     return;
   }
   if (alarm_.HasRung()) Ask();

@@ -50,6 +50,7 @@ class X11Display : public Display {
   Frame* FrameAt(int x, int y) override;
   std::string FontName() override { return desktop_.fontName; }
   bool IsAttended() const override { return !connection_.IsLost(); }
+  bool IsOutlived() const override { return connection_.IsLost() && !hasHadFrames_ && !endsWithDisplay; }
   Pointer Mouse() override;
   void Pause(bool paused) override;
 

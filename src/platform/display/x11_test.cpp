@@ -578,6 +578,18 @@ TEST(X11Display, EndsTheProgramWithoutAServer) {
   EXPECT_EQ(ended.errors, "The X server has gone, and this program's windows with it.\n");
 }
 
+// One that has nothing but a timer would go on for ever, and nobody would see it.
+TEST(X11Display, EndsProgramsThatHaveShownNothingYet) {
+  const Ended ended = InChild([] {
+    XServer server;
+    TheDisplay().Screens();
+    server.Kill();
+    Await(TheDisplay(), Input::kCall);
+    ADD_FAILURE() << "it should have ended";
+  });
+  EXPECT_EQ(ended.status, 1);
+}
+
 TEST(X11Display, MayGoWhileAHandlerWorks) {
   for (const char* options : {"", "-extension MIT-SHM"}) {
     const Ended ended = InChild([&] {

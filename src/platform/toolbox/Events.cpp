@@ -253,6 +253,7 @@ KeyMap GetKeys() {
 void PauseInput(bool paused) {
   if (Display* display = OpenedDisplay()) display->Pause(paused);
 }
+void OutliveDisplay() { endsWithDisplay = false; }
 
 std::optional<EventRecord> ConvertEventRefToEventRecord(const SystemEvent& event) {
   EventRecord record;

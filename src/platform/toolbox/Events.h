@@ -237,6 +237,8 @@ Clock::Span WorkMeanwhile();
 // While the application takes no input, as in the debugger: the user has the mouse, also when one of its menus is open.
 void PauseInput(bool paused);
 
+void OutliveDisplay();  // a program without windows goes on when the desktop ends
+
 bool IsFrontProcess();  // the user works in one of the application's windows
 
 inline uint32_t GetDblTime() { return 30; }    // ticks between the clicks of a double click, at most
