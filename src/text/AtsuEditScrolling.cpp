@@ -107,9 +107,11 @@ bool AtsuEdit::MakeCharPosVisible(uint32_t offset) {
       const int32_t beyond = places_.WidthOf(places_.Find(Wanted::kOffset, offset).paragraph) - width;
       scrollX_ = beyond > 0 ? std::min(scrollX_, beyond + margin) : 0;
     }
-    if (alignment == Alignment::kCenter && paragraphs_.Count() == 1 &&
-        places_.WidthOf(places_.Find(Wanted::kOffset, offset).paragraph) <= width)
-      scrollX_ = (wrapWidth_ - width) / 2;
+    if (alignment == Alignment::kCenter && paragraphs_.Count() == 1) {  // no more room beside it than there has to be
+      const int32_t wide = places_.WidthOf(places_.Find(Wanted::kOffset, offset).paragraph);
+      const int32_t left = (wrapWidth_ - wide) / 2, right = left + wide - width;
+      scrollX_ = wide > width ? std::clamp(scrollX_, left, right) : (left + right) / 2;
+    }
     if (alignment == Alignment::kRight && paragraphs_.Count() == 1) {  // nor is room left before its beginning
       const int32_t left = std::min(GetPointAtCharPos(0).point.h, GetPointAtCharPos(GetTextLength()).point.h);
       const int32_t start =
