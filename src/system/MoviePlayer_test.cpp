@@ -490,6 +490,15 @@ TEST(MoviePlayer, ShowsUprightWhatIsMarkedAsTurned) {
   });
 }
 
+void ShowMadeFilm(PlayerWindow& window, const std::string& path, const std::string& how) {
+  Use("libfilmmaker.so", "MakeFilm", how.c_str());
+  const Object film = Object::Adopt(FolderItemOpenMovie(Object::Adopt(NewFolderItem(path)).get()));
+  ASSERT_TRUE(film);
+  window.Add(window.player, "Player");
+  window.Show(film);
+  MovieIdle();  // tells of its size
+}
+
 TEST(MoviePlayer, GoesOnBehindTheLastPicture) {
   WithPlayer([](PlayerWindow& window, const Object&) {
     const TestFolder folder;
@@ -498,12 +507,7 @@ TEST(MoviePlayer, GoesOnBehindTheLastPicture) {
         "videotestsrc num-buffers=25 ! video/x-raw,format=RGB,width=64,height=48,framerate=25/1 ! qtmux name=film ! "
         "filesink location=" +
         path + " audiotestsrc num-buffers=130 ! film.";  // three seconds, and one of pictures
-    Use("libfilmmaker.so", "MakeFilm", how.c_str());
-    const Object film = Object::Adopt(FolderItemOpenMovie(Object::Adopt(NewFolderItem(path)).get()));
-    ASSERT_TRUE(film);
-    window.Add(window.player, "Player");
-    window.Show(film);
-    MovieIdle();  // tells of its size
+    ShowMadeFilm(window, path, how);
     log.clear();
     RuntimeMediaPlay(window.player.get());
     const Clock::Span pause = Clock::Now() + std::chrono::milliseconds(1500);
@@ -525,12 +529,7 @@ TEST(MoviePlayer, IsHeardAgainAfterTheSoundServerHasEnded) {
         "videotestsrc num-buffers=50 ! video/x-raw,width=320,height=240,framerate=25/1 ! vp8enc deadline=1 ! "
         "webmmux name=film ! filesink location=" +
         path + " audiotestsrc num-buffers=87 ! vorbisenc ! film.";
-    Use("libfilmmaker.so", "MakeFilm", how.c_str());
-    const Object film = Object::Adopt(FolderItemOpenMovie(Object::Adopt(NewFolderItem(path)).get()));
-    ASSERT_TRUE(film);
-    window.Add(window.player, "Player");
-    window.Show(film);
-    MovieIdle();  // tells of its size
+    ShowMadeFilm(window, path, how);
     for (const bool fails : {true, false, true, false}) {
       Use("libhangingsink.so", "Fail", int{fails});
       log.clear();
