@@ -129,6 +129,7 @@ TEST_F(ClipboardObjects, NeedNoXServer) {
     SetText(NewClipboard(), "shared");
     EXPECT_EQ(TheDisplay().ClipboardTypes().front(), "text/plain");
     server.Kill();
+    setenv("DISPLAY", ":nowhere", 1);  // a test beside this one may begin a server with the same number
     Input input;
     EXPECT_FALSE(TheDisplay().Next(input));
     EXPECT_EQ(Text(), "shared");
