@@ -138,6 +138,7 @@ void FinishRegistration() {
 }  // namespace
 
 QZ_EXPORT void RuntimeRegisterAppObject(RuntimeObject* application) {
+  if (ObjectIsa(application, ConsoleApplicationClass())) return RuntimeRegisterConsoleAppObject(application, 0);
   application = application ? RuntimeLockObject(application) : CreateInstance(ApplicationClass());
   RuntimeUnlockObject(std::exchange(gApplicationObject, application));
   RebuildMacMenuBar();

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "application/ConsoleApplication.h"
 #include "files/FolderItemImp/FolderItemImp.h"
 #include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/application/globals.h"
@@ -65,6 +66,18 @@ TEST(StartUp, LeavesOpenNoLaunchToHandOn) {
     exit(0);
   });
   EXPECT_EQ(ended.output, "taken\n") << "programs that are started there would answer it, too";
+}
+
+TEST(StartUp, GivesConsoleProgramsNoMenuBar) {
+  const Ended ended = InChild([] {
+    RuntimeInit();
+    RuntimeInitExternalClasses();
+    const Object application = Object::Adopt(RuntimeNewObject(Subclass("App", ConsoleApplicationClass())));
+    RuntimeRegisterAppObject(application.get());
+    EXPECT_EQ(GetConsoleApplicationObject(), application.get());
+    exit(0);
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
 }
 
 class Task : public runShutdownTask {

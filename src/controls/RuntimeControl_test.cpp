@@ -310,6 +310,31 @@ TEST_F(WindowControls, ReachTheirPageInAnyOrder) {
   EXPECT_TRUE(PaneOf(passed)->Children().empty());
 }
 
+// As a timer moves them, whatever they pass.
+TEST_F(WindowControls, ReachTheirPageInManyEvents) {
+  static RuntimeClass* const panels = ClassOf<PanelPane>("Panel");
+  RuntimeObject *first = Add("first", {0, 60, 100, 160}, panels), *second = Add("second", {0, 180, 100, 280}, panels),
+                *button = Add("button", {20, 0, 40, 50});
+  ControlTabPanelIndexSetter(button, 0, 2);
+  int32_t left = 0;
+  auto moveTo = [&](int32_t to) {
+    while (left != to) {
+      const RunningEvent handler;
+      ctlPosSetter(button, 0, left += to < left ? -10 : 10);
+    }
+  };
+  for (const auto& [to, parent] : std::vector<std::pair<int32_t, RuntimeObject*>>{
+           {220, second}, {90, first}, {290, nullptr}, {100, first}, {300, nullptr}}) {
+    moveTo(to);
+    EXPECT_EQ(ParentNow(button), parent) << to;
+    EXPECT_TRUE(PaneOf(button)->IsShown()) << to;
+  }
+  moveTo(100);
+  ControlParentSetter(button, 0, first);
+  moveTo(300);
+  EXPECT_EQ(ParentNow(button), first) << "which the program has chosen";
+}
+
 // Coloured rows behind them, and what waits over them until it is shown, don't part them.
 TEST_F(WindowControls, StayOneGroupOfRadioButtons) {
   for (ObjectDefinition* each : {RectangleClass(), CanvasClass(), GroupBoxClass()}) {
@@ -488,6 +513,59 @@ TEST_F(WindowControls, TakeManyPropertiesUntilOneIsWrong) {
   EXPECT_NE(TakeAlerts().at(0).find("destIndex < propTableCount"), std::string::npos);
   set(Entry(button, "Caption%s%", "\0\0\0\7x"sv));  // longer than the data
   EXPECT_EQ(string::Adopt(pushButtonTitleGetter(button, 0)).Bytes(), "\xC3\xA4!");
+}
+
+// Of classes of the application, which have no accessors for them.
+TEST(MassPropertySetter, StoresIntoPlainFields) {
+  using namespace std::literals;
+  struct Fields {
+    RuntimeObject object;
+    int8_t tiny[2];  // nothing goes into the second ones
+    int16_t small[2];
+    int32_t whole[2];
+    int64_t large;
+    uint32_t color;
+    float single[2];
+    double real;
+    stringStorage* text;
+    uint8_t yes[2];
+  };
+  static const struct {
+    const char* key;
+    size_t offset;
+    std::string_view value;
+  } kProperties[] = {{"Tiny%i1%", offsetof(Fields, tiny), "\xFF\xFF\xFF\x9C"},
+                     {"Small%i2%", offsetof(Fields, small), "\xFF\xFF\x8A\xD0"},
+                     {"Whole%i4%", offsetof(Fields, whole), "\x88\xCA\x6C\0"sv},
+                     {"Large%i8%", offsetof(Fields, large), "\xFF\xFF\xFF\xFE"},
+                     {"Color%c%", offsetof(Fields, color), "\xFF\x80\0"sv},
+                     {"Single%f4%", offsetof(Fields, single), "\x3F\xC0\0\0"sv},
+                     {"Real%f8%", offsetof(Fields, real), "\xBF\xE0\0\0\0\0\0\0"sv},
+                     {"Text%s%", offsetof(Fields, text), "\0\0\0\3\xC3\xA4!"sv},
+                     {"Yes%b%", offsetof(Fields, yes), "\2"}};
+  static RuntimeClass* const itsClass = [] {
+    RuntimeClass* made = NewClass({.propertyCount = std::ssize(kProperties)});
+    made->instanceSize = sizeof(Fields);
+    RuntimePropertyEntry* entry = made->properties;
+    for (auto& each : kProperties)
+      *entry++ = {string(each.key).Detach(), static_cast<intptr_t>(each.offset), kPlainField, kPlainField};
+    return made;
+  }();
+  const Object object = Object::Adopt(RuntimeNewObject(itsClass));
+  std::string data;
+  for (auto& each : kProperties) data += Entry(object.get(), each.key, each.value);
+  RuntimeMassPropertySetter(object.get(), string(data, kUTF8).storage());
+  const auto& fields = *reinterpret_cast<const Fields*>(object.get());
+  EXPECT_EQ(fields.tiny[0], -100);
+  EXPECT_EQ(fields.small[0], -30000);
+  EXPECT_EQ(fields.whole[0], -2'000'000'000);
+  EXPECT_EQ(fields.large, -2);
+  EXPECT_EQ(fields.color, 0xFF8000u);
+  EXPECT_EQ(fields.single[0], 1.5F);
+  EXPECT_EQ(fields.real, -0.5);
+  EXPECT_EQ(string::Adopt(fields.text).Bytes(), "\xC3\xA4!");
+  EXPECT_EQ(fields.yes[0], 1);
+  EXPECT_FALSE(fields.tiny[1] || fields.small[1] || fields.whole[1] || fields.single[1] || fields.yes[1]);
 }
 
 TEST_F(WindowControls, ExchangeSelfAndMe) {

@@ -129,18 +129,29 @@ TEST_F(ShownChanges, AreSeenByHandlers) {
 }
 
 TEST_F(ShownChanges, IncludeTypedText) {
-  RuntimeObject* field = Add(HeardClass(EditClass(), {On(EditHooks.TextChange, Hear)}));
-  editTextSizeSetter(field, 0, 60);
-  editBackColorSetter(field, 0, 0xFFFFFF);
-  RuntimeSetFocus(field);
-  Yield();
-  const Picture before = Look();
-  TheDisplay().Post({.kind = Input::kKey, .key = 'm', .text = "m"});
-  Yield();
-  ASSERT_TRUE(heard);
-  int changed = 0;
-  for (size_t i = 0; i < before.size(); ++i) changed += before[i] != (*heard)[i];
-  EXPECT_GT(changed, 300) << "more than the caret, which blinks";
+  static const auto hearCell = [](RuntimeObject* list, int32_t, int32_t) { Hear(list); };
+  for (const bool isCell : {false, true}) {
+    if (isCell) {
+      RuntimeObject* list = Add(HeardClass(ListboxClass(), {On(ListboxHooks.CellTextChange, hearCell)}));
+      RuntimeListAddRow(list, string("Selected").storage());
+      listCellTypeSetter(list, 0, 0, 3);
+      listEditCell(list, 0, 0);
+    } else {
+      RuntimeObject* field = Add(HeardClass(EditClass(), {On(EditHooks.TextChange, Hear)}));
+      editTextSizeSetter(field, 0, 60);
+      editBackColorSetter(field, 0, 0xFFFFFF);
+      RuntimeSetFocus(field);
+    }
+    Yield();
+    const Picture before = Look();
+    TheDisplay().Post({.kind = Input::kKey, .key = 'm', .text = "m"});
+    Yield();
+    ASSERT_TRUE(heard) << isCell;
+    int changed = 0;
+    for (size_t i = 0; i < before.size(); ++i) changed += before[i] != (*heard)[i];
+    EXPECT_GT(changed, 300) << "more than the caret, which blinks; " << isCell;
+    TearDown(), SetUp();
+  }
 }
 
 TEST_F(ShownChanges, TurnOffTheOtherRadioButton) {

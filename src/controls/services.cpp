@@ -15,6 +15,12 @@ namespace qz {
 namespace {
 constexpr char kFile[] = "RuntimeControl";
 
+// The one that stores into a plain field; null: the type has none.
+RuntimeFunction FieldSetter(std::string_view type) {
+  const auto known = std::ranges::find(kLanguageTypes, type, &LanguageType::linkCode);
+  return known == std::end(kLanguageTypes) ? nullptr : AccessorsOf(known->stored).setter.code;
+}
+
 // Takes the value off the data and sets it. False: there is no such value.
 bool SetNext(RuntimeObject* object, const RuntimePropertyEntry& property, std::string_view type,
              std::string_view& data) {
@@ -25,7 +31,9 @@ bool SetNext(RuntimeObject* object, const RuntimePropertyEntry& property, std::s
     return taken;
   };
   auto set = [&]<class Value>(Value value) {
-    reinterpret_cast<void (*)(RuntimeObject*, intptr_t, Value)>(property.setter)(object, property.parameter, value);
+    const RuntimeFunction setter = property.setter == kPlainField ? FieldSetter(type) : property.setter;
+    if (!setter) return false;
+    reinterpret_cast<void (*)(RuntimeObject*, intptr_t, Value)>(setter)(object, property.parameter, value);
     return true;
   };
   const char kind = type.empty() ? 0 : type[0];

@@ -16,6 +16,7 @@
 #include "qzruntime/values/variant.h"
 #include "runtime/ObjectModel/CallStack.h"
 #include "runtime/ObjectModel/LanguageTypes.h"
+#include "runtime/ObjectModel/ObjectDefinition.h"
 #include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "runtime/SimpleVector.h"
 #include "runtime/alert.h"
@@ -204,8 +205,7 @@ std::optional<Getter> DebuggerFindPropertyGetter(const std::string& argument) {
       return CompareNames(string(property.key), wanted) == 0;
     });
     if (found == properties.end()) return {};
-    constexpr uintptr_t kDefaultAccessor = 1;  // compiled code reads the field itself
-    if (reinterpret_cast<uintptr_t>(found->getter) == kDefaultAccessor) {
+    if (found->getter == kPlainField) {
       FailedAssertion(kFile, 0, "searchProperty->getter != (void*)RuntimeProperty::kDefaultAccessor");
       return {};
     }

@@ -408,6 +408,42 @@ TEST(Debugger, StepsInOneThread) {
   });
 }
 
+// Other threads run meanwhile, which never give way by themselves.
+TEST(Debugger, HearsFromGettersThatGiveWay) {
+  static RuntimeObject* object;
+  static auto giveWay = [](RuntimeObject*, intptr_t) -> int32_t { return LetThreadsRun(1), 7; };
+  auto application = [] {
+    RuntimeClass* itsClass = RuntimeNewClass(nullptr, 0, 0, 0, 0, 1);
+    itsClass->name = string("Thing").Detach();
+    itsClass->properties[0] = {string("Slow%i4%").Detach(), 0, reinterpret_cast<RuntimeFunction>(+giveWay), nullptr};
+    object = RuntimeNewObject(itsClass);
+    bool hasBegun = false, isOver = false;
+    const Object thread = NewThread([&] {
+      LINE(40);
+      for (hasBegun = true; !isOver;) RuntimeBackgroundTask();
+    });
+    LINE(1);
+    threadRun(thread.get());
+    while (!hasBegun) RuntimeBackgroundTask();
+    LINE(2);
+    isOver = true;
+  };
+  Debug(application, [](Debugger& debugger) {
+    debugger.Next();
+    debugger.SendBreakLineAllocate(50);
+    const std::string question = debugger.Ask("DO", debugger.Global(&object)).substr(5, 8) + " Slow.Get%i4% 00000000";
+    for (int32_t line : {40, 2}) {
+      debugger.SendSetBreakpoint(line);
+      debugger.SendRun();
+      ASSERT_EQ(debugger.Next(), Line(line));
+      debugger.SendMessage("DPVI", question);
+      ASSERT_EQ(debugger.Next(), "VALPVI " + question + " 00000007") << line;
+    }
+    debugger.SendRun();
+    EXPECT_EQ(debugger.Next(), "closed");
+  });
+}
+
 TEST(Debugger, StopsAtExceptions) {
   auto application = [] {
     LINE(1);

@@ -18,4 +18,10 @@ auto RuntimeListbox::Fire(Event event, Arguments... arguments) {
   RuntimeObject* list = &owner_->control.object;
   return (HooksOf(list).*event).Fire(list, arguments...);
 }
+
+// Whether the application has a handler for it.
+template <class Event>
+bool RuntimeListbox::Hears(Event event) const {
+  return owner_ && (HooksOf(&owner_->control.object).*event).HandlerOf(&owner_->control.object);
+}
 }  // namespace qz

@@ -564,6 +564,8 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   void PerformAction(ActionNotifierHandler ListboxControl::*receivers);
   template <class Event, class... Arguments>
   auto Fire(Event event, Arguments... arguments);
+  template <class Event>
+  bool Hears(Event event) const;
   std::vector<Row> TakeRows(int32_t first, int32_t count);
 
   uint64_t RowId(int32_t row) const override;

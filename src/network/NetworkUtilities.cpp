@@ -2,6 +2,7 @@
 
 #include <arpa/inet.h>
 #include <ifaddrs.h>
+#include <net/if.h>
 #include <net/if_arp.h>
 #include <netdb.h>
 #include <netpacket/packet.h>
@@ -187,8 +188,11 @@ std::vector<Interface> Interfaces() {
     const uint32_t address = IPv4Address(each->ifa_addr);
     if (!address || address == INADDR_LOOPBACK) continue;
     const std::string label = each->ifa_name;  // "eth0:1" for a further address of eth0
-    found.push_back(
-        {label.substr(0, label.find(':')), address, IPv4Address(each->ifa_netmask), IPv4Address(each->ifa_broadaddr)});
+    const uint32_t mask = IPv4Address(each->ifa_netmask);
+    uint32_t broadcast = IPv4Address(each->ifa_broadaddr);
+    // Where nobody has set one, this is the address itself, and the system takes the last one of the network.
+    if (broadcast == address && each->ifa_flags & IFF_BROADCAST && ~mask > 1) broadcast |= ~mask;
+    found.push_back({label.substr(0, label.find(':')), address, mask, broadcast});
   }
   return found;
 }

@@ -43,7 +43,7 @@ bool ServerSocketPackage::AddSockets(int64_t count) {
     Object made = Object::Adopt(ServerSocketFireAddSocketEvent(listener_->Control()));
     if (!made) return false;
     auto* socket = static_cast<TCPSocket*>(Instance<SocketCoreControl>(made.get())->socket);
-    if (!listener_ || !socket || socket->IsRegistered()) continue;  // it waits already, or is in use
+    if (!listener_ || !socket || socket->IsInUse()) continue;  // or waits already
     socket->Close();
     socket->Register(0, true);
     socket->parent_ = listener_;

@@ -108,10 +108,14 @@ void TCPSocket::Shutdown(bool final) {
   lookup_.reset();
   if (lastReceiver == this) lastReceiver = nullptr;
   place_.Leave();
-  if (parent_) std::exchange(parent_, nullptr)->server_->Remove(this);
+  LeaveServer();
   CloseDescriptor();
   if (std::shared_ptr<ServerSocketPackage> server = std::move(server_)) server->Close();
   SocketCore::Shutdown(final);
+}
+
+void TCPSocket::LeaveServer() {
+  if (parent_) std::exchange(parent_, nullptr)->server_->Remove(this);
 }
 
 void TCPSocket::Reset(bool full) {
@@ -145,6 +149,8 @@ SocketCore::Waits TCPSocket::WaitsFor() const {
       return {.toRead = !server_ || !server_->IsFilling()};
     case State::kConnected:
       return {.toRead = !lacksMemory_, .toWrite = toSend_.Count() > 0, .forPasses = lacksMemory_};
+    case State::kLastWords:
+      return {.toWrite = toSend_.Count() > 0, .forPasses = true};
     case State::kLeaving:
       return {.toRead = heardAt_.has_value(), .toWrite = toSend_.Count() > 0, .forPasses = true};
     case State::kClosed:
@@ -155,6 +161,7 @@ SocketCore::Waits TCPSocket::WaitsFor() const {
 }
 
 void TCPSocket::TakeTurn() {
+  const bool isNested = IsTelling();
   Pass pass(this);
   switch (state_) {
     case State::kResolving:
@@ -180,6 +187,7 @@ void TCPSocket::TakeTurn() {
       if (MayWrite()) Send();
       break;
     case State::kAnswering:
+    case State::kLastWords:
       if (MayWrite()) Send();
       break;
     case State::kLeaving:
@@ -189,7 +197,9 @@ void TCPSocket::TakeTurn() {
       break;
   }
   FireEvents();
-  if (state_ == State::kAnswering && isCompleted_ && !pending_ && !flushes_) SocketError(kLostConnection);
+  if (!isCompleted_ || pending_ || flushes_) return;
+  if (state_ == State::kAnswering) SocketError(kLostConnection, isNested ? State::kLastWords : State::kFailed);
+  if (state_ == State::kLastWords && !isNested) EndConnection();
 }
 
 // ---- Beginning ----
@@ -451,7 +461,8 @@ bool TCPSocket::IsDelivering() {
 
 void TCPSocket::SendData(std::string_view data) {
   if (data.empty()) return;
-  if (IsListening() && IsTelling()) return;  // a handler speaks to a peer that has gone; the next one mustn't hear it
+  const bool hasNoPeer = IsListening() || (parent_ && !IsOpen());
+  if (hasNoPeer && IsTelling()) return;  // a handler speaks to a peer that has gone; the next one mustn't hear it
   toSend_.AppendData(data);
   isCompleted_ = false;
   Follow();
@@ -478,8 +489,9 @@ string TCPSocket::GetRemoteAddress() {
 
 // ---- Events ----
 
-void TCPSocket::SocketError(int32_t code) {
-  GoTo(State::kFailed);
+void TCPSocket::SocketError(int32_t code, State next) {
+  if (state_ == State::kLastWords) return EndConnection();
+  GoTo(next);
   SetError(code);
   if (!tellsError_) FireEvents();
 }
@@ -531,7 +543,12 @@ void TCPSocket::TellError() {
   else
     socketFireErrorEvent(control_);
   tellsError_ = isNested;
+  if (state_ == State::kLastWords) LeaveServer();
   if (state_ != State::kFailed || pending_ & kSocketError) return;  // the handler has begun anew
+  EndConnection();
+}
+
+void TCPSocket::EndConnection() {
   Shutdown(false);
   if (control_) Reset(false);  // a delegate can still ask for the error
 }

@@ -56,11 +56,12 @@ class TCPSocket final : public SocketCore {
   void TakeTurn() override;
   void Purge() override { received_.Clear(); }
   bool TriesAgain() const override {
-    return state_ == State::kQueueing || state_ == State::kCrowded || state_ == State::kLeaving ||
-           (state_ == State::kConnected && lacksMemory_);
+    return state_ == State::kQueueing || state_ == State::kCrowded || state_ == State::kLastWords ||
+           state_ == State::kLeaving || (state_ == State::kConnected && lacksMemory_);
   }
   void HandOver() override;
   bool IsDelivering() override;
+  bool IsInUse() const { return IsRegistered() && state_ != State::kLastWords; }
   bool IsListening() const override { return state_ == State::kListening || state_ == State::kCrowded; }
   ServerSocketPackage* Server() const { return server_.get(); }  // null: it is no server
 
@@ -79,11 +80,14 @@ class TCPSocket final : public SocketCore {
     kCrowded,  // the same, while the system has no room for a client
     kConnected,
     kAnswering,  // the peer has ended its side; what waits, and what handlers add to that, is still sent
+    kLastWords,  // the same, after the loss was told inside another handler, which may still have an answer
     kLeaving,    // the owner has let go of the connection; what waits is still sent, and the peer heard out
     kFailed      // the error waits to be told, or its handler runs
   };
   void GoTo(State state);
-  bool IsOpen() const { return state_ == State::kConnected || state_ == State::kAnswering; }
+  bool IsOpen() const {
+    return state_ == State::kConnected || state_ == State::kAnswering || state_ == State::kLastWords;
+  }
   Waits WaitsFor() const override;
   size_t LeftToSend() const override;
 
@@ -112,7 +116,9 @@ class TCPSocket final : public SocketCore {
   void FireEvents();
   void TellProgress();
   void TellError();
-  void SocketError(int32_t code);
+  void SocketError(int32_t code, State next = State::kFailed);
+  void EndConnection();  // whose loss has been told
+  void LeaveServer();
 
   State state_ = State::kClosed;
   TCPSocketDelegate* delegate_;

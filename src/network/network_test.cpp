@@ -507,8 +507,12 @@ TEST_F(LocalSockets, AnswerPeersThatHaveEndedTheirSide) {
     bool flushes;
     std::string last;  // in that of SendComplete
     const char* log;
+    bool waits = false;  // with events, as for a message to its user, before it answers
   } cases[] = {
       {"plain", false, {much}, false, "", "connected data complete error102 "},
+      {"waits", false, {much, little}, false, much, "connected data error102 complete complete ", true},
+      {"waits, flushes", false, {little, much}, true, "", "connected data error102 complete complete ", true},
+      {"local, waits", true, {much}, false, "", "connected data error102 ", true},
       {"goes on", false, {much}, false, much, "connected data complete complete error102 "},
       {"flushes", false, {much, little, much}, true, "", "connected data complete complete complete error102 "},
       {"says nothing", false, {}, true, "", "connected data error102 "},
@@ -527,8 +531,10 @@ TEST_F(LocalSockets, AnswerPeersThatHaveEndedTheirSide) {
     for (const std::string& answer : c.answers) expected += answer;
     expected += c.last;
     reactions[socket.get()] = [&] {
-      if (logs[socket.get()].ends_with("data "))
+      if (logs[socket.get()].ends_with("data ")) {
+        EXPECT_TRUE(Until([&] { return !c.waits || logs[socket.get()].ends_with("error102 "); }));
         for (const std::string& answer : c.answers) say(answer);
+      }
       if (logs[socket.get()].ends_with("complete ") && !c.last.empty()) say(std::exchange(c.last, ""));
     };
     EXPECT_EQ(send(peer.descriptor, "request", 7, 0), 7);
@@ -537,6 +543,47 @@ TEST_F(LocalSockets, AnswerPeersThatHaveEndedTheirSide) {
     EXPECT_EQ(logs[socket.get()], c.log) << c.name;
     reactions.clear();
   }
+}
+
+// The handler of the first one still goes on when the next has come, with the server's only place and only socket.
+TEST_F(Sockets, ServeTheNextWhileAHandlerOutlivesItsPeer) {
+  Object server = MakeServer(1, 1), only = Make(TCPSocketClass());
+  bool isAsked = false;
+  supply = [&] {
+    isAsked = true;
+    return Object(only).Detach();
+  };
+  ServerSocketListen(server.get());
+  const int32_t port = ServerSocketPortGetter(server.get(), 0);
+  Peer first(ConnectTo(port)), next(-1);
+  reactions[only.get()] = [&] {
+    if (logs[only.get()] != "connected data ") return;
+    isAsked = false;
+    first.Close();
+    EXPECT_TRUE(Until([&] { return logs[only.get()].ends_with("error102 ") && isAsked; }));
+    Write(only, "for the first");
+    next.descriptor = ConnectTo(port);
+    EXPECT_TRUE(Until([&] { return logs[only.get()].ends_with("error102 connected "); }));
+  };
+  EXPECT_EQ(send(first.descriptor, "hello", 5, 0), 5);
+  EXPECT_TRUE(Until([&] { return logs[only.get()] == "connected data error102 connected "; })) << logs[only.get()];
+  Write(only, "for the next");
+  EXPECT_EQ(TakeAll(next, [&] { socketClose(only.get()); }), "for the next");
+}
+
+TEST_F(Sockets, TellALossOnceWhateverIsSaidAfterwards) {
+  Object socket = Make(TCPSocketClass());
+  Listen(socket);
+  Peer peer(ConnectTo(SocketPortGetter(socket.get(), 0)));
+  reactions[socket.get()] = [&] {
+    if (!logs[socket.get()].ends_with("data ")) return;
+    peer.Close();
+    EXPECT_TRUE(Until([&] { return logs[socket.get()].ends_with("error102 "); }));
+    for (int i = 0; i < 3; ++i) Write(socket, "anybody there?"), PassFor(5ms);
+  };
+  EXPECT_EQ(send(peer.descriptor, "hello", 5, 0), 5);
+  EXPECT_TRUE(Until([&] { return CountSocketControls() == 0; }));
+  EXPECT_EQ(logs[socket.get()].find("error"), logs[socket.get()].rfind("error")) << logs[socket.get()];
 }
 
 TEST_F(LocalSockets, SayTheirLastWordsWhenTheyClose) {
@@ -1323,7 +1370,7 @@ TEST_F(Sockets, HearGroupsAndBroadcastsOnTheirInterface) {
     Instance<SocketCoreControl>(member.get())->networkInterface = Object(first).Detach();
     Bind(member), Bind(other);
     const string group("239.1.2.3");
-    const auto hears = [&](const Object& socket, const char* address) {
+    const auto hears = [&](const Object& socket, const char* address, bool isMeant = true) {
       const Peer sender(::socket(AF_INET, SOCK_DGRAM, 0));
       const int yes = 1;
       setsockopt(sender.descriptor, SOL_SOCKET, SO_BROADCAST, &yes, sizeof yes);
@@ -1333,20 +1380,20 @@ TEST_F(Sockets, HearGroupsAndBroadcastsOnTheirInterface) {
       for (const char* text : {"one", "two"})
         EXPECT_EQ(sendto(sender.descriptor, text, 3, 0, reinterpret_cast<sockaddr*>(&to), sizeof to), 3) << address;
       logs[socket.get()].clear();
-      PassFor(20ms);
+      isMeant ? void(Until([&] { return logs[socket.get()] == "data data "; })) : void(PassFor(20ms));
       std::string heard;
       for (std::string next; !(next = ReadDatagram(socket)).empty();) heard += next.substr(next.find(' '));
       EXPECT_EQ(logs[socket.get()], heard.empty() ? "" : "data data ") << address;
       return heard == " one two";
     };
-    EXPECT_FALSE(hears(member, "239.1.2.3"));
+    EXPECT_FALSE(hears(member, "239.1.2.3", false));
     ASSERT_TRUE(SocketJoinMulticastGroup(member.get(), group.storage()));
     for (const char* address : {"10.9.8.7", "239.1.2.3", "10.9.8.255", "255.255.255.255"})
       EXPECT_TRUE(hears(member, address)) << address;
-    EXPECT_FALSE(hears(member, "127.0.0.1")) << "which isn't of that interface";
-    EXPECT_FALSE(hears(other, "239.1.2.3")) << "a group that only somebody else has joined";
+    EXPECT_FALSE(hears(member, "127.0.0.1", false)) << "which isn't of that interface";
+    EXPECT_FALSE(hears(other, "239.1.2.3", false)) << "a group that only somebody else has joined";
     SocketLeaveMulticastGroup(member.get(), group.storage());
-    EXPECT_FALSE(hears(member, "239.1.2.3"));
+    EXPECT_FALSE(hears(member, "239.1.2.3", false));
     EXPECT_TRUE(hears(member, "10.9.8.255"));
     socketClose(member.get()), socketClose(other.get());
   });

@@ -154,11 +154,12 @@ void CustomControlPane::LostFocus() {
 bool CustomControlPane::HandleUnicodeInput(char32_t character, int key, int modifiers) {
   return Ask(plugin_.keyPress, static_cast<int32_t>(character), key, modifiers);
 }
+// With the Command key it comes once more after the menus, when the plug-in has heard of it.
 bool CustomControlPane::HandleKeyPress(char character, int key, int modifiers) {
-  return HandleUnicodeInput(ToUnicode(character), key, modifiers);
+  return !(modifiers & kCommandKey) && HandleUnicodeInput(ToUnicode(character), key, modifiers);
 }
 bool CustomControlPane::HandleCmdKeyPress(char character, int key, int modifiers) {
-  return HandleKeyPress(character, key, modifiers | kCommandKey) ||
+  return HandleUnicodeInput(ToUnicode(character), key, modifiers | kCommandKey) ||
          SubPane::HandleCmdKeyPress(character, key, modifiers);
 }
 

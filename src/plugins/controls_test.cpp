@@ -176,11 +176,13 @@ TEST(PluginControls, HearOfInputInPlacesOfTheWindow) {
     TheDisplay().Post({.kind = Input::kKey, .key = 0, .text = "é"});
     TheDisplay().Post({.kind = Input::kKey, .key = 0, .text = "𝄞"});
     EXPECT_EQ(host.Does(), "key 233 key 119070 ");
-    KOVASetControlFocus(control.get(), 0);
-    KOVASetControlFocus(control.get(), 0);
-    EXPECT_EQ(calls, "key 233 key 119070 lost ");
-
     answer = 0;
+    TheDisplay().Post({.kind = Input::kKey, .held = Input::kControl, .key = 'k', .text = "k"});
+    EXPECT_EQ(host.Does(), "key 107 ") << "once, though nobody takes it";
+    KOVASetControlFocus(control.get(), 0);
+    KOVASetControlFocus(control.get(), 0);
+    EXPECT_EQ(calls, "key 107 lost ");
+
     host.Post(Input::kDown, 35, 25);
     host.Post(Input::kMove, 36, 25);
     host.Post(Input::kUp, 36, 25);

@@ -20,9 +20,6 @@ namespace qz {
 namespace {
 constexpr char kFile[] = "plugin";
 
-// Instead of an accessor, in the tables of compiled classes: the property is a field.
-const auto kPlainField = reinterpret_cast<RuntimeFunction>(1);
-
 std::string ArrayMarks(const CodedType& type) {  // "(,)"
   return type.dimensions ? "(" + std::string(static_cast<size_t>(type.dimensions - 1), ',') + ")" : "";
 }

@@ -37,7 +37,6 @@ void AtsuEdit::Make(const Change& change, const Work& work) {
   if (countsPairs && change.start < character_.offset) character_ = {};
   ShowComposed();
   if (change.kind == Change::kText) ++textChangeCount_;
-  if (!GetTextLength()) places_.ForgetWidest();
   ++changeCount_;
 }
 

@@ -332,6 +332,7 @@ class AtsuEdit {
   // Layout
   bool LayOutSome();  // false: all was known
   void UpdateLook();
+  int32_t Room();
   int32_t RightEdge();
 
   // Drawing

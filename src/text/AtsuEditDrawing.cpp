@@ -2,6 +2,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <functional>
+#include <utility>
 
 #include "platform/toolbox/Events.h"
 #include "platform/toolbox/Palette.h"
@@ -85,10 +86,9 @@ void AtsuEdit::VisitSeen(int32_t from, int32_t to, Visit visit) {
       use(found);
     }
   };
-  for (int32_t column = ~scrollX_; column != scrollX_;) {  // finding one very long line can move the others
-    column = scrollX_;
+  // Finding a line that is wider or very long can move the others.
+  for (std::pair<int32_t, int32_t> before{-1, -1}, now; (now = {scrollX_, Room()}) != before; before = now)
     findEach([](const auto&) {});
-  }
   findEach([&](const ParagraphPlaces::Found& found) {
     visit(found.paragraph, found, bounds_.left + found.left, bounds_.top + found.top);
   });

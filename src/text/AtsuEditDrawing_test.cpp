@@ -417,6 +417,46 @@ TEST_F(DrawnEdits, KeepTheirPlaceOnALongLine) {
   }
 }
 
+// Lines that don't wrap stand on the width of the widest one, which comes and goes.
+TEST_F(DrawnEdits, AlignLinesWithinWhatThereIsToSee) {
+  using enum AtsuEdit::Alignment;
+  std::mt19937 random(98);
+  auto below = [&](uint32_t count) { return static_cast<uint32_t>(random() % count); };
+  const AtsuEdit::Alignment kinds[] = {kCenter, kRight, kLeft};
+  for (const size_t several : {0, 1, 2, 3}) {  // alignments in the same text
+    e.SetWrapWidth(AtsuEdit::kNoWrap);
+    for (int step = 0; step < 300; ++step) {
+      SCOPED_TRACE(std::to_string(several) + ", " + std::to_string(step));
+      const uint32_t length = e.GetTextLength(), from = below(length + 1);
+      e.SetSelection(from, below(3) ? from : below(length + 1));
+      e.InsertUnicodeText(below(3) ? std::u16string(1 + below(80), u'm') : u"\r");
+      const auto place = static_cast<int32_t>(e.SelStart());
+      e.SetAlignment(several ? kinds[below(several)] : kRight, several ? place : 0, several ? place : -1);
+      e.MakeCharPosVisible(e.ActiveEnd());
+      DrawChanges();
+      const auto seen = Pixels();
+      e.Draw();
+      ASSERT_EQ(Pixels(), seen);
+      const int32_t caret = e.GetCharXY(e.ActiveEnd()).h, most = e.GetMaxScrollPosition(true);
+      ASSERT_GE(caret, 0);
+      ASSERT_LT(caret, 400);
+      ASSERT_LE(e.ScrollX(), most);
+      int32_t left = INT32_MAX, right = 0;
+      for (uint32_t at = 0; at <= e.GetTextLength(); ++at) {
+        const AtsuEdit::Line line = e.GetLine(at);
+        const int32_t x = e.GetCharXY(at).h;
+        ASSERT_EQ(e.CharPosAtXY(x, (line.top + line.bottom) / 2), at);
+        left = std::min(left, x + e.ScrollX());
+        right = std::max(right, x + e.ScrollX());
+      }
+      ASSERT_GE(left, 0);
+      ASSERT_LT(right, most + 400);
+      ASSERT_GE(right, most ? most + 400 - 43 : 0) << "and no further";
+    }
+    e.DeleteText(0, ~0u);
+  }
+}
+
 // The lines above the caret can become more while somebody writes at the end.
 TEST_F(DrawnEdits, KeepTheCaretInSightInIdleTime) {
   std::u16string text;

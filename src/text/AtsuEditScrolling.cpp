@@ -34,9 +34,9 @@ void AtsuEdit::SetWrapWidth(int32_t width) {
   wrapWidth_ = std::max(width, 0);
   UpdateLook();
   if (wrapWidth_ != kNoWrap) return;
-  const int32_t room = kNoWrap - Width(bounds_);
+  const int32_t most = Room() - Width(bounds_);
   const Alignment alignment = GetAlignment(static_cast<int32_t>(selStart_), static_cast<int32_t>(selEnd_));
-  scrollX_ = alignment == Alignment::kCenter ? room / 2 : alignment == Alignment::kRight ? room : 0;
+  scrollX_ = alignment == Alignment::kCenter ? most / 2 : alignment == Alignment::kRight ? most : 0;
 }
 
 void AtsuEdit::UpdateLook() {
@@ -58,12 +58,13 @@ void AtsuEdit::SetScrollPosition(int32_t position, bool horizontal) {
   (horizontal ? scrollX_ : scrollY_) = std::clamp(position, 0, kFarthest);
 }
 
-// Of what there is to see. Who aligns a line that doesn't wrap, aligns it on all the room that there is.
+// On which lines are aligned.
+int32_t AtsuEdit::Room() { return wrapWidth_ == kNoWrap ? places_.Room() : wrapWidth_; }
+
+// Of what there is to see, with the caret behind a line that begins at the left.
 int32_t AtsuEdit::RightEdge() {
-  if (wrapWidth_ != kNoWrap) return wrapWidth_;
-  const int32_t widest = places_.Widest();
-  if (!paragraphs_.AreAllAtLeft()) return std::max(kNoWrap, widest);
-  return widest > Width(bounds_) ? widest + kBesideCaret : widest;
+  const int32_t room = Room();
+  return wrapWidth_ == kNoWrap && room > Width(bounds_) && paragraphs_.HasAtLeft() ? room + kBesideCaret : room;
 }
 
 int32_t AtsuEdit::GetMaxScrollPosition(bool horizontal) {
@@ -91,32 +92,27 @@ void AtsuEdit::SetTopVisibleRow(int32_t row) {
 bool AtsuEdit::MakeCharPosVisible(uint32_t offset) {
   const int32_t oldX = scrollX_, oldY = scrollY_;
   const CaretPlace caret = GetPointAtCharPos(offset);
-  const int32_t h = caret.point.h, width = Width(bounds_);
+  const int32_t h = caret.point.h, column = h - bounds_.left + scrollX_, width = Width(bounds_);
   if (wrapWidth_ <= kWidestWrapped) {
     scrollX_ = 0;
   } else {
     const int32_t margin = std::min(width / 2, kBesideCaret);
     const auto at = static_cast<int32_t>(std::min(offset, GetTextLength()));
     const Alignment alignment = GetAlignment(at, at);
+    const int32_t most = Room() - width;
     if (h < bounds_.left || h >= bounds_.right) {
       scrollX_ += h < bounds_.left ? h - bounds_.left - margin : h - bounds_.right + margin;
-      if (alignment == Alignment::kLeft) scrollX_ = std::max(scrollX_, 0);
-      if (alignment == Alignment::kRight) scrollX_ = std::min(scrollX_, wrapWidth_ - width);
+      if (alignment != Alignment::kLeft) scrollX_ = std::min(scrollX_, most);
     }
+    scrollX_ = std::clamp(scrollX_, 0, GetMaxScrollPosition(true));
     if (alignment == Alignment::kLeft && paragraphs_.Count() == 1) {  // what is left of it comes back into sight
       const int32_t beyond = places_.WidthOf(places_.Find(Wanted::kOffset, offset).paragraph) - width;
       scrollX_ = beyond > 0 ? std::min(scrollX_, beyond + margin) : 0;
     }
-    if (alignment == Alignment::kCenter && paragraphs_.Count() == 1) {  // no more room beside it than there has to be
-      const int32_t wide = places_.WidthOf(places_.Find(Wanted::kOffset, offset).paragraph);
-      const int32_t left = (wrapWidth_ - wide) / 2, right = left + wide - width;
-      scrollX_ = wide > width ? std::clamp(scrollX_, left, right) : (left + right) / 2;
-    }
     if (alignment == Alignment::kRight && paragraphs_.Count() == 1) {  // nor is room left before its beginning
       const int32_t left = std::min(GetPointAtCharPos(0).point.h, GetPointAtCharPos(GetTextLength()).point.h);
-      const int32_t start =
-          std::min(scrollX_ + left - bounds_.left - paragraphs_.GetLook().leftMargin, wrapWidth_ - width);
-      const int32_t before = h + oldX - bounds_.left - start;  // of the line, before the caret
+      const int32_t start = std::min(scrollX_ + left - bounds_.left - paragraphs_.GetLook().leftMargin, most);
+      const int32_t before = column - start;  // of the line, before the caret
       scrollX_ = std::max(start, std::min(scrollX_, start + std::max(before - margin, 0)));
     }
   }

@@ -76,7 +76,8 @@ TextLayout::Run AtsuEdit::GetRunStyle(uint32_t offset, bool preferPrevious) cons
 template <class Read>
 auto AtsuEdit::InAllStyles(int32_t start, int32_t end, Read read) const {
   const Range range = StyledRange(start, end).value_or(Range{GetTextLength(), GetTextLength()});
-  const TextLayout::Run first = GetRunStyle(range.start, range.start == range.end);
+  const bool isEmpty = range.start == range.end;  // otherwise the typing style is none of its letters'
+  const TextLayout::Run first = isEmpty ? GetRunStyle(range.start, true) : paragraphs_.RunAt(range.start, false);
   std::optional found(read(first.style));
   for (uint32_t at = first.range.start + first.range.length; found && at < range.end;) {
     const TextLayout::Run run = paragraphs_.RunAt(at, false);
@@ -136,7 +137,7 @@ void AtsuEdit::SetAlignment(Alignment alignment, int32_t start, int32_t end) {
   SetWrapWidth(wrapWidth_);
   if (wrapWidth_ == kWrapToBounds) scrollX_ = 0;
   if (wrapWidth_ != kWrapToBounds && alignment == Alignment::kRight)
-    SetScrollPosition(wrapWidth_ - (bounds_.right - bounds_.left), true);
+    SetScrollPosition(Room() - (bounds_.right - bounds_.left), true);
 }
 
 AtsuEdit::Alignment AtsuEdit::GetAlignment(int32_t start, int32_t end) const {

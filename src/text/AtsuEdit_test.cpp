@@ -327,6 +327,10 @@ TEST_F(Edits, TellWhereStylesDisagree) {
   EXPECT_EQ(e.GetIntAttribute(AtsuEdit::kSize, 3, 3), 18) << "at a caret: of what is before it";
   EXPECT_EQ(ToColor(e.GetTextColor(0, 3)), 0xFF0000u);
   EXPECT_EQ(e.GetFont(0, 2).Bytes(), "DejaVu Serif");
+  const int32_t size = e.GetIntAttribute(AtsuEdit::kSize, 4, 7);
+  e.SetSelection(4, 4);
+  e.SetIntAttribute(AtsuEdit::kSize, 30, 4, 4);
+  EXPECT_EQ(e.GetIntAttribute(AtsuEdit::kSize, 4, 7), size) << "only what is typed there will be larger";
 }
 
 TEST_F(Edits, AlignsParagraphs) {
@@ -341,7 +345,7 @@ TEST_F(Edits, AlignsParagraphs) {
   EXPECT_EQ(e.GetAlignment(4, 4), kCenter) << "a paragraph that is divided";
   e.SetWrapWidth(AtsuEdit::kNoWrap);
   e.SetAlignment(kRight, 0, -1);
-  EXPECT_EQ(e.ScrollX(), 32767 - 100) << "shows the right end of the line";
+  EXPECT_EQ(e.GetPointAtCharPos(1).point.h, 100 - 3) << "shows the right end of the line";
 }
 
 TEST_F(Edits, ShowWhatIsTypedAtEitherEnd) {
@@ -361,7 +365,7 @@ TEST_F(Edits, ShowWhatIsTypedAtEitherEnd) {
     }
     SetText(u"short");
     e.MakeCharPosVisible(0);
-    EXPECT_EQ(e.ScrollX(), alignment == kLeft ? 0 : AtsuEdit::kNoWrap - 100);
+    EXPECT_EQ(e.ScrollX(), 0);
   }
 }
 

@@ -170,12 +170,7 @@ TextFlush AtsuPara::GetShownAlignment() {
 }
 
 void AtsuPara::ApplyFlush() {
-  const TextFlush flush = GetShownAlignment();
-  Fixed width = ToFixed(int64_t{wrapWidth_} - 2 * int64_t{leftMargin_});
-  // So that no scrolling has to go left of the paragraph to see how a very long line begins.
-  if (wrapWidth_ == kNoWrap && alignment_.value_or(TextFlush::kLeft) != TextFlush::kLeft)
-    width = std::max(width, layout_.GetTypographicBounds({0, Size()}).after);
-  layout_.SetLineFlush(flush, width);
+  layout_.SetLineFlush(GetShownAlignment(), ToFixed(int64_t{wrapWidth_} - 2 * int64_t{leftMargin_}));
 }
 
 // ---- Lines ----

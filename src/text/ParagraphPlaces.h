@@ -38,8 +38,9 @@ class ParagraphPlaces {
   Found Find(Wanted what, int64_t where);
 
   int32_t WidthOf(AtsuPara& paragraph);  // in a text that doesn't wrap, with its margins. Of a very long one a guess
-  int32_t Widest() const { return widest_; }  // that was seen there
-  void ForgetWidest() { widest_ = 0; }        // the text begins anew
+  // The width on which lines are aligned there: that of the widest which was seen, or of the bounds. When it changes,
+  // lines in the middle or at the right move; where all do, the scroll position goes with them.
+  int32_t Room();
 
   int64_t CountLines();  // of all the text
   int64_t GetHeight();   // partly guessed
@@ -65,6 +66,6 @@ class ParagraphPlaces {
   Paragraphs& paragraphs_;
   const Rect& bounds_;
   int32_t &scrollX_, &scrollY_;
-  int32_t widest_ = 0;
+  int32_t beyondBounds_ = 0;  // so much more room there is than they have
 };
 }  // namespace qz

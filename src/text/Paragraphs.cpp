@@ -111,6 +111,7 @@ int32_t Paragraphs::LineHeight(const TextStyle& style) {
 void Paragraphs::Guess(Paragraph& paragraph) {
   paragraph.state = kGuessed;
   paragraph.lines = 1;
+  paragraph.width = 0;
   if (look_.wrapWidth != AtsuPara::kNoWrap) {
     const int64_t room = std::max(look_.wrapWidth - 2 * look_.leftMargin, 1);
     const int64_t width = paragraph.length * paragraph.style.size / 2 / IntToFixed(1);  // half a point's size each
@@ -173,6 +174,7 @@ void Paragraphs::Changed(Paragraph& paragraph) {
   // Few are made exact at the next question. Many are left until somebody sees them.
   constexpr int64_t kFew = 16;
   if (paragraph.state != kGuessed) paragraph.state = list_.total().changed < kFew ? kChanged : kGuessed;
+  if (paragraph.state == kGuessed) ForgetWidth(std::exchange(paragraph.width, 0));
 }
 
 template <class Change>
@@ -185,6 +187,11 @@ void Paragraphs::Edit(size_t index, Change change) {
     paragraph.style = paragraph.edited->GetRunStyle(0).style;
     Changed(paragraph);
   });
+}
+
+void Paragraphs::Remove(size_t index, size_t count) {
+  for (size_t i = index; i < index + count; ++i) ForgetWidth(list_[i].width);
+  list_.Remove(index, count);
 }
 
 void Paragraphs::Cut(size_t index, uint32_t offset, uint32_t count) {
@@ -217,16 +224,16 @@ void Paragraphs::Delete(uint32_t start, uint32_t count) {
   }
   const size_t between = last.index - first.index;
   if (start + count == Length()) {
-    list_.Remove(first.index + 1, between);
+    Remove(first.index + 1, between);
     Cut(first.index, offset, list_[first.index].length - offset);
   } else if (offset == 0) {
     Cut(last.index, 0, rest);
-    list_.Remove(first.index, between);
+    Remove(first.index, between);
   } else {
     Cut(last.index, 0, rest);
     std::unique_ptr<AtsuPara> joined;
     list_.Update(last.index, [&](Paragraph& paragraph) { joined = (paragraph.Edited(), std::move(paragraph.edited)); });
-    list_.Remove(first.index + 1, between);
+    Remove(first.index + 1, between);
     const bool isShorter = offset < joined->GetTextLength();  // only the shorter part is copied
     Edit(first.index, [&](AtsuPara& paragraph) {
       paragraph.DeleteText(offset, paragraph.GetTextLength() - offset);
@@ -275,7 +282,10 @@ void Paragraphs::Insert(uint32_t start, const TextUnits& text, const std::option
   list_.InsertAll(index, division.Marks(), [&] { return division.Next(); });
   index += division.Marks();
   if (length == 0) {
-    list_.Update(index, [&](Paragraph& last) { last = division.Next(); });
+    list_.Update(index, [&](Paragraph& last) {
+      ForgetWidth(last.width);
+      last = division.Next();
+    });
   } else if (offset == 0) {
     if (!division.Rest().empty()) Edit(index, [&](AtsuPara& paragraph) { insert(paragraph, division.Rest(), 0); });
   } else {
@@ -334,9 +344,25 @@ void Paragraphs::SetAlignment(size_t index, std::optional<TextFlush> alignment) 
 
 // ---- Heights ----
 
+int32_t Paragraphs::Widest() {
+  if (!std::exchange(isWidestGone_, false)) return widest_;
+  const int32_t most = std::exchange(widest_, 0);
+  for (size_t i = 0; i < Count() && widest_ < most; ++i) widest_ = std::max(widest_, list_[i].width);
+  return widest_;
+}
+
+void Paragraphs::SetWidth(size_t index, int32_t width) {
+  list_.Update(index, [&](Paragraph& paragraph) {
+    if (width < paragraph.width) ForgetWidth(paragraph.width);
+    paragraph.width = width;
+  });
+  widest_ = std::max(widest_, width);
+}
+
 void Paragraphs::SetLook(const Look& look) {
   if (look == look_) return;
   look_ = look;
+  widest_ = 0;
   for (size_t i = 0; i < Count(); ++i)
     list_.Update(i, [&](Paragraph& paragraph) {
       paragraph.bullets = nullptr;

@@ -55,7 +55,7 @@ class Paragraphs {
   void ApplyStyle(const StyleSetter& setter, uint32_t start, uint32_t end);  // also to an empty paragraph at the end
   std::optional<TextFlush> Alignment(size_t index) const { return list_[index].alignment; }  // nothing: as its script
   void SetAlignment(size_t index, std::optional<TextFlush> alignment);
-  bool AreAllAtLeft() const { return !list_.total().placed; }  // or where their script begins
+  bool HasAtLeft() const { return list_.total().placed < static_cast<int64_t>(Count()); }  // or where its script begins
 
   // ---- What is being composed (ParagraphsComposing.cpp) ----
 
@@ -82,6 +82,10 @@ class Paragraphs {
   };
   const Look& GetLook() const { return look_; }
   void SetLook(const Look& look);
+
+  // How wide the widest is, of those whose width somebody has told since they were changed much.
+  int32_t Widest();
+  void SetWidth(size_t index, int32_t width);
 
   // Of what hasn't been laid out since the last call, once that is much.
   void ReleaseUnused();
@@ -135,7 +139,7 @@ class Paragraphs {
     State state = kGuessed;
     Use use = kNotShaped;
     Role role = kPlain;
-    int32_t lines = 1, height = 0;
+    int32_t lines = 1, height = 0, width = 0;
     std::unique_ptr<AtsuPara> edited, bullets;
 
     std::u16string_view Text() const;
@@ -150,6 +154,8 @@ class Paragraphs {
   void Guess(Paragraph& paragraph);
   int32_t LineHeight(const TextStyle& style);
   void Changed(Paragraph& paragraph);
+  void ForgetWidth(int32_t width) { isWidestGone_ |= width >= widest_; }  // which one of them no longer has
+  void Remove(size_t index, size_t count);
   static void Release(Paragraph& paragraph);
   template <class Change>
   void Edit(size_t index, Change change);  // change(AtsuPara&)
@@ -184,6 +190,8 @@ class Paragraphs {
   Look look_;
   TextStyle measured_;  // whose height is known
   int32_t measuredHeight_ = 0;
+  int32_t widest_ = 0;
+  bool isWidestGone_ = false;  // then none is wider than that
 };
 
 bool HaveSameStyle(const TextStyle& a, const TextStyle& b);

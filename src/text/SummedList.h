@@ -52,15 +52,15 @@ class SummedList {
       if (reached(after)) break;
       StepOn();
     }
-    Place place{near_.index, near_.before};
-    for (const Item& item : blocks_[near_.block].items) {
-      Sums after = place.before;
-      after += item.Sums();
-      if (reached(after)) break;
-      ++place.index;
-      place.before = after;
+    const std::vector<Item>& items = blocks_[near_.block].items;
+    const bool isBehindFound = found_.index > near_.index && found_.index < near_.index + items.size();
+    if (!isBehindFound || reached(found_.before)) found_ = {near_.index, near_.before};
+    for (;; ++found_.index) {
+      Sums after = found_.before;
+      after += items[found_.index - near_.index].Sums();
+      if (reached(after)) return found_;
+      found_.before = after;
     }
-    return place;
   }
 
   template <class Change>
@@ -191,6 +191,7 @@ class SummedList {
   }
 
   void ForgetPlaces() {
+    found_ = {};
     places_.clear();
     jumps_ = 0;
   }
@@ -211,6 +212,7 @@ class SummedList {
   size_t size_ = 0;
   Sums total_{};
   mutable Near near_;                 // the block that was asked about last
+  mutable Place found_{};             // what was found last, until the next change
   mutable std::vector<Near> places_;  // of all blocks, until the next change; empty: not wanted yet
   mutable size_t jumps_ = 0;          // since the last change
 };

@@ -41,16 +41,19 @@ TEST(SummedList, AgreesWithAPlainList) {
     }
     ASSERT_EQ(list.size(), plain.size());
     if (round % 50 || plain.empty()) continue;
-    const size_t asked = below(plain.size());
-    int before = 0;
-    for (size_t i = 0; i < asked; ++i) before += plain[i];
-    ASSERT_EQ(list[asked].length, plain[asked]);
-    ASSERT_EQ(list.Before(asked), before);
-    const auto found = list.Find([&](int upTo) { return upTo > before; });
-    size_t wanted = asked;
-    while (wanted < plain.size() && !plain[wanted]) ++wanted;
-    ASSERT_EQ(found.index, wanted);
-    ASSERT_EQ(found.before, before);
+    size_t asked = below(plain.size());
+    for (const size_t step : {size_t{0}, size_t{1}, size_t{5}, plain.size() - 1}) {  // on, and back
+      asked = (asked + step) % plain.size();
+      int before = 0;
+      for (size_t i = 0; i < asked; ++i) before += plain[i];
+      ASSERT_EQ(list[asked].length, plain[asked]);
+      ASSERT_EQ(list.Before(asked), before);
+      const auto found = list.Find([&](int upTo) { return upTo > before; });
+      size_t wanted = asked;
+      while (wanted < plain.size() && !plain[wanted]) ++wanted;
+      ASSERT_EQ(found.index, wanted);
+      ASSERT_EQ(found.before, before);
+    }
   }
   const size_t most = 100'000;
   list.InsertAll(0, most, [] { return Item{1}; });

@@ -456,11 +456,18 @@ TEST_F(EditFields, ScrollOnlyAsFarAsTheirTextGoes) {
     Yield();
     return EditScrollPositionXGetter(field.get());
   };
-  EXPECT_EQ(farthest("short"), 0);
-  const int32_t width = farthest("a line that is longer than the field, whose end comes into sight\rand a short one");
-  EXPECT_GT(width, 100);
-  EXPECT_LT(width, 600);
-  EXPECT_EQ(farthest("short"), 0);
+  for (const int32_t alignment : {kAlignLeft, kAlignCenter, kAlignRight}) {
+    EditAlignmentSetter(field.get(), 0, alignment);
+    EXPECT_EQ(farthest("short"), 0);
+    const int32_t width = farthest("a line that is longer than the field, whose end comes into sight\rand a short one");
+    EXPECT_GT(width, 100);
+    EXPECT_LT(width, 600);
+    editSelLengthSetter(field.get(), 0, 60);
+    editSelTextSetter(field.get(), 0, nullptr);
+    Yield();
+    EXPECT_EQ(PaneOf<EditControl>(field.get())->GetScrollPosX(), 0) << "the longest line has gone";
+    EXPECT_EQ(farthest("short"), 0);
+  }
 }
 
 TEST_F(EditFields, HaveTheSystemsFontWhereNoneIsNamed) {

@@ -272,6 +272,7 @@ void SubPane::SetTabPanelIndex(int32_t index) {
 
 void SubPane::NoteSetParent(SubPane* parent) {
   putOnPanelIn_ = parent->GetPanel() ? std::optional(running.number) : std::nullopt;
+  search_ = {};
 }
 // Later it may be moved to another panel by its place alone.
 bool SubPane::StaysOn(const SubPane* panel) const {
@@ -288,6 +289,8 @@ void SubPane::BeginSearch() {
 void SubPane::FindPage() {
   if (tabPanelIndex_ <= 0 || !parent_) return;
   const SubPane* const panel = parent_->GetPanel();
+  const bool hasLeft = panel && EmptyRect(SectRect(Bounds(), panel->Bounds()));
+  if (hasLeft && search_.event) search_.event = running.number;  // it came by its place, and goes on
   if (panel && (StaysOn(panel) || !IsSearching())) return;
   SubPane* embedder = FindEmbedder(false, true);
   if (panel && embedder && !embedder->GetPanel()) embedder = search_.from;  // it has passed that panel

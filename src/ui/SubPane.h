@@ -81,8 +81,8 @@ class SubPane : public Pane {
   int32_t TabPanelIndex() const { return tabPanelIndex_; }  // the page of a panel, from 1; 0: on none
   void StoreTabPanelIndex(int32_t index);  // also of what lies in it, up to the next panel. All stay in each other
   void SetTabPanelIndex(int32_t index);    // likewise, and brings it to that page
-  // After a move: one with an index and no panel may lie on a panel now. Where it only passes over that, and is moved
-  // on in the same event, it is looked for again.
+  // After a move: one with an index and no panel may lie on a panel now. Where it only passes over that, it looks for
+  // another: in the same event at once, in a later one when nothing of it is seen there any more.
   void FindPage();
   void NoteSetParent(SubPane* parent);  // the program has chosen it: it stays there, whatever panel it passes
   virtual void SetTabPanelVisible(bool visible);

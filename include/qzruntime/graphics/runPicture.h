@@ -1,6 +1,7 @@
 /* The functions behind the Picture class: an image in memory that can be drawn, drawn into and masked.
  *
- * A picture has pixels, or with a depth of 0 vector objects alone; then there is no Graphics, Mask or RGBSurface. */
+ * A picture has pixels, or with a depth of 0 vector objects alone; then there is no Graphics, Mask or RGBSurface. As a
+ * backdrop or an icon only pixels are seen; DrawPicture and lists show the objects, too. */
 #pragma once
 #include "qzruntime/abi.h"
 

@@ -39,7 +39,8 @@ QZ_EXPORT void listHierarchicalSetter(RuntimeObject* list, intptr_t parameter, u
 
 /* ---- Selection. -1 is no row; one that isn't there selects none ---- */
 
-/* Change comes before an assignment to ListIndex returns, also when that row was selected already. What the user
+/* Change comes before an assignment to ListIndex returns, also when that row was selected already. A handler that works
+ * for long calls Refresh first: what a program selects is drawn later, since it may select much in a row. What the user
  * selects with the mouse is told once the button is released, after a whole drag. What a Change handler selects itself
  * raises no other one. When the user has selected rows while the handler waited, for DoEvents or a message, the event
  * comes once more afterwards, unless the handler has raised an exception. */
@@ -61,9 +62,10 @@ QZ_EXPORT stringStorage* listTextGetter(RuntimeObject* list, intptr_t parameter)
 QZ_EXPORT void listTextSetter(RuntimeObject* list, intptr_t parameter, stringStorage* text);
 QZ_EXPORT stringStorage* RuntimeGetRow(RuntimeObject* list, int32_t row); /* List: the text in column 0 */
 QZ_EXPORT void RuntimeSetRow(RuntimeObject* list, int32_t row, stringStorage* text);
-/* Row or column -1 is all of them, with tabs between cells and carriage returns between rows. Text that is set becomes
- * UTF-8 and makes the rows and columns that it needs; for all cells, it replaces the rows. Of a cell that is being
- * edited, Cell is what has been typed so far. */
+/* Row or column -1 is all of them, with tabs between cells and carriage returns between rows. A row's cells then come in
+ * the order in which they were first set, without those that never were: who saves them sets all of them, in order.
+ * Text that is set becomes UTF-8 and makes the rows and columns that it needs; for all cells, it replaces the rows. Of a
+ * cell that is being edited, Cell is what has been typed so far. */
 QZ_EXPORT stringStorage* listGetCell(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT void listSetCell(RuntimeObject* list, int32_t row, int32_t column, stringStorage* text);
 QZ_EXPORT uint8_t listGetCellBold(RuntimeObject* list, int32_t row, int32_t column);
@@ -143,7 +145,7 @@ QZ_EXPORT void listSetHeading(RuntimeObject* list, int32_t column, stringStorage
  * column or is -1. Rows that are added later stay where they are added. */
 QZ_EXPORT void RuntimeListResort(RuntimeObject* list); /* Sort: by SortedColumn */
 QZ_EXPORT int32_t listSortedColumnGetter(RuntimeObject* list, intptr_t parameter);
-/* Sorts nothing; -1 takes the arrow away. */
+/* Sorts nothing, and the arrow waits for Sort; -1 takes it away at once. */
 QZ_EXPORT void listSortedColumnSetter(RuntimeObject* list, intptr_t parameter, int32_t column);
 QZ_EXPORT void listHeadingIndexSetter(RuntimeObject* list, intptr_t parameter, int32_t column); /* as if pressed */
 QZ_EXPORT void listColumnPressHeader(RuntimeObject* list, int32_t column);

@@ -1,5 +1,5 @@
 /* What the ComboBox class has besides the functions of PopupMenu (controls/RuntimePopupMenu.h), which work for it too:
- * there a ListIndex beyond the rows selects none, and empties the field.
+ * there a ListIndex beyond the rows selects none, and empties the field. An "&" is shown as it is.
  *
  * Before its window opens and once that has closed, text and selection are empty, and what is assigned to them is lost.
  * A dialog in which the text is read afterwards hides itself first, and is closed then. */

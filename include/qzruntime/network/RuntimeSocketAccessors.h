@@ -4,7 +4,8 @@
  * wrong, by an Error event and LastErrorCode. A connection lives on while nobody but the system refers to its object.
  *
  * A peer that has ended its own side may still read: the connection is lost only once all is sent, and SendComplete,
- * which may write more, has been told.
+ * which may write more, has been told. One of its handlers that calls DoEvents or shows a message may hear of the loss
+ * before it has written its answer. That arrives all the same, unless the Error event closes the socket.
  *
  * Whoever closes a connection, or lets go of it, needs to wait for nothing: what was written still reaches the peer,
  * until that takes nothing for a minute, or for five seconds where there are many such peers. One that is still sending

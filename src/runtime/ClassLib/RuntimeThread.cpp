@@ -65,13 +65,10 @@ struct ThreadEvents {
 ThreadEvents ThreadHooks;
 
 // While compiled code is busy in its loops, this lets the other threads run.
-bool dispatcherSuspended;
 class ThreadBackgroundTask : public BackgroundTask {
  public:
   ThreadBackgroundTask() : BackgroundTask(0) {}
-  void PerformTask() override {
-    if (!dispatcherSuspended) DispatchRuntimeThreads();
-  }
+  void PerformTask() override;
   bool NeedsWakeUps() const override { return false; }  // the event pump knows when a thread wakes
 };
 
@@ -81,7 +78,8 @@ struct Schedule {
   RuntimeThreadImp main;
   RuntimeThreadImp* newest = &main;
   RuntimeThreadImp* current = &main;
-  RuntimeThreadImp* ended = nullptr;  // whose stack was left; deleted at the next switch
+  RuntimeThreadImp* ended = nullptr;    // whose stack was left; deleted at the next switch
+  RuntimeThreadImp* stopped = nullptr;  // by the debugger
   int32_t lastID = 0;
   ThreadBackgroundTask dispatcher;
 
@@ -93,6 +91,11 @@ struct Schedule {
 Schedule& Threads() {
   static Schedule& schedule = *new Schedule;
   return schedule;
+}
+
+// What the debugger asks of the stopped thread may give way by itself. Then the others hand on to it as ever.
+void ThreadBackgroundTask::PerformTask() {
+  if (Threads().current != Threads().stopped) DispatchRuntimeThreads();
 }
 
 // The next thread's turn. Each runs as often in a cycle as its priority says, and who has had the smallest share of
@@ -288,8 +291,8 @@ bool UnderWay::Begin() {
   return true;
 }
 
-void DebuggerSuspendThreadDispatcher() { dispatcherSuspended = true; }
-void DebuggerResumeThreadDispatcher() { dispatcherSuspended = false; }
+void DebuggerSuspendThreadDispatcher() { Threads().stopped = Threads().current; }
+void DebuggerResumeThreadDispatcher() { Threads().stopped = nullptr; }
 
 // ---- The class ----
 

@@ -353,6 +353,9 @@ struct FieldAccessors {
 };
 FieldAccessors AccessorsOf(Stored field);  // of a plain address: none
 
+// Instead of an accessor, in the tables of compiled classes: the property is a plain field.
+inline const auto kPlainField = reinterpret_cast<RuntimeFunction>(1);
+
 template <class Value>
 ObjectInstanceTemplate Field(std::type_identity_t<declaration::OfField<Value, nullptr>> declaration,
                              FieldPlace<Value> place, uint32_t userFlags = 0) {
