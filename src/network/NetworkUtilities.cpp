@@ -2,7 +2,6 @@
 
 #include <arpa/inet.h>
 #include <ifaddrs.h>
-#include <net/if.h>
 #include <net/if_arp.h>
 #include <netdb.h>
 #include <netpacket/packet.h>
@@ -190,8 +189,7 @@ std::vector<Interface> Interfaces() {
     const std::string label = each->ifa_name;  // "eth0:1" for a further address of eth0
     const uint32_t mask = IPv4Address(each->ifa_netmask);
     uint32_t broadcast = IPv4Address(each->ifa_broadaddr);
-    // Where nobody has set one, this is the address itself, and the system takes the last one of the network.
-    if (broadcast == address && each->ifa_flags & IFF_BROADCAST && ~mask > 1) broadcast |= ~mask;
+    if (broadcast == address) broadcast |= ~mask;  // nobody has set one
     found.push_back({label.substr(0, label.find(':')), address, mask, broadcast});
   }
   return found;

@@ -1341,29 +1341,54 @@ TEST_F(Sockets, SendToGroups) {
   socketClose(member.get()), socketClose(sender.get());
 }
 
-// The child has a network of its own, with one interface, a further address of the loopback's. What another program
-// sends there to many reaches those that want it.
+sockaddr_in InternetAddress(const char* address) {
+  sockaddr_in made = HereAt(0);
+  inet_aton(address, &made.sin_addr);
+  return made;
+}
+template <class Value>
+bool Configure(unsigned long request, const char* name, Value value) {
+  const Peer any(::socket(AF_INET, SOCK_DGRAM, 0));
+  ifreq asked = {};
+  strcpy(asked.ifr_name, name);
+  memcpy(&asked.ifr_ifru, &value, sizeof value);
+  return ioctl(any.descriptor, request, &asked) == 0;
+}
+// A network for this process alone, with one interface: a further address of the loopback's.
+bool HasOwnNetwork() {
+  return (unshare(CLONE_NEWNET) == 0 || unshare(CLONE_NEWUSER | CLONE_NEWNET) == 0) &&
+         Configure(SIOCSIFFLAGS, "lo", short{IFF_UP | IFF_MULTICAST}) &&
+         Configure(SIOCSIFADDR, "lo:1", InternetAddress("10.9.8.7")) &&
+         Configure(SIOCSIFNETMASK, "lo:1", InternetAddress("255.255.255.0"));
+}
+
+TEST_F(Sockets, KnowTheBroadcastAddress) {
+  const Ended child = InChild([] {
+    if (!HasOwnNetwork()) return void(puts("not permitted"));
+    const Object socket = Make(UDPSocketClass());
+    const auto broadcast = [&] { return string::Adopt(UDPSocketGetBroadcast(socket.get(), 0)); };
+    EXPECT_EQ(broadcast().Bytes(), "10.9.8.255") << "that of the network, where the interface has none of its own";
+    const struct {
+      unsigned long request;
+      const char *address, *want;
+    } cases[] = {{SIOCSIFNETMASK, "255.255.240.0", "10.9.15.255"},
+                 {SIOCSIFNETMASK, "255.255.255.255", "10.9.8.7"},
+                 {SIOCSIFBRDADDR, "10.9.8.127", "10.9.8.127"},
+                 {SIOCSIFBRDADDR, "0.0.0.0", "10.9.8.7"},
+                 {SIOCSIFDSTADDR, "10.1.1.1", "10.1.1.1"}};  // the only one at the other end
+    for (const auto& each : cases) {
+      ASSERT_TRUE(Configure(each.request, "lo:1", InternetAddress(each.address))) << each.address;
+      EXPECT_EQ(broadcast().Bytes(), each.want) << each.address;
+    }
+  });
+  EXPECT_EQ(child.status, 0) << child.errors;
+  if (child.output == "not permitted\n") GTEST_SKIP() << "nobody may have a network of his own here";
+}
+
+// What another program sends there to many reaches those that want it.
 TEST_F(Sockets, HearGroupsAndBroadcastsOnTheirInterface) {
   const Ended child = InChild([] {
-    const auto at = [](const char* address) {
-      sockaddr_in made = HereAt(0);
-      inet_aton(address, &made.sin_addr);
-      return made;
-    };
-    const auto configure = [](unsigned long request, const char* name, auto value) {
-      const Peer any(::socket(AF_INET, SOCK_DGRAM, 0));
-      ifreq asked = {};
-      strcpy(asked.ifr_name, name);
-      memcpy(&asked.ifr_ifru, &value, sizeof value);
-      return ioctl(any.descriptor, request, &asked) == 0;
-    };
-    if ((unshare(CLONE_NEWNET) && unshare(CLONE_NEWUSER | CLONE_NEWNET)) ||
-        !configure(SIOCSIFFLAGS, "lo", short{IFF_UP | IFF_MULTICAST}) ||
-        !configure(SIOCSIFADDR, "lo:1", at("10.9.8.7")) || !configure(SIOCSIFNETMASK, "lo:1", at("255.255.255.0")) ||
-        !configure(SIOCSIFBRDADDR, "lo:1", at("10.9.8.255"))) {
-      puts("not permitted");
-      return;
-    }
+    if (!HasOwnNetwork()) return void(puts("not permitted"));
     const Object first = Object::Adopt(GetNetworkInterfaceObject(nullptr, -1));
     EXPECT_EQ(string::Adopt(SystemGetMACAddress(first.get(), 0)).Bytes(), "00:00:00:00:00:00");
     const Object member = Make(UDPSocketClass()), other = Make(UDPSocketClass());
@@ -1375,7 +1400,7 @@ TEST_F(Sockets, HearGroupsAndBroadcastsOnTheirInterface) {
       const int yes = 1;
       setsockopt(sender.descriptor, SOL_SOCKET, SO_BROADCAST, &yes, sizeof yes);
       setsockopt(sender.descriptor, SOL_SOCKET, SO_BINDTODEVICE, "lo", 2);
-      sockaddr_in to = at(address);
+      sockaddr_in to = InternetAddress(address);
       to.sin_port = htons(static_cast<uint16_t>(SocketPortGetter(socket.get(), 0)));
       for (const char* text : {"one", "two"})
         EXPECT_EQ(sendto(sender.descriptor, text, 3, 0, reinterpret_cast<sockaddr*>(&to), sizeof to), 3) << address;

@@ -351,6 +351,20 @@ TEST(MoviePlayer, EndsWhateverTimeTheSoundServerTells) {
   }
 }
 
+TEST(MoviePlayer, StopsWhenItsSoundWaitsForItself) {
+  WithPlayer([](PlayerWindow& window, const Object&) {
+    Use("libforgetfulsink.so", "UseForgetfulSink", 0);
+    const TestFolder folder;
+    window.Add(window.player, "Player");
+    window.Show(OpenFilm(folder, std::vector<int16_t>(18 * 4410)));
+    MovieIdle();  // tells of its size
+    Use("libforgetfulsink.so", "WaitForItself");
+    log.clear();
+    RuntimeMediaPlay(window.player.get());
+    EXPECT_TRUE(window.Until([] { return log == "Play Stop "; })) << log;
+  });
+}
+
 TEST(MoviePlayer, WaitsForNoSoundServerThatHangs) {
   WithPlayer([](PlayerWindow& window, const Object&) {
     Use("libhangingsink.so", "UseHangingSink", 1);

@@ -4,6 +4,7 @@
 
 static int asked; /* for its time, since it started */
 static GstClockTime rested, told;
+static gboolean waits; /* for itself, as soon as it plays */
 static GstClockTime (*tell)(GstClock* clock, gpointer sink);
 static GstStateChangeReturn (*change)(GstElement* sink, GstStateChange step);
 
@@ -27,7 +28,8 @@ static gboolean Do(GstAudioSink* sink) { return sink != NULL; }
 static gboolean Prepare(GstAudioSink* sink, GstAudioRingBufferSpec* format) { return sink && format; }
 static guint Delay(GstAudioSink* sink) { return sink == NULL; }
 static gint Write(GstAudioSink* sink, gpointer samples, guint size) {
-  (void)sink, (void)samples;
+  (void)samples;
+  while (waits) GST_OBJECT_LOCK(sink);
   g_usleep(size * G_GUINT64_CONSTANT(1000000) / (2 * 44100));
   return (gint)size;
 }
@@ -45,6 +47,8 @@ static void Describe(gpointer itsClass, gpointer data) {
           "sink", GST_PAD_SINK, GST_PAD_ALWAYS,
           gst_caps_from_string("audio/x-raw,format=" GST_AUDIO_NE(S16) ",layout=interleaved,channels=1,rate=44100")));
 }
+
+void WaitForItself(void) { waits = TRUE; }
 
 void UseForgetfulSink(int seconds) { /* for the films that are opened from now on. 0: it doesn't count its rest */
   rested = (GstClockTime)seconds * GST_SECOND;

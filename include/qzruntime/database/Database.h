@@ -4,7 +4,7 @@
  * Database or a change through one of its RecordSets begins. Without a connection nothing happens, and what would be a
  * RecordSet is Nil; statements, InsertRecord, Commit and Rollback set the error -1.
  *
- * Engines without an SQL of their own understand these statements:
+ * Engines without an SQL of their own understand these statements; SQLExecute ignores unknown ones, without an error:
  *   SELECT [table.]column, COUNT(*), AVG(column), ... FROM table [alias], ... [WHERE condition]
  *     [ORDER BY column or position [ASC | DESC], ... | GROUP BY column]
  *   INSERT INTO table (column, ...) VALUES (value, ...)
@@ -17,8 +17,9 @@
  * table's columns is what that column holds before the statement: SET total = price. Nothing is calculated: SET stock =
  * stock-1 is an error. Each column takes a value as it needs it: TRUE is 1 among numbers, any number but 0 is TRUE in a
  * BOOLEAN column, and '' is NULL where there are no texts, if that may be NULL. A condition compares columns with
- * values or columns: =, <, >, <=, >=, <>, [NOT] LIKE, IS [NOT] NULL. AND and OR group to the right, without
- * parentheses: a AND b OR c is a AND (b OR c). UPPER and LOWER may stand around a column.
+ * numbers, texts in quotes (done = 'TRUE') or columns, which all other words are: =, <, >, <=, >=, <>, [NOT] LIKE, IS
+ * [NOT] NULL. AND and OR group to the right, without parentheses: a AND b OR c is a AND (b OR c). UPPER and LOWER may
+ * stand around a column.
  *
  * A type is CHAR, CHARACTER or VARCHAR, also with a length, which isn't kept: VARCHAR(20); SMALLINT, INTEGER, FLOAT,
  * DOUBLE, BOOLEAN, DATE, TIME, TIMESTAMP, LONG VARCHAR or LONG VARBINARY.
@@ -26,7 +27,7 @@
  * In the result, a column is called as it was asked for: that of SELECT o.id is found as "o.id", not as "id". Those of
  * SELECT * have the table's names, also where two tables share one, and come in the order of FieldSchema: that of a
  * database in one file is alphabetical. With COUNT and its like or GROUP BY no column has a name: they are found by
- * their place. */
+ * their place. For AVG, NULL is the average of the rows before it. */
 #pragma once
 #include "qzruntime/abi.h"
 

@@ -10,7 +10,7 @@ QZ_EXPORT uint64_t VariantToUInt64(RuntimeObject* variant);
 QZ_EXPORT double VariantToSingle(RuntimeObject* variant);
 QZ_EXPORT double VariantToDouble(RuntimeObject* variant);
 QZ_EXPORT int64_t VariantToCurrency(RuntimeObject* variant);
-QZ_EXPORT stringStorage* VariantToString(RuntimeObject* variant); /* "2.5e+1" of the Double 25; Str writes "25" */
+QZ_EXPORT stringStorage* VariantToString(RuntimeObject* variant); /* "2.5e+1" of the Double 25, as Str of the Variant */
 QZ_EXPORT uint8_t VariantToBoolean(RuntimeObject* variant);
 QZ_EXPORT uint32_t VariantToColor(RuntimeObject* variant);
 QZ_EXPORT RuntimeObject* VariantToObject(RuntimeObject* variant); /* a box is answered as it is */

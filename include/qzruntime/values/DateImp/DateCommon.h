@@ -39,8 +39,8 @@ QZ_EXPORT void dateTotalSecondsSetter(RuntimeObject* date, intptr_t parameter, d
 QZ_EXPORT double dateGMTOffsetGetter(RuntimeObject* date, intptr_t parameter);
 QZ_EXPORT void dateGMTOffsetSetter(RuntimeObject* date, intptr_t parameter, double hours);
 
-/* "2004-03-07", which leaves the time of day alone, and "2004-03-07 09:05:00", whose time can be missing: midnight.
- * Other texts raise UnsupportedFormatException and change nothing. */
+/* "2004-03-07", which leaves the time of day alone, and "2004-03-07 09:05:00". The time is what follows a blank, not a
+ * T; without one it is midnight. Too few or too many "-" or ":" raise UnsupportedFormatException and change nothing. */
 QZ_EXPORT stringStorage* dateSQLDateGetter(RuntimeObject* date, intptr_t parameter);
 QZ_EXPORT void dateSQLDateSetter(RuntimeObject* date, intptr_t parameter, stringStorage* text);
 QZ_EXPORT stringStorage* dateSQLDateTimeGetter(RuntimeObject* date, intptr_t parameter);
