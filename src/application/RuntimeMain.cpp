@@ -31,6 +31,7 @@
 #include "runtime/shutdown.h"
 #include "runtime/tempresources.h"
 #include "strings/KOVAstring.h"
+#include "strings/TextEncodingUtil.h"
 #include "system/sound.h"
 #include "text/editControl.h"
 #include "ui/ClassLib/window.h"
@@ -174,7 +175,7 @@ QZ_EXPORT void RuntimeRun() {
 
 QZ_EXPORT void RuntimeSetApplicationPath(stringStorage* path) {
   RuntimeLockUnlockStrings(path, std::exchange(gFakeApplicationPath, path));
-  const string text = string(path).GetUTF8String();
+  const string text = ConvertEncoding(string(path), kUTF8);
   LocateApplication(text.Bytes().starts_with('/') ? FolderItemImp::NewFromSystemPath(text.Bytes())
                                                   : FolderItemImp::New(text));
 }

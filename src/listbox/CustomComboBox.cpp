@@ -177,7 +177,7 @@ void CustomComboBox::SetSelection(int row, bool notify) {
 }
 
 string CustomComboBox::SelectedText() const {
-  return Selection() < 0 ? string() : ReadAsUTF8(GetPopupItem(Selection()));  // it may have no label
+  return Selection() < 0 ? string() : ReadAsUTF8(GetPopupItem(Selection()).GetUTF8String());  // it may have no label
 }
 
 void CustomComboBox::ShowSelected(bool selectsText) {

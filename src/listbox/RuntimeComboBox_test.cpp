@@ -147,8 +147,10 @@ TEST_F(ComboBoxes, CompleteWhatIsTyped) {
   EXPECT_EQ(assign("x"), "Text Change5 / Be 5") << "also when a handler chooses it";
   RuntimeComboBoxAddRow(box.get(), string("Ulm", kUnknownEncoding).storage());
   EXPECT_EQ(assign("u"), "Text / U[lm] 6") << "as a literal of a program is";
+  RuntimeComboBoxAddRow(box.get(), string("Zw\x9Alf", kUTF8).storage());
+  EXPECT_EQ(After([&] { Press('a', Input::kControl), Type(U"z"); }), "Text / Z[wölf] 7") << "from an old file";
   RuntimeComboBoxAutoCompleteSetter(box.get(), 0, 0);
-  EXPECT_EQ(assign("b"), "Text / b 6");
+  EXPECT_EQ(assign("b"), "Text / b 7");
 }
 
 // Else a customer would become another one, just by being shown.

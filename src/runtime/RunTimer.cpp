@@ -6,6 +6,7 @@
 #include "platform/wait.h"
 #include "qzruntime/runtime/RunTimer.h"
 #include "runtime/ObjectModel/Event.h"
+#include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/SimpleVector.h"
 #include "runtime/alert.h"
 #include "runtime/notifiers.h"
@@ -115,8 +116,10 @@ void Fire(Timer* timer, Clock::Span now) {
   timer->begun = now;
   timer->fires = 1;
   Arrange(timer);
+  running.firesTimer = true;
   timer->receivers.PerformAction();
   TimerHooks.Action.Fire(&timer->object);
+  running.firesTimer = false;
   timer->fires = 0;
   Arrange(timer);
 }

@@ -49,6 +49,7 @@ uint32_t Hash(std::string_view name) {
 }
 
 string InUTF8(const string& name) {
+  if (name.Encoding() == kUTF8) return name;  // also where it isn't: names are compared by their labels
   string converted = name.GetUTF8String();
   return converted.empty() ? name : converted;  // what can't be converted is compared as it is
 }

@@ -280,6 +280,9 @@ TEST(String, ReadsUnlabelledTextInTheSystemsEncoding) {
   EXPECT_EQ(raw.Encoding(), kUnknownEncoding);
   EXPECT_EQ(raw.GetUTF8String().Bytes(), "aé");
   EXPECT_EQ(string("é", kUnknownEncoding).GetUTF8String().Bytes(), "é");
+  string old("a\x8E", kUTF8);  // as a text stream gives it
+  EXPECT_EQ(old.GetUTF16String().Bytes(), "\0a\0\xE9"sv);
+  EXPECT_EQ(old.GetUTF8String().Bytes(), "aé");
 }
 
 TEST(String, ContainsOnlyASCII) {

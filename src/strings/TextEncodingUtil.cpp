@@ -99,6 +99,8 @@ string ConvertText(const string& text, uint32_t from, uint32_t to) {
 
 namespace {
 bool IsToConvert(const string& text, uint32_t encoding, Unlabelled unlabelled) {
+  if (unlabelled == Unlabelled::kRead && encoding == kUTF8 && text.Encoding() == kUTF8)
+    return EncodingToRead(text) != kUTF8;
   const bool isRaw = text.Encoding() == kUnknownEncoding && unlabelled == Unlabelled::kRaw;
   return !text.empty() && text.Encoding() != encoding && !isRaw && encoding != kUnknownEncoding;
 }
@@ -169,6 +171,17 @@ bool IsCutLetter(std::string_view rest) {  // that a text ends with
   return rest.size() < size && size <= 4 && std::ranges::all_of(rest.substr(1), IsInside);
 }
 
+// Of those that eight bytes begin with and that have two or three, as most have.
+size_t SizeOfLetters(uint64_t bytes) {
+  for (size_t size = 0;;) {
+    const bool isTwo = (bytes & 0xC0E0) == 0x80C0 && (bytes & 0x1E);
+    const bool isThree = (bytes & 0xC0C0F0) == 0x8080E0 && (bytes & 0x200F);
+    if (!isTwo && !isThree) return size;
+    size += isTwo ? 2 : 3;
+    bytes >>= isTwo ? 16 : 24;
+  }
+}
+
 // What the bytes of a text are, as far as they have been read.
 class Reading {
  public:
@@ -177,7 +190,7 @@ class Reading {
   bool IsFor() const { return true; }
   bool CanGoOn() const { return true; }
 
-  uint32_t EncodingOf(std::string_view text);  // the same one as before, or one that goes on
+  uint32_t EncodingOf(std::string_view text, bool isCalledUTF8);  // the same one as before, or one that goes on
 
  private:
   size_t end_ = 0;  // behind the last whole character
@@ -185,7 +198,7 @@ class Reading {
 };
 
 // Whoever counts bytes, or reads them in pieces, cuts letters: beside whole ones, the first and the last may be a part.
-uint32_t Reading::EncodingOf(std::string_view text) {
+uint32_t Reading::EncodingOf(std::string_view text, bool isCalledUTF8) {
   std::string_view rest = text.substr(end_);
   while (!rest.empty() && text.size() - rest.size() < 3 && IsInside(rest[0])) {
     rest.remove_prefix(1);
@@ -197,6 +210,11 @@ uint32_t Reading::EncodingOf(std::string_view text) {
       const int low = std::countr_zero(eight & kHighBits) / 8;  // bytes of ASCII in front
       rest.remove_prefix(static_cast<size_t>(low));
       if (low == 8) continue;
+      if (const size_t letters = SizeOfLetters(eight >> 8 * low)) {
+        rest.remove_prefix(letters);
+        hasLetters_ = true;
+        continue;
+      }
     } else if (!(rest[0] & 0x80)) {
       rest.remove_prefix(1);
       continue;
@@ -210,7 +228,7 @@ uint32_t Reading::EncodingOf(std::string_view text) {
     hasLetters_ = true;
   }
   end_ = text.size() - rest.size();
-  if (hasLetters_ && !isOther_) return kUTF8;
+  if (hasLetters_ && (isCalledUTF8 || !isOther_)) return kUTF8;  // one wrong byte doesn't belie a label
   return beginsInside_ || !rest.empty() ? GetSystemEncoding() : kASCII;
 }
 
@@ -227,13 +245,22 @@ std::string_view CutLetter(std::string_view text) {
   return !last.empty() && IsCutLetter(last) ? last : std::string_view();
 }
 
-uint32_t EncodingToRead(stringStorage* text) {
+namespace {
+uint32_t EncodingOfBytes(stringStorage* text) {
   constexpr uint32_t kLong = 4096;
-  if (IsTelling(EncodingOf(text))) return EncodingOf(text);
-  if (Length(text) < kLong) return Reading().EncodingOf(Bytes(text));
+  const bool isCalledUTF8 = EncodingOf(text) == kUTF8;
+  if (Length(text) < kLong) return Reading().EncodingOf(Bytes(text), isCalledUTF8);
   Reading* known = AllReadings().Find(text);
   if (!known) known = AllReadings().Add(text);
-  return known ? known->EncodingOf(Bytes(text)) : Reading().EncodingOf(Bytes(text));
+  return known ? known->EncodingOf(Bytes(text), isCalledUTF8) : Reading().EncodingOf(Bytes(text), isCalledUTF8);
+}
+}  // namespace
+
+uint32_t EncodingToRead(stringStorage* text) {
+  const uint32_t label = EncodingOf(text);
+  if (label != kUTF8) return IsTelling(label) ? label : EncodingOfBytes(text);
+  const uint32_t read = EncodingOfBytes(text);
+  return read == kASCII ? label : read;
 }
 
 void InheritReading(stringStorage* from, stringStorage* made) {

@@ -318,6 +318,7 @@ class AtsuEdit {
 
   // Styles
   std::optional<Range> StyledRange(int32_t start, int32_t end) const;  // nothing: it begins past the end of the text
+  bool IsOther(const StyleSetter& setter, Range range) const;
   template <class Read>
   auto InAllStyles(int32_t start, int32_t end, Read read) const;
   TextLayout::Run WholeRun(uint32_t start) const;

@@ -58,6 +58,8 @@ void AtsuEditControl::TellText() {
   Tell(toldText_, &AtsuEdit::TextChangeCount, &EditControlDelegate::EditControlTextChange);
 }
 void AtsuEditControl::TellSelection() {
+  const Hold hold(this);
+  const UserEdit::StylesApart apart(edit_);  // the bracket that belongs to the one beside the caret, say
   Tell(toldSelection_, &AtsuEdit::SelChangeCount, &EditControlDelegate::EditControlSelChange);
 }
 

@@ -492,6 +492,12 @@ TEST_F(Editors, ShowTheirRuns) {
   EXPECT_FALSE(runs.GetBoldRange(-1, 2, &mixed));
   EXPECT_EQ(runs.StyleRunCount(), 2);
   EXPECT_EQ(runs.Text().Bytes(), "abcdef");
+  area->SetSelection(3, 3);
+  area->setSelectionTextSize(30);  // of what is typed there next
+  EXPECT_EQ(area->getSelectionTextSize(), 30);
+  EXPECT_EQ(runs.GetSizeRange(3, 1, nullptr), 12);
+  EXPECT_EQ(runs.GetSizeRange(3, 3, nullptr), 12);
+  area->SetSelection(0, 0);
 
   const Object run = NewStyleRun();
   Instance<StyleRunData>(run.get())->text = string("gh").Detach();

@@ -343,6 +343,16 @@ TEST_F(DrawnEdits, ScrollToTheCaret) {
   EXPECT_EQ(e.ScrollY(), 0);
 }
 
+TEST_F(DrawnEdits, ShowTheEndOfALogThatNobodyHasSeen) {
+  for (int i = 0; i < 1000; ++i) {
+    e.InsertUnicodeText(u"Ann: ");
+    e.InsertUnicodeText(std::u16string(12, u'm') + u" and so on, in a text that is long enough for a second line\r");
+  }
+  EXPECT_TRUE(e.MakeCharPosVisible(~0u));
+  e.Draw();
+  EXPECT_FALSE(e.MakeCharPosVisible(~0u)) << "it still is in sight";
+}
+
 // The same within one paragraph: its end is seen before the lines above it are known.
 TEST_F(DrawnEdits, KeepTheirPlaceInALongParagraph) {
   std::mt19937 random(108);

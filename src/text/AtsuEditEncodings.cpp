@@ -48,7 +48,7 @@ TextUnits ConvertStringToUnicode(std::string_view bytes, uint32_t encoding) {
 
 TextUnits AtsuEdit::ToUnits(const string& text) {
   uint32_t encoding = EncodingToRead(text);
-  if (!IsTelling(text.Encoding()) && encoding == GetSystemEncoding()) {  // an old text, perhaps in the font's script
+  if (text.Encoding() != encoding && encoding == GetSystemEncoding()) {  // an old text, perhaps in the font's script
     UpdateSelTextEncoding();
     if (!IsUnicodeBase(GetTextEncodingBase(inputEncoding_))) encoding = inputEncoding_;
   }

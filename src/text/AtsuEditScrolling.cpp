@@ -91,6 +91,10 @@ void AtsuEdit::SetTopVisibleRow(int32_t row) {
 
 bool AtsuEdit::MakeCharPosVisible(uint32_t offset) {
   const int32_t oldX = scrollX_, oldY = scrollY_;
+  if (!places_.IsAllKnown()) {  // a wrong guess above it would take it out of sight again as soon as that is drawn
+    std::optional<Line> line = GetLine(offset);
+    for (int32_t room = Height(bounds_); line && room > 0; line = GetLineAbove(*line)) room -= line->bottom - line->top;
+  }
   const CaretPlace caret = GetPointAtCharPos(offset);
   const int32_t h = caret.point.h, column = h - bounds_.left + scrollX_, width = Width(bounds_);
   if (wrapWidth_ <= kWidestWrapped) {

@@ -30,11 +30,24 @@ std::optional<AtsuEdit::Range> AtsuEdit::StyledRange(int32_t start, int32_t end)
 
 // ---- Changing ----
 
+// Whether anything there isn't so already. An empty last paragraph has a style, too.
+bool AtsuEdit::IsOther(const StyleSetter& setter, Range range) const {
+  for (uint32_t at = range.start;;) {
+    const TextLayout::Run run = paragraphs_.RunAt(at, false);
+    TextStyle style = run.style;
+    setter.Apply(style);
+    if (!HaveSameStyle(style, run.style)) return true;
+    const uint32_t next = run.range.start + run.range.length;
+    if (next == at || next > range.end || (next == range.end && next < GetTextLength())) return false;
+    at = next;
+  }
+}
+
 bool AtsuEdit::ApplyStyleChange(const StyleSetter& setter, int32_t start, int32_t end) {
   const std::optional<Range> range = StyledRange(start, end);
   if (!range) return false;
   const bool isEmpty = range->start == range->end;
-  if (!isEmpty || GetTextLength() == 0)
+  if ((!isEmpty || GetTextLength() == 0) && IsOther(setter, *range))
     Make({Change::kStyle, range->start, range->end - range->start, range->end - range->start},
          [&] { paragraphs_.ApplyStyle(setter, range->start, range->end); });
   if (!isEmpty) return true;
@@ -126,13 +139,17 @@ void AtsuEdit::SetAlignment(Alignment alignment, int32_t start, int32_t end) {
   }
   if (const std::optional<Range> range = StyledRange(start, end)) {
     const uint32_t length = range->end - range->start;
-    Make({Change::kAlignment, range->start, length, length}, [&] {
-      Paragraphs::Place place = paragraphs_.AtOffset(range->start);
-      do {
-        paragraphs_.SetAlignment(place.index, flush);
-        place.start += paragraphs_.Length(place.index);
-      } while (++place.index < paragraphs_.Count() && (end < 0 || place.start < range->end));
-    });
+    Paragraphs::Place place = paragraphs_.AtOffset(range->start);
+    const size_t first = place.index;
+    bool changes = false;
+    do {
+      changes |= paragraphs_.Alignment(place.index) != flush;
+      place.start += paragraphs_.Length(place.index);
+    } while (++place.index < paragraphs_.Count() && (end < 0 || place.start < range->end));
+    if (changes)
+      Make({Change::kAlignment, range->start, length, length}, [&] {
+        for (size_t i = first; i < place.index; ++i) paragraphs_.SetAlignment(i, flush);
+      });
   }
   SetWrapWidth(wrapWidth_);
   if (wrapWidth_ == kWrapToBounds) scrollX_ = 0;

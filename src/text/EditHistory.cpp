@@ -103,7 +103,8 @@ void EditHistory::Forget() {
 // ---- In a text ----
 
 void UserEdit::NoteChange(const Change& change) {
-  if (isReverting_ || (stylesApart_ && change.kind != Change::kText)) return;
+  const bool isTimers = running.outer && running.outer->firesTimer;
+  if (isReverting_ || ((stylesApart_ || isTimers) && change.kind != Change::kText)) return;
   if (IsPassword() || IsReadOnly()) return history_.Forget();
   const bool isText = change.kind == Change::kText;
   history_.Add({change.start, change.newCount, isText,

@@ -8,7 +8,8 @@
 //   history.Close(selection);
 //
 // Outside of that, all that one event handler of the program adds is a step. Keys go on with the step before, up to the
-// next word.
+// next word. Styles that a timer sets, or a handler that hears of the caret, are none: a program that colours what is
+// written doesn't stand between its user and the way back.
 #pragma once
 #include <deque>
 #include <vector>

@@ -248,13 +248,13 @@ struct Piece {
 // the next piece brings the rest.
 Piece JoinCutLetter(stringStorage*& cut, const string& added, EditControl& pane) {
   const string begun = string::Adopt(std::exchange(cut, nullptr));
-  if (IsTelling(added.Encoding())) return {added, 0};
+  if (IsTelling(added.Encoding()) && added.Encoding() != kUTF8) return {added, 0};
   const bool goesOn = !begun.empty() && (static_cast<uint8_t>(added.Bytes()[0]) & 0xC0) == 0x80 &&
                       pane.GetText(kUTF8).Bytes().ends_with(begun.GetUTF8String().Bytes());
   const std::string_view bytes = goesOn ? begun.Bytes() : std::string_view();
   const std::string whole = std::string(bytes).append(added.Bytes());
   const std::string_view rest = CutLetter(whole);
-  const string front(std::string_view(whole).substr(0, whole.size() - rest.size()), kUnknownEncoding);
+  const string front(std::string_view(whole).substr(0, whole.size() - rest.size()), added.Encoding());
   const string last(rest, GetSystemEncoding());
   if (!rest.empty()) cut = string(last).Detach();
   return {front.GetUTF8String() + last.GetUTF8String(), static_cast<int32_t>(bytes.size())};

@@ -5,6 +5,7 @@
 #include "qzruntime/controls/RuntimeControl.h"
 #include "qzruntime/controls/binders.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
+#include "qzruntime/runtime/RunTimer.h"
 #include "qzruntime/strings/numbertexts.h"
 #include "qzruntime/text/MTStyledText.h"
 #include "qzruntime/text/runEditControl.h"
@@ -12,6 +13,7 @@
 #include "qzruntime/ui/application.h"
 #include "qzruntime/ui/menubar.h"
 #include "qzruntime/values/DateImp/DateCommon.h"
+#include "runtime/RunTimer.h"
 #include "runtime/notifiers.h"
 #include "support/Caught.h"
 #include "support/ControlWindow.h"
@@ -319,7 +321,7 @@ TEST_F(EditFields, CountCharactersAsTheirProgramDoes) {
   EXPECT_EQ(EditSelAlignmentGetter(field.get(), 0), kAlignCenter);
 }
 
-TEST_F(EditFields, ReadTextsWithoutALabelLikeEverybodyElse) {
+TEST_F(EditFields, ReadTextsWithoutATrueLabelLikeEverybodyElse) {
   Open();
   for (const auto& [bytes, read] : {std::pair("Gr\xC3\xBC\xC3\x9F"
                                               "e",
@@ -327,17 +329,18 @@ TEST_F(EditFields, ReadTextsWithoutALabelLikeEverybodyElse) {
                                     {"Gr\x9F\xA7"
                                      "e",
                                      "Grüße"}})
-    for (const uint32_t label : {kUnknownEncoding, kASCII}) {
+    for (const uint32_t label : {kUnknownEncoding, kASCII, kUTF8}) {
       editTextSetter(field.get(), 0, string(bytes, label).storage());
       EXPECT_EQ(Text(field), read);
     }
   const std::string file = "Grüße 🎉 für 日本";
-  for (size_t size = 1; size < file.size(); ++size) {  // read in pieces
-    SetText(field, "");
-    for (size_t at = 0; at < file.size(); at += size)
-      editAppendText(field.get(), string(file.substr(at, size), kUnknownEncoding).storage());
-    EXPECT_EQ(Text(field), file) << size;
-  }
+  for (const uint32_t label : {kUnknownEncoding, kUTF8})
+    for (size_t size = 1; size < file.size(); ++size) {  // read in pieces
+      SetText(field, "");
+      for (size_t at = 0; at < file.size(); at += size)
+        editAppendText(field.get(), string(file.substr(at, size), label).storage());
+      EXPECT_EQ(Text(field), file) << size;
+    }
 }
 
 TEST_F(EditFields, GoOnWithTheLineEndsOfTheirText) {
@@ -428,6 +431,81 @@ TEST_F(EditFields, TakeBackWhatOneHandlerHasDone) {
   editor.EditUndo();
   EXPECT_EQ(Text(field), "new");
   EXPECT_FALSE(editor.CanUndo());
+}
+
+TEST_F(EditFields, TakeBackTypingThatAProgramColours) {
+  EditField(field.get())->multiLine = EditField(field.get())->styled = 1;
+  Open();
+  EditControl& editor = *PaneOf<EditControl>(field.get());
+  auto color = [&](RuntimeObject*) {  // which changes with each text
+    StyledTextSetColor(EditField(field.get())->styledText, 0, 99, static_cast<uint32_t>(Text(field).size()));
+  };
+  static RuntimeClass* const timers =
+      Subclass("Highlighter", TimerClass(), {On(Event<void()>("Action()"), Handle<'A'>)});
+  const Object timer = Object::Adopt(RuntimeNewObject(timers));
+  timerPeriodSetter(timer.get(), 0, 1);
+  acts["A"] = color;
+  auto waitForTimer = [&] {
+    events.clear();
+    timerModeSetter(timer.get(), 0, kTimerSingle);
+    while (events.find('A') == std::string::npos) Yield();
+  };
+  Focus(field);
+  for (const char* word : {"one ", "two"}) Type(word), waitForTimer();
+  for (const char* left : {"one ", ""}) {
+    editor.EditUndo();
+    EXPECT_EQ(Text(field), left);
+    waitForTimer();
+  }
+  for (const char* now : {"one ", "one two"}) {
+    editor.EditRedo();
+    EXPECT_EQ(Text(field), now);
+    waitForTimer();
+  }
+  EXPECT_EQ(StyledTextGetColor(EditField(field.get())->styledText, 0, 7), 7u);
+
+  acts["S"] = [&](RuntimeObject* self) {  // the caret has moved
+    StyledTextSetColor(EditField(self)->styledText, 0, 1, static_cast<uint32_t>(editSelStartGetter(self, 0)));
+  };
+  PostKey(0xFF51), Yield();
+  editor.EditUndo();
+  EXPECT_EQ(Text(field), "one ");
+  acts.clear();
+
+  editSelectAll(field.get());  // what a button does for the user
+  editSelBoldSetter(field.get(), 0, 1);
+  editor.EditUndo();
+  EXPECT_EQ(Text(field), "one ");
+  EXPECT_FALSE(editSelBoldGetter(field.get(), 0));
+}
+
+TEST_F(EditFields, TakeBackNothingThatWasSoBefore) {
+  for (const bool isStyled : {false, true}) {
+    const Object each = isStyled ? other : field;
+    EditField(each.get())->styled = isStyled;
+  }
+  Open();
+  for (const Object& each : {field, other}) {
+    EditControl& editor = *PaneOf<EditControl>(each.get());
+    auto setAgain = [&] {
+      editBoldSetter(each.get(), 0, 0);
+      editTextSizeSetter(each.get(), 0, 12);
+      editTextFontSetter(each.get(), 0, string("System").storage());
+      editTextColorSetter(each.get(), 0, 0);
+      editSelItalicSetter(each.get(), 0, 0);
+      EditSelAlignmentSetter(each.get(), 0, kAlignDefault);
+    };
+    editTextFontSetter(each.get(), 0, string("System").storage());
+    SetText(each, "");
+    Focus(each);
+    Type("word");
+    setAgain();
+    editor.EditUndo();
+    EXPECT_EQ(Text(each), "");
+    setAgain();
+    editor.EditRedo();
+    EXPECT_EQ(Text(each), "word");
+  }
 }
 
 TEST_F(EditFields, RefuseRunsThatAreNotThere) {

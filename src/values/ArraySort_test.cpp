@@ -155,7 +155,8 @@ TEST(Sort, OrdersTextsAsTheyCompare) {
     auto want = Contents<stringStorage*>(array);
     auto asUTF8 = [](stringStorage* text) {
       const string given(text);
-      return given.Encoding() == kUnknownEncoding ? ConvertText(given, kMacRoman, kUTF8) : given.GetUTF8String();
+      return given.Encoding() == kUnknownEncoding ? ConvertText(given, kMacRoman, kUTF8)
+                                                  : ConvertEncoding(given, kUTF8);
     };
     std::stable_sort(want.begin(), want.end(), [&](stringStorage* a, stringStorage* b) {
       return UTF8StringCompare(asUTF8(a).Bytes(), asUTF8(b).Bytes(), true) < 0;

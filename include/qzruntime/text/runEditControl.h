@@ -19,7 +19,7 @@ QZ_EXPORT void RuntimeEditDestructor(RuntimeObject* field);
  * text. Two texts change nothing when they are set again: one that shows in the field's Format, unless it is empty, and
  * in the field's own TextChange the one that is there, so that a slider can follow the field and the field the slider.
  * Neither a mask nor a limit is asked. Bytes without an encoding are read as UTF-8 where they are that, and otherwise
- * in the old system's encoding.
+ * in the old system's encoding; so is an old file that a text stream has read as UTF-8.
  *
  * In a field with a Format, what is set is read with a point where it looks as Str writes numbers, so "1.234" is little
  * more than one everywhere, and as CDbl reads it otherwise. What somebody types is read by CDbl, and so is the Text

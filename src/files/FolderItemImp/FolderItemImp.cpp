@@ -99,7 +99,7 @@ string FolderItemImp::GetURL() {
   string url;
   auto prepend = [&](FolderItemImp& item, bool isFolder) {
     string name = item.GetName();  // "/" is the top of a virtual volume
-    if (name.Bytes() != "/") url = EncodeURLComponent(name.GetUTF8String()) + (isFolder ? "/" : "") + url;
+    if (name.Bytes() != "/") url = EncodeURLComponent(ConvertEncoding(name, kUTF8)) + (isFolder ? "/" : "") + url;
   };
   prepend(*this, IsDirectory());
   for (FolderItemRef folder = GetParent(); folder; folder = folder->GetParent()) prepend(*folder, true);

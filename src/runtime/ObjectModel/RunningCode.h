@@ -24,6 +24,7 @@ struct RunningCode {
   bool endsItself = false;             // by Quit, or by Kill for its own thread: it left nothing half done
   bool isAbandoned = false;            // the process ends around it
   bool saves = false;                  // wants codeEnds to be called
+  bool firesTimer = false;             // it waits for a timer's Action
 
   // The exception that takes it away; null: none does. Only good for comparing.
   const void* Leaving() const {
@@ -47,7 +48,7 @@ class RunningEvent {
     running.destructors = 0;
     running.around = running.innermost;
     running.wasOccupied = running.around && running.around->caught;
-    running.raised = running.endsItself = running.isAbandoned = running.saves = false;
+    running.raised = running.endsItself = running.isAbandoned = running.saves = running.firesTimer = false;
   }
   ~RunningEvent() {
     if (running.saves) codeEnds();
