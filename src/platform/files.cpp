@@ -3,8 +3,6 @@
 #include <fcntl.h>
 #include <linux/limits.h>
 #include <linux/magic.h>
-#include <poll.h>
-#include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <sys/vfs.h>
 #include <sys/xattr.h>
@@ -14,7 +12,6 @@
 #include <cerrno>
 #include <csignal>
 #include <cstring>
-#include <optional>
 #include <unordered_map>
 
 #include "platform/ByteOrder.h"
@@ -136,7 +133,6 @@ struct Fork {
   bool isAlone;
   std::string path{};  // of one that is
   bool isHalfChanged = false;
-  std::optional<int> offered{};  // bytes in a named pipe that nobody has read yet, while this process could
 
   bool Is(const struct stat& file) const { return inode == file.st_ino && device == file.st_dev; }
 };
@@ -228,11 +224,7 @@ static int16_t OpenPipeToWrite(const std::string& path, int32_t& error) {
   if (writer >= 0 || errno != ENXIO) return Enter(writer, error, Access::kWrite);
   const int reader = open(path.c_str(), O_RDWR | kOpening);
   struct statfs disk;
-  if (reader < 0 || (fstatfs(reader, &disk) == 0 && disk.f_type != PIPEFS_MAGIC)) {
-    const int16_t fork = Enter(reader, error);
-    if (fork) Forks()[fork].offered = 0;
-    return fork;
-  }
+  if (reader < 0 || (fstatfs(reader, &disk) == 0 && disk.f_type != PIPEFS_MAGIC)) return Enter(reader, error);
   writer = open(path.c_str(), O_WRONLY | kOpening);
   close(reader);
   return Enter(writer, error, Access::kWrite);
@@ -267,38 +259,6 @@ void GoOnIn(int16_t number, int file) {
   if (fstat(file, &there) == 0) fork.device = there.st_dev, fork.inode = there.st_ino;
   fcntl(file, F_SETFL, fcntl(fork.descriptor, F_GETFL));  // it may write at the end
   dup3(file, fork.descriptor, O_CLOEXEC);
-}
-
-// Once somebody has taken from the pipe, it is his: whoever writes then hears that he has gone.
-static void LeaveToReader(Fork& fork) {
-  fork.offered.reset();
-  const int writer = open(("/proc/self/fd/" + std::to_string(fork.descriptor)).c_str(), O_WRONLY | O_CLOEXEC);
-  if (writer < 0) return;
-  dup3(writer, fork.descriptor, O_CLOEXEC);
-  close(writer);
-}
-ssize_t WriteNext(int16_t number, const char* bytes, size_t count) {
-  constexpr int kPause = 50;  // milliseconds
-  const auto found = Forks().find(number);
-  if (found == Forks().end()) return errno = EBADF, -1;
-  Fork& fork = found->second;
-  for (pollfd room = {fork.descriptor, POLLOUT, 0}; fork.offered;) {
-    int left = 0;
-    if (ioctl(fork.descriptor, FIONREAD, &left) != 0 || left < *fork.offered) {
-      LeaveToReader(fork);
-    } else if (poll(&room, 1, kPause) > 0) {
-      const ssize_t written = write(fork.descriptor, bytes, std::min<size_t>(count, PIPE_BUF));  // it has that room
-      if (written > 0) *fork.offered += static_cast<int>(written);
-      return written;
-    }
-  }
-  return write(fork.descriptor, bytes, count);
-}
-ssize_t ReadNext(int16_t number, void* to, size_t count) {
-  const auto found = Forks().find(number);
-  if (found == Forks().end()) return errno = EBADF, -1;
-  found->second.offered.reset();  // it reads for itself
-  return read(found->second.descriptor, to, count);
 }
 
 int32_t CloseFork(int16_t fork) {

@@ -72,8 +72,6 @@ void GoOnIn(int16_t fork, int descriptor);  // with another file, opened for rea
 int DescriptorOf(int16_t fork);             // -1 once it is closed
 Access AccessOf(int16_t fork);              // this and the next: of one that is open
 bool HasPositions(int16_t fork);            // unlike pipes and terminals
-ssize_t ReadNext(int16_t fork, void* to, size_t count);  // where there are none. They answer as the system does
-ssize_t WriteNext(int16_t fork, const char* bytes, size_t count);
 std::string PathHeldAlone(int descriptor);  // by which it was opened; empty: not for this process alone
 bool IsOpen(const struct stat& file);       // by this process
 

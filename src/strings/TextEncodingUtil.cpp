@@ -194,17 +194,19 @@ class Reading {
 
  private:
   size_t end_ = 0;  // behind the last whole character
-  bool beginsInside_ = false, hasLetters_ = false, isOther_ = false;
+  size_t letters_ = 0, wrong_ = 0;
+  bool beginsInside_ = false;
 };
 
 // Whoever counts bytes, or reads them in pieces, cuts letters: beside whole ones, the first and the last may be a part.
+// A label is believed where most letters are as it says.
 uint32_t Reading::EncodingOf(std::string_view text, bool isCalledUTF8) {
   std::string_view rest = text.substr(end_);
   while (!rest.empty() && text.size() - rest.size() < 3 && IsInside(rest[0])) {
     rest.remove_prefix(1);
     beginsInside_ = true;
   }
-  while (!rest.empty() && !isOther_) {
+  while (!rest.empty() && (isCalledUTF8 || !wrong_)) {
     if (rest.size() >= 8) {
       const auto eight = LoadLittle<uint64_t>(rest.data());
       const int low = std::countr_zero(eight & kHighBits) / 8;  // bytes of ASCII in front
@@ -212,7 +214,7 @@ uint32_t Reading::EncodingOf(std::string_view text, bool isCalledUTF8) {
       if (low == 8) continue;
       if (const size_t letters = SizeOfLetters(eight >> 8 * low)) {
         rest.remove_prefix(letters);
-        hasLetters_ = true;
+        letters_ += letters / 2;
         continue;
       }
     } else if (!(rest[0] & 0x80)) {
@@ -220,16 +222,16 @@ uint32_t Reading::EncodingOf(std::string_view text, bool isCalledUTF8) {
       continue;
     }
     const std::string_view last = rest;
-    if (UTF8DecodeAndAdvance(rest) >= kIllFormed) {
+    const bool isWrong = UTF8DecodeAndAdvance(rest) >= kIllFormed;
+    if (isWrong && IsCutLetter(last)) {
       rest = last;
-      isOther_ = !IsCutLetter(last);
       break;
     }
-    hasLetters_ = true;
+    ++(isWrong ? wrong_ : letters_);
   }
   end_ = text.size() - rest.size();
-  if (hasLetters_ && (isCalledUTF8 || !isOther_)) return kUTF8;  // one wrong byte doesn't belie a label
-  return beginsInside_ || !rest.empty() ? GetSystemEncoding() : kASCII;
+  if (letters_ && (isCalledUTF8 ? wrong_ <= letters_ : !wrong_)) return kUTF8;
+  return wrong_ || beginsInside_ || !rest.empty() ? GetSystemEncoding() : kASCII;
 }
 
 Remembered<Reading>& AllReadings() {

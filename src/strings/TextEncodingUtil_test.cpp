@@ -64,12 +64,13 @@ TEST(EncodingToRead, TellsWhatNoLabelDoes) {
       if (label == kUTF8 && (c.encoding == kASCII || c.text.starts_with("Größe"))) continue;
       EXPECT_EQ(EncodingToRead(string(c.text, label)), c.encoding) << c.text;
       const string longText(std::string(5000, ' ') + c.text, label);
-      const uint32_t encoding = c.text[0] == '\x9F' ? kMacRoman : c.encoding;
+      const uint32_t encoding = c.text[0] == '\x9F' && label != kUTF8 ? kMacRoman : c.encoding;
       for (int time : {1, 2}) EXPECT_EQ(EncodingToRead(longText), encoding) << c.text << ", " << time;
     }
   EXPECT_EQ(EncodingToRead(string("Straße", kMacRoman)), kMacRoman);
   EXPECT_EQ(EncodingToRead(string("Strasse", kUTF8)), kUTF8);
-  EXPECT_EQ(EncodingToRead(string("Größe \xC3!", kUTF8)), kUTF8) << "only one letter is wrong";
+  for (const char* text : {"Größe \xC3!", "Caf\xE9, Größe"})
+    EXPECT_EQ(EncodingToRead(string(text, kUTF8)), kUTF8) << "only one letter is wrong";
 }
 
 // What is known of a text goes on with the longer one that is made from it, which isn't read from its beginning again.

@@ -6,13 +6,11 @@
 #include <sched.h>
 #include <sys/file.h>
 #include <sys/fsuid.h>
-#include <sys/ioctl.h>
 #include <sys/mount.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <filesystem>
-#include <thread>
 
 #include "application/RuntimeMain.h"
 #include "files/FileIO/runFileAccess.h"
@@ -587,37 +585,6 @@ TEST(CreatedFile, HearsThatNobodyReadsAPipeAnyMore) {
         EXPECT_EQ(file.lastError(), kIOError);
         file.Close();
         close(ends[1]);
-      }
-  });
-  EXPECT_EQ(ended.status, 0) << ended.errors;
-}
-
-// One that nobody read when it was opened: whoever comes finds what is there, and is missed when he has gone.
-TEST(CreatedFile, HearsThatALateReaderHasLeftAPipe) {
-  const Ended ended = InChild([] {
-    TestFolder folder;
-    const std::string path = folder / "pipe";
-    ASSERT_EQ(mkfifo(path.c_str(), 0600), 0);
-    IgnoreFailedWrites();
-    for (const bool isLog : {false, true})
-      for (const bool isFull : {false, true}) {
-        CreatedFile file;
-        ASSERT_TRUE(isLog ? file.OpenLog(path, kAny, kAny) : file.Create(path, kAny, kAny));
-        std::string taken(5, '\0');
-        std::thread reader([&] {
-          const int end = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-          int held = 0;
-          while (isFull && held < fcntl(end, F_GETPIPE_SZ) && ioctl(end, FIONREAD, &held) == 0) usleep(1000);
-          EXPECT_EQ(read(end, taken.data(), taken.size()), 5);
-          close(end);
-        });
-        Write(file, "hello" + std::string(isFull ? 1'000'000 : 1, 'x'));  // until the reader has gone, if it is full
-        file.FlushToDisk();
-        reader.join();
-        EXPECT_EQ(taken, "hello");
-        Write(file, std::string(1'000'000, 'x'));
-        EXPECT_EQ(file.lastError(), kIOError);
-        file.Close();
       }
   });
   EXPECT_EQ(ended.status, 0) << ended.errors;

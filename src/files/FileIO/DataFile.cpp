@@ -112,7 +112,7 @@ ssize_t DataFile::ReadFile(void* buffer, size_t count) {
   ssize_t got;
   do
     got = hasPositions_ ? pread(descriptor, buffer, count, static_cast<off_t>(position_))
-                        : ReadNext(fork_, buffer, count);
+                        : read(descriptor, buffer, count);
   while (got < 0 && errno == EINTR);
   if (got < 0) Fail(descriptor < 0 ? kFileNotOpen : canRead_ ? FileErrorFrom(errno) : kFileIsLocked);
   return got;
@@ -124,7 +124,7 @@ size_t DataFile::WriteFile(const char* bytes, size_t count, uint64_t offset) {
   while (arrived < count) {
     ssize_t written = hasPositions_
                           ? pwrite(descriptor, bytes + arrived, count - arrived, static_cast<off_t>(offset + arrived))
-                          : WriteNext(fork_, bytes + arrived, count - arrived);
+                          : write(descriptor, bytes + arrived, count - arrived);
     if (written < 0 && errno == EINTR) continue;
     if (written < 0) {
       Fail(descriptor < 0 ? int32_t{kFileNotOpen} : FileErrorFrom(errno));
