@@ -330,6 +330,13 @@ TEST_F(WindowControls, ReachTheirPageInManyEvents) {
     EXPECT_TRUE(PaneOf(button)->IsShown()) << to;
   }
   moveTo(100);
+  {
+    const RunningEvent handler;
+    ControlTabPanelIndexSetter(button, 0, 1);
+  }
+  moveTo(300);
+  EXPECT_EQ(ParentNow(button), nullptr) << "from another page";
+  moveTo(100);
   ControlParentSetter(button, 0, first);
   moveTo(300);
   EXPECT_EQ(ParentNow(button), first) << "which the program has chosen";

@@ -160,7 +160,7 @@ bool RuntimeListbox::CellEditor::EditControlTextChange(EditControl* pane) {
   const int32_t edited = list_->paintsCells_ ? FindRow() : -1;
   if (edited >= 0) list_->CellChanged(edited, column_);  // Cell answers what has been typed so far
   const bool hasFailed = RuntimeEditRouter::EditControlTextChange(pane);
-  if (!hold.IsClosing() && list_->Hears(&CommonListboxEvents::CellTextChange)) pane->RefreshPane();
+  if (!hold.IsClosing() && list_->Hears(&CommonListboxEvents::CellTextChange)) list_->RefreshPane();
   const int32_t row = hold.IsClosing() ? -1 : FindRow();
   return row < 0 ? hasFailed : list_->Fire(&CommonListboxEvents::CellTextChange, row, column_).raised;
 }

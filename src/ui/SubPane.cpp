@@ -283,7 +283,8 @@ bool SubPane::IsSearching() const { return running.number && search_.event == ru
 void SubPane::BeginSearch() {
   if (IsSearching() || !parent_) return;
   SubPane* const panel = parent_->GetPanel();
-  search_ = {running.number, panel ? panel : parent_};
+  SubPane* const before = panel && search_.event ? search_.from : nullptr;  // it came to that panel by its place
+  search_ = {running.number, before ? before : panel ? panel : parent_};
 }
 
 void SubPane::FindPage() {
