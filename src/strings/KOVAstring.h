@@ -104,8 +104,9 @@ class string {
   stringStorage* Detach() { return std::exchange(storage_, nullptr); }  // the same; this text is empty afterwards
 
   CFStringRef CFString(uint32_t encoding = ~0u) const;  // the caller releases it; ~0: this text's own encoding
-  // Read as EncodingToRead tells; in UTF-16 what nobody knows as ASCII. Where unlabelled bytes have to stay as they
-  // are, as in paths, ConvertEncoding keeps them.
+  // Read as EncodingToRead tells; in UTF-16 what nobody knows as ASCII. Bytes that are no UTF-8 in a text that is called
+  // so, as an old file is when it comes through a text stream, are letters of the system's encoding. Where bytes have to
+  // stay as they are, as in paths, ConvertEncoding to UTF-8 keeps them.
   string GetUTF8String() const;
   string GetUTF16String() const;
   bool ContainsOnlyASCII() const;

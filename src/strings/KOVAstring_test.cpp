@@ -283,6 +283,7 @@ TEST(String, ReadsUnlabelledTextInTheSystemsEncoding) {
   string old("a\x8E", kUTF8);  // as a text stream gives it
   EXPECT_EQ(old.GetUTF16String().Bytes(), "\0a\0\xE9"sv);
   EXPECT_EQ(old.GetUTF8String().Bytes(), "aé");
+  EXPECT_EQ(string("ß, a\x8E, 🎉", kUTF8).GetUTF8String().Bytes(), "ß, aé, 🎉") << "the others stay";
 }
 
 TEST(String, ContainsOnlyASCII) {

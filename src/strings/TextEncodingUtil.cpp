@@ -97,15 +97,40 @@ string ConvertText(const string& text, uint32_t from, uint32_t to) {
   return result;
 }
 
+static uint32_t EncodingOfBytes(stringStorage* text);
+
 namespace {
+// Called UTF-8, and not all of it is: an old file that came through a text stream, or a piece of a new one.
+bool HasOldLetters(const string& text) {
+  if (text.Encoding() != kUTF8) return false;
+  const uint32_t read = EncodingOfBytes(text.storage());
+  return read != kUTF8 && read != kASCII;
+}
+
+// Each byte that is none in UTF-8 becomes its letter of the system's encoding. So none is lost.
+string ReadOldLetters(const string& text) {
+  const std::string_view bytes = text.Bytes();
+  std::string read;
+  size_t done = 0;
+  for (std::string_view rest = bytes; !rest.empty();) {
+    const size_t at = bytes.size() - rest.size();
+    if (UTF8DecodeAndAdvance(rest) < kIllFormed) continue;
+    const string letter(bytes.substr(at, 1), GetSystemEncoding());
+    read.append(bytes, done, at - done).append(ConvertText(letter, letter.Encoding(), kUTF8).Bytes());
+    done = at + 1;
+    rest = bytes.substr(done);
+  }
+  return string(read.append(bytes, done), kUTF8);
+}
+
 bool IsToConvert(const string& text, uint32_t encoding, Unlabelled unlabelled) {
-  if (unlabelled == Unlabelled::kRead && encoding == kUTF8 && text.Encoding() == kUTF8)
-    return EncodingToRead(text) != kUTF8;
+  if (encoding == kUTF8 && unlabelled == Unlabelled::kRead && HasOldLetters(text)) return true;
   const bool isRaw = text.Encoding() == kUnknownEncoding && unlabelled == Unlabelled::kRaw;
   return !text.empty() && text.Encoding() != encoding && !isRaw && encoding != kUnknownEncoding;
 }
 
 string Convert(const string& text, uint32_t encoding) {
+  if (HasOldLetters(text)) return ConvertEncoding(ReadOldLetters(text), encoding);
   const bool isASCII = text.ContainsOnlyASCII();
   const uint32_t from = isASCII ? kASCII : EncodingToRead(text);
   const bool sharesBytes = from == encoding || (isASCII && ContainsASCII(encoding));
@@ -190,23 +215,21 @@ class Reading {
   bool IsFor() const { return true; }
   bool CanGoOn() const { return true; }
 
-  uint32_t EncodingOf(std::string_view text, bool isCalledUTF8);  // the same one as before, or one that goes on
+  uint32_t EncodingOf(std::string_view text);  // the same one as before, or one that goes on
 
  private:
   size_t end_ = 0;  // behind the last whole character
-  size_t letters_ = 0, wrong_ = 0;
-  bool beginsInside_ = false;
+  bool beginsInside_ = false, hasLetters_ = false, isOther_ = false;
 };
 
 // Whoever counts bytes, or reads them in pieces, cuts letters: beside whole ones, the first and the last may be a part.
-// A label is believed where most letters are as it says.
-uint32_t Reading::EncodingOf(std::string_view text, bool isCalledUTF8) {
+uint32_t Reading::EncodingOf(std::string_view text) {
   std::string_view rest = text.substr(end_);
   while (!rest.empty() && text.size() - rest.size() < 3 && IsInside(rest[0])) {
     rest.remove_prefix(1);
     beginsInside_ = true;
   }
-  while (!rest.empty() && (isCalledUTF8 || !wrong_)) {
+  while (!rest.empty() && !isOther_) {
     if (rest.size() >= 8) {
       const auto eight = LoadLittle<uint64_t>(rest.data());
       const int low = std::countr_zero(eight & kHighBits) / 8;  // bytes of ASCII in front
@@ -214,7 +237,7 @@ uint32_t Reading::EncodingOf(std::string_view text, bool isCalledUTF8) {
       if (low == 8) continue;
       if (const size_t letters = SizeOfLetters(eight >> 8 * low)) {
         rest.remove_prefix(letters);
-        letters_ += letters / 2;
+        hasLetters_ = true;
         continue;
       }
     } else if (!(rest[0] & 0x80)) {
@@ -222,16 +245,16 @@ uint32_t Reading::EncodingOf(std::string_view text, bool isCalledUTF8) {
       continue;
     }
     const std::string_view last = rest;
-    const bool isWrong = UTF8DecodeAndAdvance(rest) >= kIllFormed;
-    if (isWrong && IsCutLetter(last)) {
+    if (UTF8DecodeAndAdvance(rest) >= kIllFormed) {
       rest = last;
+      isOther_ = !IsCutLetter(last);
       break;
     }
-    ++(isWrong ? wrong_ : letters_);
+    hasLetters_ = true;
   }
   end_ = text.size() - rest.size();
-  if (letters_ && (isCalledUTF8 ? wrong_ <= letters_ : !wrong_)) return kUTF8;
-  return wrong_ || beginsInside_ || !rest.empty() ? GetSystemEncoding() : kASCII;
+  if (hasLetters_ && !isOther_) return kUTF8;
+  return beginsInside_ || !rest.empty() ? GetSystemEncoding() : kASCII;
 }
 
 Remembered<Reading>& AllReadings() {
@@ -247,22 +270,15 @@ std::string_view CutLetter(std::string_view text) {
   return !last.empty() && IsCutLetter(last) ? last : std::string_view();
 }
 
-namespace {
-uint32_t EncodingOfBytes(stringStorage* text) {
+static uint32_t EncodingOfBytes(stringStorage* text) {
   constexpr uint32_t kLong = 4096;
-  const bool isCalledUTF8 = EncodingOf(text) == kUTF8;
-  if (Length(text) < kLong) return Reading().EncodingOf(Bytes(text), isCalledUTF8);
+  if (Length(text) < kLong) return Reading().EncodingOf(Bytes(text));
   Reading* known = AllReadings().Find(text);
   if (!known) known = AllReadings().Add(text);
-  return known ? known->EncodingOf(Bytes(text), isCalledUTF8) : Reading().EncodingOf(Bytes(text), isCalledUTF8);
+  return known ? known->EncodingOf(Bytes(text)) : Reading().EncodingOf(Bytes(text));
 }
-}  // namespace
-
 uint32_t EncodingToRead(stringStorage* text) {
-  const uint32_t label = EncodingOf(text);
-  if (label != kUTF8) return IsTelling(label) ? label : EncodingOfBytes(text);
-  const uint32_t read = EncodingOfBytes(text);
-  return read == kASCII ? label : read;
+  return IsTelling(EncodingOf(text)) ? EncodingOf(text) : EncodingOfBytes(text);
 }
 
 void InheritReading(stringStorage* from, stringStorage* made) {

@@ -55,15 +55,10 @@ string ChangeAsUTF16(const string& text, Change change) {
 
 // The encoding in which a text's bytes are read. It is the label, except where that tells nothing: files, sockets and
 // plug-ins give none, and C strings are called ASCII, whatever they hold. Then the text is ASCII or UTF-8 where that is
-// what it holds, and else in the system's encoding. So it is with a text that is called UTF-8 if most letters in it aren't,
-// as in old files that come through a text stream. Whatever changes, compares or finds characters goes by this;
+// what it holds, and else in the system's encoding. Whatever changes, compares or finds characters goes by this;
 // positions in such text count bytes all the same. Of long texts it is remembered.
 uint32_t EncodingToRead(stringStorage* text);
 inline uint32_t EncodingToRead(const string& text) { return EncodingToRead(text.storage()); }
-// The same for comparing, where texts that are called UTF-8 are compared as such, whatever they hold.
-inline uint32_t EncodingToCompare(stringStorage* text) {
-  return EncodingOf(text) == kUTF8 ? kUTF8 : EncodingToRead(text);
-}
 inline bool IsTelling(uint32_t label) { return label != kUnknownEncoding && label != kASCII; }  // else its bytes do
 void InheritReading(stringStorage* from, stringStorage* made);  // which begins with all of the other
 

@@ -22,8 +22,11 @@ TEST(ConvertEncoding, ConvertsCopiesOrLeavesAlone) {
       {string("caf\x8E", kMacRoman), kUTF8, "café", kUTF8},
       {string("café", kUTF8), kMacRoman, "caf\x8E", kMacRoman},
       {string("caf\x8E", kUnknownEncoding), kUTF8, "caf\x8E", kUnknownEncoding},
-      {string("caf\x8E", kUTF8), kUTF8, "caf\x8E", kUTF8},  // a path keeps its bytes
-      {string("caf\x8E", kUTF8), kUTF16, "\0c\0a\0f\0\xE9"sv, kUTF16},
+      {string("Größe, caf\x8E", kUTF8), kUTF8, "Größe, caf\x8E", kUTF8},  // a path keeps its bytes
+      {string("Größe, caf\x8E", kUTF8), kMacRoman,
+       "Gr\x9A\xA7"
+       "e, caf\x8E",
+       kMacRoman},
       {"café", kUTF8, "café", kUTF8},  // a C string is labelled ASCII
       {"café", kMacRoman, "caf\x8E", kMacRoman},
       {"caf\x8E", kUTF8, "café", kUTF8},
@@ -60,17 +63,13 @@ TEST(EncodingToRead, TellsWhatNoLabelDoes) {
       {"Größe \xC3!", kMacRoman},
   };
   for (auto& c : cases)
-    for (uint32_t label : {kUnknownEncoding, kASCII, kUTF8}) {
-      if (label == kUTF8 && (c.encoding == kASCII || c.text.starts_with("Größe"))) continue;
+    for (uint32_t label : {kUnknownEncoding, kASCII}) {
       EXPECT_EQ(EncodingToRead(string(c.text, label)), c.encoding) << c.text;
       const string longText(std::string(5000, ' ') + c.text, label);
-      const uint32_t encoding = c.text[0] == '\x9F' && label != kUTF8 ? kMacRoman : c.encoding;
+      const uint32_t encoding = c.text[0] == '\x9F' ? kMacRoman : c.encoding;
       for (int time : {1, 2}) EXPECT_EQ(EncodingToRead(longText), encoding) << c.text << ", " << time;
     }
   EXPECT_EQ(EncodingToRead(string("Straße", kMacRoman)), kMacRoman);
-  EXPECT_EQ(EncodingToRead(string("Strasse", kUTF8)), kUTF8);
-  for (const char* text : {"Größe \xC3!", "Caf\xE9, Größe"})
-    EXPECT_EQ(EncodingToRead(string(text, kUTF8)), kUTF8) << "only one letter is wrong";
 }
 
 // What is known of a text goes on with the longer one that is made from it, which isn't read from its beginning again.

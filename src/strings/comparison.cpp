@@ -113,7 +113,7 @@ template <class Compare>
   } else if (restOfA == restOfB) {
     return 0;
   }
-  uint32_t ofA = EncodingToCompare(a), ofB = EncodingToCompare(b);
+  uint32_t ofA = EncodingToRead(a), ofB = EncodingToRead(b);
   const uint32_t common = CommonEncoding(ofA, ofB, false);
   if (common != kUnknownEncoding && !NeedsUTF16(common)) return compare(restOfA, restOfB, common);
 

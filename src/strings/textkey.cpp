@@ -30,7 +30,7 @@ bool IsASCII(const string& text) { return ContainsOnlyLowBytes(text.CString(), t
 
 string AsUTF8(stringStorage* storage) {
   const string text(storage);
-  const uint32_t encoding = EncodingToCompare(storage);
+  const uint32_t encoding = EncodingToRead(text);
   return encoding == kUTF8 || encoding == kASCII ? text : ConvertText(text, encoding, kUTF8);
 }
 

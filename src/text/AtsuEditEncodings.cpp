@@ -47,8 +47,9 @@ TextUnits ConvertStringToUnicode(std::string_view bytes, uint32_t encoding) {
 }
 
 TextUnits AtsuEdit::ToUnits(const string& text) {
+  if (text.Encoding() == kUTF8) return ConvertStringToUnicode(text.GetUTF8String().Bytes(), kUTF8);
   uint32_t encoding = EncodingToRead(text);
-  if (text.Encoding() != encoding && encoding == GetSystemEncoding()) {  // an old text, perhaps in the font's script
+  if (!IsTelling(text.Encoding()) && encoding == GetSystemEncoding()) {  // an old text, perhaps in the font's script
     UpdateSelTextEncoding();
     if (!IsUnicodeBase(GetTextEncodingBase(inputEncoding_))) encoding = inputEncoding_;
   }

@@ -131,7 +131,8 @@ QZ_EXPORT void editCopyToClipboard(RuntimeObject* field);
 QZ_EXPORT void editPasteFromClipboard(RuntimeObject* field);
 
 /* Its style; in a field that isn't styled, that of all the text. A style reads as on when all of the selection has it;
- * outline and shadow never are. Where there are several, the font is empty, and size and alignment are -1. */
+ * outline and shadow never are. Where there are several, the font is empty, and size and alignment are -1. Undo passes
+ * over styles that are set in TextChange, SelChange or a timer's Action, as by a highlighter. */
 QZ_EXPORT uint8_t editSelBoldGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void editSelBoldSetter(RuntimeObject* field, intptr_t parameter, uint8_t on);
 QZ_EXPORT void editToggleSelectionBold(RuntimeObject* field);
