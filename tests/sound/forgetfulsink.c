@@ -1,5 +1,6 @@
 /* Where GStreamer's films are heard: a sound device that tells in each round, soon after its start, that centuries have
- * passed, and stays there; or one that counts how long it has rested before it starts, and never goes back. */
+ * passed, and stays there; or one that counts how long it has rested before it starts, and never goes back. Its server
+ * can be another one from then on: a film that plays on with the old one waits for itself. */
 #include <gst/audio/audio.h>
 
 static int asked; /* for its time, since it started */
@@ -7,6 +8,9 @@ static GstClockTime rested, told;
 static gboolean waits; /* for itself, as soon as it plays */
 static GstClockTime (*tell)(GstClock* clock, gpointer sink);
 static GstStateChangeReturn (*change)(GstElement* sink, GstStateChange step);
+static int servers; /* that have ended */
+static int* heard;  /* pieces of sound, with the server that is there */
+static GstCaps* (*tellFormats)(GstBaseSink* sink, GstCaps* filter);
 
 static GstClockTime Tell(GstClock* clock, gpointer sink) {
   if (!rested) return asked++ ? GST_CLOCK_TIME_NONE / 8 : tell(clock, sink);
@@ -23,13 +27,20 @@ static void Begin(GTypeInstance* its, gpointer itsClass) {
   (void)itsClass;
   GstAudioClock* clock = (GstAudioClock*)GST_AUDIO_BASE_SINK(its)->provided_clock;
   tell = clock->func, clock->func = Tell;
+  g_object_set_data(G_OBJECT(its), "server", GINT_TO_POINTER(servers));
+}
+static gboolean HasServer(gpointer sink) { return g_object_get_data(sink, "server") == GINT_TO_POINTER(servers); }
+static GstCaps* TellFormats(GstBaseSink* sink, GstCaps* filter) {
+  if (!HasServer(sink)) GST_ELEMENT_ERROR(sink, RESOURCE, FAILED, ("The sound server has ended."), (NULL));
+  return tellFormats(sink, filter);
 }
 static gboolean Do(GstAudioSink* sink) { return sink != NULL; }
 static gboolean Prepare(GstAudioSink* sink, GstAudioRingBufferSpec* format) { return sink && format; }
 static guint Delay(GstAudioSink* sink) { return sink == NULL; }
 static gint Write(GstAudioSink* sink, gpointer samples, guint size) {
   (void)samples;
-  while (waits) GST_OBJECT_LOCK(sink);
+  while (waits || !HasServer(sink)) GST_OBJECT_LOCK(sink);
+  if (heard) ++*heard;
   g_usleep(size * G_GUINT64_CONSTANT(1000000) / (2 * 44100));
   return (gint)size;
 }
@@ -38,6 +49,8 @@ static void Describe(gpointer itsClass, gpointer data) {
   GstAudioSinkClass* its = itsClass;
   its->open = its->unprepare = its->close = Do;
   its->prepare = Prepare, its->write = Write, its->delay = Delay;
+  tellFormats = GST_BASE_SINK_CLASS(itsClass)->get_caps;
+  GST_BASE_SINK_CLASS(itsClass)->get_caps = TellFormats;
   change = GST_ELEMENT_CLASS(itsClass)->change_state;
   GST_ELEMENT_CLASS(itsClass)->change_state = Change;
   gst_element_class_set_static_metadata(itsClass, "Forgetful", "Sink/Audio", "Forgets the time", "Tests");
@@ -49,6 +62,10 @@ static void Describe(gpointer itsClass, gpointer data) {
 }
 
 void WaitForItself(void) { waits = TRUE; }
+void RestartServer(int* pieces) {
+  ++servers;
+  heard = pieces;
+}
 
 void UseForgetfulSink(int seconds) { /* for the films that are opened from now on. 0: it doesn't count its rest */
   rested = (GstClockTime)seconds * GST_SECOND;
