@@ -89,6 +89,13 @@ Object OpenFilm(const TestFolder& folder, const std::vector<int16_t>& sound = {}
   return Object::Adopt(FolderItemOpenMovie(Object::Adopt(NewFolderItem(path)).get()));
 }
 
+// The same, each for four seconds.
+std::string WriteLongFilm(const TestFolder& folder, const std::vector<int16_t>& sound) {
+  std::vector<uint32_t> colors(100, kRed);
+  colors.resize(200, kGreen);
+  return folder.Write("long.avi", MakeClip(64, 48, 25, colors, sound));
+}
+
 // GStreamer's threads stay until the process ends.
 void WithPlayer(const std::function<void(PlayerWindow& window, const Object& film)>& test) {
   const Ended ended = InChild([&] {
@@ -371,9 +378,7 @@ TEST(MoviePlayer, GoesOnWithAnotherSoundServer) {
     WithPlayer([isAddress](PlayerWindow& window, const Object&) {
       Use("libforgetfulsink.so", "UseForgetfulSink", 0);
       const TestFolder folder;
-      std::vector<uint32_t> colors(100, kRed);  // for four seconds
-      colors.resize(200, kGreen);
-      const std::string path = folder.Write("long.avi", MakeClip(64, 48, 25, colors, std::vector<int16_t>(8 * 44100)));
+      const std::string path = WriteLongFilm(folder, std::vector<int16_t>(8 * 44100));
       window.Add(window.player, "Player");
       window.Show(Object::Adopt(isAddress ? openURLMovie(string("file://" + path, kUTF8).storage())
                                           : FolderItemOpenMovie(Object::Adopt(NewFolderItem(path)).get())));
@@ -447,9 +452,7 @@ TEST(MoviePlayer, IsHeardOnceTheSoundServerAnswers) {
   WithPlayer([](PlayerWindow& window, const Object&) {
     Use("libhangingsink.so", "UseHangingSink", 0);
     const TestFolder folder;
-    std::vector<uint32_t> colors(100, kRed);  // for four seconds
-    colors.resize(200, kGreen);
-    const std::string path = folder.Write("long.avi", MakeClip(64, 48, 25, colors, std::vector<int16_t>(4 * 4410)));
+    const std::string path = WriteLongFilm(folder, std::vector<int16_t>(4 * 4410));
     window.Add(window.player, "Player");
     window.Show(Object::Adopt(FolderItemOpenMovie(Object::Adopt(NewFolderItem(path)).get())));
     static int heard = 0;
