@@ -34,7 +34,8 @@ void AtsuEdit::Make(const Change& change, const Work& work) {
   if (countsPairs) *pairs_ -= CountPairs(change.start, change.count);
   work();
   if (countsPairs) *pairs_ += CountPairs(change.start, change.newCount);
-  if (countsPairs && change.start < character_.offset) character_ = {};
+  // Where it begins, two halves may have met.
+  if (countsPairs && WholeCharacters(change.start, change.start).start < character_.offset) character_ = {};
   ShowComposed();
   if (change.kind == Change::kText) ++textChangeCount_;
   ++changeCount_;

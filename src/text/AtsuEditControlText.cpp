@@ -33,6 +33,8 @@ string AtsuEditControl::GetText(uint32_t encoding) {
   return converted_.text;
 }
 
+string AtsuEditControl::GetTextEnd(int32_t units) { return edit_.GetTextString(GetTextLength() - units, -1, kUTF8); }
+
 int32_t AtsuEditControl::UnitsBefore(int32_t lastCharacters) {
   return static_cast<int32_t>(edit_.UnitsBefore(Offset(lastCharacters)));
 }

@@ -442,6 +442,33 @@ TEST_F(Editors, BringIntoSightWhatAProgramAdds) {
   EXPECT_EQ(area->GetScrollRow(), 20) << "the last wish counts";
 }
 
+// Whatever was set first.
+TEST_F(Editors, ShowTheSameOfALongLineForEachAlignment) {
+  const string text = "a line that is much wider than its field, so that only a part of it can be seen at once";
+  for (const int32_t alignment : {kAlignLeft, kAlignCenter, kAlignRight})
+    for (const int32_t before : {kAlignDefault, kAlignCenter, kAlignRight}) {
+      EditControl* line = Line("");
+      InvalidateFocus();
+      line->SetAlignment(alignment);
+      line->SetText(text);
+      const int32_t first = line->InsertionPosAtXY(5, 10);
+      EXPECT_EQ(first > 40, alignment == kAlignRight);
+      line->SetAlignment(before);
+      line->SetText(text);
+      Yield();
+      line->SetAlignment(alignment);
+      EXPECT_EQ(line->InsertionPosAtXY(5, 10), first) << alignment << " after " << before;
+
+      line->SetFocus();
+      line->SetSelection(45, 45);
+      line->SetAlignment(before == alignment ? kAlignDefault : before);
+      line->SetAlignment(alignment);
+      EXPECT_LE(line->InsertionPosAtXY(5, 10), 45) << "somebody types there";
+      EXPECT_GE(line->InsertionPosAtXY(175, 10), 45);
+      line->Close();
+    }
+}
+
 // ---- Places ----
 
 TEST_F(Editors, CountPlacesFromTheirCorner) {

@@ -106,6 +106,13 @@ TEST_F(Edits, CountsCharactersAsProgramsDo) {
     const auto count = static_cast<uint32_t>(CountCharacters(text));
     ASSERT_EQ(e.OffsetOfCharacter(count + 3), text.size() + 3);
   }
+
+  SetText(u"\xD83D and 😀");  // what is read in pieces may be cut within a character
+  EXPECT_EQ(e.CharactersBefore(1), 1u);
+  e.SetSelection(1, 1);
+  e.InsertUnicodeText(u"\xDE00");
+  EXPECT_EQ(e.CharactersBefore(0), 0u);
+  EXPECT_EQ(e.CharactersBefore(2), 1u);
 }
 
 TEST_F(Edits, KeepsEmptyParagraphsBetweenOtherMarks) {

@@ -40,7 +40,7 @@ string FieldText::WithoutEditor() const {
 
 void FieldText::Set(const string& typed, EditControl* editor) {
   typed_ = typed;
-  forUser_ = {};
+  forUser_ = style_ = {};
   showsForUser_ = isByUser_ = false;
   if (editor) editor->SetText(typed);
 }
@@ -91,6 +91,7 @@ void FieldText::Take(EditControl& editor) {
 
 void FieldText::Keep(EditControl& editor) {
   if (!editor.ShowsFormatted()) Take(editor);
+  style_ = editor.GetTextStyle();
 }
 
 void FieldText::ShowTyped(EditControl& editor) {

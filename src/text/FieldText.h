@@ -36,6 +36,7 @@ class FieldText {
   void ShowForCDbl(EditControl& editor);
   // The editor closes: the text stays as it was typed, and so the next one shows it.
   void Keep(EditControl& editor);
+  string Style() const { return style_; }  // then, as the editor's GetTextStyle
   // For programs then: as Typed, but a number as its user has typed it where CDbl would take "1.234" for a thousand.
   string WithoutEditor() const;
   void SelectAll() { selStart_ = 0, selEnd_ = INT32_MAX; }  // of the typed text, when it comes back
@@ -52,6 +53,7 @@ class FieldText {
   string typed_;    // for programs, while that isn't in the editor; else as it was set last
   string forUser_;  // the same as its user saw it last; empty: never
   string formatted_;
+  string style_;
   int32_t selStart_, selEnd_;  // in the text, while that isn't in the editor
   int32_t changes_;            // that have begun
   bool showsForUser_;          // the editor has the user's form

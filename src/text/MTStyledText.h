@@ -10,10 +10,11 @@ ObjectDefinition* StyleRunClass();
 ObjectDefinition* TextRangeClass();  // the class named Range
 ObjectDefinition* ParagraphClass();
 
-// Lets a StyledText show somebody else's runs in place of its own. The other one stays its owner, and passes null
-// before it goes: from then on the object answers with defaults.
+// Lets a StyledText show somebody else's runs in place of its own. The other one stays its owner. Before it goes it has
+// them kept, or passes null: from then on the object answers with defaults.
 void ShowStyledText(RuntimeObject* styledText, StyledTextImp* other);
-bool ShowsRuns(RuntimeObject* styledText);  // false: after that null
+void KeepShownRuns(RuntimeObject* styledText);  // as they are now: from then on they are its own
+bool ShowsRuns(RuntimeObject* styledText);      // false: after that null
 
 // Appends the runs of one to the other, which is empty, with the alignments of its paragraphs.
 void CopyStyledText(RuntimeObject* from, RuntimeObject* to);

@@ -45,6 +45,21 @@ void StyledTextBaseImp::Piece::Append(const Piece& next) {
 
 // ---- Runs ----
 
+StyledTextBaseImp::StyledTextBaseImp(const string& text, const std::vector<FieldRun>& runs) : text_(text) {
+  Piece rest{text, 0, text.Length(), 0, static_cast<int32_t>(CountCharacters(text.storage()))};
+  runs_.InsertAll(0, runs.size(), [&, next = runs.begin()]() mutable {
+    Run run;
+    std::tie(run.piece, rest) = rest.DividedAt(next->length);
+    run.style = next->style;
+    run.length = next->length;
+    run.alignment = next->alignment;
+    run.paragraph = next->paragraph;
+    ++next;
+    return run;
+  });
+  if (runs_.empty()) runs_.Append({});
+}
+
 bool StyledTextBaseImp::IsSame(const string& font, const string& other) {
   return font.storage() == other.storage() || CompareNames(font, other) == 0;
 }
@@ -92,7 +107,9 @@ void StyledTextBaseImp::JoinRuns() {
       Piece piece = first.piece;
       int64_t length = first.length;
       const Style style = first.style;
-      for (; end < runs_.size() && HaveSameStyle(style, runs_[end].style); ++end) {
+      const int32_t paragraph = first.paragraph;
+      auto goesOn = [&](const Run& next) { return next.paragraph == paragraph && HaveSameStyle(style, next.style); };
+      for (; end < runs_.size() && goesOn(runs_[end]); ++end) {
         const Run& next = runs_[end];
         const int32_t before = piece.length;
         piece.Append(next.piece);

@@ -5,6 +5,7 @@
 // GetStyleRun. Runs cut from one text share its bytes until their text is asked for.
 #pragma once
 #include <optional>
+#include <vector>
 
 #include "text/StyledTextImp.h"
 #include "text/SummedList.h"
@@ -12,7 +13,21 @@
 namespace qz {
 class StyledTextBaseImp : public StyledTextImp {
  public:
+  struct Style {
+    bool bold = false, italic = false, underline = false;
+    uint32_t color = 0;
+    int32_t size = 0;
+    string font;
+  };
+  struct FieldRun {
+    Style style;
+    int32_t length, alignment;
+    int32_t paragraph;  // its number, from 1
+  };
+
   StyledTextBaseImp() { runs_.Append({}); }
+  // What an edit field has shown. Its runs end with their paragraphs, and still do: each has its own alignment.
+  StyledTextBaseImp(const string& text, const std::vector<FieldRun>& runs);
 
   void SetBoldRange(int32_t start, int32_t length, bool value) override;
   void SetItalicRange(int32_t start, int32_t length, bool value) override;
@@ -38,6 +53,7 @@ class StyledTextBaseImp : public StyledTextImp {
   int32_t GetAlignmentRange(int32_t start, int32_t length) override;
   void SetAlignmentRange(int32_t start, int32_t length, int32_t alignment) override;
 
+  std::unique_ptr<StyledTextImp> Copy() override { return std::make_unique<StyledTextBaseImp>(*this); }
   string Text() override;
   void SetText(const string& text) override;
 
@@ -52,12 +68,6 @@ class StyledTextBaseImp : public StyledTextImp {
     std::pair<Piece, Piece> DividedAt(int32_t length) const;
     void Append(const Piece& next);
   };
-  struct Style {
-    bool bold = false, italic = false, underline = false;
-    uint32_t color = 0;
-    int32_t size = 0;
-    string font;
-  };
   struct Counts {
     int64_t length = 0, unread = 0;
     void operator+=(const Counts& other) { length += other.length, unread += other.unread; }
@@ -68,7 +78,8 @@ class StyledTextBaseImp : public StyledTextImp {
     Style style;
     int32_t length = 0;  // a style that was set past the end of the text counts characters that aren't there
     int32_t alignment = kAlignDefault;
-    bool isUnread = true;  // not compared yet with the one before
+    int32_t paragraph = 0;  // of an edit field: only runs of the same one are joined
+    bool isUnread = true;   // not compared yet with the one before
     Counts Sums() const { return {length, isUnread}; }
   };
   struct Span {

@@ -7,6 +7,7 @@
 #pragma once
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 
 #include "qzruntime/layout.h"
 #include "runtime/ObjectModel/RuntimeObjectFoundation.h"
@@ -65,6 +66,9 @@ class StyledTextImp {
   // The application has inserted, appended or removed a run. An edit field tells its TextChange event, which may close
   // the window: nothing of this object is touched afterwards.
   virtual void StyleRunsChanged() {}
+
+  // A store of its own with the same runs, for a StyledText that goes on without this one.
+  virtual std::unique_ptr<StyledTextImp> Copy() = 0;
 
   // The texts of all runs, and one plain run in place of all. These go over the runs; who has the whole text at hand
   // does better. As long as the text stays the same, so should the storage: what is known of it is kept.

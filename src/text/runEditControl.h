@@ -41,6 +41,7 @@ struct EditControlObject {
   uint8_t border, multiLine, scrollBarHorizontal, scrollBarVertical, readOnly, password, styled, acceptTabs;
   uint8_t liveUpdate, useFocusRing;
   uint8_t isCommitting;
+  uint8_t endsWithReturn;  // what was appended last
 };
 inline EditControlObject* EditField(RuntimeObject* field) { return Instance<EditControlObject>(field); }
 
@@ -49,6 +50,6 @@ inline EditControlObject* EditField(RuntimeObject* field) { return Instance<Edit
 string TypedText(RuntimeObject* field);
 
 void editCommit(RuntimeObject* field);  // the bound source gets the text, as it was typed
-// The field keeps the text, which is read after a dialog; its StyledText answers with defaults.
+// The field keeps the text with its styles, which are read after a dialog, and so does its StyledText.
 void EditorCloses(RuntimeObject* field, EditControl& editor);
 }  // namespace qz

@@ -15,6 +15,7 @@
 #include "qzruntime/values/DateImp/DateCommon.h"
 #include "runtime/RunTimer.h"
 #include "runtime/notifiers.h"
+#include "strings/TextEncodingUtil.h"
 #include "support/Caught.h"
 #include "support/ControlWindow.h"
 #include "support/DataControls.h"
@@ -341,6 +342,55 @@ TEST_F(EditFields, ReadTextsWithoutATrueLabelLikeEverybodyElse) {
         editAppendText(field.get(), string(file.substr(at, size), label).storage());
       EXPECT_EQ(Text(field), file) << size;
     }
+}
+
+// As a socket brings it.
+TEST_F(EditFields, JoinLineEndsThatWereCut) {
+  EditField(field.get())->multiLine = 1;
+  Open();
+  auto append = [&](std::string_view text, uint32_t encoding) {
+    string piece(text, kUTF8);
+    if (IsTelling(encoding)) piece = ConvertText(piece, kUTF8, encoding);
+    piece.Label(encoding);
+    editAppendText(field.get(), piece.storage());
+  };
+  const std::string text = "a\r\nb\r\n\r\nc\rd\ne\n\nf\r\r\ng\r";
+  for (const uint32_t encoding : {kUnknownEncoding, kASCII, kUTF8, kMacRoman, kUTF16})
+    for (size_t size = 1; size <= text.size(); ++size) {
+      SetText(field, "");
+      for (size_t at = 0; at < text.size(); at += size) append(std::string_view(text).substr(at, size), encoding);
+      EXPECT_EQ(Text(field), "a\rb\r\rc\rd\ne\n\nf\r\rg\r") << size << " in " << encoding;
+    }
+
+  Events();
+  append("\n", kASCII);
+  EXPECT_EQ(Events(), "") << "nothing has changed";
+  append("\n", kASCII);
+  EXPECT_EQ(Text(field).substr(14), "\rg\r\r") << "the next one is a line";
+
+  append("x\r", kASCII);
+  editSelTextSetter(field.get(), 0, string("typed").storage());
+  append("\ny", kASCII);
+  EXPECT_EQ(Text(field).substr(18), "x\rtyped\ny");
+  SetText(field, "z\r");
+  append("\n", kASCII);
+  EXPECT_EQ(Text(field), "z\r\r") << "that one was whole";
+}
+
+TEST_F(EditFields, StayQuickWhenPiecesAreCutWithinLetters) {
+  EditField(field.get())->multiLine = 1;
+  Open();
+  std::string text;
+  while (text.size() < 5'000'000) text += "The quick brown fox jumps over the lazy dog, and then it is tired.\r";
+  SetText(field, text.c_str());
+  auto append = [&](const char* piece) { editAppendText(field.get(), string(piece, kUnknownEncoding).storage()); };
+  append("caf\xC3");
+  constexpr int kPieces = 100;
+  const Clock::Span before = Clock::Now();
+  for (int i = 0; i < kPieces; ++i) append("\xA9 and caf\xC3");
+  EXPECT_LT((Clock::Now() - before) / kPieces, std::chrono::milliseconds(2));
+  append("\xA9.");
+  EXPECT_TRUE(Text(field).ends_with("café and café."));
 }
 
 TEST_F(EditFields, GoOnWithTheLineEndsOfTheirText) {
@@ -1213,7 +1263,7 @@ TEST_F(EditFields, LendTheirTextToAStyledText) {
   StyledTextObjectSetter(field.get(), 0, letter.get());
   EXPECT_EQ(std::ranges::count(Events(), 'T'), 1);
   EXPECT_EQ(Text(field), "one\rtwo");
-  EXPECT_EQ(Take(StyledTextGetter(shown.get(), 0)), "") << "the field has another one now";
+  EXPECT_EQ(Take(StyledTextGetter(shown.get(), 0)), "Hello") << "the field has another one now";
   const Object now = Object::Adopt(StyledTextObjectGetter(field.get(), 0));
   EXPECT_NE(now.get(), letter.get());
   EXPECT_TRUE(StyledTextGetItalic(now.get(), 4, 3));
@@ -1222,9 +1272,60 @@ TEST_F(EditFields, LendTheirTextToAStyledText) {
   EXPECT_EQ(EditSelAlignmentGetter(field.get(), 0), kAlignRight);
 
   ControlClose(field.get());
-  EXPECT_EQ(Take(StyledTextGetter(now.get(), 0)), "") << "its pane has gone";
+  EXPECT_EQ(Take(StyledTextGetter(now.get(), 0)), "one\rtwo") << "its pane has gone";
   StyledTextObjectSetter(other.get(), 0, letter.get());
   EXPECT_FALSE(StyledTextObjectGetter(other.get(), 0)) << "a plain field has none";
+}
+
+// As notes that are put away and taken up again, or what a dialog has brought.
+TEST_F(EditFields, LeaveTheTextInAStyledTextThatIsKept) {
+  auto look = [](const Object& styledText) {
+    RuntimeObject* text = styledText.get();
+    std::string all;
+    for (int32_t i = 0, count = StyledTextRunCountGetter(text, 0); i < count; ++i) {
+      const Object object = Object::Adopt(StyledTextRunGetter(text, i));
+      const auto* run = Instance<StyleRunData>(object.get());
+      all += std::string(Bytes(run->text)) + (run->bold ? " bold " : " ") + std::string(Bytes(run->font)) +
+             std::to_string(run->size) + "," + std::to_string(run->color) + "|";
+    }
+    for (int32_t i = 0, count = StyledTextParagraphCountGetter(text, 0); i < count; ++i) {
+      const Object paragraph = Object::Adopt(StyledTextParagraphGetter(text, i));
+      const int32_t alignment = intGetter(paragraph.get(), ParagraphClass()->properties.front().parameter);
+      all += alignment == kAlignCenter ? "centre " : alignment == kAlignRight ? "right " : "left ";
+    }
+    return all;
+  };
+  auto styledText = [&] { return Object::Adopt(StyledTextObjectGetter(field.get(), 0)); };
+
+  EditField(field.get())->styled = EditField(field.get())->multiLine = 1;
+  Open();
+  SetText(field, "Title 🎉 one\rbody\rYours");
+  Object note = styledText();
+  StyledTextSetBold(note.get(), 8, 3, 1);
+  StyledTextSetSize(note.get(), 14, 2, 20);
+  StyledTextSetColor(note.get(), 13, 2, 0xFF0000);
+  StyledTextSetAlignment(note.get(), 0, kAlignCenter);
+  StyledTextSetAlignment(note.get(), 2, kAlignRight);
+  const std::string first = look(note);
+  EXPECT_TRUE(first.ends_with("centre left right ")) << first;
+
+  const Object second = Object::Adopt(CreateInstance(StyledTextClass()));
+  StyledTextSetter(second.get(), 0, string("second").storage());
+  StyledTextObjectSetter(field.get(), 0, second.get());
+  EXPECT_EQ(Text(field), "second");
+  EXPECT_EQ(look(note), first);
+  StyledTextObjectSetter(field.get(), 0, note.get());
+  EXPECT_EQ(look(styledText()), first);
+
+  const std::string data = Take(editTextStyleDataGetter(field.get(), 0));
+  note = styledText();
+  RuntimeCloseWindow(window);
+  EXPECT_EQ(look(note), first);
+  EXPECT_EQ(look(styledText()), first);
+  EXPECT_EQ(Take(editTextStyleDataGetter(field.get(), 0)), data);
+  field = {};
+  StyledTextSetAlignment(note.get(), 1, kAlignRight);
+  EXPECT_TRUE(look(note).ends_with("centre right right "));
 }
 
 // ---- Files ----

@@ -2,9 +2,9 @@
  *
  * What the field is like can be set before its window opens. What concerns the text as it is shown (selection, styles
  * of the selection, scrolling) only works while the window is open: otherwise it reads as 0 or the empty text, and
- * setting it does nothing. The text itself stays when the window closes, an amount with a point,
- * as Str writes it; only where CDbl would take "1.234" for a thousand, as it was typed. Positions count
- * characters from 0, as Len and InStr do; where it is from 1, that is said. */
+ * setting it does nothing. The text itself stays when the window closes, with its TextStyleData and StyledText; an
+ * amount with a point, as Str writes it, and only where CDbl would take "1.234" for a thousand, as it was typed.
+ * Positions count characters from 0, as Len and InStr do; where it is from 1, that is said. */
 #pragma once
 #include "qzruntime/abi.h"
 #include "qzruntime/layout.h"
@@ -45,7 +45,8 @@ QZ_EXPORT void editTextSetter(RuntimeObject* field, intptr_t parameter, stringSt
 /* For what it is bound to: always a new value, whatever shows. */
 QZ_EXPORT void editSetString(RuntimeObject* field, stringStorage* text);
 
-/* At the end, which comes into sight if it was before. Beyond LimitText the beginning of the text goes. */
+/* At the end, which comes into sight if it was before. Beyond LimitText the beginning of the text goes. What a socket
+ * or a file brings in pieces can be cut anywhere, within letters and between the CR and the LF of a line end. */
 QZ_EXPORT void editAppendText(RuntimeObject* field, stringStorage* text);
 
 /* The style of all the text as data of the type "styl", as the clipboard has it. With the field's text it fills another
@@ -54,8 +55,8 @@ QZ_EXPORT void editAppendText(RuntimeObject* field, stringStorage* text);
 QZ_EXPORT stringStorage* editTextStyleDataGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void editSetTextAndStyle(RuntimeObject* field, stringStorage* text, stringStorage* style);
 
-/* Of a styled field: an object that reads and changes its text in place. Setting it copies the other one's runs; the
- * object that the field had shows nothing any more. */
+/* Of a styled field: an object that reads and changes its text in place. Setting it copies the other one's runs. A
+ * program that still holds the object that the field had keeps the text in it, as it does when the window closes. */
 QZ_EXPORT RuntimeObject* StyledTextObjectGetter(RuntimeObject* field, intptr_t parameter);
 QZ_EXPORT void StyledTextObjectSetter(RuntimeObject* field, intptr_t parameter, RuntimeObject* styledText);
 
