@@ -26,6 +26,7 @@
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
 #include "text/runEditControl.h"
+#include "values/DateImp/DateCommon.h"
 
 namespace qz {
 namespace {
@@ -316,6 +317,30 @@ TEST_F(DataControls, ReadDatesAsTheirUserWritesThem) {
   Type(born, "8.5.1945");
   DataControlAddNewRecord(bar.get());
   EXPECT_EQ(Stored("born", 8), "1945-05-08");
+}
+
+TEST_F(DataControls, ShowThePartOfADateThatTheirColumnKeeps) {
+  Do("alter table people add wakes time");
+  Query("select * from people");
+  Show();
+  const Object name = Field("name"), born = Field("born"), wakes = Field("wakes"), mark = Field("mark");
+  const Object day = ConstructDate(2004, 3, 8, 9, 5, 0);
+  handlers["validate"] = [&] {
+    const Object rows = Object::Adopt(DataControlGetCursor(bar.get()));
+    for (const char* column : {"born", "wakes", "mark"})
+      cursorFieldDateValueSetter(Object::Adopt(cursorGetFieldByName(rows.get(), string(column).storage())).get(), 0,
+                                 day.get());
+    return 0;
+  };
+  const auto shown = [&] { return Text(born) + ", " + Text(wakes) + ", " + Text(mark); };
+  for (int row = 1; row <= 2; ++row) {  // the second one had no date
+    Type(name, "Changed");
+    DataControlUpdateRecord(bar.get());
+    EXPECT_EQ(shown(), "2004-03-08, 09:05:00, 2004-03-08 09:05:00") << row;
+    DataControlMoveNext(bar.get());
+  }
+  DataControlMoveFirst(bar.get());
+  EXPECT_EQ(shown(), "2004-03-08, 09:05:00, 2004-03-08 09:05:00");
 }
 
 TEST_F(DataControls, KeepTheTimeBehindADate) {

@@ -20,6 +20,15 @@ bool HasColumns(RecordSet& set, const std::vector<string>& names) {
   auto isSame = [](const string& a, const string& b) { return CompareTexts(a, b) == 0; };
   return !names.empty() && std::ranges::equal(names, ColumnsOf(set), isSame);
 }
+
+// A program's Date has a day and a time, of which the column may keep one: so it is shown before it is read again.
+string PartKept(RecordSet& set, int32_t column, const string& text) {
+  const std::string_view moment = text.Bytes();
+  if (moment.size() != 19 || moment[10] != ' ') return text;
+  const uint8_t type = TypeAt(set, column);
+  if (type != kDBDate && type != kDBTime) return text;
+  return {type == kDBDate ? moment.substr(0, 10) : moment.substr(11), kASCII};
+}
 }  // namespace
 
 void Records::Run(RuntimeObject* database, const string& query) {
@@ -179,7 +188,7 @@ bool Records::Return() {
 string Records::TextIn(int32_t column) const {
   const ShownRow* shown = Set()->shown;
   const bool isGone = shown && (Set()->moves != moves_ || shown->isDeleted());
-  return isGone ? shown->TextIn(column) : database::TextIn(*Set(), column);
+  return isGone ? shown->TextIn(column) : PartKept(*Set(), column, database::TextIn(*Set(), column));
 }
 
 bool Records::Edit() {

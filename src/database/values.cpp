@@ -5,6 +5,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "platform/locale.h"
 #include "qzruntime/runtime/numbers.h"
 #include "qzruntime/strings/lettercase.h"
 #include "qzruntime/strings/numbertexts.h"
@@ -447,6 +448,23 @@ int64_t CurrencyIn(const string& text) {
   if (number.rest && number.amount + number.rest == RuntimeCvtReal64ToCurrency(number.nearest))
     number.amount += number.rest;
   return Limited(number.amount);
+}
+
+bool LosesDigits(const string& text) {
+  const string plain = InUTF8(text);
+  std::string_view rest = plain.Bytes();
+  auto takeDigits = [&] {  // answers how many
+    size_t count = 0;
+    while (count < rest.size() && rest[count] >= '0' && rest[count] <= '9') ++count;
+    rest.remove_prefix(count);
+    return count;
+  };
+  rest.remove_prefix(std::min(rest.find_first_not_of(" \t\r\n"), rest.size()));
+  if (rest.starts_with('-') || rest.starts_with('+')) rest.remove_prefix(1);
+  size_t read = takeDigits();
+  if (rest.starts_with('.')) rest.remove_prefix(1), read += takeDigits();
+  if (read) rest.remove_prefix(ExponentAt(rest).size), rest = rest.substr(0, rest.find('('));
+  return HasDigitsBeforeWords(rest);
 }
 
 string Folded(const string& text, int32_t fold) {

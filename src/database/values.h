@@ -50,6 +50,9 @@ string NameFrom(stringStorage* name);     // both: names with one label are comp
 double DoubleIn(const string& text);
 int64_t IntegerIn(const string& text);
 int64_t CurrencyIn(const string& text);
+// Whether that leaves out digits that belong to it: "12,50" would be 12, and "$5" 0. Those in words and remarks don't:
+// "5 m2" is 5, "12 (3 broken)" 12, and "Info 5" none.
+bool LosesDigits(const string& text);
 
 struct Exponent {
   int value = 0;

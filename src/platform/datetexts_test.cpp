@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <vector>
 
 #include "platform/clock.h"
@@ -177,6 +178,14 @@ TEST(DateTexts, ReadTheTimeBehindADate) {
     Environment locale("LC_ALL", c.locale);
     EXPECT_EQ(ReadMoment(c.text).value_or(kNone), c.want) << c.locale << ": " << c.text;
   }
+}
+
+TEST(DateTexts, RefuseAPageAtOnce) {
+  std::string page;
+  while (page.size() < 100'000) page += "Tuesday at 9:05 is too late. ";
+  const clock_t begin = clock();
+  EXPECT_FALSE(ReadMoment(page));
+  EXPECT_LT((clock() - begin) / CLOCKS_PER_SEC, 2);
 }
 }  // namespace
 }  // namespace qz

@@ -173,6 +173,16 @@ std::string PlainAmount(std::string_view typed, bool* hasPercent) {
   return isMisread && (group == ',' || group == '.') ? number : PlainDigits(number);
 }
 
+bool HasDigitsBeforeWords(std::string_view text) {
+  for (int32_t at = 0, length = static_cast<int32_t>(text.size()); at < length;) {
+    UChar32 character;
+    U8_NEXT_OR_FFFD(text.data(), at, length, character);
+    if (u_isalpha(character)) return false;
+    if (u_charDigitValue(character) >= 0) return true;
+  }
+  return false;
+}
+
 std::string DesktopWords(const std::string& english) {
   const locale_t users = newlocale(LC_MESSAGES_MASK, "", nullptr);  // null: the system hasn't got it
   if (!users) return {};

@@ -4,6 +4,10 @@
  * Columns can have all types of CREATE TABLE (Database.h) except TIMESTAMP: a DATE keeps no time of day. A table has
  * its columns in the order of their names, and so has SELECT *.
  *
+ * A column of numbers takes the one that a text begins with: 3 of "3 pieces", 0 of "Info 5". But "12,50", "1,234.00"
+ * and "$5", of which it would lose digits, are refused as a wrong date is: kDBFileWrongValue, "Invalid number". CDbl
+ * reads numbers as the user types them.
+ *
  * Closing commits, and a database that is still open when the application ends is closed then, also when an exception
  * ends it that nobody caught. An order of which half was stored stays so, unless the application's UnhandledException
  * rolls back. */

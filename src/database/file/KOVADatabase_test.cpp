@@ -128,6 +128,75 @@ TEST_F(FileDatabases, KeepNumbersOfEveryForm) {
   }
 }
 
+TEST_F(FileDatabases, RefuseNumbersThatWouldLoseDigits) {
+  EXPECT_EQ(Do("create table t (id integer, price double, single float, small smallint, name varchar, paid boolean)"),
+            "");
+  const string table = "t";
+  struct Case {
+    const char *text, *stored;  // null: it is refused
+  };
+  std::vector<Case> cases = {{"3 pieces", "3"},
+                             {"5 m2", "5"},
+                             {"5 м2", "5"},
+                             {"12 (3 broken)", "12"},
+                             {"12, as 2 said", "12"},
+                             {"Info 5", "0"},
+                             {"Äpfel 5", "0"},
+                             {"abc", "0"},
+                             {"-", "0"},
+                             {"1e2", "100"},
+                             {"1.2e+2", "120"},
+                             {"&hFF", "255"},
+                             {" 12\r\n", "12"},
+                             {"+3", "3"},
+                             {"12.", "12"},
+                             {".0", "0"},
+                             {"-007", "-7"},
+                             {"true", "1"},
+                             {"5%", "5"},
+                             {"100,-", "100"},
+                             {"", ""}};
+  for (const char* each :
+       {"12,50", "0,5", "1,234.00", "1.234,00", "1 234", "1\u00A0234", "1’234", "$12.50", "€ 12", "(12)", "−5", "٣",
+        "\"12\"", "555-1234", "12.5.3", "9:30", "2026-12-29", "12,50 (3)", "1e2,5"})
+    cases.push_back({each, nullptr});
+  for (const char* column : {"id", "price", "single", "small"})
+    for (auto& c : cases) {
+      SCOPED_TRACE(std::string(column) + ": " + c.text);
+      const std::string problem = c.stored ? "" : "2003 Invalid number", quoted = std::string("'") + c.text + "'";
+      const std::string query = std::string("select ") + column + ", name from t", name = column;
+      const string text(c.text, kUTF8), itsColumn(name, kASCII);
+      EXPECT_EQ(Do("delete from t"), "");
+      const auto record = Object::Adopt(CreateInstance(DatabaseRecordClass()));
+      setDatabaseRecordColumn(record.get(), itsColumn.storage(), text.storage());
+      databaseInsertRecord(database.get(), table.storage(), record.get());
+      EXPECT_EQ(Problem(), problem);
+      EXPECT_EQ(Do(("insert into t (" + name + ") values (" + quoted + ")").c_str()), problem);
+      const std::string row = std::string(c.stored ? c.stored : "") + ", ";
+      EXPECT_EQ(Show(Select(query.c_str())), c.stored ? row + row : "");
+
+      EXPECT_EQ(Do("delete from t"), "");
+      EXPECT_EQ(Do(("insert into t (" + name + ", name) values (8, 'old')").c_str()), "");
+      const Object rows = Select(query.c_str());
+      cursorEdit(rows.get());
+      for (int32_t i : {1, 2})
+        cursorFieldStringValueSetter(Object::Adopt(cursorGetFieldByIndex(rows.get(), i)).get(), 0, text.storage());
+      cursorUpdate(rows.get());
+      EXPECT_EQ(Problem(), problem);
+      const std::string changed = c.stored ? std::string(c.stored) + "," + c.text + " " : "8,old ";
+      EXPECT_EQ(Show(Select(query.c_str())), changed) << "all of the row or nothing";
+      EXPECT_EQ(Do(("update t set " + name + " = " + quoted).c_str()), problem);
+      EXPECT_EQ(Show(Select(query.c_str())), changed);
+    }
+
+  // Other columns keep what they get, and conditions compare the number that a text begins with.
+  EXPECT_EQ(Do("delete from t"), "");
+  EXPECT_EQ(Do("insert into t (id, price, name, paid) values (1, 12, '12,50', '12,50')"), "");
+  for (const char* condition : {"price = '12,50'", "id >= '1,5'", "name = '12,50'", "paid = 'true'"})
+    EXPECT_EQ(Show(Select((std::string("select name from t where ") + condition).c_str())), "12,50 ") << condition;
+  EXPECT_EQ(Show(Select("select a.id from t a, t b where a.name = b.price")), "1 ");
+}
+
 TEST_F(FileDatabases, TakeTruthsAndEmptyTextsInEveryColumn) {
   EXPECT_EQ(Do("create table t (small smallint, whole integer, single float, price double, paid boolean, day date, at "
                "time, note varchar, must integer not null)"),

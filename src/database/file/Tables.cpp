@@ -242,6 +242,8 @@ std::optional<std::string> Tables::ValueFor(const Column& column, const string& 
     draft.blobs.emplace_back(&column, text);
     return std::string(4, '\0');
   }
+  if (IsNumber({static_cast<uint8_t>(column.type), {}}) && LosesDigits(text))
+    return Fail(kDBFileWrongValue, "Invalid number"), std::nullopt;
   const char* problem = "";
   auto value = ValueFrom(text, column.type, problem);
   if (!value) Fail(kDBFileWrongValue, problem);
