@@ -8,6 +8,7 @@
 #include "platform/toolbox/Windows.h"
 #include "platform/wait.h"
 #include "runtime/ClassLib/RuntimeThread.h"
+#include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/RunTimer.h"
 #include "runtime/backgroundTask.h"
 #include "system/sound.h"
@@ -51,6 +52,7 @@ bool EventPump(bool mayWait) {
   StaveOffBusyCursor();  // now: the wait has taken its time
   const bool isThere = event != nullptr;
   if (event && FollowOpenMenu(*event)) event.reset();
+  if (event && IsUserCancel(*event)) running.isStopped = running.number != 0;  // whoever lets events through
   if (event) HandleWindowEvent(*event);
   if (event && !HandleMenuEvent(*event) && !HandleToolbarEvent(*event)) {
     int32_t answer = GetEventDispatcherTarget().SendEvent(*event);

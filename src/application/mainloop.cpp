@@ -117,6 +117,18 @@ void EndRunningCode() {
   Close();
   ExitToShell();
 }
+
+bool RunPassInside(bool mayWait) {
+  if (CurrentThreadHandlesEvents()) {
+    const bool isContextual = ExchangeContextualClick(false);  // the click belongs to the handler that waits here
+    RunEventLoopPass(mayWait);
+    ExchangeContextualClick(isContextual);
+    if (IsAppShuttingDown()) EndRunningCode();
+  } else {
+    ThreadSleepCurrent(mayWait ? 10 : 0);  // the main thread does the work, and waits for events meanwhile
+  }
+  return !IsAppShuttingDown() && !IsKilled(GetCurrentRuntimeThread());
+}
 }  // namespace
 
 void mainloop() {
@@ -129,21 +141,17 @@ void mainloop() {
 }
 
 bool ModalEvents(bool mayWait) {
-  if (CurrentThreadHandlesEvents()) {
-    const bool isContextual = ExchangeContextualClick(false);  // the click belongs to the handler that waits here
-    RunEventLoopPass(mayWait);
-    ExchangeContextualClick(isContextual);
-    if (IsAppShuttingDown()) EndRunningCode();
-  } else {
-    ThreadSleepCurrent(mayWait ? 10 : 0);  // the main thread does the work, and waits for events meanwhile
-  }
-  return !IsAppShuttingDown() && !IsKilled(GetCurrentRuntimeThread());
+  if (CurrentThreadHandlesEvents()) ClearCommandStop();
+  const bool isStopped = running.isStopped;
+  const bool goesOn = RunPassInside(mayWait);
+  running.isStopped = isStopped;  // what the user cancels here is a dialog
+  return goesOn;
 }
 
 void TakeWaitingInput() {
   const bool takesIt = CurrentThreadHandlesEvents();
   if (takesIt) sharedWorkEnded = Clock::Now();  // so that the input comes first
-  while (ModalEvents(false) && takesIt && isSharedWorkPutOff) {
+  while (RunPassInside(false) && takesIt && isSharedWorkPutOff) {
   }
 }
 

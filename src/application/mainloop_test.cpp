@@ -14,6 +14,7 @@
 #include "qzruntime/runtime/ClassLib/RuntimeThread.h"
 #include "qzruntime/runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "qzruntime/runtime/RunTimer.h"
+#include "qzruntime/runtime/backgroundTask.h"
 #include "qzruntime/ui/application.h"
 #include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/Interfaces.h"
@@ -612,6 +613,48 @@ TEST(DoEvents, RunsAPassAndSleeps) {
     EXPECT_GE(Clock::Now(), 1h + 310ms);
   });
   EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
+// Do ... App.DoEvents ... Loop Until UserCancelled
+class CancelledLoops : public ControlWindow {
+ protected:
+  static inline const Input kEscape{.kind = Input::kKey, .key = 0xFF1B},
+      kStop{.kind = Input::kKey, .held = Input::kControl, .key = '.', .text = "."},
+      kOther{.kind = Input::kKey, .key = '.', .text = "."};
+};
+
+TEST_F(CancelledLoops, HearOfTheKeyUntilTheirHandlerEnds) {
+  for (const Input& key : {kEscape, kStop}) {
+    RunningEvent handler;
+    RuntimeDoEvents(nullptr, -1);
+    EXPECT_FALSE(getUserCancelled());
+    for (const Input& each : {kOther, key, kOther}) TheDisplay().Post(each);
+    for (int i = 0; i < 5; ++i) RuntimeDoEvents(nullptr, -1);
+    EXPECT_TRUE(getUserCancelled() && getUserCancelled());
+    RunningEvent next;
+    RuntimeDoEvents(nullptr, -1);
+    EXPECT_FALSE(getUserCancelled()) << "it is another one's";
+  }
+  EXPECT_FALSE(getUserCancelled());
+}
+
+TEST_F(CancelledLoops, DoNotHearOfWhatIsMeantForOthers) {
+  RunningEvent handler;
+  TheDisplay().Post(kEscape);
+  while (DoesInputWait()) ModalEvents(false);  // as a dialog does
+  EXPECT_FALSE(getUserCancelled());
+  {
+    RunningEvent inner;
+    TheDisplay().Post(kEscape);
+    RuntimeDoEvents(nullptr, -1);
+    EXPECT_TRUE(getUserCancelled());
+  }
+  RuntimeDoEvents(nullptr, -1);
+  EXPECT_FALSE(getUserCancelled());
+  TheDisplay().Post(kEscape);
+  RuntimeDoEvents(nullptr, -1);
+  ModalEvents(false);
+  EXPECT_TRUE(getUserCancelled()) << "before the dialog";
 }
 
 // A window whose pictures take 35 ms each, and whose keys change them.

@@ -10,6 +10,8 @@
 #include "qzruntime/controls/RuntimePagePanel.h"
 #include "qzruntime/graphics/RuntimeGraphics.h"
 #include "qzruntime/graphics/runPicture.h"
+#include "qzruntime/system/RunSystem.h"
+#include "runtime/backgroundTask.h"
 #include "support/ControlWindow.h"
 #include "support/Subclass.h"
 
@@ -240,6 +242,32 @@ TEST_F(Canvases, AreDrawnOnBetweenPaints) {
   Scroll(0, 5, 0);
   Yield();
   EXPECT_EQ(Rows(50, 0), "50-59") << "what is seen there isn't a hidden canvas's";
+}
+
+// While System.MouseDown ... g.FillRect ... Wend
+TEST_F(Canvases, ShowWhatALoopDrawsThatAsksForTheMouse) {
+  const auto ask = [] {
+    for (int i = 0; i < 20; ++i) getMouseDown(nullptr, 0);
+  };
+  const auto graphics = Object::Adopt(canvasGraphicsGetter(canvas.get(), 0));
+  Clock::Test clock(Clock::Now() + std::chrono::seconds(1));
+  StaveOffBusyCursor();
+  Fill(graphics.get(), 0x0000FF);
+  ask();
+  EXPECT_EQ(Rows(50, 0x0000FF), "-1--1") << "a game that takes events shows its pictures when they are whole";
+  clock.Advance(std::chrono::milliseconds(100));
+  ask();
+  EXPECT_EQ(Rows(50, 0x0000FF), "20-79");
+
+  fatal = "Paint";
+  end = [&] {
+    clock.Advance(std::chrono::seconds(1));
+    ask();
+    EXPECT_EQ(Rows(50, 0x0000FF), "20-79") << "the new one is half painted";
+  };
+  RuntimeControlRefresh(canvas.get(), 1);
+  EXPECT_FALSE(end);
+  EXPECT_EQ(Rows(50, 0xFF0000), "20-79");
 }
 
 TEST_F(Canvases, PaintOnlyWhatScrollingUncovers) {

@@ -1,6 +1,7 @@
 #include "controls/ProgressBar.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "controls/ThreedControl.h"
 #include "graphics/Graphics.h"
@@ -30,25 +31,38 @@ class ProgressBar::Ticker final : public BackgroundTask {
 };
 
 // Has the window drawn with new values, sixty times a second at most, and for half of the time: what comes too soon
-// waits for the next yield point.
+// waits for the next yield point. A window that waits to be shown appears when the values go on: one, or some at the
+// same moment, are among the things that a program sets before it shows a dialog.
 class ProgressBar::Refresher final : public BackgroundTask {
  public:
   explicit Refresher(ProgressBar& bar) : BackgroundTask(0), bar_(bar) {}
   bool NeedsWakeUps() const override { return false; }  // before the application sleeps, all is drawn
   void PerformTask() override {
-    if (isDue_) Refresh();
+    if (isDue_ && !IsFirstMoment()) Refresh();
   }
   void RefreshSoon() {
-    constexpr Clock::Span kSixtieth = Clock::Span(std::chrono::seconds(1)) / 60;
-    isDue_ = std::chrono::abs(Clock::Coarse() - last_) < std::max(kSixtieth, took_);
+    isDue_ = false;
+    if (!WaitsToBeShown())
+      first_.reset();
+    else if (!first_)
+      return void(first_ = Clock::Coarse());
+    isDue_ = std::chrono::abs(Clock::Coarse() - last_) < std::max(kSixtieth, took_) || IsFirstMoment();
     if (!isDue_) Refresh();
   }
 
  private:
+  static constexpr Clock::Span kSixtieth = Clock::Span(std::chrono::seconds(1)) / 60;
+
+  bool WaitsToBeShown() const {
+    const Window* window = bar_.GetWindow();
+    return bar_.IsShown() && window && window->IsWanted() && !window->IsOpening() && !IsWindowVisible(window->Ref());
+  }
+  bool IsFirstMoment() const { return first_ && std::chrono::abs(Clock::Coarse() - *first_) < kSixtieth; }
   void Refresh() {
     isDue_ = false;
     const Clock::Span begun = Clock::Coarse();
-    bar_.Refresh();  // what is drawn may close it
+    const bool appears = std::exchange(first_, std::nullopt) && WaitsToBeShown();
+    appears ? bar_.ShowNow() : bar_.Refresh();  // what is drawn may close it
     last_ = Clock::Coarse();
     took_ = last_ - begun;
   }
@@ -56,6 +70,7 @@ class ProgressBar::Refresher final : public BackgroundTask {
   static inline Clock::Span last_{}, took_{};  // of any bar
   ProgressBar& bar_;
   bool isDue_ = false;
+  std::optional<Clock::Span> first_;  // when the first value came while the window waits
 };
 
 ProgressBar::ProgressBar(SubPane* owner, int32_t tabPanelIndex, const Rect& bounds, int32_t value, int32_t maximum)

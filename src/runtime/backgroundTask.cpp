@@ -8,6 +8,7 @@
 #include "platform/toolbox/Cursors.h"
 #include "platform/toolbox/Events.h"
 #include "qzruntime/runtime/backgroundTask.h"
+#include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/SimpleVector.h"
 
 namespace qz {
@@ -83,12 +84,13 @@ bool StaveOffBusyCursor() {
   ShowBusyCursor(false);
   return std::exchange(busyCursor.shown, false);
 }
+bool IsBusy() { return Clock::Coarse() - busyCursor.lastAnswer >= std::chrono::milliseconds(100); }
 QZ_EXPORT void DisableAutoWaitCursor() { ++busyCursor.disabled; }
 QZ_EXPORT void EnableAutoWaitCursor() { --busyCursor.disabled; }
 
 void CheckCommandStop() { commandStop |= CheckEventQueueForUserCancel(); }
-void ClearCommandStop() { commandStop = false; }
-bool HasCommandStop() { return commandStop; }
+void ClearCommandStop() { running.isStopped |= std::exchange(commandStop, false) && running.number; }
+bool HasCommandStop() { return commandStop || running.isStopped; }
 bool IsCommandStop(char character, int, int modifiers) { return character == '.' && modifiers & kCommandKey; }
 QZ_EXPORT uint8_t getUserCancelled() { return HasCommandStop(); }
 

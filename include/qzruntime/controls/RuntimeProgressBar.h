@@ -1,7 +1,8 @@
 /* The functions behind the ProgressBar class. All properties can be set before the bar's window opens.
  *
  * A new value is on the screen at once, and so is what else has changed in the window: a loop shows how far it is. What
- * comes within a sixtieth of a second waits for the next call of RuntimeBackgroundTask.
+ * comes within a sixtieth of a second waits for the next call of RuntimeBackgroundTask. A window that waits to be shown
+ * appears with a later value: a single one, or several at once, may be set before ShowModal.
  *
  * A maximum of 0 says that nobody knows how much there is to do: the bar moves by itself. With one below 0 it stands.
  */

@@ -5,7 +5,9 @@
 QZ_EXPORT int32_t RuntimeTicks(void);       /* sixtieths of a second since the system started */
 QZ_EXPORT double RuntimeMicroseconds(void); /* the same in microseconds */
 
-QZ_EXPORT uint8_t getUserCancelled(void); /* the user pressed Escape, or Command and a full stop */
+/* The user has pressed Escape, or Command and a full stop, while the event handler was working or took events by
+ * RuntimeDoEvents: 1 from then on, until it ends. What he cancels in a dialog or in another handler doesn't count. */
+QZ_EXPORT uint8_t getUserCancelled(void);
 
 /* A handler that works on without asking for events, the mouse or keys shows the watch after a quarter of a second,
  * unless the application has a MouseCursor, or more disables than enables were called. */

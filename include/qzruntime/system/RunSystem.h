@@ -11,7 +11,8 @@ QZ_EXPORT RuntimeObject* getSystemObject(void); /* a new one */
 
 QZ_EXPORT int32_t getMouseX(RuntimeObject* system, intptr_t parameter); /* on the screen */
 QZ_EXPORT int32_t getMouseY(RuntimeObject* system, intptr_t parameter);
-QZ_EXPORT uint8_t getMouseDown(RuntimeObject* system, intptr_t parameter); /* anywhere on it */
+/* Anywhere on it. What a loop draws that asks for this and takes no events is seen meanwhile. */
+QZ_EXPORT uint8_t getMouseDown(RuntimeObject* system, intptr_t parameter);
 
 /* The script of the keyboard layout, by the number of its encoding on the old Mac: kCharsetMacRoman,
  * kCharsetMacCyrillic and so on (strings/charsets.h). Setting it chooses the user's first layout of that script. */

@@ -167,6 +167,8 @@ bool MayInputCome();                  // on a screen always; in memory nobody is
 bool CheckEventQueueForUserCancel();  // Escape, or Command and a full stop, waits there: it goes on to its window
 bool TakeBreakKey();                  // the old Control and c, which call the debugger, waited there
 
+bool IsUserCancel(const SystemEvent& event);  // Escape, or Command and a full stop
+
 // A classic event record is the older form of an event, without parameters.
 struct EventRecord {
   uint16_t what = 0;     // one of the kinds below
@@ -202,6 +204,7 @@ bool ButtonAnywhere();            // also one that is down in another program's 
 bool WasReleasedWithMove();       // perhaps elsewhere, before the mouse came there; see Display::Pointer
 bool StillDown();                 // takes what the user does next, or waits a moment for it
 Point GetGlobalMouse();           // 0, 0 before the display is opened
+Point FollowGlobalMouse();        // the same, for code that asks again and again
 using KeyMap = std::bitset<128>;  // by kcod
 KeyMap GetKeys();
 char32_t CharacterOfKey(uint32_t code);  // what the key types on a US keyboard; 0: nothing

@@ -25,6 +25,7 @@ struct RunningCode {
   bool isAbandoned = false;            // the process ends around it
   bool saves = false;                  // wants codeEnds to be called
   bool firesTimer = false;             // it waits for a timer's Action
+  bool isStopped = false;              // it has heard that the user wants it to stop: see ClearCommandStop
 
   // The exception that takes it away; null: none does. Only good for comparing.
   const void* Leaving() const {
@@ -49,6 +50,7 @@ class RunningEvent {
     running.around = running.innermost;
     running.wasOccupied = running.around && running.around->caught;
     running.raised = running.endsItself = running.isAbandoned = running.saves = running.firesTimer = false;
+    running.isStopped = false;
   }
   ~RunningEvent() {
     if (running.saves) codeEnds();

@@ -93,6 +93,7 @@ class Window : public SubPane {
   void SetBackgroundColour(std::optional<uint32_t> colour);  // 0x00RRGGBB; none: the theme's
   void DrawBackground();                                     // on the current port
   void RefreshWindow();                                      // one round: what it makes invalid waits for the next
+  void ShowDrawing();                                        // what was drawn outside updates, unless one is under way
 
   // ---- What the user does ----
 
@@ -248,6 +249,7 @@ bool IterateWindows(Act act) {
 
 void WindowsAboutToYield();  // what panes and windows have put off
 void RefreshWindows();
+void ShowDrawings();           // what a handler has drawn that works on
 void ShowFloaters(bool show);  // those that hide in the back
 void DestroyFloaters();
 bool IsAnyWindowShown();   // or will be when it comes to the front
