@@ -31,12 +31,12 @@ class CheckBox final : public OSControl {
   int getValue() const { return GetValue(); }
 
   void Redraw(Graphics& graphics) override;
+  bool IsRadioButton() const override { return kind_ == kRadioButtonProc; }
   void ResetRadio() override;
 
   DataControlBinding binding;  // of a check box
 
  private:
-  bool IsRadioButton() const { return kind_ == kRadioButtonProc; }
   void Clicked() override { setValue(IsRadioButton() || !getValue()); }
   void HoldMouse(int x, int y) override { ShowHeld(x, y); }
 

@@ -364,6 +364,56 @@ TEST_F(WindowControls, StayOneGroupOfRadioButtons) {
   }
 }
 
+// As people draw them: around each set, or behind each question or each answer.
+TEST_F(WindowControls, AreOneGroupOfRadioButtonsInEachFrame) {
+  struct Button {
+    Rect place;
+    bool isVisible = true;
+  };
+  const Rect rows[] = {{10, 10, 30, 90}, {40, 10, 60, 90}, {70, 10, 90, 90}, {100, 10, 120, 90}};
+  const Rect right[] = {{10, 110, 30, 190}, {40, 110, 60, 190}};
+  const Rect first{5, 5, 35, 200}, second{35, 5, 65, 200}, both{5, 5, 65, 200}, below{65, 5, 125, 200};
+  const struct {
+    const char* name;
+    std::vector<Rect> shapes;
+    std::vector<Button> buttons;
+    const char* groups;
+  } cases[] = {
+      {"two sets", {both, below}, {{rows[0]}, {rows[1]}, {rows[2]}, {rows[3]}}, "aabb"},
+      {"one, and others beside it", {both}, {{rows[0]}, {rows[1]}, {rows[2]}, {rows[3]}}, "aabb"},
+      {"answers", {both, first, second}, {{rows[0]}, {rows[1]}, {rows[2]}}, "aab"},
+      {"questions", {both, first, second}, {{rows[0]}, {right[0]}, {rows[1]}, {right[1]}}, "aabb"},
+      {"an answer that isn't offered", {both}, {{rows[0]}, {rows[1], false}, {rows[2]}}, "aab"},
+      {"answers, and a page for later", {first, second}, {{rows[0]}, {rows[1]}, {rows[0], false}}, "aaa"},
+  };
+  for (ObjectDefinition* shape : {RectangleClass(), RoundRectClass()}) {
+    for (const bool isBehind : {true, false}) {
+      for (const auto& c : cases) {
+        std::vector<RuntimeObject*> shapes, buttons;
+        auto draw = [&] {
+          for (const Rect& each : c.shapes) shapes.push_back(Add("shape", each, LookupObjectDefinition(shape)));
+        };
+        if (isBehind) draw();
+        for (const Button& each : c.buttons) {
+          buttons.push_back(Add("button", each.place, LookupObjectDefinition(RadioButtonClass())));
+          ControlVisibleSetter(buttons.back(), 0, each.isVisible);
+        }
+        if (!isBehind) draw();
+        for (size_t i = 0; i < buttons.size(); ++i) {
+          for (size_t j = 0; j < buttons.size(); ++j) {
+            if (i == j) continue;
+            for (RuntimeObject* each : buttons) radioValueSetter(each, 0, 0);
+            for (const size_t on : {i, j}) radioValueSetter(buttons[on], 0, 1);
+            EXPECT_EQ(!radioValueGetter(buttons[i], 0), c.groups[i] == c.groups[j]) << c.name << " " << i << " " << j;
+          }
+        }
+        for (auto* all : {&buttons, &shapes})
+          for (RuntimeObject* each : *all) ControlClose(each);
+      }
+    }
+  }
+}
+
 // Whatever a handler does to them for a moment, typing goes on.
 TEST_F(WindowControls, KeepTheKeysThroughOneHandler) {
   RuntimeObject *box = Add("box", {0, 0, 200, 200}, LookupObjectDefinition(GroupBoxClass())),

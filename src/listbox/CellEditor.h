@@ -4,12 +4,17 @@
 // list, or begin another edit; then the one before is over, and what was typed lands in no other row.
 //
 // The application knows the editor as an EditField (ActiveCell), which lives as long as the list or longer, and owns
-// this. It keeps what the application sets there, as a mask, for the next edit. Its pane is there during an edit.
+// this. It keeps what the application sets there, as a mask, for the next edit; but what a CellGotFocus handler sets is
+// for its cell alone. Its pane is there during an edit.
 #pragma once
+#include <optional>
+
 #include "listbox/panes.h"
 #include "text/RuntimeEditRouter.h"
 
 namespace qz {
+struct EditControlObject;
+
 class RuntimeListbox::CellEditor final : public RuntimeEditRouter {
  public:
   static CellEditor* Make(RuntimeListbox& list);  // by its field, whose reference is the list's
@@ -24,12 +29,23 @@ class RuntimeListbox::CellEditor final : public RuntimeEditRouter {
   int32_t Column() const { return column_; }
   string Text() const;
   bool HasKeys() const;
+  bool HasGoneBack() const { return state_ == kEditing && isAgain_; }  // a handler of its end has begun it again
   Object Field() const { return state_ == kIdle ? Object() : Object(field_); }  // also while the end is told
 
   bool HandleClick(int x, int y, int modifiers);  // false: it isn't there
   void Follow();                                  // to where its cell is now
 
  private:
+  // Of the field, as far as an edit that runs follows it.
+  struct Setup {
+    explicit Setup(const EditControlObject& field);
+
+    string format, mask;
+    uint32_t backColor, textColor;
+    int32_t limitText;
+    uint8_t readOnly, password, visible, enabled;
+  };
+
   CellEditor(RuntimeListbox& list, RuntimeObject* field) : RuntimeEditRouter(field), list_(&list), field_(field) {}
 
   bool EditControlTextChange(EditControl* pane) override;
@@ -44,6 +60,7 @@ class RuntimeListbox::CellEditor final : public RuntimeEditRouter {
   void TellEnd();
   void Finish();
   void ClosePane();
+  void GiveBackSetup();
   Rect Place(int32_t row) const;
 
   RuntimeListbox* list_;        // null: it has closed
@@ -55,5 +72,10 @@ class RuntimeListbox::CellEditor final : public RuntimeEditRouter {
   uint64_t row_ = 0;
   int32_t near_ = 0, column_ = 0;  // near_: where the row was last
   string before_;                  // the text with which it began
+  bool isAgain_ = false;           // in the cell whose end was being told
+  std::optional<uint32_t> putAt_;  // the pane's SelectionsSet when its text changed last
+
+  // As the CellGotFocus handler found it, and as it left it. No set_: it still runs.
+  std::optional<Setup> found_, set_;
 };
 }  // namespace qz

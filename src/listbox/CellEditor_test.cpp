@@ -3,6 +3,7 @@
 #include "listbox/panes.h"
 #include "platform/clock.h"
 #include "platform/toolbox/Palette.h"
+#include "qzruntime/runtime/accessors.h"
 #include "qzruntime/text/runEditControl.h"
 #include "qzruntime/ui/application.h"
 #include "text/runEditControl.h"
@@ -450,6 +451,93 @@ TEST_F(CellEditing, AlignsAsTheCell) {
     listCellAlignmentSetter(list.get(), 0, 1, alignment);
     Edit(0);
     EXPECT_EQ(EditField(Active().get())->alignment, edited) << alignment;
+  }
+}
+
+// As a table does whose cells show results.
+TEST_F(CellEditing, ReplacesATextThatItsHandlerHasPutThere) {
+  const Object* field = nullptr;
+  auto put = [&] { editTextSetter(field->get(), 0, Text("=A1").storage()); };
+  auto start = [&](int32_t at) { editSelStartSetter(field->get(), 0, at); };
+  const std::pair<std::function<void()>, const char*> cases[] = {
+      {put, "7"},
+      {[&] { put(), start(3); }, "=A17"},  // the caret is where the handler wants it
+      {[&] { put(), start(0); }, "7=A1"},
+      {[&] { put(), start(1), editSelLengthSetter(field->get(), 0, 2); }, "=7"},
+      {[&] { start(1), put(); }, "7"}};
+  for (const auto& [act, text] : cases) {
+    when["Got"] = [&] {
+      const Object active = Active();
+      field = &active;
+      act();
+    };
+    Edit(2);
+    Type("7\r");
+    EXPECT_EQ(Cell(2, 1), text) << &act - &cases[0].first;
+  }
+}
+
+TEST_F(CellEditing, KeepsWhatIsMeantForOneCellToThat) {
+  auto change = [&] {
+    RuntimeObject* field = Active().get();
+    EditMaskSetter(field, 0, Text("###").storage());
+    editLimitTextSetter(field, 0, 2);
+    editPasswordSetter(field, 0, 1);
+    editReadOnlySetter(field, 0, 1);
+    editTextColorSetter(field, 0, 0xFF0000);
+    editBackColorSetter(field, 0, 0xFFFF00);
+  };
+  auto seen = [&](int32_t row) {
+    Edit(row);
+    const EditControlObject& field = *EditField(Active().get());
+    const bool isMasked = field.mask, isRed = field.textColor == 0xFF0000, isYellow = field.backColor == 0xFFFF00;
+    return isMasked + (field.limitText == 2) + field.password + field.readOnly + isRed + isYellow;
+  };
+  when["Got"] = change;
+  EXPECT_EQ(seen(2), 6);
+  EXPECT_EQ(seen(3), 0);
+  Type("abc\r");
+  EXPECT_EQ(Cell(3, 1), "abc");
+
+  when["Got"] = [&] { change(), listEditCell(list.get(), 5, 1); };
+  EXPECT_EQ(seen(4), 0) << "that of the next cell, where the handler has gone";
+  for (auto* set : {controlEnabledSetter, ControlVisibleSetter}) {
+    SetCell(5, 1, "5");
+    when["Got"] = [&] { set(Active().get(), 0, 0); };
+    Edit(4);
+    EXPECT_FALSE(Active()) << "this one can't be edited";
+    EXPECT_EQ(seen(5), 0);
+    Type("x\r");
+    EXPECT_EQ(Cell(5, 1), "x");
+  }
+
+  when["Got"] = [&] { editLimitTextSetter(Active().get(), 0, 5); };
+  Edit(2);
+  change();
+  EXPECT_EQ(seen(3), 6) << "what is set elsewhere is for all";
+}
+
+TEST_F(CellEditing, ReplacesAnAmountInItsFormat) {
+  SetCell(2, 1, "1234.5"), SetCell(3, 1, "1234.5");
+  Edit(2);
+  stringSetter(Active().get(), offsetof(EditControlObject, format), Text("#,##0.00").storage());
+  Edit(3);
+  Type("7\r");
+  EXPECT_EQ(Cell(3, 1), "7");
+}
+
+// From "This is no number", with a click on the cell beside it.
+TEST_F(CellEditing, GoesBackOnce) {
+  listColumnTypeSetter(list.get(), 0, CellEntry::kEditable);
+  for (const bool canDrag : {false, true}) {
+    listEnableDragSetter(list.get(), 0, canDrag);
+    Edit(2);
+    Type("x");
+    when["Action"] = [&] { listEditCell(list.get(), 2, 1); };
+    Clock::SkipTo(Clock::Now() + 2s);
+    EXPECT_EQ(Click(2, 40), "Action2,1 Lost2,1 Change Got2,1 ");
+    Clock::SkipTo(Clock::Now() + 2s);
+    EXPECT_EQ(Click(2, 40), "Action2,1 Lost2,1 Change Got2,0 ") << "now it agrees";
   }
 }
 }  // namespace

@@ -6,6 +6,7 @@
 #include "listbox/ListboxControl.h"
 #include "listbox/events.h"
 #include "listbox/panes.h"
+#include "runtime/ClassLib/RuntimeThread.h"
 
 namespace qz {
 // ---- Rows and cells ----
@@ -120,6 +121,7 @@ int16_t RuntimeListbox::GetCellFontSize(int32_t row, int32_t column) const {
 
 int32_t RuntimeListbox::AddItem(const string& text, RowEntry::State state) {
   Expansion* folder = expansion_;
+  while (folder && !folder->IsFilledBy(ThreadNumber(GetCurrentRuntimeThread()))) folder = folder->outer;
   if (folder && folder->changes != changes_) {  // it may have moved
     folder->at = FindRow(folder->row, folder->at);
     folder->end = folder->at < 0 ? 0 : EndOfChildren(folder->at);

@@ -121,6 +121,41 @@ TEST_F(BusyLists, ExpandInSeveralThreads) {
   EXPECT_EQ(Rows(), "f g x a b");
 }
 
+TEST_F(BusyLists, HaveInAFolderWhatItsHandlerAdds) {
+  Show();
+  listHierarchicalSetter(self(), 0, 1);
+  RuntimeListAddParent(self(), Text("f").storage());
+  AddRows("a");
+  bool isExpanding = false, isLogged = false, isFilled = false;
+  const Object log = NewThread([&] {
+    while (!isExpanding) LetThreadsRun(1);
+    AddRows("log"), isLogged = true;
+  });
+  const Object filling = NewThread([&] { AddRows("y"), isFilled = true; });
+  whenExpanded = [&](int32_t) {
+    AddRows("x");
+    threadRun(filling.get());
+    isExpanding = true;
+    while (!isLogged || !isFilled) LetThreadsRun(1);
+    AddRows("z");
+  };
+  threadRun(log.get());
+  listSetExpanded(self(), 0, 1);
+  EXPECT_EQ(Rows(), "f x y z a log");
+  listSetExpanded(self(), 0, 0);
+  EXPECT_EQ(Rows(), "f a log");
+
+  // The same where a thread expands it.
+  isLogged = isFilled = false;
+  const Object expanding = NewThread([&] { listSetExpanded(self(), 0, 1), isExpanding = false; });
+  isExpanding = false;
+  threadRun(expanding.get());
+  while (!isExpanding) LetThreadsRun(1);
+  AddRows("b"), isLogged = true;
+  while (isExpanding) LetThreadsRun(1);
+  EXPECT_EQ(Rows(), "f x y z a log b");
+}
+
 TEST_F(BusyLists, ChangeRowsWhileTheyAreSorted) {
   NewList(true);
   Show();

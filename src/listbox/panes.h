@@ -504,6 +504,10 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
     int32_t at, end;   // the folder, and behind its last child; at -1 it has gone
     uint64_t changes;  // of the list when that was so
     Expansion* outer;
+    int32_t thread, lastThread;  // that runs the handler, and the last that had begun before
+
+    // What other threads add meanwhile doesn't lie in the folder, unless the handler has started them.
+    bool IsFilledBy(int32_t adding) const { return adding == thread || adding > lastThread; }
   };
   struct Removal {  // where a row stood, and the list's changes right after it went
     int32_t row = -1;

@@ -19,6 +19,7 @@ void EditControl::SetSelStartCharacter(int32_t start) {
   SetSelCharacters(count);
 }
 void EditControl::SetSelCharacters(int32_t count) {
+  ++selectionsSet_;
   const int64_t end = std::clamp<int64_t>(int64_t{GetSelStartCharacter()} + count, 0, INT32_MAX);
   SetSelLength(OffsetOfCharacter(static_cast<int32_t>(end)) - GetSelStart());
 }

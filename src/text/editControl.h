@@ -98,6 +98,7 @@ class EditControl : public SubPane {
   int32_t GetSelCharacters() { return CharactersBefore(GetSelEnd()) - GetSelStartCharacter(); }
   void SetSelStartCharacter(int32_t start);
   void SetSelCharacters(int32_t count);
+  uint32_t SelectionsSet() const { return selectionsSet_; }  // by these two, also where it was so already
 
   virtual string GetSelText(uint32_t encoding) = 0;
   virtual void SetSelText(const string& text) = 0;  // replaces it; the caret behind it comes into sight
@@ -200,6 +201,7 @@ class EditControl : public SubPane {
 
  private:
   RuntimeObject* owner_ = nullptr;
+  uint32_t selectionsSet_ = 0;
   bool usesFocusRing_ = true, refusesFocus_ = false;
 };
 

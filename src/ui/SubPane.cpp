@@ -509,15 +509,42 @@ void SubPane::ScrollRect(const Rect& rect, int dh, int dv) {
 void InvalidateFocus() { SetFocusPane(nullptr); }
 
 namespace {
+// The radio buttons that a shape is drawn around. Hidden ones belong to them; but where one lies over another that is
+// seen, they are on another page of the program's.
+std::vector<const SubPane*> RadiosIn(const SubPane* shape) {
+  std::vector<const SubPane*> seen, hidden;
+  for (const SubPane* each : shape->GetParent()->Children())
+    if (each->IsRadioButton() && !each->IsClosing() && each->TabPanelIndex() == shape->TabPanelIndex() &&
+        InRect(each->Bounds(), shape->Bounds()))
+      (each->IsVisible() ? seen : hidden).push_back(each);
+  if (!shape->IsVisible()) return hidden;
+  const bool isOtherPage = std::ranges::any_of(hidden, [&](const SubPane* each) {
+    return std::ranges::any_of(
+        seen, [&](const SubPane* over) { return !EmptyRect(SectRect(each->Bounds(), over->Bounds())); });
+  });
+  if (!isOtherPage) seen.insert(seen.end(), hidden.begin(), hidden.end());
+  return seen;
+}
+
+// One that is drawn around several, unlike the coloured row behind a single one.
+bool IsFrameOf(const SubPane* radio, const SubPane* shape) {
+  if (!shape->IsFrame() || shape->IsClosing() || !InRect(radio->Bounds(), shape->Bounds())) return false;
+  const std::vector<const SubPane*> framed = RadiosIn(shape);
+  return framed.size() > 1 && std::ranges::find(framed, radio) != framed.end();
+}
+
 // The innermost pane that has the radio button in it, as its parent or, where that was made later, only around it. What
 // is hidden over a button that is seen, such as a message for later, has nothing to do with it.
 SubPane* GroupOf(const SubPane* radio) {
   SubPane* group = radio->GetParent();
   auto isAround = [&](const SubPane* each) {  // a panel has only what is on its pages
-    return each->ShownPage() < 0 && each->CanContain(radio, radio->IsVisible(), true);
+    return (each->ShownPage() < 0 && each->CanContain(radio, radio->IsVisible(), true)) || IsFrameOf(radio, each);
+  };
+  auto isSmaller = [&](const Rect& each, const Rect& other) {  // rows are often as wide as what they lie in
+    return SmallerRect(each, other) || (InRect(each, other) && each != other);
   };
   for (SubPane* each : radio->GetParent()->Children())
-    if (isAround(each) && (group == radio->GetParent() || SmallerRect(each->Bounds(), group->Bounds()))) group = each;
+    if (isAround(each) && (group == radio->GetParent() || isSmaller(each->Bounds(), group->Bounds()))) group = each;
   return group;
 }
 }  // namespace

@@ -188,7 +188,10 @@ class SubPane : public Pane {
   virtual void HandleDragEnd(const Drag& /*drag*/) {}           // of one that began here, however and wherever it did
   virtual Rect DropHighlight(const Drag&) { return Bounds(); }  // seen meanwhile around it; empty: nothing
 
+  virtual bool IsRadioButton() const { return false; }
   virtual void ResetRadio() {}  // a radio button turns itself off
+  // A shape that somebody can draw around radio buttons, which are one group then.
+  virtual bool IsFrame() const { return false; }
   void AcceptDrop(const string& type) { drops_->data.Add(type); }
   void AcceptFileDrop(const string& type) { drops_->files.Add(type); }
   StringSet& AcceptedDrops() { return drops_->data; }
@@ -281,6 +284,6 @@ void SubPane::ForEachChild(Act act) {
 void InvalidateFocus();  // no pane has the keyboard any more
 
 // A radio button has been turned on: the others in its group turn off. Those have the same smallest pane around them, a
-// group box for instance, or the window. Other pages of a tab panel don't count.
+// group box or a frame for instance, or the window. Other pages of a tab panel don't count.
 void RadioBehaviour(SubPane* radio);
 }  // namespace qz

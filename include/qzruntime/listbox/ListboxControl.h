@@ -23,7 +23,7 @@ QZ_EXPORT void ListboxCreatePane(RuntimeObject* list);
 
 QZ_EXPORT int32_t listCountGetter(RuntimeObject* list, intptr_t parameter);
 QZ_EXPORT int32_t listLastIndexGetter(RuntimeObject* list, intptr_t parameter); /* of the row added last, or -1 */
-/* At the end; while a folder expands, as its last child. */
+/* At the end; by an ExpandRow handler, or a thread that it has started, as the last child of the folder. */
 QZ_EXPORT void RuntimeListAddRow(RuntimeObject* list, stringStorage* text);
 QZ_EXPORT void RuntimeListAddParent(RuntimeObject* list, stringStorage* text); /* AddFolder */
 /* In front of the row; beyond the last one at the end, below 0 at the top. */
@@ -116,7 +116,8 @@ QZ_EXPORT int32_t listGetCellBorderRight(RuntimeObject* list, int32_t row, int32
 QZ_EXPORT void listSetCellBorderRight(RuntimeObject* list, int32_t row, int32_t column, int32_t style);
 QZ_EXPORT void listInvalidateCell(RuntimeObject* list, int32_t row, int32_t column); /* -1: all of them */
 /* Begins to edit the cell, whatever its type, with all its text selected. ActiveCell is the EditField of the one that
- * is edited, or Nil. */
+ * is edited, or Nil. A CellGotFocus handler may put another text there, which is selected unless it sets the caret, too;
+ * a Mask, LimitText, ReadOnly, Password or colour that it sets is for that edit alone. */
 QZ_EXPORT void listEditCell(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT RuntimeObject* listActiveCellGetter(RuntimeObject* list, intptr_t parameter);
 

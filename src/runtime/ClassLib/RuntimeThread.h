@@ -25,6 +25,7 @@ Clock::Span NextThreadWakeUp();  // when the first sleeper wakes; kForever (plat
 struct RuntimeThreadImp;  // a running thread
 RuntimeThreadImp* GetCurrentRuntimeThread();
 int32_t ThreadNumber(const RuntimeThreadImp* thread);  // no other thread ever has it; 0: the main thread
+int32_t LastThreadNumber();                            // those that begin from now on have higher ones
 bool IsThreadAlive(int32_t number);
 void AbandonThreadThatStays();  // to be called before it joins the list: a killed one may end here
 void WaitForLock();             // until it is woken or killed, or no thread can run
