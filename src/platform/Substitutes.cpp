@@ -24,6 +24,13 @@ std::u16string Decompose(std::u16string_view text) {
   return parts;
 }
 
+char16_t PlainForm(char16_t character) {  // of typographic quotes and dashes
+  constexpr std::u16string_view kSingle = u"‘’‚‛‹›", kDouble = u"“”„‟«»", kDashes = u"‐‑‒–—―−";
+  if (kSingle.find(character) != kSingle.npos) return '\'';
+  if (kDouble.find(character) != kDouble.npos) return '"';
+  return kDashes.find(character) != kDashes.npos ? '-' : character;
+}
+
 size_t EndOfLetter(std::u16string_view text, size_t at) {
   while (at < text.size()) {
     size_t next = at;
@@ -92,7 +99,7 @@ std::u16string Substitutes::Choose(std::u16string_view letter) const {
   if (HasAll(similar)) return similar;
   if (Units parts = WithSeparateAccents(composed); HasAll(parts)) return parts;
   if (HasAll(letter.substr(0, 1))) return Units(letter);  // only its accents are lost
-  std::ranges::replace(similar, u'’', u'\'');
+  for (char16_t& each : similar) each = PlainForm(each);
   return similar;
 }
 

@@ -4,6 +4,9 @@
 
 #include <cstdlib>
 
+#include "platform/timezone.h"
+#include "support/Environment.h"
+
 namespace qz {
 namespace {
 using namespace std::chrono_literals;
@@ -33,6 +36,15 @@ TEST(Clock, TellsLocalTime) {
   EXPECT_NEAR(east - universal, 5.5 * 3600, 2);
   zone ? setenv("TZ", before.c_str(), 1) : unsetenv("TZ");
   tzset();
+}
+
+TEST(Clock, FollowsTheMachineToAnotherZone) {
+  Environment zone("TZ", "UTC0");
+  Clock::Test clock(1s);
+  EXPECT_EQ(ZoneOffset(0), 0);
+  setenv("TZ", "EAST-5:30", 1);
+  clock.Advance(1s);
+  EXPECT_EQ(ZoneOffset(0), 19'800);
 }
 }  // namespace
 }  // namespace qz

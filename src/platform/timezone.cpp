@@ -1,11 +1,24 @@
 #include "platform/timezone.h"
 
+#include <chrono>
 #include <ctime>
+#include <utility>
+
+#include "platform/clock.h"
 
 namespace qz {
 constexpr int64_t kFrom1904To1970 = 2'082'844'800;
 
+// The user may travel while a program runs. localtime_r doesn't look whether the machine's zone is still the same, and
+// tzset, which does, takes a while.
+static void FollowZone() {
+  static auto lastLook = Clock::Span::min();
+  const auto now = std::chrono::floor<std::chrono::seconds>(Clock::Coarse());
+  if (std::exchange(lastLook, now) != now) tzset();
+}
+
 int32_t ZoneOffset(int64_t time) {
+  FollowZone();
   tm local{};
   localtime_r(&time, &local);
   return static_cast<int32_t>(local.tm_gmtoff);

@@ -204,5 +204,16 @@ TEST(Rnd, WithoutASeedTakesTheClock) {
   }
   srnd(0);
 }
+
+TEST(Rnd, DiffersInProgramsThatStartInOneSecond) {
+  double numbers[2];
+  for (int i : {0, 1}) {
+    Clock::Test clock(std::chrono::microseconds(i), 5);
+    srnd(0);
+    numbers[i] = rnd();
+  }
+  EXPECT_NE(numbers[0], numbers[1]);
+  srnd(0);
+}
 }  // namespace
 }  // namespace qz

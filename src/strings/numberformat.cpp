@@ -61,7 +61,7 @@ class Formatter {
       } else if (c == '#' || c == '0') {
         Place(c == '0');
       } else if (c == '.') {
-        if (inFraction_) continue;
+        if (inFraction_ || !std::isfinite(number_)) continue;
         out_ += separators_.decimal;
         inFraction_ = true;
         place_ = 0;
@@ -112,14 +112,17 @@ class Formatter {
     text_ = hasExponent_ ? FormatDecimal(number, DecimalStyle::kFloating, fractionPlaces_ + 1)
                          : FormatDecimal(number, DecimalStyle::kFixed, fractionPlaces_);
     size_t e = text_.find('e');
-    if (e == text_.npos) hasExponent_ = false;
-    if (hasExponent_) exponent_ = text_.substr(e + 1), text_.resize(e);
+    if (e != text_.npos) exponent_ = text_.substr(e + 1), text_.resize(e);
     DropLastZeros(text_);
     point_ = static_cast<int>(std::min(text_.find('.'), text_.size()));
   }
 
   void Place(bool always) {
     if (exponentShown_) return;
+    if (!std::isfinite(number_)) {  // "NaN" has no places; it stands at the first one
+      if (!std::exchange(digitsShown_, true)) out_ += text_;
+      return;
+    }
     int at = (inFraction_ ? point_ + 1 : point_ - integerPlaces_) + place_;
     if (!inFraction_ && place_ == 0)  // digits without a place of their own come with the first one
       for (int extra = 0; extra < at; ++extra) Digit(extra, true);
@@ -137,7 +140,7 @@ class Formatter {
 
   size_t Exponent(char letter, char sign) {  // answers how many characters it takes besides
     exponentShown_ = true;
-    out_ += letter;
+    if (!exponent_.empty()) out_ += letter;
     out_ += sign == '-' && exponent_.starts_with('+') ? exponent_.substr(1) : exponent_;
     return sign == '+' || sign == '-';
   }

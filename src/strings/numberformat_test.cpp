@@ -65,7 +65,23 @@ TEST(Format, LaysNumbersOut) {
   };
   for (auto& c : cases) EXPECT_EQ(Format(c.number, c.format), c.want) << c.number << " " << c.format;
   EXPECT_EQ(Format(1e300, "#").size(), 301u);
-  EXPECT_EQ(Format(NAN, "#"), "NaN");
+}
+
+TEST(Format, KeepsWhatStandsAroundNaNAndInfinity) {
+  struct {
+    double number;
+    const char *format, *want;
+  } cases[] = {{NAN, "#", "NaN"},
+               {NAN, "0.00", "NaN"},
+               {NAN, "-###,##0.00%", "NaN%"},
+               {NAN, "000000", "NaN"},
+               {NAN, ".00", "NaN"},
+               {NAN, "0.0E+00\\ \\k\\g", "NaN kg"},
+               {INFINITY, "+0.00", "+INF"},
+               {INFINITY, "Scientific", "INF"},
+               {-INFINITY, "-0.00", "-INF"},
+               {-INFINITY, "0.00;(0.00)", "(INF)"}};
+  for (auto& c : cases) EXPECT_EQ(Format(c.number, c.format), c.want) << c.number << " " << c.format;
 }
 
 TEST(Format, FollowsTheUser) {

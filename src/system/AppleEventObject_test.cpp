@@ -12,6 +12,8 @@
 
 namespace qz {
 namespace {
+using namespace std::string_view_literals;
+
 // A text argument, and a text result with its encoding.
 struct Text {
   Text(const char* bytes, uint32_t encoding = kASCII) : text(std::string_view(bytes), encoding) {}
@@ -94,6 +96,14 @@ TEST(AppleEvent, KeepsEveryText) {
   EXPECT_EQ(TakeUTF8(appleEventDescListGetStrItem(list.get(), 3)), inRoman);
   EXPECT_EQ(TakeUTF8(appleEventDescListGetStrItem(list.get(), 4)), elsewhere);
   EXPECT_EQ(AEGetItem(*DescriptorOf(list.get()), 3)->data, "caf\x8E") << "others read it as before";
+
+  // Bytes without an encoding: a text in UTF-8, and packed data.
+  appleEventSetStringParam(event.get(), Text("text"), Text(elsewhere, kUnknownEncoding));
+  EXPECT_EQ(TakeUTF8(appleEventGetStringParam(event.get(), Text("text"))), elsewhere);
+  for (std::string_view data : {"\x80\xFF\xC3"sv, "\0\2\xC3\xA9"sv, "caf\x8E"sv, "caf\xC3"sv}) {
+    appleEventSetStringParam(event.get(), Text("text"), Text(data, kUnknownEncoding));
+    EXPECT_EQ(Take(appleEventGetStringParam(event.get(), Text("text"))), data);
+  }
 
   const Text word("cwor"), name(inRoman, kUTF8);
   const auto compared = Object::Adopt(getStringComparisonObjectDescriptor(Text("=   "), Text("prop"), name, name));

@@ -176,7 +176,10 @@ TEST(Arrays, RefuseIndexesOutsideTheBounds) {
 TEST(Arrays, RefuseMoreThanTheyCanHold) {
   struct {
     int32_t type, first, second;
-  } tooLarge[] = {{kElementInt32, 65535, 65535}, {kElementUInt8, INT32_MAX, 0}, {kElementDouble, INT32_MAX, INT32_MAX}};
+  } tooLarge[] = {{kElementInt32, 65535, 65535},
+                  {kElementUInt8, INT32_MAX, 0},
+                  {kElementInt32, 1, INT32_MAX},
+                  {kElementDouble, INT32_MAX, INT32_MAX}};
   for (auto [type, first, second] : tooLarge) {
     EXPECT_EQ(Caught([&] { EXPECT_EQ(CreateArray(2, type, first, second), nullptr); }), kOutOfMemory) << first;
     auto table = ArrayReference::Adopt(CreateArray(2, type, 1, 1));
@@ -223,7 +226,7 @@ TEST(Arrays, GrowAheadAndShrinkToFit) {
 }
 
 TEST(Arrays, KeepIndexesWhenBoundsChange) {
-  for (auto [first, second] : {std::pair{3, 2}, {1, 5}, {2, 3}, {0, 0}, {2, 1}, {-1, 2}, {2, -1}}) {
+  for (auto [first, second] : {std::pair{3, 2}, {1, 5}, {2, 5}, {2, 3}, {0, 0}, {2, 1}, {-1, 2}, {2, -1}}) {
     SCOPED_TRACE(std::to_string(first) + ", " + std::to_string(second));
     auto array = ArrayReference::Adopt(CreateArray(2, kElementObject, 2, 3));
     for (int32_t j = 0; j <= 3; ++j)
@@ -247,6 +250,21 @@ TEST(Arrays, KeepIndexesWhenBoundsChange) {
   Call<RuntimeArrayRedimND>(array->table->Redim, array, 2, 0, 3);
   EXPECT_EQ(Call<RuntimeArrayGetInt32ND>(array->table->Get, array, 1, 0, 1), 5);
   EXPECT_EQ(std::ranges::count(Elements<int32_t>(array.get()), 0), 11);
+}
+
+// Programs do so for each line of a file. It took 20 s for 60,000 when each time all moved into a new block.
+TEST(Arrays, GrowByARowWhereTheyAre) {
+  constexpr int32_t kFirst = 100, kLines = 2000;
+  auto cells = ArrayReference::Adopt(CreateArray(2, kElementInt32, 5, kFirst));
+  FailingMemory memory(1);
+  for (int32_t line = kFirst + 1; line < kLines; ++line) {
+    ASSERT_EQ(Caught([&] { Call<RuntimeArrayRedim2D>(cells->table->Redim, cells, 5, line); }), "") << line;
+    Call<RuntimeArraySetInt322D>(cells->table->Set, cells, line, line % 6, line);
+  }
+  for (int32_t line = 0; line < kLines; ++line)
+    for (int32_t column = 0; column < 6; ++column)
+      ASSERT_EQ(Call<RuntimeArrayGetInt322D>(cells->table->Get, cells, column, line),
+                line > kFirst && column == line % 6 ? line : 0);
 }
 
 TEST(Arrays, ReleaseWhatTheyDropOnce) {

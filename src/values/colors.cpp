@@ -6,13 +6,22 @@
 
 namespace qz {
 namespace {
-uint32_t FromFractions(double red, double green, double blue) {
-  auto part = [](double fraction) { return RuntimeCvtReal64ToSInt32(fraction * 255); };
-  return RuntimeRGB(part(red), part(green), part(blue));
+// What a color is read as gives it back, though its parts can come out a hair too small: 1 - 254 / 255.0 is less than
+// 1 / 255.0. Other fractions are cut, as programs know their colors. `isReadSo` tells whether a color is read as what
+// was given.
+template <class Question>
+uint32_t FromFractions(double red, double green, double blue, Question isReadSo) {
+  auto color = [&](double hair) {
+    auto part = [&](double fraction) { return RuntimeCvtReal64ToSInt32(fraction * 255 + hair); };
+    return RuntimeRGB(part(red), part(green), part(blue));
+  };
+  const uint32_t cut = color(0), whole = color(1e-9);
+  return whole != cut && isReadSo(whole) ? whole : cut;
 }
 
 struct HSV {
   double hue, saturation, value;
+  bool operator==(const HSV&) const = default;
 };
 HSV ToHSV(uint32_t color) {
   double r = readColorRed(color) / 255.0, g = readColorGreen(color) / 255.0, b = readColorBlue(color) / 255.0;
@@ -30,28 +39,32 @@ QZ_EXPORT uint32_t RuntimeRGB(int32_t red, int32_t green, int32_t blue) {
 }
 
 QZ_EXPORT uint32_t RuntimeHSV(double hue, double saturation, double value) {
-  if (saturation == 0) return FromFractions(value, value, value);
-  if (!(hue >= 0 && hue < 1)) hue = 0;
+  if (!(hue >= 0 && hue < 1) || saturation == 0) hue = 0;
+  auto make = [&](double red, double green, double blue) {
+    return FromFractions(red, green, blue, [&](uint32_t color) { return ToHSV(color) == HSV{hue, saturation, value}; });
+  };
   int sector = static_cast<int>(hue * 6);
   double f = hue * 6 - sector;
   double p = value * (1 - saturation), q = value * (1 - saturation * f), t = value * (1 - saturation * (1 - f));
   switch (sector) {
     case 0:
-      return FromFractions(value, t, p);
+      return make(value, t, p);
     case 1:
-      return FromFractions(q, value, p);
+      return make(q, value, p);
     case 2:
-      return FromFractions(p, value, t);
+      return make(p, value, t);
     case 3:
-      return FromFractions(p, q, value);
+      return make(p, q, value);
     case 4:
-      return FromFractions(t, p, value);
+      return make(t, p, value);
   }
-  return FromFractions(value, p, q);
+  return make(value, p, q);
 }
 
 QZ_EXPORT uint32_t RuntimeCMY(double cyan, double magenta, double yellow) {
-  return FromFractions(1 - cyan, 1 - magenta, 1 - yellow);
+  return FromFractions(1 - cyan, 1 - magenta, 1 - yellow, [&](uint32_t color) {
+    return readColorCyan(color) == cyan && readColorMagenta(color) == magenta && readColorYellow(color) == yellow;
+  });
 }
 
 QZ_EXPORT int32_t readColorRed(uint32_t color) { return static_cast<int32_t>(color >> 16 & 255); }

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "qzruntime/runtime/numbers.h"
 #include "qzruntime/values/Bitwise.h"
 #include "qzruntime/values/BlowFish.h"
 #include "qzruntime/values/Collection.h"
@@ -49,12 +50,11 @@ TEST(Colors, ConvertBetweenModels) {
   EXPECT_EQ(readColorCyan(0x00FFFF), 1);
   EXPECT_DOUBLE_EQ(readColorHue(0x00FF00), 1 / 3.0);
   EXPECT_EQ(readColorHue(0x808080), 0);
-  for (uint32_t color : {0xFF0000u, 0x12E4F8u, 0x80FF01u, 0xFE00FFu}) {
-    uint32_t back = RuntimeHSV(readColorHue(color), readColorSaturation(color), readColorValue(color));
-    EXPECT_NEAR(readColorRed(back), readColorRed(color), 1) << std::hex << color;
-    EXPECT_NEAR(readColorGreen(back), readColorGreen(color), 1) << std::hex << color;
-    EXPECT_NEAR(readColorBlue(back), readColorBlue(color), 1) << std::hex << color;
+  for (uint32_t color = 0; color <= 0xFFFFFF; color += 97) {
+    ASSERT_EQ(RuntimeHSV(readColorHue(color), readColorSaturation(color), readColorValue(color)), color);
+    ASSERT_EQ(RuntimeCMY(readColorCyan(color), readColorMagenta(color), readColorYellow(color)), color);
   }
+  EXPECT_EQ(RuntimeHSV(0.01, 0.8, 1), 0xFF3F32u) << "cut, as always: no color is read so";
 }
 
 TEST(Random, SameSeedGivesTheSameNumbers) {
@@ -71,9 +71,73 @@ TEST(Random, SameSeedGivesTheSameNumbers) {
 
 TEST(Random, DiffersInEachObject) {
   std::vector<double> numbers;
-  for (int i = 0; i < 100; ++i) numbers.push_back(RandomNumber(New(RandomClass()).get()));
+  for (int i = 0; i < 30'000; ++i) numbers.push_back(RandomNumber(New(RandomClass()).get()));
   std::sort(numbers.begin(), numbers.end());
   EXPECT_EQ(std::adjacent_find(numbers.begin(), numbers.end()), numbers.end());
+}
+
+double SeedOf(const Object& random) {
+  const RuntimePropertyEntry& seed = random->runtimeClass->properties[0];
+  return reinterpret_cast<double (*)(RuntimeObject*, intptr_t)>(seed.getter)(random.get(), seed.parameter);
+}
+
+// Games save the seed alone.
+TEST(Random, GoesOnAsItDidForTheSeedsOfPrograms) {
+  struct {
+    double seed, number;
+    int32_t inWideRange;
+  } cases[] = {
+      {42, 0.71983388, 849'004'550},
+      {-1, 0.34492838, 902'986'580},
+      {2.5, 0.89820108, 621'171'350},
+      {2'147'483'648, 0.0736308, 246'567'530},
+      {4'294'967'295, 0.34492838, 902'986'580},
+  };
+  Object random = New(RandomClass());
+  for (auto& c : cases) {
+    RandomSeedSetter(random.get(), 0, c.seed);
+    EXPECT_EQ(RandomNumber(random.get()), c.number) << c.seed;
+    EXPECT_EQ(RandomNumberInRangeMinMax(random.get(), 0, 999'999'999), c.inWideRange) << c.seed;
+  }
+}
+
+TEST(Random, RepeatsTheRunOfItsOwnSeed) {
+  auto run = [](const Object& random) {
+    std::vector<double> numbers;
+    for (int i = 0; i < 20; ++i) {
+      numbers.push_back(RandomNumberInRangeMinMax(random.get(), 0, 999'999'999));
+      numbers.push_back(RandomNumberLessThan(random.get(), INT32_MAX));
+      numbers.push_back(RandomNumber(random.get()));
+    }
+    return numbers;
+  };
+  Object first = New(RandomClass()), second = New(RandomClass());
+  const double seed = SeedOf(first);
+  const std::vector<double> numbers = run(first);
+  RandomSeedSetter(second.get(), 0, seed);
+  EXPECT_EQ(run(second), numbers);
+  RandomSeedSetter(second.get(), 0, RuntimeCvtReal64ToSInt32(seed));
+  RandomSeedSetter(first.get(), 0, seed);
+  EXPECT_EQ(RandomNumber(second.get()), RandomNumber(first.get())) << "kept in an Integer";
+}
+
+TEST(Random, ThrowsAreIndependent) {
+  auto roll = [](const Object& random) { return RandomNumberInRangeMinMax(random.get(), 1, 6); };
+  Object seeded = New(RandomClass());
+  double microseconds = 5e9;  // after an hour and a half
+  auto rollSeeded = [&] {
+    RandomSeedSetter(seeded.get(), 0, ++microseconds);
+    return roll(seeded);
+  };
+  int doubles = 0, seededDoubles = 0, zeros = 0;
+  for (int i = 0; i < 10'000; ++i) {
+    doubles += roll(New(RandomClass())) == roll(New(RandomClass()));
+    seededDoubles += rollSeeded() == rollSeeded();
+    zeros += RandomNumberInRangeMinMax(New(RandomClass()).get(), 0, 999'999'999) % 10 == 0;
+  }
+  EXPECT_NEAR(doubles, 1667, 300);  // eight deviations
+  EXPECT_NEAR(seededDoubles, 1667, 300);
+  EXPECT_NEAR(zeros, 1000, 300);
 }
 
 TEST(Random, StaysInItsRangeAndShape) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <ctime>
 
 #include "platform/clock.h"
@@ -68,6 +69,10 @@ void DateImp::SetLongField(intptr_t field, int32_t value) {
 }
 
 void DateImp::SetTotalSeconds(double total) {
+  // Days with a fraction, as spreadsheets have them, tell most minutes a little less or more exactly: 299.999999 is
+  // 300.
+  constexpr double kInexact = 1e-5;
+  if (const double whole = std::round(total); std::abs(total - whole) < kInexact) total = whole;
   // In this order what is no number becomes the first second.
   SetTotal(static_cast<int64_t>(std::min(std::max<double>(kFirst, total), double{kLast})));
 }

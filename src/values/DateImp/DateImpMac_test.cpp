@@ -100,6 +100,7 @@ TEST(DateImp, CountsSecondsSince1904) {
     Fields want;
   } cases[] = {{0, {1904, 1, 1, 0, 0, 0}},           {-1, {1903, 12, 31, 23, 59, 59}},
                {2.9, {1904, 1, 1, 0, 0, 2}},         {-2.9, {1903, 12, 31, 23, 59, 58}},
+               {2.999999, {1904, 1, 1, 0, 0, 3}},    {-2.999999, {1903, 12, 31, 23, 59, 57}},
                {1e300, {32767, 12, 31, 23, 59, 59}}, {-INFINITY, {-32767, 1, 1, 0, 0, 0}},
                {NAN, {-32767, 1, 1, 0, 0, 0}}};
   for (auto& c : cases) {
@@ -109,6 +110,19 @@ TEST(DateImp, CountsSecondsSince1904) {
     double total = date.GetTotalSeconds();
     date.SetTotalSeconds(total);
     EXPECT_EQ(Read(date), c.want) << total;
+  }
+}
+
+TEST(DateImp, TakesDaysOfSpreadsheets) {
+  constexpr int kDay = 45'000;  // since 1900
+  for (int minute = 0; minute < 1440; ++minute) {
+    char serial[32];
+    snprintf(serial, sizeof serial, "%.15g", kDay + minute / 1440.0);  // as their files have it
+    for (double each : {kDay + minute / 1440.0, strtod(serial, nullptr)}) {
+      DateImp date;
+      date.SetTotalSeconds((each - 1462) * 86400);
+      ASSERT_EQ(Read(date), (Fields{2023, 3, 15, minute / 60, minute % 60, 0})) << serial;
+    }
   }
 }
 

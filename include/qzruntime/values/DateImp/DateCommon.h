@@ -29,7 +29,8 @@ QZ_EXPORT void UpdateDate(RuntimeObject* date);
 enum { kShortDate = 0, kLongDate = 1, kAbbreviatedDate = 2, kShortTime = 3, kLongTime = 4 };
 QZ_EXPORT stringStorage* dateStringGetter(RuntimeObject* date, intptr_t format);
 
-/* Local seconds since 1 January 1904. */
+/* Local seconds since 1 January 1904. What is set loses its fraction; but what lies only some millionths beside a whole
+ * second, as days with a fraction do when they are multiplied, is that second. */
 QZ_EXPORT double dateTotalSecondsGetter(RuntimeObject* date, intptr_t parameter);
 QZ_EXPORT void dateTotalSecondsSetter(RuntimeObject* date, intptr_t parameter, double seconds);
 
