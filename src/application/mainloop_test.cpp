@@ -355,6 +355,17 @@ TEST_F(LastWindow, EndsAThreadThatGoesOnWithoutOne) {
             "Close\ntold to leave\nshutdown task\nafter RuntimeRun\n");
 }
 
+TEST_F(LastWindow, EndsAThreadThatWaitsForGood) {
+  EXPECT_EQ(Run([] {
+              static const Object thread = NewThread([] {
+                RuntimeCloseWindow(Open().get());
+                ThreadSuspend(thread.get());
+              });
+              threadRun(thread.get());
+            }),
+            "Close\nshutdown task\nafter RuntimeRun\n");
+}
+
 RuntimeObject* NewPollable(RuntimeEventHandler answer) {
   return RuntimeNewObject(Implementing("Watcher", PollableInterface(), "_Poll", answer));
 }

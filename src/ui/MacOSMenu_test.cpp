@@ -65,6 +65,9 @@ TEST(MenuShortcuts, AreReadAsProgramsWriteThem) {
                {"Escape", "53", "Cmd e", "Esc"},
                {"PgUp", "116", "Cmd p", "Page Up"},
                {"Shift-Pg Dn", "Shift 121", "Cmd Shift n", "Shift+Page Down"},
+               {"Shift+S", "Cmd Shift S", "Cmd Shift S", "Shift+S"},
+               {"Option+S", "Opt S", "Cmd Opt S", "Alt+S"},
+               {"Shift+F5", "Shift 96", "Cmd Shift 5", "Shift+F5"},
                {"Keypad", "", "Cmd d", "Keypad"},
                {"Cmd+Keypad", "Cmd d", "Cmd d", "Ctrl+Keypad"}};
   for (auto& c : cases) {
@@ -591,6 +594,27 @@ TEST_F(MenusOfApplication, BehindAModalWindowServeNothing) {
   RuntimeCloseWindow(dialog.get());
   EXPECT_EQ(use(), "application application ");
   RuntimeCloseWindow(document.get());
+}
+
+TEST_F(MenusOfApplication, CopyWhatIsTypedIntoAPaletteThatIsADialog) {
+  struct Field : SubPane {
+    using SubPane::SubPane;
+    bool HandleRuntimeMenuCommand(RuntimeObject*) override { return log += "copied ", true; }
+  };
+  constexpr int32_t kFloatingFrame = 3;
+  const Object copy = Add(file, "Copy", "EditCopy"), document = Open(), palette = Open(kFloatingFrame);
+  auto* behind = new Field(View(document.get())->window);
+  auto* field = new Field(View(palette.get())->window);
+  const auto copyIn = [&](SubPane* pane) { return SetFocusPane(pane), Choose(copy); };
+  EXPECT_EQ(copyIn(behind) + copyIn(field), "copied !copied !");
+  std::string copied;
+  TheDisplay().Post({.kind = Input::kCall, .call = [&] {
+                       copied = copyIn(behind) + "|" + copyIn(field);
+                       RuntimeHideWindow(palette.get());
+                     }});
+  RuntimeShowModal(palette.get());
+  EXPECT_EQ(copied, "|copied !") << "the document waits";
+  for (const Object& each : {palette, document}) RuntimeCloseWindow(each.get());
 }
 
 TEST_F(MenusOfApplication, AContextualMenuTellsTheTextOfTheRow) {

@@ -27,6 +27,7 @@ bool TestApplicationQuit();  // asks the application and its windows, which clos
 void NoteLastWindow(int32_t thread);  // it has closed
 void NoteCloseBox();                  // that was the user's wish
 void QuitAfterLastWindow();           // the main loop asks between its passes
+Clock::Span NextLookForWindows();     // and for that it wakes up by then
 // DoEvents asks when it returns: a loop that goes on for ten seconds after the user has closed the last window, as a
 // game's would for ever, is told to leave.
 void QuitLoopWithoutWindows();

@@ -92,6 +92,7 @@ MenuKey ParseShortcut(const string& shortcut) {
   const bool isHeld = !(key.modifiers & MenuKey::kNoCommand) || key.modifiers & (MenuKey::kControl | MenuKey::kOption);
   if (CountUTF8(name) > 1 && !isHeld) return {};  // an unknown key: its last letter alone could no longer be typed
   key.character = LastCharacter(name);
+  if (!isHeld) key.modifiers &= ~MenuKey::kNoCommand;  // "Shift+S", beside "S": else no capital S could be typed
   return key;
 }
 

@@ -1,5 +1,5 @@
 // The shortcuts of menu items, as programs write them: "S", "F5", "Shift+Cmd+S", "Ctrl-Left Arrow". A single character
-// belongs to the Command key by itself.
+// belongs to the Command key by itself, also with Shift: "Shift+S".
 #pragma once
 #include "platform/toolbox/Menus.h"
 #include "strings/KOVAstring.h"

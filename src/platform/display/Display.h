@@ -168,6 +168,7 @@ class Frame : public WeakTarget {
   virtual bool IsBeingSized() const = 0;  // the user holds its border, as far as can be told
   virtual void SetSizeLimits(int minWidth, int minHeight, int maxWidth, int maxHeight) = 0;  // for the user
   virtual void SetTitle(const std::string& title) = 0;
+  virtual void SetCloseBox(bool has) = 0;
   virtual void SetIcon(const Icon& /*icon*/) {}  // null, as at first: the display's
   virtual void Show(bool shown) = 0;             // a document or dialog becomes active
   virtual void AwaitSight() {}  // until the desktop has done so: for who won't ask for input for long. A second at most

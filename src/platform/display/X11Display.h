@@ -177,6 +177,7 @@ class X11Frame : public Frame {
   bool IsBeingSized() const override;
   void SetSizeLimits(int minWidth, int minHeight, int maxWidth, int maxHeight) override;
   void SetTitle(const std::string& title) override;
+  void SetCloseBox(bool has) override;
   void SetIcon(const Icon& icon) override;
   void Show(bool shown) override;
   void AwaitSight() override;
@@ -208,6 +209,7 @@ class X11Frame : public Frame {
   void TellIcon();
   void UncoverOthers();
   void Describe();
+  void DescribeTitleBar();
   void MoveFollowers(int dx, int dy);
   void Resize();
   void Place(const Box& box);
@@ -220,6 +222,7 @@ class X11Frame : public Frame {
   void LieOverEverything();  // if it is one that does
   void AskForExtent();
   void AskForAnswer();
+  bool IsAnsweredInTurn();  // whoever places it has come to our last wish before a question that comes later
   void AdoptExtent();
   void TellBounds();
   void EndQuestion();
@@ -232,8 +235,9 @@ class X11Frame : public Frame {
   X11Display& display_;
   const FrameKind kind_;
   const bool sizable_, isModal_;
-  const bool offersCollapse_, offersZoom_, offersClose_;  // in the title bar
-  Box bounds_;                                            // as the application knows them
+  const bool offersCollapse_, offersZoom_;  // in the title bar
+  bool offersClose_;
+  Box bounds_;                // as the application knows them
   std::optional<Box> news_;   // where the desktop has put it, until the application hears of that
   Clock::Span sizedAt_{};     // by the desktop
   Extent told_;               // by the desktop, which may not have come to our last wish

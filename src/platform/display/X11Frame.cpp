@@ -142,6 +142,12 @@ void X11Frame::SetTitle(const std::string& title) {
   connection.ShowAtOnce();
 }
 
+void X11Frame::SetCloseBox(bool has) {
+  if (std::exchange(offersClose_, has) == has) return;
+  DescribeTitleBar();
+  display_.connection_.ShowAtOnce();
+}
+
 void X11Frame::SetIcon(const Icon& icon) {
   icon_ = icon;
   TellIcon();
@@ -275,6 +281,7 @@ void X11Frame::AwaitSight() {
     waitWhile([&] { return !isSeen_ && steady_clock::now() < last; });
     isSeen_ = true;  // one wait is enough
   }
+  if (!hasUser && IsAnsweredInTurn()) AskForPlace();  // who refuses it, or has nothing to change, may say nothing
   waitWhile([&] { return wish_ != Wish::kKnown && !hasUser; });
   if (kind_ < FrameKind::kPopup) AskForAnswer();  // some show it behind the others, and bring it to the front then
   waitWhile(isAsking);

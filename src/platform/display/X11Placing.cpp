@@ -31,8 +31,13 @@ void X11Frame::Describe() {
   X11Connection& connection = display_.connection_;
   connection.SetNumbers(window_, connection.Named("_NET_WM_WINDOW_TYPE"), XA_ATOM,
                         {static_cast<long>(connection.Named(type))});
+  DescribeTitleBar();
+}
 
-  // By the convention that most window managers took from Motif.
+// By the convention that most window managers took from Motif.
+void X11Frame::DescribeTitleBar() {
+  const bool isAsked = isCollapsing_ || !state_.extent.IsNormal();
+  X11Connection& connection = display_.connection_;
   constexpr long kFunctions = 1, kDecorations = 2, kResize = 2, kMove = 4, kMinimize = 8, kMaximize = 16, kClose = 32;
   const long functions = kMove | (sizable_ || isAsked) * kResize | (offersCollapse_ || isAsked) * kMinimize |
                          (offersZoom_ || isAsked) * kMaximize | offersClose_ * kClose;
@@ -311,6 +316,8 @@ void X11Frame::Placed(const XConfigureEvent& event) {
   news_ = now;
   TellBounds();
 }
+
+bool X11Frame::IsAnsweredInTurn() { return display_.Offers(kBorder) || (!display_.HasWindowManager() && !hasBorder_); }
 
 // Some window managers refuse a place or a size in silence. Others are only busy: those that answer questions have
 // heard the wish when they do.

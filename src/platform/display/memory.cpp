@@ -36,6 +36,7 @@ class MemoryFrame : public Frame {
   bool IsBeingSized() const override;
   void SetSizeLimits(int, int, int, int) override {}  // nobody sizes it here but the application
   void SetTitle(const std::string& title) override { spec_.title = title; }
+  void SetCloseBox(bool has) override { spec_.closeBox = has; }
   void Show(bool shown) override;
   void Raise(bool activate) override;
   void Lower() override;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstring>
 
 #include "platform/display/Display.h"
@@ -235,6 +236,24 @@ TEST_F(X11, LivesWithAWindowManager) {
   EXPECT_EQ(Await(*display, Input::kCloseBox).frame, frame.get());
   frame->Present(nullptr);
   frame->SetTitle("late");
+}
+
+TEST_F(X11, TellsWhenAFrameGetsACloseBox) {
+  server.StartWindowManager("metacity");
+  auto frame = ShowFrame({.bounds = {100, 100, 300, 200}, .closeBox = false});
+  Await(*display, Input::kActivated);
+  X11Connection taskbar(XOpenDisplay(nullptr));
+  const auto canClose = [&] {
+    const std::vector<long> windows = taskbar.Numbers(taskbar.root, "_NET_CLIENT_LIST");
+    const std::vector<long> offered =
+        taskbar.Numbers(windows.empty() ? None : static_cast<Window>(windows[0]), "_NET_WM_ALLOWED_ACTIONS");
+    return std::ranges::count(offered, static_cast<long>(taskbar.Named("_NET_WM_ACTION_CLOSE"))) > 0;
+  };
+  for (bool has : {false, true, false}) {
+    frame->SetCloseBox(has);
+    for (const Clock::Span end = Clock::Now() + 10s; canClose() != has && Clock::Now() < end;) Settle(20ms);
+    EXPECT_EQ(canClose(), has);
+  }
 }
 
 // xclip owns what it copies until another program copies something.
@@ -511,6 +530,20 @@ TEST_F(X11, HearsOfAWishThatIsRefusedInSilence) {
   frame->SetBounds({200, 150, 300, 200});
   EXPECT_EQ(Await(*display, Input::kMoved).frame, frame.get());
   EXPECT_EQ(frame->Bounds(), (Box{100, 100, 300, 200}));
+}
+
+TEST_F(X11, AwaitsNoNewsOfAPlaceThatStays) {
+  auto frame = ShowFrame({.bounds = {100, 100, 300, 200}});
+  frame->AwaitSight();
+  Settle();
+  const Clock::Span begun = Clock::Now();
+  for (int height = 300; height < 304; ++height) {
+    frame->SetExtent({.maximised = true}, {0, 0, 1000, 700});
+    frame->SetBounds({0, 0, 1000, height});
+    frame->AwaitSight();
+  }
+  EXPECT_LT(Clock::Now() - begun, 3s) << "of four, if each were awaited";
+  EXPECT_EQ(frame->Bounds(), (Box{0, 0, 1000, 303}));
 }
 
 TEST_F(X11, BelievesAWishWhileTheWindowManagerIsBusy) {

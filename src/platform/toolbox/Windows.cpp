@@ -254,6 +254,7 @@ void SetWindowSizeLimits(WindowRef window, const SizeLimits& limits) {
 }
 
 void SetWindowTitle(WindowRef window, const std::string& title) { window->frame->SetTitle(title); }
+void SetWindowCloseBox(WindowRef window, bool has) { window->frame->SetCloseBox(has); }
 
 void SetComposingPlace(WindowRef window, const std::optional<Rect>& caret) {
   std::optional<Box> place;

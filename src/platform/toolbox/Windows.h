@@ -99,6 +99,7 @@ struct SizeLimits {
 };
 void SetWindowSizeLimits(WindowRef window, const SizeLimits& limits);  // for the user
 void SetWindowTitle(WindowRef window, const std::string& title);
+void SetWindowCloseBox(WindowRef window, bool has);
 
 struct ScreenArea {
   Rect all, available;  // available: without panels and docks

@@ -479,7 +479,9 @@ QZ_EXPORT void windowFrameSetter(RuntimeObject* window, intptr_t, int32_t frame)
 }
 QZ_EXPORT uint8_t windowCloseBoxGetter(RuntimeObject* window, intptr_t) { return window ? View(window)->closeBox : 0; }
 QZ_EXPORT void windowCloseBoxSetter(RuntimeObject* window, intptr_t, uint8_t has) {
-  if (!IsMissing(window)) View(window)->closeBox = has;
+  if (IsMissing(window)) return;
+  View(window)->closeBox = has;
+  if (Window* shown = WindowOf(window)) shown->SetCloseBox(has);
 }
 QZ_EXPORT uint8_t windowGrowIconGetter(RuntimeObject* window, intptr_t) { return window ? View(window)->growIcon : 0; }
 QZ_EXPORT void windowGrowIconSetter(RuntimeObject* window, intptr_t, uint8_t has) {

@@ -122,23 +122,25 @@ class Windows : public testing::Test {
 TEST_F(Windows, CloseByTheDesktopWhereTheyHaveACloseBox) {
   constexpr struct {
     int32_t frame;
-    bool hasBox, closes;
-  } kCases[] = {{0, true, true}, {0, false, false}, {1, true, false},
-                {3, true, true}, {4, true, false},  {11, true, true}};
-  for (auto& c : kCases) {
-    handlers["Layout"] = [&](RuntimeObject* self) {
-      windowFrameSetter(self, 0, c.frame);
-      windowCloseBoxSetter(self, 0, c.hasBox);
-      WindowVisibleSetter(self, 0, 1);
-    };
-    const Object window = Object::Adopt(Open());
-    Yield();
-    windowCloseBoxSetter(window.get(), 0, !c.hasBox);  // holds for the next one
-    TheDisplay().Post({.kind = Input::kCloseBox, .frame = GetWindowFrame(View(window.get())->window->Ref())});
-    Yield();
-    EXPECT_EQ(View(window.get())->window == nullptr, c.closes) << c.frame << " " << c.hasBox;
-    RuntimeCloseWindow(window.get());
-  }
+    bool canHaveOne;
+  } kCases[] = {{0, true}, {1, false}, {3, true}, {4, false}, {7, true}, {11, true}};
+  for (auto& c : kCases)
+    for (bool isDesigned : {false, true})
+      for (std::optional<bool> later : {std::optional<bool>(), std::optional(false), std::optional(true)}) {
+        handlers["Layout"] = [&](RuntimeObject* self) {
+          windowFrameSetter(self, 0, c.frame);
+          windowCloseBoxSetter(self, 0, isDesigned);
+          WindowVisibleSetter(self, 0, 1);
+        };
+        const Object window = Object::Adopt(Open());
+        Yield();
+        if (later) windowCloseBoxSetter(window.get(), 0, *later);
+        TheDisplay().Post({.kind = Input::kCloseBox, .frame = GetWindowFrame(View(window.get())->window->Ref())});
+        Yield();
+        EXPECT_EQ(View(window.get())->window == nullptr, c.canHaveOne && later.value_or(isDesigned))
+            << c.frame << " " << isDesigned << " " << (later ? *later : -1);
+        RuntimeCloseWindow(window.get());
+      }
 }
 
 TEST_F(Windows, ArentShownOnceTheyHaveClosedThemselvesInOpen) {

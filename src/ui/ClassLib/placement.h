@@ -10,7 +10,7 @@ enum class Placement : int32_t { kDefault, kParent, kMainScreen, kParentScreen, 
 Rect WindowPlacement(const Rect& bounds, Placement placement, Window::Type type);
 
 enum class Constraint : int32_t {
-  kMove,        // wholly onto the screen; the title bar counts first
+  kMove,        // wholly onto the screen; the title bar and the left edge count first
   kMoveAndCut,  // likewise, and what is still too large is cut
   kCutBottom,   // at the lower end of the screen
   kMoveDown     // when it begins above the screen

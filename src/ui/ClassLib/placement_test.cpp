@@ -66,6 +66,7 @@ TEST_F(Placing, HoldsWindowsOnTheScreen) {
   } cases[] = {{Constraint::kMove, At(-50, 0, 200, 100), At(2, 31, 200, 100)},
                {Constraint::kMove, At(900, 750, 200, 100), At(798, 698, 200, 100)},
                {Constraint::kMove, At(32000, 32000, 200, 100), At(798, 698, 200, 100)},
+               {Constraint::kMove, At(-50, 100, 2000, 100), At(0, 100, 2000, 100)},
                {Constraint::kMoveAndCut, At(100, 100, 2000, 1000), {31, 2, 798, 998}},
                {Constraint::kCutBottom, At(100, 700, 200, 200), At(100, 700, 200, 98)},
                {Constraint::kMoveDown, At(100, -10, 200, 100), {2, 100, 90, 300}}};

@@ -123,6 +123,10 @@ Window* Window::FrontNonFloating() {
 }
 
 void Window::SetTitle(const string& title) { SetWindowTitle(window_, Title(title)); }
+void Window::SetCloseBox(bool wished) {
+  hasCloseBox_ = wished && kKinds[type_].boxes.close;
+  SetWindowCloseBox(window_, hasCloseBox_);
+}
 void Window::ShowMenus(bool shown) { SetWindowShowsMenus(window_, shown && ShowsMenus(type_)); }
 
 void Window::Close() {

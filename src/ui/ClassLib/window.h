@@ -58,6 +58,7 @@ class Window : public SubPane {
   bool StaysInactive() const { return Floats() || type_ == kPopup || type_ == kDrawer; }  // another one has the keys
   bool IsModal() const { return type_ == kModal || type_ == kMovableModal || type_ == kShadowedBox; }
   void SetTitle(const string& title);
+  void SetCloseBox(bool wished);  // a type that can't have one goes without
 
   // ---- Showing and order ----
 
@@ -198,7 +199,7 @@ class Window : public SubPane {
   Rect BesideParent() const;
 
   const Type type_;
-  const bool hasCloseBox_;
+  bool hasCloseBox_;
   WindowRef window_;
   std::vector<SubPane*> panes_;
   std::vector<SubPane*> entered_;  // by the mouse, of those

@@ -103,7 +103,7 @@ enum { kLimitMinWidth = 0, kLimitMinHeight = 1, kLimitMaxWidth = 2, kLimitMaxHei
 QZ_EXPORT int32_t windowMinMaxWidthHeightGetter(RuntimeObject* window, intptr_t parameter);
 QZ_EXPORT void windowMinMaxWidthHeightSetter(RuntimeObject* window, intptr_t parameter, int32_t value);
 
-/* ---- Kind and look. The kind and the boxes hold for the next window that is built ---- */
+/* ---- Kind and look. The kind and all boxes but CloseBox hold for the next window that is built ---- */
 
 /* Frame. Any other number is a document. */
 enum {
