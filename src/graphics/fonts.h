@@ -1,7 +1,8 @@
 // Fonts by name and style, as controls and graphics keep them.
 //
 // A name is that of an installed font, or stands for a role: "System" and "SmallSystem" are the theme's fonts, also
-// with ".UTF8" or ".UTF16" behind; "System.SystemFont" and "System.ApplicationFont" have the numbers 0 and 1.
+// with ".UTF8" or ".UTF16" behind; "System.SystemFont" and "System.ApplicationFont" have the numbers 0 and 1. "Sans",
+// "Serif" and "Monospace" are what the machine has for these.
 #pragma once
 #include <cstdint>
 

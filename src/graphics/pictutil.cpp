@@ -16,17 +16,6 @@ namespace qz {
 namespace {
 constexpr size_t kBeforePICT = 512;  // in a file, of any content
 
-string ReadWhole(FolderItemImp& item) {  // empty: it can't be read
-  const std::unique_ptr<RandomAccessMechanism> file = item.OpenFile(true, false);
-  const uint64_t length = file ? file->GetLength() : 0;  // 0: a pipe, too
-  string bytes;
-  char* to = nullptr;
-  if (length && length <= kLongestText) CatchException([&] { to = bytes.AllocateBuffer(static_cast<size_t>(length)); });
-  int32_t got = 0;
-  const bool isRead = to && file->ReadData(to, static_cast<uint32_t>(length), &got);
-  return isRead && static_cast<uint64_t>(got) == length ? bytes : string();
-}
-
 class FilePages final : public DrawablePageProvider {
  public:
   FilePages(FolderItemRef item, int32_t count) : item_(std::move(item)), count_(count) {}

@@ -173,18 +173,6 @@ bool CustomControlPane::HandleRuntimeMenuCommand(RuntimeObject* item) {
 
 // ---- What others change ----
 
-void CustomControlPane::Activate() {
-  const Hold hold(this);
-  const bool before = IsActive();
-  SubPane::Activate();
-  if (IsActive() != before && Tell(plugin_.stateChanged, kControlActiveChanged)) InvalidatePane();
-}
-void CustomControlPane::Deactivate() {
-  const Hold hold(this);
-  const bool before = IsActive();
-  SubPane::Deactivate();
-  if (IsActive() != before && Tell(plugin_.stateChanged, kControlActiveChanged)) InvalidatePane();
-}
 void CustomControlPane::EnablePane(bool enable) {
   const Hold hold(this);
   const bool before = IsEnabled();
@@ -207,7 +195,11 @@ bool CustomControlPane::HandleAction(int32_t action) {
   const Hold hold(this);
   if (action == kClicked && plugin_.action) return Tell(plugin_.action, 0), true;
   if (action == kActivated) DecideFocusRing();
-  return hold.IsClosing() || SubPane::HandleAction(action);
+  if (hold.IsClosing() || SubPane::HandleAction(action)) return true;
+  const bool looksActive = LooksActive();
+  if (std::exchange(lookedActive_, looksActive) != looksActive && Tell(plugin_.stateChanged, kControlActiveChanged))
+    InvalidatePane();
+  return hold.IsClosing();
 }
 
 // ---- The classes ----

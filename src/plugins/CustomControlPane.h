@@ -36,8 +36,6 @@ class CustomControlPane final : public SubPane {
   void EnableMenuOptions() override;
   bool HandleRuntimeMenuCommand(RuntimeObject* item) override;
 
-  void Activate() override;
-  void Deactivate() override;
   void EnablePane(bool enable) override;
   void MovePane(const Rect& bounds) override;
   bool HandleAction(int32_t action) override;
@@ -77,6 +75,7 @@ class CustomControlPane final : public SubPane {
   UnderWay idle_;
   RuntimeObject* drawn_ = nullptr;
   std::optional<bool> showsFocus_;  // by a ring; none: not decided yet
+  bool lookedActive_ = true;        // as far as the plug-in knows
 };
 
 // The plug-in's record of a control's class, or of the superclass that has one. Null: it is no plug-in's.

@@ -182,7 +182,8 @@ QZ_EXPORT uint8_t GetTabPanelVisible(RuntimeObject* object) {
 }
 QZ_EXPORT uint8_t KOVAGetControlEnabled(RuntimeObject* object) {
   const RuntimeControl* control = AsControl(object);
-  return control && (control->pane ? control->pane->IsActive() && control->pane->IsEnabled() : control->enabled != 0);
+  return control &&
+         (control->pane ? control->pane->LooksActive() && control->pane->IsEnabled() : control->enabled != 0);
 }
 
 QZ_EXPORT uint8_t KOVAGetControlFocus(RuntimeObject* object) {

@@ -158,6 +158,27 @@ TEST(PluginControls, LiveLikeBuiltInOnes) {
   });
 }
 
+TEST(PluginControls, LookActiveAsTheirWindowOrAlways) {
+  for (const bool follows : {true, false})
+    InWindow([follows](Host& host) {
+      const Object control = host.Place(Gauges(), {20, 30, 40, 80}, "One");
+      controlAutoDeactivateSetter(control.get(), 0, follows);
+      auto post = [&](Input::Kind kind) {
+        TheDisplay().Post({.kind = kind});
+        return host.Does();
+      };
+      const std::string told = follows ? "state 1 redraw " : "";
+      EXPECT_EQ(post(Input::kDeactivated), told);
+      EXPECT_EQ(KOVAGetControlEnabled(control.get()), !follows);
+      EXPECT_EQ(post(Input::kActivated), told);
+      post(Input::kDeactivated);
+      calls.clear();
+      controlAutoDeactivateSetter(control.get(), 0, !follows);
+      EXPECT_EQ(calls, "state 1 ") << "changed at run time";
+      EXPECT_EQ(KOVAGetControlEnabled(control.get()), follows);
+    });
+}
+
 TEST(PluginControls, HearOfInputInPlacesOfTheWindow) {
   InWindow([](Host& host) {
     Object control = host.Place(Gauges(), {20, 30, 40, 80}, "One");

@@ -199,14 +199,12 @@ QZ_EXPORT uint8_t KOVALockPictureDescription(RuntimeObject* picture, KOVApicture
   Drawable* image = PixelsOf(picture);
   if (!image || !description || (form && form != FormOf(*image))) return 0;
   LockedImage& locked = LockedImages()[image];
-  if (!locked.locks++) {
-    locked.image = DrawableRef(image);
-    if (const std::string* recorded = image->Recording()) {
-      locked.recorded = {const_cast<char*>(recorded->data()), static_cast<int32_t>(recorded->size())};
-    } else {
-      const PixMap pixels = GetGWorldPixMap(image->World());
-      locked.pixels = {pixels.baseAddr, pixels.rowBytes, image->Width(), image->Height()};
-    }
+  if (!locked.locks++) locked.image = DrawableRef(image);
+  if (const std::string* recorded = image->Recording()) {
+    locked.recorded = {const_cast<char*>(recorded->data()), static_cast<int32_t>(recorded->size())};
+  } else {  // perhaps since the last lock
+    const PixMap pixels = GetGWorldPixMap(image->World());
+    locked.pixels = {pixels.baseAddr, pixels.rowBytes, image->Width(), image->Height()};
   }
   void* const handle = image->Recording() ? static_cast<void*>(&locked.recorded) : &locked.pixels;
   *description = {FormOf(*image),  handle,         image->Width(),
@@ -220,7 +218,7 @@ QZ_EXPORT void unlockPictureDescription(RuntimeObject* picture) {
   Drawable* image = PixelsOf(picture);
   const auto locked = LockedImages().find(image);
   if (!image || locked == LockedImages().end()) return;
-  image->PixelsChanged();
+  if (!image->Recording()) image->PixelsChanged();
   if (!--locked->second.locks) LockedImages().erase(locked);
 }
 

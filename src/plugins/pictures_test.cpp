@@ -95,6 +95,19 @@ TEST(PluginPictures, KeepTheirPICT) {
   EXPECT_EQ(pictureWidthGetter(again.get(), 0), 6);
   unlockPictureDescription(made.get());
 
+  // Until somebody draws into one that the user has pasted, even meanwhile.
+  const Object pasted = Object::Adopt(NewPicture(PictureFromPICT(bytes, 32)));
+  for (int i = 0; i < 2; ++i) {
+    lockPictureDescription(pasted.get(), &found);
+    EXPECT_EQ(found.form, kPicturePICT);
+    if (!i) unlockPictureDescription(pasted.get());
+  }
+  RuntimeGraphicsFillRect(GraphicsOf(pasted).get(), 1, 0, 5, 5);
+  ASSERT_TRUE(KOVALockPictureDescription(pasted.get(), &found, kPictureGWorld));
+  EXPECT_EQ(static_cast<KOVAgworld*>(found.handle)->pixels[0] & 0xFFFFFF, 0x00FF00u);
+  EXPECT_EQ(static_cast<KOVAgworld*>(found.handle)->pixels[1] & 0xFFFFFF, 0u);
+  for (int i = 0; i < 2; ++i) unlockPictureDescription(pasted.get());
+
   const Object target = Object::Adopt(newPicture(20, 20, 32));
   const KOVArect place{10, 8, 15, 14};
   SelectGraphics(GraphicsOf(target).get());

@@ -2,12 +2,18 @@
 
 #include <gtest/gtest.h>
 
+#include "graphics/Shapes2D.h"
 #include "graphics/pictutil.h"
+#include "graphics/runPicture.h"
 #include "platform/display/Display.h"
 #include "platform/toolbox/Events.h"
 #include "platform/toolbox/Scrap.h"
+#include "qzruntime/graphics/RGBSurface.h"
+#include "qzruntime/graphics/RuntimeGraphics.h"
+#include "qzruntime/graphics/Shapes2D.h"
 #include "qzruntime/graphics/runPicture.h"
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
+#include "support/Drawn.h"
 #include "support/InChild.h"
 #include "support/TestFolder.h"
 #include "support/XServer.h"
@@ -25,8 +31,8 @@ class ClipboardObjects : public testing::Test {
   static void SetText(const Object& clipboard, const string& text) {
     clipboardSetText(clipboard.get(), text.storage());
   }
-  static void Add(const Object& clipboard, const char* data, const char* type) {
-    clipboardAddMacData(clipboard.get(), string(data).storage(), string(type).storage());
+  static void Add(const Object& clipboard, const std::string& data, const char* type) {
+    clipboardAddMacData(clipboard.get(), string(data, kUnknownEncoding).storage(), string(type).storage());
   }
   std::string Text() const {
     const string text = string::Adopt(clipboardTextGetter(any.get(), 0));
@@ -100,6 +106,51 @@ TEST_F(ClipboardObjects, ExchangePicturesAsPNG) {
   }
   Add(NewClipboard(), "no picture", "PICT");
   EXPECT_EQ(size(), 0);
+}
+
+// What was drawn with shapes stays sharp, and what lies behind it is seen, until the program draws into it.
+TEST_F(ClipboardObjects, GivePicturesThatCanBeChanged) {
+  const Object drawing = Object::Adopt(newPicture(4, 4, 0)),
+               group = Object::Adopt(pictureGroup2DGetter(drawing.get(), 0)),
+               square = Object::Adopt(CreateInstance(RectShapeClass()));
+  auto& rect = *Instance<RectShape>(square.get());
+  rect.shape.x = rect.shape.y = 1.5;
+  rect.width = rect.height = 1;
+  Group2DAppend(group.get(), square.get());
+  clipboardPictureSetter(NewClipboard().get(), 0, drawing.get());
+  const std::string copied = Data("PICT");
+
+  auto paste = [&] { return Object::Adopt(clipboardPictureGetter(any.get(), 0)); };
+  auto doubled = [](const Object& picture) {  // on red
+    const Object page = Object::Adopt(newPicture(8, 8, 32)),
+                 graphics = Object::Adopt(pictureGraphicsGetter(page.get(), 0));
+    graphicsForeColorSetter(graphics.get(), 0, 0xFF0000);
+    RuntimeGraphicsFillRect(graphics.get(), 0, 0, 8, 8);
+    RuntimeGraphicsDrawPicture(graphics.get(), picture.get(), 0, 0, 8, 8, 0, 0, 4, 4);
+    return Drawn(ImageOf(page.get())->World());
+  };
+  const char kSharp[] = "rrrrrrrr\nrrrrrrrr\nrr##rrrr\nrr##rrrr\nrrrrrrrr\nrrrrrrrr\nrrrrrrrr\nrrrrrrrr\n";
+  for (const bool byPixel : {false, true}) {
+    const Object picture = paste(), twin = Object::Adopt(pictureIndexedImage(picture.get(), 1));
+    PictureHResSetter(picture.get(), 0, 144);
+    EXPECT_EQ(PictureDepthGetter(picture.get(), 0), 32);
+    const Object graphics = Object::Adopt(pictureGraphicsGetter(picture.get(), 0)),
+                 surface = Object::Adopt(pictureRGBSurfaceGetter(picture.get(), 0));
+    ASSERT_TRUE(graphics && surface);
+    EXPECT_EQ(rgbSurfaceGetPixel(surface.get(), 1, 1), 0u);
+    EXPECT_EQ(graphicsPixelGetter(graphics.get(), 0, 0), 0xFFFFFFu);
+    EXPECT_EQ(doubled(picture), kSharp) << "it was only looked at";
+
+    graphicsForeColorSetter(graphics.get(), 0, 0x00FF00);
+    byPixel ? rgbSurfaceSetPixel(surface.get(), 3, 0, 0x00FF00) : RuntimeGraphicsFillRect(graphics.get(), 3, 0, 1, 1);
+    for (const Object& each : {picture, twin})
+      EXPECT_EQ(Drawn(ImageOf(each.get())->World()), "...g\n.#..\n....\n....\n") << byPixel;
+    EXPECT_EQ(doubled(picture).find('r'), std::string::npos) << "it consists of pixels now";
+    clipboardPictureSetter(NewClipboard().get(), 0, picture.get());
+    EXPECT_EQ(Drawn(ImageOf(paste().get())->World()), "...g\n.#..\n....\n....\n") << "copied again";
+    EXPECT_EQ(PictureHResGetter(paste().get(), 0), 144);
+    Add(NewClipboard(), copied, "PICT");
+  }
 }
 
 TEST_F(ClipboardObjects, KeepNumbersOfThisProcessToThemselves) {

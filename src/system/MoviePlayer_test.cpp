@@ -401,7 +401,9 @@ TEST(MoviePlayer, GoesOnWithAnotherSoundServer) {
 
 TEST(MoviePlayer, WaitsForNoSoundServerThatHangs) {
   WithPlayer([](PlayerWindow& window, const Object&) {
+    static int heard = 0, hangs = 0;
     Use("libhangingsink.so", "UseHangingSink", 1);
+    Use("libhangingsink.so", "Watch", &heard, &hangs);
     const TestFolder folder;
     std::vector<Object> films;
     for (int i = 0; i < 3; ++i) films.push_back(OpenFilm(folder, std::vector<int16_t>(4 * 4410)));
@@ -409,15 +411,16 @@ TEST(MoviePlayer, WaitsForNoSoundServerThatHangs) {
     Clock::Span waited{};
     for (Object& film : films) {
       window.Show(film);
+      heard = 0;
       RuntimeMediaPlay(window.player.get());
-      EXPECT_TRUE(window.Until([&] { return window.ColorAt(70, 40) == kGreen; }));
+      EXPECT_TRUE(window.Until([&] { return heard && window.ColorAt(70, 40) == kGreen; }));
       const Clock::Span begun = Clock::Now();
       window.Show({});
       film = {};
       waited += Clock::Now() - begun;
     }
-    EXPECT_GE(waited, std::chrono::seconds(1));
-    EXPECT_LT(waited, std::chrono::milliseconds(1900));  // once for all of them
+    EXPECT_TRUE(window.Until([] { return hangs > 0; }));
+    EXPECT_LT(waited, std::chrono::milliseconds(2500));  // a second, once for all of them
   });
 }
 

@@ -39,6 +39,9 @@ struct FoundMovie {
 FoundMovie GetMovieObjectMovie(RuntimeObject* movie);
 void LoadMovieObject(RuntimeObject* movie);  // from its resource 'MoVA', which names a file, for good
 
+// A file of its own for a movie, until the application ends. Empty: it can't be written.
+std::string WriteTemporaryMovie(std::string_view bytes);
+
 // ---- MoviePlayer ----
 
 ObjectDefinition* MoviePlayerClass();

@@ -8,9 +8,12 @@
 #include "qzruntime/files/FileIO/runFolderItem.h"
 #include "qzruntime/system/movies.h"
 #include "qzruntime/system/sound.h"
+#include "runtime/shutdown.h"
 #include "support/Clip.h"
 #include "support/ControlWindow.h"
+#include "support/Environment.h"
 #include "support/InChild.h"
+#include "support/InVolume.h"
 #include "support/Subclass.h"
 #include "support/TestFolder.h"
 #include "system/sound.h"
@@ -150,6 +153,27 @@ TEST(Movie, HasASoundThatCanBePlayedAlone) {
     EXPECT_EQ(found->rate, 44100);
     folder.Write("film.avi", MakeClip(64, 48, 25, Colors({{kRed, 5}})));
     EXPECT_FALSE(Object::Adopt(FolderItemOpenSound(Object::Adopt(NewFolderItem(path)).get())));
+  });
+}
+
+TEST(Movie, ComesOutOfAVirtualVolume) {
+  const TestFolder temporary, folder;
+  const Environment place("TMPDIR", temporary.path().c_str());
+  InOwnProcess([&] {
+    const std::string film =
+        folder.Write("film.avi", MakeClip(64, 48, 25, Colors({{kRed, 5}}), std::vector<int16_t>(44100 / 5, 1000)));
+    const Object packed = InVolume(folder, Object::Adopt(NewFolderItem(film)));
+    std::filesystem::remove(film);
+    Object movie = Object::Adopt(FolderItemOpenMovie(packed.get()));
+    const Object sound = Object::Adopt(FolderItemOpenSound(packed.get())),
+                 other = Object::Adopt(FolderItemOpenMovie(packed.get()));
+    EXPECT_EQ(movie ? movieWidthGetter(movie.get(), 0) : 0, 64);
+    EXPECT_TRUE(sound && other);
+    EXPECT_EQ(temporary.Count(), 2);
+    movie = {};
+    EXPECT_EQ(temporary.Count(), 1) << "its copy goes with it";
+    runShutdownAll();
+    EXPECT_EQ(temporary.Count(), 0) << "and all others with the application";
   });
 }
 }  // namespace

@@ -18,6 +18,7 @@
 #include "strings/KOVAstring.h"
 #include "support/Environment.h"
 #include "support/Heard.h"
+#include "support/InVolume.h"
 
 namespace qz {
 namespace {
@@ -285,18 +286,20 @@ TEST(Sound, ComesFromResourcesAndFiles) {
   const TestFolder folder;
   const std::string path = folder.Write("tone.wav", WaveFile(Tone(440, 0.1, 2, 22050)));
   const Object file = Object::Adopt(NewFolderItem(path));
-  auto read = [&] {
-    const Object sound = Object::Adopt(FolderItemOpenSound(file.get()));
+  auto read = [](const Object& item) {
+    const Object sound = Object::Adopt(FolderItemOpenSound(item.get()));
     const SoundHandle handle = GetSoundHandle(sound.get());
     return handle ? ParseSoundResource(*handle)->samples.size() : 0;
   };
-  EXPECT_EQ(read(), 2 * 2 * 2205u);
+  EXPECT_EQ(read(file), 2 * 2 * 2205u);
+  const Object packed = InVolume(folder, file);
+  EXPECT_EQ(read(packed), 2 * 2 * 2205u);
   const Object fork = Object::Adopt(folderCreateResourceFork(file.get(), string("text").storage()));
   if (fork) {  // the resource comes first
     resourceForkAddResource(fork.get(), string(Bytes("abcd"), kUnknownEncoding).storage(), string("snd ").storage(), 5,
                             nullptr);
     resourceForkClose(fork.get());
-    EXPECT_EQ(read(), 4u);
+    EXPECT_EQ(read(file), 4u);
   }
   folder.Write("tone.wav", "no sound");
 }

@@ -1,10 +1,13 @@
 // Sounds out of files and resources.
+#include <unistd.h>
+
 #include "files/FileIO/ResourceForks.h"
 #include "files/FolderItem.h"
 #include "platform/files.h"
 #include "platform/saving.h"
 #include "platform/sound/SampledSound.h"
 #include "qzruntime/files/FileIO/runFolderItem.h"
+#include "system/movies.h"
 #include "system/resources.h"
 #include "system/sound.h"
 
@@ -33,6 +36,16 @@ std::optional<std::string> ReadFile(const std::string& path) {  // as ReadSoundF
   CloseFork(fork);
   return sound;
 }
+
+// Of a file inside a virtual volume, where GStreamer finds none.
+std::string ReadSoundIn(const string& file) {
+  if (file.empty()) return {};
+  if (std::optional<std::string> sound = ReadSoundFile(file.Bytes())) return std::move(*sound);
+  const std::string path = WriteTemporaryMovie(file.Bytes());
+  std::string sound = path.empty() ? path : ReadMovieSound(path);
+  unlink(path.c_str());
+  return sound;
+}
 }  // namespace
 
 SoundHandle ReadSoundResource(int32_t id) {
@@ -41,9 +54,9 @@ SoundHandle ReadSoundResource(int32_t id) {
 }
 
 QZ_EXPORT RuntimeObject* FolderItemOpenSound(RuntimeObject* item) try {
-  const FolderItemImp* imp = ImpOf(item, LookAt::kFile);
+  FolderItemImp* imp = ImpOf(item, LookAt::kFile);
   const std::string* path = imp ? imp->SystemPath() : nullptr;
-  if (!path) return nullptr;
+  if (!path) return imp ? CreateSoundFromHandle(ToHandle(ReadSoundIn(ReadWhole(*imp)))) : nullptr;
   if (SoundHandle sound = FirstSoundResource(*path)) return CreateSoundFromHandle(std::move(sound));
   std::optional<std::string> sound = ReadFile(*path);
   if (!sound) sound = ReadMovieSound(*path);

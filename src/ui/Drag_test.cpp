@@ -119,7 +119,9 @@ TEST_F(Drags, BringWhatTheReceiverAccepts) {
 
   ASSERT_TRUE(DragItemNextItem(item));
   EXPECT_FALSE(DragItemTextAvailable(item));
-  EXPECT_EQ(pictureWidthGetter(Object::Adopt(dragItemPictureGetter(item, 0)).get(), 0), 7);
+  const Object picture = Object::Adopt(dragItemPictureGetter(item, 0));
+  EXPECT_EQ(pictureWidthGetter(picture.get(), 0), 7);
+  EXPECT_TRUE(Object::Adopt(pictureGraphicsGetter(picture.get(), 0))) << "it can be changed";
   const Object file = Object::Adopt(dragItemFolderItemGetter(item, 0));
   EXPECT_EQ(*ImpOf(file.get())->SystemPath(), path);
   ASSERT_TRUE(DragItemNextItem(item));

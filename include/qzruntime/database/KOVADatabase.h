@@ -1,5 +1,6 @@
 /* Databases in one file. What these answer is Nil or False where the file can't be made or opened. The FolderItem's
- * LastErrorCode tells why: kFileInUseError where it is open already, here or in another program.
+ * LastErrorCode tells why: kFileInUseError where it is open already, here or in another program, kAccessDeniedError in
+ * a virtual volume.
  *
  * Columns can have all types of CREATE TABLE (Database.h) except TIMESTAMP: a DATE keeps no time of day. A table has
  * its columns in the order of their names, and so has SELECT *.

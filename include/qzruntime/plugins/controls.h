@@ -126,8 +126,9 @@ QZ_EXPORT stringStorage* KOVAGetControlName(RuntimeObject* control);            
 QZ_EXPORT void PluginGetControlBounds(RuntimeObject* control, KOVArect* bounds); /* or "GetControlBounds" */
 QZ_EXPORT uint8_t GetControlVisible(RuntimeObject* control); /* as far as it and what it lies in want it */
 QZ_EXPORT void SetControlVisible(RuntimeObject* control, uint8_t visible);
-QZ_EXPORT uint8_t GetTabPanelVisible(RuntimeObject* control);    /* its page of a panel is the one that shows */
-QZ_EXPORT uint8_t KOVAGetControlEnabled(RuntimeObject* control); /* 0 also while its window isn't the active one */
+QZ_EXPORT uint8_t GetTabPanelVisible(RuntimeObject* control); /* its page of a panel is the one that shows */
+/* 0 also while its window isn't the active one, unless its AutoDeactivate is False. */
+QZ_EXPORT uint8_t KOVAGetControlEnabled(RuntimeObject* control);
 QZ_EXPORT uint8_t KOVAGetControlFocus(RuntimeObject* control);
 QZ_EXPORT void KOVASetControlFocus(RuntimeObject* control, uint8_t focus); /* 0: takes it from this one alone */
 

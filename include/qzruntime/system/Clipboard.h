@@ -21,7 +21,8 @@ QZ_EXPORT stringStorage* clipboardTextGetter(RuntimeObject* clipboard, intptr_t 
 QZ_EXPORT void clipboardTextSetter(RuntimeObject* clipboard, intptr_t parameter, stringStorage* text);
 QZ_EXPORT void clipboardSetText(RuntimeObject* clipboard, stringStorage* text);
 
-/* Other programs have it as a PNG image. Nil, or a picture that can't be drawn, is no write. */
+/* Other programs have it as a PNG image. Nil, or a picture that can't be drawn, is no write. Each read makes a new
+ * Picture. What consists of shapes stays sharp at any size, until the program draws into it. */
 QZ_EXPORT uint8_t clipboardPictureAvailable(RuntimeObject* clipboard);
 QZ_EXPORT RuntimeObject* clipboardPictureGetter(RuntimeObject* clipboard, intptr_t parameter);
 QZ_EXPORT void clipboardPictureSetter(RuntimeObject* clipboard, intptr_t parameter, RuntimeObject* picture);

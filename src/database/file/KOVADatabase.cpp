@@ -22,8 +22,12 @@ using Opener = dbDatabase* (*)(const std::string& path, int32_t& error);
 
 // Null: the item isn't there as a file of the system's own, or can't be opened; its last error tells why.
 dbDatabase* OpenItem(Opener open, FolderItemImp* item) {
-  const std::string* path = item ? item->SystemPath() : nullptr;
-  if (!path) return nullptr;
+  if (!item) return nullptr;
+  const std::string* path = item->SystemPath();
+  if (!path) {  // it lies in a virtual volume
+    item->lastErrorCode = kAccessDeniedError;
+    return nullptr;
+  }
   SettleFiles(LookAt::kFile, *path);
   int32_t error = kNoFileError;
   dbDatabase* connection = open(*path, error);

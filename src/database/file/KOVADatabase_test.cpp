@@ -20,6 +20,7 @@
 #include "runtime/ObjectModel/ObjectDefinitionConverter.h"
 #include "strings/TextEncodingUtil.h"
 #include "support/InChild.h"
+#include "support/InVolume.h"
 #include "support/Limit.h"
 #include "support/TestFolder.h"
 
@@ -543,6 +544,10 @@ TEST_F(FileDatabases, ReplaceNoLockedFile) {
   EXPECT_FALSE(KOVADatabaseCreateDatabaseFile(database.get()));
   EXPECT_EQ(FolderItemGetLastError(item.get(), 0), kAccessDeniedError);
   EXPECT_EQ(folder.Read("locked"), "old");
+
+  const Object packed = InVolume(folder, item);  // which has no place for databases
+  EXPECT_FALSE(Object::Adopt(newKOVADatabase(packed.get())));
+  EXPECT_EQ(FolderItemGetLastError(packed.get(), 0), kAccessDeniedError);
 }
 
 TEST_F(FileDatabases, TellWhatWasLostWithTheLastConnection) {

@@ -11,6 +11,7 @@
 #include "platform/files.h"
 #include "platform/process.h"
 #include "qzruntime/application/RuntimeMain.h"
+#include "runtime/ObjectModel/RuntimeExceptionFoundation.h"
 #include "strings/TextEncodingUtil.h"
 #include "strings/escapes.h"
 
@@ -62,7 +63,7 @@ FolderItemRef FolderItemImp::NewFromShellPath(const string& path) {
   string text = ConvertEncoding(path, kUTF8);
   for (std::string_view rest = text.Bytes(); !rest.empty(); rest.remove_prefix(1)) {
     auto isOctal = [&](size_t at) { return at < rest.size() && rest[at] >= '0' && rest[at] <= '7'; };
-    if (rest[0] == '\\' && isOctal(1) && isOctal(2) && isOctal(3)) {
+    if (rest[0] == '\\' && isOctal(1) && isOctal(2) && isOctal(3)) {  // a byte, as programs have stored it
       plain += static_cast<char>((rest[1] - '0') << 6 | (rest[2] - '0') << 3 | (rest[3] - '0'));
       rest.remove_prefix(3);
     } else {
@@ -91,6 +92,17 @@ int32_t FolderItemImp::CountVolumes() { return static_cast<int32_t>(MountedVolum
 FolderItemRef Resolved(FolderItemRef item, int32_t maxDepth) {
   FolderItemRef target = item ? item->ResolveAlias(maxDepth) : nullptr;
   return target ? std::move(target) : std::move(item);
+}
+
+string ReadWhole(FolderItemImp& item) {
+  const std::unique_ptr<RandomAccessMechanism> file = item.OpenFile(true, false);
+  const uint64_t length = file ? file->GetLength() : 0;  // 0: a pipe, too
+  string bytes;
+  char* to = nullptr;
+  if (length && length <= kLongestText) CatchException([&] { to = bytes.AllocateBuffer(static_cast<size_t>(length)); });
+  int32_t got = 0;
+  const bool isRead = to && file->ReadData(to, static_cast<uint32_t>(length), &got);
+  return isRead && static_cast<uint64_t>(got) == length ? bytes : string();
 }
 
 // ---- What every item can do ----

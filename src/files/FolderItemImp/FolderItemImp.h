@@ -118,4 +118,5 @@ class FolderItemImp {
 };
 
 FolderItemRef Resolved(FolderItemRef item, int32_t maxDepth);  // or the item itself, where there is nothing to follow
+string ReadWhole(FolderItemImp& item);                         // all of its bytes; empty: they can't be read
 }  // namespace qz

@@ -112,8 +112,8 @@ TEST(NativeItem, EachFormOfAPathLeadsBack) {
     std::string name, language, shell, url;
   } cases[] = {
       {"a.txt", "a.txt", "a.txt", "a.txt"}, {"1 & 2%", "1 & 2%", "1\\ \\&\\ 2\\%", "1%20%26%202%25"},
-      {"x:y", "x/y", "x\\:y", "x%3Ay"},     {"caf\xC3\xA9", "caf\xC3\xA9", "caf\\303\\251", "caf%C3%A9"},
-      {"\xFF", "\xFF", "\\377", "%FF"},  // nothing that text can be
+      {"x:y", "x/y", "x\\:y", "x%3Ay"},     {"caf\xC3\xA9", "caf\xC3\xA9", "caf\xC3\xA9", "caf%C3%A9"},
+      {"\xFF", "\xFF", "\xFF", "%FF"},  // nothing that text can be
   };
   for (auto& c : cases) {
     FolderItemRef item = At(folder.Write(c.name, ""));
@@ -127,12 +127,28 @@ TEST(NativeItem, EachFormOfAPathLeadsBack) {
     EXPECT_EQ(PathOf(At(folder.path())->GetChildByName(item->GetName(), 0)), folder / c.name);
     EXPECT_EQ(PathOf(FolderItemImp::NewFromSpecification(item->Specification())), folder / c.name);
   }
+  // Also the older form, in which programs have stored it.
+  for (const auto& [shell, name] : {std::pair("caf\\303\\251", "caf\xC3\xA9"), {"a\\\\303", "a\\303"}})
+    EXPECT_EQ(PathOf(FolderItemImp::NewFromShellPath(Name(folder / shell))), folder / name);
   FolderItemRef tmp = At("/tmp");
   EXPECT_TRUE(Text(tmp->GetAbsolutePath()).ends_with(":tmp:"));
   EXPECT_EQ(Text(tmp->GetURL()), "file:///tmp/");
   EXPECT_EQ(Text(At("/")->GetURL()), "file:///");
   for (const char* url : {"file://host/tmp", "http:///tmp", "file:///a%2Fb", "file:///%00", ""})
     EXPECT_FALSE(FolderItemImp::NewFromURL(url)) << url;
+}
+
+TEST(NativeItem, AShellFindsItsShellPath) {
+  TestFolder folder;
+  for (const char* locale : {"C", "C.UTF-8"}) {
+    const Environment environment("LC_ALL", locale);
+    for (const char* name : {"Écho.wav", "cafe\xCC\x81", "日本 $HOME `ls` $(ls)", "\"it's\" #1*?[a]~{b,c}", "tab\there",
+                             "a\\303", "-r", "\xFF\xC3"}) {
+      const std::string path = Text(At(folder.Write(name, name))->GetShellPath());
+      EXPECT_EQ(system(("cat " + path + " >" + folder / "out").c_str()), 0);
+      EXPECT_EQ(folder.Read("out"), name);
+    }
+  }
 }
 
 TEST(NativeItem, SystemPathsAreCleaned) {

@@ -57,6 +57,10 @@ constexpr OldFont kOldFonts[] = {
     {"Andale Mono", kMono},
     {"Courier New", kMono},
     {"Zapf Dingbats", kSans},
+    // Roles, by the names that they have on this system.
+    {"Sans", kSans},
+    {"Serif", kSerif},
+    {"Monospace", kMono},
     {"Osaka", kEastAsian, 0, kJapanese},
     {"Hiragino Kaku Gothic Pro", kEastAsian, 0, kJapanese},
     {"Hiragino Mincho Pro", kEastAsian, 0, kJapanese},

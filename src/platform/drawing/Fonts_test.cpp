@@ -21,6 +21,7 @@ TEST(Fonts, GoByNumberAndName) {
   } cases[] = {{"DejaVu Sans", "DejaVu Sans", kRoman},
                {"dejavu SANS", "DejaVu Sans", kRoman},
                {"geneva", "Geneva", kRoman},  // not installed, but others stand in
+               {"monospace", "Monospace", kRoman},
                {"Osaka", "Osaka", kJapanese}};
   for (auto& c : cases) {
     const int16_t font = GetFNum(c.asked);
@@ -92,6 +93,20 @@ TEST(Fonts, KeepTheirNumbersInFiles) {
     EXPECT_EQ(FontOfStoredNumber(StoredFontNumber(second)), first);
   });
   EXPECT_EQ(ended.status, 0) << ended.errors;
+}
+
+TEST(Fonts, StandForRoles) {
+  const GWorld port = NewGWorld(32, {0, 0, 1, 1});
+  SetPort(port.get());
+  auto width = [](const char* font) {
+    TextFont(GetFNum(font));
+    return TextWidth("iW");
+  };
+  for (auto [role, font] :
+       {std::pair("Sans", "DejaVu Sans"), {"Serif", "DejaVu Serif"}, {"Monospace", "DejaVu Sans Mono"}})
+    EXPECT_EQ(width(role), width(font)) << role;
+  EXPECT_NE(width("Serif"), width("Monospace"));
+  SetPort(nullptr);
 }
 
 TEST(Fonts, FollowTheDisplay) {

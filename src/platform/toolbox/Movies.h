@@ -9,6 +9,8 @@
 //
 // Other threads read, decode and play the sound. Nothing here waits for them, except OpenMovieFile.
 #pragma once
+#include <unistd.h>
+
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -21,7 +23,9 @@ bool CanPlayMovies();  // whether GStreamer is installed
 
 class Movie : public std::enable_shared_from_this<Movie> {
  public:
-  virtual ~Movie() = default;
+  virtual ~Movie() {
+    if (ownsFile_) unlink(path_.c_str());
+  }
 
   // ---- The picture ----
 
@@ -48,6 +52,7 @@ class Movie : public std::enable_shared_from_this<Movie> {
   virtual void Idle() {}  // does what is due, such as beginning anew. A movie that has ended has the rate 0 then
 
   const std::string& Path() const { return path_; }                           // of its file; empty: it has none
+  void OwnFile() { ownsFile_ = true; }                                        // which goes with it
   int32_t Number() { return handle_.Number(); }                               // where the language has only an Integer
   static Movie* Find(int32_t number) { return Handle<Movie>::Find(number); }  // or null
 
@@ -56,7 +61,7 @@ class Movie : public std::enable_shared_from_this<Movie> {
 
  private:
   Rect box_{};
-  bool isPlaced_ = false;
+  bool isPlaced_ = false, ownsFile_ = false;
   Handle<Movie> handle_{this};
 };
 using MovieRef = std::shared_ptr<Movie>;
