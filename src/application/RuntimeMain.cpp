@@ -9,6 +9,7 @@
 #include "graphics/printing.h"
 #include "network/network.h"
 #include "platform/ByteOrder.h"
+#include "platform/locking.h"
 #include "platform/process.h"
 #include "platform/toolbox/AEConnections.h"
 #include "platform/toolbox/Dialogs.h"
@@ -93,11 +94,19 @@ void StopServices() {
   ShutdownPrinter();
   editControlShellShutdown();
   ShutdownTemporaryResources();
-  NetTerm(LeaveScreen);  // last, since it may take seconds
+  if (NetTerm()) LeaveScreen();
+}
+
+// Last of all, since it may take seconds: by now the program can be started again. The session waits for it, and then
+// ends the X server.
+void EndProcess() {
+  FinishSending(FreeLocks);
+  LeaveSession();
 }
 }  // namespace
 
 QZ_EXPORT void RuntimeInit() {
+  atexit(EndProcess);
   StopAtShutdown(StopServices);
   ShutDownAtExit();
   gArgv = *NSGetArgv();
@@ -127,10 +136,6 @@ QZ_EXPORT void RuntimeInitExternalClasses() {
 }
 
 namespace {
-struct SessionsEnd : runShutdownTask {  // waits for what the application has opened later, such as databases
-  ~SessionsEnd() override { LeaveSession(); }
-};
-
 void FinishRegistration() {
   AEInstallEventHandler("****"_type, "****"_type, HandleAppleEventDefault);
   TakeTerminationSignals();  // before Open, which may open files and show dialogs
@@ -145,7 +150,6 @@ QZ_EXPORT void RuntimeRegisterAppObject(RuntimeObject* application) {
   RebuildMacMenuBar();
   LaunchID();  // before Open, which may start programs
   JoinSession(IsAppShuttingDown);
-  new SessionsEnd;
   if (!gBackgroundApp) LetAlertsOpenDisplay();
   FinishRegistration();
 }

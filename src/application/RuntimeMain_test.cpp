@@ -1,11 +1,19 @@
 #include "application/RuntimeMain.h"
 
+#include <arpa/inet.h>
 #include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <filesystem>
 
 #include "application/ConsoleApplication.h"
 #include "files/FolderItemImp/FolderItemImp.h"
+#include "network/TCPSocket.h"
+#include "platform/LockFile.h"
+#include "platform/files.h"
+#include "platform/locking.h"
 #include "qzruntime/application/RuntimeMain.h"
 #include "qzruntime/application/globals.h"
 #include "runtime/ObjectModel/ExceptionClasses.h"
@@ -176,6 +184,56 @@ TEST(TheEnd, InAFinalizerOrATaskLeavesNothingOut) {
   });
   EXPECT_EQ(ended.output, "closed older ");
   EXPECT_EQ(ended.status, 6);
+}
+
+// Its last words can take seconds, in which it may be started again.
+TEST(TheEnd, FreesWhatIsLockedBeforeItWaitsForAPeer) {
+  const TestFolder folder;
+  const std::string path = folder.Write("data", "");
+  const Ended ended = InChild([&] {  // the peer, who reads slowly until both are free
+    constexpr size_t kAll = 20 << 20;
+    const std::string name = "test" + std::to_string(getpid());
+    const int listener = socket(AF_INET, SOCK_STREAM, 0);
+    ASSERT_EQ(listen(listener, 1), 0);
+    sockaddr_in bound;
+    socklen_t size = sizeof bound;
+    getsockname(listener, reinterpret_cast<sockaddr*>(&bound), &size);
+    const std::string given = folder.Write("given", "");
+    ASSERT_EQ(flock(open(given.c_str(), O_RDWR), LOCK_EX), 0);
+    const pid_t program = fork();
+    if (program == 0) {
+      RuntimeInit();
+      static LockFile& mutex = *new LockFile(name);
+      int32_t error;
+      EXPECT_EQ(mutex.TryLock(), LockFile::kLocked);
+      EXPECT_NE(OpenFork(path, Access::kReadWrite, Sharing::kAlone, error), 0);
+      SocketOwner<TCPSocket> socket = CreateTCPSocket(nullptr, nullptr);
+      socket->Connect("127.0.0.1", ntohs(bound.sin_port));
+      while (!socket->IsConnected()) socket->Poll();
+      socket->SendData(std::string(kAll, 'x'));
+      socket->Close();
+      exit(0);
+    }
+    const int peer = accept(listener, nullptr, nullptr);
+    static char bytes[1 << 16];
+    size_t heard = 0, heardWhileLocked = 0;
+    for (ssize_t count; (count = recv(peer, bytes, sizeof bytes, 0)) > 0;) {
+      heard += static_cast<size_t>(count);
+      if (heardWhileLocked) continue;
+      usleep(2000);
+      const int file = OpenLocked(path, O_RDWR, LOCK_EX);
+      if (file >= 0 && LockFile(name).TryLock() == LockFile::kLocked) heardWhileLocked = heard;
+      if (file >= 0) close(file);
+    }
+    EXPECT_LT(OpenLocked(given, O_RDWR, LOCK_EX), 0) << "which is the lock of whoever started the program";
+    EXPECT_GT(heardWhileLocked, 0u);
+    EXPECT_LT(heardWhileLocked, kAll / 2);
+    EXPECT_EQ(heard, kAll);
+    int status;
+    waitpid(program, &status, 0);
+    EXPECT_EQ(status, 0);
+  });
+  EXPECT_EQ(ended.status, 0) << ended.errors;
 }
 
 TEST(UnhandledExceptions, AreToldBeforeTheEnd) {

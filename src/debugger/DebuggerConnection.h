@@ -208,6 +208,7 @@ class TCPSocketConnection : public DebuggerConnection, private TCPSocketDelegate
   void Listen() override { mWire->Listen(kPort); }
   void Close() override {
     SendWaiting();
+    mWire->ExpectNoMore();
     mWire->Close();
   }
   bool IsOpen() const override { return mWire->IsConnected(); }

@@ -802,5 +802,23 @@ TEST(UnitTest, RunsTheNewestFirst) {
   });
   EXPECT_EQ(ended.errors, "Sizes (width == 3:12)\n" + std::string(254, 'x') + "\n000000FF\n");
 }
+
+// It may keep the connection, and the application still ends at once.
+TEST(DebuggerConnection, ExpectsNoMoreOnceItIsClosed) {
+  Debugger debugger;
+  Ear ear;
+  const SmartRef<DebuggerConnection> connection = DebuggerConnection::New(debugger.address);
+  connection->AddDelegate(&ear);
+  connection->Connect();
+  PassUntil([&] { return connection->IsOpen(); });
+  connection->SendMessage("BREAK");
+  PassUntil([&] { return !SocketsHavePendingData(); });
+  EXPECT_EQ(debugger.Next(), "BREAK");
+  debugger.SendQuit();
+  PassUntil([&] { return ear.heard == "open QUIT()"; });
+  connection->Close();
+  EXPECT_FALSE(SocketsTryAgain());
+  EXPECT_EQ(debugger.Next(), "closed");
+}
 }  // namespace
 }  // namespace qz

@@ -1,5 +1,6 @@
 #include "network/RunIPCSocket.h"
 
+#include "files/FolderItemImp/FolderItemImp.h"
 #include "network/StreamMembers.h"
 #include "qzruntime/network/RunIPCSocket.h"
 #include "qzruntime/network/RuntimeSocketAccessors.h"
@@ -51,6 +52,17 @@ IPCSocket* SocketOf(RuntimeObject* object) {
 
 using Members = StreamMembers<SocketOf>;
 
+// What begins with the name of a volume is the language's form; all else is the system's, also a name alone.
+std::string SystemPathOf(const string& path) {
+  const std::string text(ConvertEncoding(path, kUTF8).Bytes());
+  const size_t colon = text.find(':');
+  const bool isSystemPath = colon == 0 || colon == text.npos || text.starts_with('/') ||
+                            !FolderItemImp::New(string(text.substr(0, colon + 1), kUTF8));
+  if (isSystemPath) return text;
+  const FolderItemRef item = FolderItemImp::New(string(text, kUTF8));
+  return item ? *item->SystemPath() : text + "/nowhere";  // which fails as its folder would, since that isn't there
+}
+
 void Begin(RuntimeObject* object, void (IPCSocket::*begin)()) {
   Object held(object);
   IPCSocket* socket = SocketOf(object);
@@ -61,7 +73,7 @@ void Begin(RuntimeObject* object, void (IPCSocket::*begin)()) {
     return fields->manager->IPCSocketError(socket, kInvalidStateError);
   }
   fields->lastError = 0;
-  socket->SetPipeName(std::string(ConvertEncoding(string(fields->path), kUTF8).Bytes()));
+  socket->SetPipeName(SystemPathOf(string(fields->path)));
   (socket->*begin)();
 }
 }  // namespace

@@ -46,7 +46,7 @@ int32_t NetInit() {
 }
 bool IsNetInitialized() { return isInitialized; }
 
-static bool HandAllOver() {  // answers whether a peer takes what is left
+bool NetTerm() {
   bool isDelivering = false;
   for (SocketCore* each : Sockets()) {
     each->HandOver();
@@ -54,11 +54,11 @@ static bool HandAllOver() {  // answers whether a peer takes what is left
   }
   return isDelivering;
 }
-void NetTerm(void (*prepareToWait)()) {
+void FinishSending(void (*prepareToWait)()) {
   using namespace std::chrono_literals;
   const Clock::Span end = Clock::Now() + 5s;
-  if (HandAllOver()) prepareToWait();
-  while (Clock::Now() < end && HandAllOver()) SleepUntil(Clock::Now() + 10ms);
+  if (NetTerm()) prepareToWait();
+  while (Clock::Now() < end && NetTerm()) SleepUntil(Clock::Now() + 10ms);
 }
 
 void FollowAll() {

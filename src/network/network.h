@@ -6,8 +6,10 @@
 namespace qz {
 int32_t NetInit();
 bool IsNetInitialized();
-// Sends what was written and still waits, for some seconds at most, and not to a peer that takes nothing.
-void NetTerm(void (*prepareToWait)());
+// The end. NetTerm frees the ports, and hands the system what it takes at once; it answers whether a peer still takes
+// more. For that, FinishSending waits some seconds at most.
+bool NetTerm();
+void FinishSending(void (*prepareToWait)());
 void SerialShutdown();  // closes the ports
 
 // For the main loop. Busy code gives time only to sockets without a language object, whatever the last wait has told.

@@ -28,6 +28,7 @@
 #include <vector>
 
 #include "application/eventPump.h"
+#include "files/FolderItemImp/FolderItemImp.h"
 #include "network/MemoryManager.h"
 #include "network/NetworkUtilities.h"
 #include "network/RunIPCSocket.h"
@@ -588,7 +589,7 @@ TEST_F(Sockets, TellALossOnceWhateverIsSaidAfterwards) {
 
 TEST_F(LocalSockets, SayTheirLastWordsWhenTheyClose) {
   auto connectAnew = [](RuntimeObject* socket) { SocketListen(socket); };
-  auto end = [](RuntimeObject*) { NetTerm([] {}); };  // of the application
+  auto end = [](RuntimeObject*) { FinishSending([] {}); };  // of the application
   for (const std::string& words : {std::string("goodbye"), std::string(20 << 20, 'x')})
     for (bool isLocal : {false, true})
       for (auto close : {isLocal ? IPCSocketClose : socketClose, isLocal ? IPCSocketListen : SocketDisconnect,
@@ -649,6 +650,71 @@ TEST_F(LocalSockets, HearOutPeersThatStillSend) {
   }
 }
 
+// What the peers do that were called, once the application has closed the connection.
+TEST_F(Sockets, LeaveServersThatStillSend) {
+  const Peer listener(::socket(AF_INET, SOCK_STREAM, 0));
+  const sockaddr_in here = HereAt(0);
+  ASSERT_EQ(bind(listener.descriptor, reinterpret_cast<const sockaddr*>(&here), sizeof here), 0);
+  ASSERT_EQ(listen(listener.descriptor, 100), 0);
+  sockaddr_in bound;
+  socklen_t size = sizeof bound;
+  getsockname(listener.descriptor, reinterpret_cast<sockaddr*>(&bound), &size);
+  const auto connectAnew = [&](const Object& socket) {
+    Connect(socket, ntohs(bound.sin_port));
+    EXPECT_TRUE(Until([&] { return SocketIsConnected(socket.get(), 0); }));
+    return accept(listener.descriptor, nullptr, nullptr);
+  };
+
+  const std::string commands(40'000, 'x');
+  struct {
+    const char* name;
+    std::string said, answer;  // that one again and again, each half second
+    int longest;               // seconds until it is left
+    int shortest = 0;
+  } cases[] = {{"device", "start", "12.5\n", 3},
+               {"radio that nobody asked", "", std::string(10'000, 'x'), 0},
+               {"download", "GET /", std::string(1 << 20, 'x'), 1},
+               {"thousands of commands", commands, "ok\n", 31, 10}};
+  for (const auto& c : cases)
+    for (const bool isAnswered : {true, false}) {
+      SCOPED_TRACE(testing::Message() << c.name << (isAnswered ? " answered" : ""));
+      const Object socket = Make(TCPSocketClass());
+      const Peer peer(connectAnew(socket));
+      const int yes = 1;  // or the system waits for longer than the clock does
+      setsockopt(peer.descriptor, IPPROTO_TCP, TCP_NODELAY, &yes, sizeof yes);
+      Clock::Test clock(Clock::Now());
+      const auto answer = [&] {
+        (void)!send(peer.descriptor, c.answer.data(), c.answer.size(), MSG_NOSIGNAL | MSG_DONTWAIT);
+      };
+      Write(socket, c.said);
+      if (isAnswered) answer();
+      EXPECT_TRUE(Until([&] { return !isAnswered || SocketBytesAvailable(socket.get(), 0) > 0; }));
+      socketClose(socket.get());
+      int halves = 0;
+      for (; SocketsTryAgain() && halves < 100; ++halves) answer(), PassFor(500ms);
+      EXPECT_LE(halves, 2 * c.longest);
+      EXPECT_GE(halves, 2 * c.shortest);
+      std::string heard(c.said.size(), ' ');
+      EXPECT_EQ(recv(peer.descriptor, heard.data(), heard.size(), MSG_WAITALL), static_cast<ssize_t>(c.said.size()));
+      EXPECT_EQ(heard, c.said);
+    }
+
+  const auto countOpen = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}); };
+  const auto before = countOpen();
+  std::vector<std::unique_ptr<Peer>> peers;  // who keep their connections
+  for (int i = 0; i < 60; ++i) {             // without passes
+    const Object socket = Make(TCPSocketClass());
+    Connect(socket, ntohs(bound.sin_port));
+    while (!SocketIsConnected(socket.get(), 0)) socketPoll(socket.get());
+    peers.push_back(std::make_unique<Peer>(accept(listener.descriptor, nullptr, nullptr)));
+    EXPECT_EQ(send(peers.back()->descriptor, "header", 6, 0), 6);
+    Write(socket, "GET /");
+    while (SocketBytesAvailable(socket.get(), 0) == 0) socketPoll(socket.get());
+    socketClose(socket.get());
+  }
+  EXPECT_LT(countOpen() - before, 60 + 20);
+}
+
 // None of them may hold up the end of the application, or live on in it for ever.
 TEST_F(Sockets, LeavePeersThatTakeNothing) {
   Clock::Test clock(Clock::Now());
@@ -659,7 +725,7 @@ TEST_F(Sockets, LeavePeersThatTakeNothing) {
   Write(socket, std::string(30 << 20, 'x'));
   const auto timeToEnd = [] {
     const Clock::Span begin = Clock::Now();
-    NetTerm([] {});
+    FinishSending([] {});
     return Clock::Now() - begin;
   };
   EXPECT_LT(timeToEnd(), 6s);
@@ -1174,12 +1240,19 @@ TEST_F(Sockets, PreferClientsToThoseWhoTakeNothing) {
     Write(each, std::string(30 << 20, 'x'));
     socketClose(each.get());
   }
-  EXPECT_TRUE(SocketsTryAgain()) << "it is still sent";
-  Peer next(ConnectTo(port));
+  Peer early(ConnectTo(port));
   rlimit limit;
   getrlimit(RLIMIT_NOFILE, &limit);
   rlimit few = {static_cast<rlim_t>(dup(0)), limit.rlim_max};
   close(static_cast<int>(few.rlim_cur));
+  setrlimit(RLIMIT_NOFILE, &few);
+  char byte;
+  const bool isTurnedAway = Until([&] { return recv(early.descriptor, &byte, 1, MSG_DONTWAIT) == 0; });
+  setrlimit(RLIMIT_NOFILE, &limit);
+  ASSERT_TRUE(isTurnedAway && SocketsTryAgain()) << "what is still sent goes on";
+  Clock::Test clock(Clock::Now());
+  PassFor(6s);
+  Peer next(ConnectTo(port));
   setrlimit(RLIMIT_NOFILE, &few);
   EXPECT_TRUE(Until([&] { return CountConnections(server) == 1; }));
   setrlimit(RLIMIT_NOFILE, &limit);
@@ -1465,6 +1538,38 @@ TEST_F(LocalSockets, MeetAtAPath) {
     EXPECT_EQ(logs[socket.get()], "error106 ") << wrong;
     EXPECT_TRUE(IPCSocketHadError(socket.get()));
   }
+}
+
+TEST_F(LocalSockets, TakeBothFormsOfAPath) {
+  const std::string before = std::filesystem::current_path();
+  std::filesystem::current_path(folder.path());
+  const auto inLanguageForm = [](const std::string& systemPath) {
+    return std::string(FolderItemImp::NewFromSystemPath(systemPath)->GetAbsolutePath().Bytes());
+  };
+  struct {
+    std::string listener, client, file;
+  } cases[] = {{inLanguageForm(path), path, "meeting"},
+               {path, inLanguageForm(path), "meeting"},
+               {inLanguageForm(folder / "at 9:30"), folder / "at 9:30", "at 9:30"},
+               {"meeting", path, "meeting"},
+               {"at 9:30", folder / "at 9:30", "at 9:30"},
+               {":meeting", "./:meeting", ":meeting"}};
+  for (const auto& c : cases) {
+    const Object listener = MakeAt(c.listener), client = MakeAt(c.client);
+    IPCSocketListen(listener.get());
+    EXPECT_TRUE(std::filesystem::exists(folder / c.file)) << c.listener;
+    IPCSocketConnect(client.get());
+    EXPECT_TRUE(Until([&] { return IPCSocketIsConnected(listener.get(), 0); })) << c.listener << ", " << c.client;
+    IPCSocketClose(client.get()), IPCSocketClose(listener.get());
+  }
+  for (const char* nowhere : {"/no folder/meeting", "Linux:no folder:meeting"})
+    for (const auto begin : {IPCSocketListen, IPCSocketConnect}) {
+      const Object socket = MakeAt(nowhere);
+      begin(socket.get());
+      EXPECT_EQ(logs[socket.get()], "error103 ") << nowhere;
+    }
+  EXPECT_EQ(folder.Count(), 0);
+  std::filesystem::current_path(before);
 }
 
 TEST_F(LocalSockets, ShareTurnsWithOthersThatReceive) {

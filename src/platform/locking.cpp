@@ -8,6 +8,8 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 
@@ -87,6 +89,16 @@ bool IsLockedAlone(int descriptor) {
   return flock(descriptor, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK && !IsLockedByReaders(descriptor);
 }
 bool IsPassedOver(int descriptor) { return flock(descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; }
+
+// A lock that came from whoever started it isn't its own. Such a descriptor has outlived an exec(), so it lacks the
+// flag.
+void FreeLocks() {
+  std::error_code error;
+  for (const auto& each : std::filesystem::directory_iterator("/proc/self/fd", error)) {
+    const int descriptor = atoi(each.path().filename().c_str());
+    if (fcntl(descriptor, F_GETFD) & FD_CLOEXEC) flock(descriptor, LOCK_UN);
+  }
+}
 
 bool IsSameFile(const struct stat& a, const struct stat& b) { return a.st_ino == b.st_ino && a.st_dev == b.st_dev; }
 

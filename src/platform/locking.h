@@ -41,6 +41,8 @@ bool IsLockedAlone(int descriptor);
 
 bool IsPassedOver(int descriptor);  // whether others have what OpenLocked answered for LOCK_EX locked
 
+void FreeLocks();  // all that this process has taken: it ends, but not at once
+
 bool IsSameFile(const struct stat& a, const struct stat& b);
 bool IsInside(const std::string& folder, const struct stat& outer);  // or it is that folder; by whatever path
 bool Names(const std::string& path, int descriptor);  // whether the open file is the one there; links are followed

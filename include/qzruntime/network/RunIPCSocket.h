@@ -1,5 +1,6 @@
 /* IPCSocket: a connection between two processes of this machine, who meet at a path. One listens there and becomes the
- * connection to its first client. LastErrorCode has the numbers of the other sockets. */
+ * connection to its first client. Path is the system's, or a FolderItem's AbsolutePath. LastErrorCode has the numbers
+ * of the other sockets. */
 #pragma once
 #include "qzruntime/abi.h"
 
