@@ -710,6 +710,27 @@ TEST_F(DataControls, GoOnWhenARefusedChangeIsTakenBack) {
   EXPECT_EQ(Row(), 2);
 }
 
+TEST_F(DataControls, StoreWhatAProgramCorrects) {
+  Show();
+  std::string typed = "1,5";  // in a field of its own
+  handlers["validate"] = [&] {
+    const Object rows = Object::Adopt(DataControlGetCursor(bar.get()));
+    cursorFieldStringValueSetter(Object::Adopt(cursorGetFieldByName(rows.get(), string("id").storage())).get(), 0,
+                                 string(typed, kASCII).storage());
+    return 0;
+  };
+  Type(Field("name"), "Anna");
+  for (int i = 0; i < 2; ++i) {
+    DataControlMoveNext(bar.get());
+    EXPECT_EQ(Row(), 1);
+    EXPECT_EQ(Error(), 2003);
+  }
+  typed = "15";
+  DataControlMoveNext(bar.get());
+  EXPECT_EQ(Row(), 2);
+  EXPECT_EQ(Stored("name", 15), "Anna");
+}
+
 TEST_F(DataControls, WriteAChangeOnce) {
   Show();
   const Object name = Field("name");

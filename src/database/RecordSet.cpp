@@ -421,6 +421,12 @@ void Change(RecordSet& set, int32_t column, const string& text, bool isNull) {
   change->isNull = isNull;
 }
 
+bool GiveUp(RecordSet& set) {
+  const bool isRefused = std::exchange(set.isRefused, 0);
+  if (isRefused) Forget(set.changes);
+  return isRefused;
+}
+
 string TextIn(RecordSet& set, int32_t column) {
   if (set.isEOF || set.isBOF || !set.cursor) return {};
   if (const fieldEdit* change = ChangeOf(set, column)) {
@@ -483,7 +489,7 @@ QZ_EXPORT RuntimeObject* cursorGetFieldByIndex(RuntimeObject* object, int32_t in
 QZ_EXPORT void cursorEdit(RuntimeObject* object) {
   RecordSet& set = SetOf(object);
   Begin(set, BeginEdit);
-  if (std::exchange(set.isRefused, 0)) Forget(set.changes);
+  GiveUp(set);
   set.isEditing = set.cursor != nullptr;
   if (auto edit = Offered(set, &KOVAdbCursorDefinition::edit)) edit(set.cursor);
   if (set.owner) EndEdit(*Instance<Database>(set.owner));

@@ -48,6 +48,7 @@ string NameOf(RecordSet& set, int32_t column);
 int32_t FindColumn(RecordSet& set, const string& name);  // -1: there is none
 uint8_t TypeAt(RecordSet& set, int32_t column);          // or else of the row's value; kDBNull: nobody knows
 void Change(RecordSet& set, int32_t column, const string& text, bool isNull = false);  // in edit mode
+bool GiveUp(RecordSet& set);  // what the last Update was refused for: what is set from now on counts. False: nothing
 
 // The bytes of a DatabaseField, when its column has one of these types.
 string BytesIn(RuntimeObject* field, std::initializer_list<int32_t> types);

@@ -201,7 +201,7 @@ bool Records::Update() {
   if (!IsHere()) return true;                  // what a program has begun elsewhere, it has to end
   if (Set()->isRefused) Set()->isEditing = 0;  // given up, until there is another Edit
   cursorUpdate(set_.get());
-  return !Set()->isRefused;
+  return !GiveUp(*Set());
 }
 
 bool Records::Delete() {

@@ -462,7 +462,12 @@ bool LosesDigits(const string& text) {
   rest.remove_prefix(std::min(rest.find_first_not_of(" \t\r\n"), rest.size()));
   if (rest.starts_with('-') || rest.starts_with('+')) rest.remove_prefix(1);
   size_t read = takeDigits();
-  if (rest.starts_with('.')) rest.remove_prefix(1), read += takeDigits();
+  if (rest.starts_with('.')) {
+    rest.remove_prefix(1), read += takeDigits();
+  } else if (read && rest.starts_with(',')) {  // "12,00" is 12 wherever it was written, unlike "12,000"
+    const size_t end = std::min(rest.find_first_not_of('0', 1), rest.size());
+    if (end > 1 && end != 4) rest.remove_prefix(end);
+  }
   if (read) rest.remove_prefix(ExponentAt(rest).size), rest = rest.substr(0, rest.find('('));
   return HasDigitsBeforeWords(rest);
 }

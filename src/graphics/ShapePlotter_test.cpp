@@ -137,6 +137,24 @@ TEST(ShapePlotter, LeavesSlantedSidesOfFiguresWhereTheyAre) {
   EXPECT_NEAR(darkness(4, 5), 0.5, 0.02) << "what is thin neither grows nor goes";
 }
 
+TEST(ShapePlotter, MovesSidesOfFiguresOnlyAsAWhole) {
+  const Canvas canvas;
+  const auto darkness = [&](int32_t x, int32_t y) { return 1 - (canvas.At(x, y) & 0xFF) / 255.0; };
+  canvas.Draw(NewFigure({{0, 6.8}, {4, 6.5}, {8, 6.5}, {12, 6.8}, {12, 12}, {0, 12}}));
+  EXPECT_NEAR(darkness(6, 6), 0.5, 0.1) << "the top of a curve has no dent";
+
+  const Object flag = NewFigure({{4.5, 8.5}, {4.5, 3.5}, {8.5, 5}, {4.5, 6.5}});  // its pole leads down and back
+  As<Object2D>(flag).border = 1;
+  As<Object2D>(flag).borderWidth = 3;
+  canvas.Draw(flag);
+  for (int32_t x = 0; x < kSide; ++x) EXPECT_LT(darkness(x, 0), 0.15) << x;
+
+  const Object triangle = NewFigure({{1.5, 1.5}, {10.5, 1.5}, {1.5, 10.5}});
+  As<Object2D>(triangle).border = As<Object2D>(triangle).borderWidth = 1;
+  canvas.Draw(triangle);
+  for (int32_t x = 3; x < 9; ++x) EXPECT_GT(darkness(x, 11 - x), 0.8) << "a gap beside its border";
+}
+
 TEST(ShapePlotter, TakesPercentagesAsOpacityWhereThatExists) {
   const Object rect = NewRect(RectShapeClass(), 6, 6, 6, 4);
   const Canvas smooth, old(true);

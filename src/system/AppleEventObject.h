@@ -23,8 +23,7 @@ RuntimeObject* NewDescriptorObject(ObjectDefinition* itsClass, AEDesc descriptor
 RuntimeObject* NewAppleEventObject(const AppleEvent& event, AppleEvent& reply);
 void LoseReply(RuntimeObject* event);
 
-// Text in the system's encoding where that holds it, otherwise in UTF-16. Bytes without an encoding stay as they are,
-// unless they are a text in UTF-8.
+// Text in the system's encoding where that holds it, otherwise in UTF-16. Bytes without an encoding travel as they are.
 AEDesc TextDescriptor(const string& text);
 string TextIn(const AEDesc& desc);
 

@@ -100,7 +100,7 @@ TEST(AppleEvent, KeepsEveryText) {
   // Bytes without an encoding: a text in UTF-8, and packed data.
   appleEventSetStringParam(event.get(), Text("text"), Text(elsewhere, kUnknownEncoding));
   EXPECT_EQ(TakeUTF8(appleEventGetStringParam(event.get(), Text("text"))), elsewhere);
-  for (std::string_view data : {"\x80\xFF\xC3"sv, "\0\2\xC3\xA9"sv, "caf\x8E"sv, "caf\xC3"sv}) {
+  for (std::string_view data : {"\x80\xFF\xC3"sv, "\0\2\xC3\xA9"sv, "caf\x8E"sv, "caf\xC3"sv, "\xC3\xB5H@"sv}) {
     appleEventSetStringParam(event.get(), Text("text"), Text(data, kUnknownEncoding));
     EXPECT_EQ(Take(appleEventGetStringParam(event.get(), Text("text"))), data);
   }

@@ -124,7 +124,7 @@ void AtsuEditControl::SetAlignment(int32_t alignment) {
     edit_.SetScrollPosition(alignment == kAlignCenter ? most / 2 : alignment == kAlignRight ? most : 0, true);
   }
   // What is too long for one line shows as if it had been set now, but to whoever types there his caret.
-  const bool isTyping = GetFocusPane() == this && !HasSelection();
+  const bool isTyping = GetFocusPane() == this && !HasSelection() && (edit_.SelEnd() || toldText_.isTelling);
   if (!isMultiline_) reveal_ = isTyping ? edit_.SelEnd() : alignment == kAlignRight ? edit_.GetTextLength() : 0;
   ContentChanged();
 }

@@ -185,6 +185,7 @@ class AtsuEditControl final : public EditControl, private ScrollerDelegate {
     int32_t GetAlignmentRange(int32_t start, int32_t length) override;
     void SetAlignmentRange(int32_t start, int32_t length, int32_t alignment) override;
     void StyleRunsChanged() override;
+    void HasBegunAnew() override { edit_.ForgetHistory(); }
     std::unique_ptr<StyledTextImp> Copy() override { return edit_.CopyRuns(Text()); }
     string Text() override;
     void SetText(const string& text) override;

@@ -194,6 +194,7 @@ bool AtsuEditControl::ShowsEnd() {
 }
 
 void AtsuEditControl::SetScrollPosX(int32_t x) {
+  if (!isMultiline_) reveal_.reset();
   if (x == GetScrollPosX()) return;
   edit_.SetScrollPosition(x, true);
   ContentChanged();

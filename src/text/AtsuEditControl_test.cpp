@@ -589,7 +589,7 @@ TEST_F(Editors, StayQuickInTextsOfDirectionMarks) {
       area->HandleUnicodeInput('x', 0, 0);
       Owner()->RefreshWindow();
     }
-    EXPECT_LT((Clock::Now() - before) / kKeys, 300ms) << place;  // ten times what it takes without the sanitizers
+    EXPECT_LT((Clock::Now() - before) / kKeys, 1s) << place;  // a fifth of that with the sanitizers
   }
 }
 

@@ -249,6 +249,7 @@ void CopyStyledText(RuntimeObject* from, RuntimeObject* to) {
     if (const int32_t alignment = source->GetAlignmentRange(start, end - start))
       StyledTextSetAlignment(to, i, alignment);
   }
+  target->HasBegunAnew();
   target->StyleRunsChanged();
 }
 

@@ -67,6 +67,9 @@ class StyledTextImp {
   // the window: nothing of this object is touched afterwards.
   virtual void StyleRunsChanged() {}
 
+  // Another text has taken the place of all of it: nothing from before comes back by Undo.
+  virtual void HasBegunAnew() {}
+
   // A store of its own with the same runs, for a StyledText that goes on without this one.
   virtual std::unique_ptr<StyledTextImp> Copy() = 0;
 

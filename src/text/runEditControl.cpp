@@ -193,6 +193,7 @@ QZ_EXPORT stringStorage* editTextGetter(RuntimeObject* field, intptr_t) {
   return (pane ? pane->GetText(kUTF8) : EditField(field)->text.WithoutEditor()).Detach();
 }
 QZ_EXPORT void editTextSetter(RuntimeObject* field, intptr_t, stringStorage* text) {
+  EditField(field)->endsWithReturn = 0;
   EditField(field)->text.Assign(string(text), EditorOf(field));
 }
 

@@ -46,7 +46,8 @@ QZ_EXPORT void editTextSetter(RuntimeObject* field, intptr_t parameter, stringSt
 QZ_EXPORT void editSetString(RuntimeObject* field, stringStorage* text);
 
 /* At the end, which comes into sight if it was before. Beyond LimitText the beginning of the text goes. What a socket
- * or a file brings in pieces can be cut anywhere, within letters and between the CR and the LF of a line end. */
+ * or a file brings in pieces can be cut anywhere, within letters and line ends: an LF that comes first, after a CR that
+ * came last, is no line of its own. */
 QZ_EXPORT void editAppendText(RuntimeObject* field, stringStorage* text);
 
 /* The style of all the text as data of the type "styl", as the clipboard has it. With the field's text it fills another
