@@ -384,6 +384,11 @@ TEST_F(WindowControls, AreOneGroupOfRadioButtonsInEachFrame) {
       {"answers", {both, first, second}, {{rows[0]}, {rows[1]}, {rows[2]}}, "aab"},
       {"questions", {both, first, second}, {{rows[0]}, {right[0]}, {rows[1]}, {right[1]}}, "aabb"},
       {"an answer that isn't offered", {both}, {{rows[0]}, {rows[1], false}, {rows[2]}}, "aab"},
+      {"captions with more room than their frame",
+       {{5, 5, 65, 60}, {65, 5, 125, 60}},
+       {{rows[0]}, {rows[1]}, {rows[2]}, {rows[3]}},
+       "aabb"},
+      {"close together", {both}, {{{8, 10, 28, 90}}, {{26, 10, 46, 90}, false}, {{44, 10, 64, 90}}}, "aaa"},
       {"answers, and a page for later", {first, second}, {{rows[0]}, {rows[1]}, {rows[0], false}}, "aaa"},
   };
   for (ObjectDefinition* shape : {RectangleClass(), RoundRectClass()}) {

@@ -459,6 +459,13 @@ TEST_F(CellEditing, ReplacesATextThatItsHandlerHasPutThere) {
   const Object* field = nullptr;
   auto put = [&] { editTextSetter(field->get(), 0, Text("=A1").storage()); };
   auto start = [&](int32_t at) { editSelStartSetter(field->get(), 0, at); };
+  const auto inField = [&](std::function<void()> act) {
+    return [&field, this, act] {
+      const Object active = Active();
+      field = &active;
+      act();
+    };
+  };
   const std::pair<std::function<void()>, const char*> cases[] = {
       {put, "7"},
       {[&] { put(), start(3); }, "=A17"},  // the caret is where the handler wants it
@@ -466,15 +473,17 @@ TEST_F(CellEditing, ReplacesATextThatItsHandlerHasPutThere) {
       {[&] { put(), start(1), editSelLengthSetter(field->get(), 0, 2); }, "=7"},
       {[&] { start(1), put(); }, "7"}};
   for (const auto& [act, text] : cases) {
-    when["Got"] = [&] {
-      const Object active = Active();
-      field = &active;
-      act();
-    };
+    when["Got"] = inField(act);
     Edit(2);
     Type("7\r");
     EXPECT_EQ(Cell(2, 1), text) << &act - &cases[0].first;
   }
+
+  when["Got"] = inField(put);
+  when["Text"] = inField([&] { start(3); });  // as one that writes all in capitals
+  Edit(2);
+  Type("7\r");
+  EXPECT_EQ(Cell(2, 1), "7");
 }
 
 TEST_F(CellEditing, KeepsWhatIsMeantForOneCellToThat) {
@@ -536,6 +545,10 @@ TEST_F(CellEditing, GoesBackOnce) {
     when["Action"] = [&] { listEditCell(list.get(), 2, 1); };
     Clock::SkipTo(Clock::Now() + 2s);
     EXPECT_EQ(Click(2, 40), "Action2,1 Lost2,1 Change Got2,1 ");
+    Clock::SkipTo(Clock::Now() + 2s);
+    when["Action"] = [&] { listEditCell(list.get(), 2, 1); };
+    Click(4, 40);
+    EXPECT_EQ(SelectedRows(), "2") << "not the row that was clicked";
     Clock::SkipTo(Clock::Now() + 2s);
     EXPECT_EQ(Click(2, 40), "Action2,1 Lost2,1 Change Got2,0 ") << "now it agrees";
   }

@@ -26,6 +26,7 @@ bool RuntimeListbox::HandleRowClick(int32_t row, int x, int y) {
   if (click.result || hold.IsClosing()) return true;
   row = FindRow(id, row);
   if (row < 0) return true;
+  if (!IsContextualClick() && editor_ && editor_->HasGoneBack()) return true;  // from this click, which has ended it
   const Point mouse{ToCoordinate(y), ToCoordinate(x)};
   return !IsContextualClick() && !IsBound() &&
          (PressCheckBox(row, place->column, mouse) || PressTriangle(row, mouse) ||

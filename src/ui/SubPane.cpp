@@ -1,6 +1,7 @@
 #include "ui/SubPane.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 #include "controls/RuntimeControl.h"
@@ -509,54 +510,75 @@ void SubPane::ScrollRect(const Rect& rect, int dh, int dv) {
 void InvalidateFocus() { SetFocusPane(nullptr); }
 
 namespace {
+int64_t AreaOf(const Rect& rect) { return int64_t{rect.right - rect.left} * (rect.bottom - rect.top); }
+
+// By its mark: captions often have more room than their frame.
+bool IsMarkIn(const SubPane* radio, const SubPane* shape) {
+  const Rect& bounds = radio->Bounds();
+  const int16_t middle = ToCoordinate((bounds.top + bounds.bottom) / 2);
+  return PtInRect({middle, ToCoordinate(std::min(bounds.left + 8, (bounds.left + bounds.right) / 2))}, shape->Bounds());
+}
+
+// Rows that stand close together overlap a little.
+bool IsInPlaceOf(const SubPane* radio, const SubPane* other) {
+  const Rect both = SectRect(radio->Bounds(), other->Bounds());
+  return (both.bottom - both.top) * 4 > other->Height();
+}
+
 // The radio buttons that a shape is drawn around. Hidden ones belong to them; but where one lies over another that is
 // seen, they are on another page of the program's.
 std::vector<const SubPane*> RadiosIn(const SubPane* shape) {
   std::vector<const SubPane*> seen, hidden;
   for (const SubPane* each : shape->GetParent()->Children())
     if (each->IsRadioButton() && !each->IsClosing() && each->TabPanelIndex() == shape->TabPanelIndex() &&
-        InRect(each->Bounds(), shape->Bounds()))
+        IsMarkIn(each, shape))
       (each->IsVisible() ? seen : hidden).push_back(each);
   if (!shape->IsVisible()) return hidden;
   const bool isOtherPage = std::ranges::any_of(hidden, [&](const SubPane* each) {
-    return std::ranges::any_of(
-        seen, [&](const SubPane* over) { return !EmptyRect(SectRect(each->Bounds(), over->Bounds())); });
+    return std::ranges::any_of(seen, [&](const SubPane* over) { return IsInPlaceOf(each, over); });
   });
   if (!isOtherPage) seen.insert(seen.end(), hidden.begin(), hidden.end());
   return seen;
 }
 
 // One that is drawn around several, unlike the coloured row behind a single one.
-bool IsFrameOf(const SubPane* radio, const SubPane* shape) {
-  if (!shape->IsFrame() || shape->IsClosing() || !InRect(radio->Bounds(), shape->Bounds())) return false;
-  const std::vector<const SubPane*> framed = RadiosIn(shape);
+using Frames = std::map<const SubPane*, std::vector<const SubPane*>>;  // what is in each, while one button is turned on
+bool IsFrameOf(const SubPane* radio, const SubPane* shape, Frames& frames) {
+  if (!shape->IsFrame() || shape->IsClosing() || !IsMarkIn(radio, shape)) return false;
+  const auto [found, isNew] = frames.try_emplace(shape);
+  if (isNew) found->second = RadiosIn(shape);
+  const std::vector<const SubPane*>& framed = found->second;
   return framed.size() > 1 && std::ranges::find(framed, radio) != framed.end();
 }
 
 // The innermost pane that has the radio button in it, as its parent or, where that was made later, only around it. What
 // is hidden over a button that is seen, such as a message for later, has nothing to do with it.
-SubPane* GroupOf(const SubPane* radio) {
+SubPane* GroupOf(const SubPane* radio, Frames& frames) {
   SubPane* group = radio->GetParent();
   auto isAround = [&](const SubPane* each) {  // a panel has only what is on its pages
-    return (each->ShownPage() < 0 && each->CanContain(radio, radio->IsVisible(), true)) || IsFrameOf(radio, each);
+    return (each->ShownPage() < 0 && each->CanContain(radio, radio->IsVisible(), true)) ||
+           IsFrameOf(radio, each, frames);
   };
-  auto isSmaller = [&](const Rect& each, const Rect& other) {  // rows are often as wide as what they lie in
-    return SmallerRect(each, other) || (InRect(each, other) && each != other);
+  auto isInner = [](const SubPane* each, const SubPane* other) {  // rows are often as wide as what they lie in
+    const Rect &inner = each->Bounds(), &outer = other->Bounds();
+    if (each->IsFrame() || other->IsFrame()) return AreaOf(inner) <= AreaOf(outer);  // of two cards the upper one
+    return SmallerRect(inner, outer) || (InRect(inner, outer) && inner != outer);
   };
   for (SubPane* each : radio->GetParent()->Children())
-    if (isAround(each) && (group == radio->GetParent() || isSmaller(each->Bounds(), group->Bounds()))) group = each;
+    if (isAround(each) && (group == radio->GetParent() || isInner(each, group))) group = each;
   return group;
 }
 }  // namespace
 
 void RadioBehaviour(SubPane* radio) {
   if (!radio->GetParent()) return;
-  SubPane* const group = GroupOf(radio);
+  Frames frames;
+  SubPane* const group = GroupOf(radio, frames);
   std::vector<WeakPointer<SubPane>> others;  // one that turns off may tell the application, which closes others
   for (SubPane* around : {group->GetParent(), group})
     for (SubPane* each : around ? around->Children() : std::vector<SubPane*>())
       if (each != radio && !each->IsClosing() && each->TabPanelIndex() == radio->TabPanelIndex() &&
-          GroupOf(each) == group)
+          GroupOf(each, frames) == group)
         others.push_back(each);
   for (SubPane* each : others)
     if (each) each->ResetRadio();
