@@ -55,6 +55,7 @@ bool EventPump(bool mayWait) {
   const bool isThere = event != nullptr;
   if (event && FollowOpenMenu(*event)) event.reset();
   if (event && IsUserCancel(*event)) running.isStopped = running.number != 0;  // whoever lets events through
+  if (event && IsPress(*event)) running.hasNewInput = true;
   if (event) HandleWindowEvent(*event);
   if (event && !HandleMenuEvent(*event) && !HandleToolbarEvent(*event)) {
     int32_t answer = GetEventDispatcherTarget().SendEvent(*event);

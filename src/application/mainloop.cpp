@@ -141,18 +141,23 @@ void mainloop() {
 }
 
 bool ModalEvents(bool mayWait) {
-  if (CurrentThreadHandlesEvents()) ClearCommandStop();
-  const bool isStopped = running.isStopped;
+  const bool takesEvents = CurrentThreadHandlesEvents();
+  if (takesEvents) ClearCommandStop();
+  const bool isStopped = running.isStopped && !std::exchange(running.knowsOfStop, false);  // "Really cancel?" "No"
   const bool goesOn = RunPassInside(mayWait);
-  running.isStopped = isStopped;  // what the user cancels here is a dialog
+  running.isStopped = isStopped;         // what the user cancels here is a dialog,
+  if (takesEvents) ForgetCommandStop();  // also where the loop of a timer or a thread has seen the key
   return goesOn;
 }
 
 void TakeWaitingInput() {
-  const bool takesIt = CurrentThreadHandlesEvents();
+  const bool takesIt = CurrentThreadHandlesEvents(), wasStopped = std::exchange(running.isStopped, false);
+  running.hasNewInput = false;
   if (takesIt) sharedWorkEnded = Clock::Now();  // so that the input comes first
   while (RunPassInside(false) && takesIt && isSharedWorkPutOff) {
   }
+  // Code that never ends, as a game's own main loop, would be stopped for ever: the user has gone on since.
+  running.isStopped |= wasStopped && !running.hasNewInput;
 }
 
 Clock::Span WorkBehindMenus() {

@@ -90,9 +90,10 @@ QZ_EXPORT void EnableAutoWaitCursor() { --busyCursor.disabled; }
 
 void CheckCommandStop() { commandStop |= CheckEventQueueForUserCancel(); }
 void ClearCommandStop() { running.isStopped |= std::exchange(commandStop, false) && running.number; }
+void ForgetCommandStop() { commandStop = false; }
 bool HasCommandStop() { return commandStop || running.isStopped; }
 bool IsCommandStop(char character, int, int modifiers) { return character == '.' && modifiers & kCommandKey; }
-QZ_EXPORT uint8_t getUserCancelled() { return HasCommandStop(); }
+QZ_EXPORT uint8_t getUserCancelled() { return running.knowsOfStop = HasCommandStop(); }
 
 QZ_EXPORT int32_t RuntimeTicks() { return static_cast<int32_t>(Clock::Ticks()); }
 QZ_EXPORT double RuntimeMicroseconds() {

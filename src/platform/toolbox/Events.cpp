@@ -184,6 +184,10 @@ bool IsUserCancel(const SystemEvent& event) {
   return character == keychar::kEscape ||
          (character == '.' && event.Get<uint32_t>("kmod"_type).value_or(0) & kCommandKey);
 }
+bool IsPress(const SystemEvent& event) {
+  const uint16_t kind = ClassicKind(event);
+  return kind == kMouseDown || kind == kKeyDownEvent;
+}
 bool CheckEventQueueForUserCancel() {
   if (std::any_of(Queue().begin(), Queue().end(), [](const EventRef& event) { return IsUserCancel(*event); }))
     return true;

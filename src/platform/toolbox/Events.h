@@ -168,6 +168,7 @@ bool CheckEventQueueForUserCancel();  // Escape, or Command and a full stop, wai
 bool TakeBreakKey();                  // the old Control and c, which call the debugger, waited there
 
 bool IsUserCancel(const SystemEvent& event);  // Escape, or Command and a full stop
+bool IsPress(const SystemEvent& event);       // of any key or button
 
 // A classic event record is the older form of an event, without parameters.
 struct EventRecord {

@@ -26,6 +26,8 @@ struct RunningCode {
   bool saves = false;                  // wants codeEnds to be called
   bool firesTimer = false;             // it waits for a timer's Action
   bool isStopped = false;              // it has heard that the user wants it to stop: see ClearCommandStop
+  bool knowsOfStop = false;            // and the program has asked: a dialog that it shows now is its answer
+  bool hasNewInput = false;            // another key or a click came while it let events through
 
   // The exception that takes it away; null: none does. Only good for comparing.
   const void* Leaving() const {
@@ -50,7 +52,7 @@ class RunningEvent {
     running.around = running.innermost;
     running.wasOccupied = running.around && running.around->caught;
     running.raised = running.endsItself = running.isAbandoned = running.saves = running.firesTimer = false;
-    running.isStopped = false;
+    running.isStopped = running.knowsOfStop = false;
   }
   ~RunningEvent() {
     if (running.saves) codeEnds();

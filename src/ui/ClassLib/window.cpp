@@ -215,15 +215,15 @@ void Window::AllAboutToYield() {
     if (Window* window = Of(each)) windows.push_back(window);
   Hold hold(windows);
   for (SubPane* each : windows) static_cast<Window*>(each)->FollowModals();
-  bool hasAnyAppeared = false;
+  uint32_t newest = 0;  // of those that appear now
   for (SubPane* each : windows) {
     auto* window = static_cast<Window*>(each);
     if (!window->IsClosing()) window->ApplyPlace();
     if (window->IsClosing()) continue;
     const bool wasEarly = std::exchange(window->isEarly_, false);
     if (window->wanted_ && !IsWindowVisible(window->window_))
-      window->Appear(), hasAnyAppeared = true;
-    else if (window->wanted_ && wasEarly && hasAnyAppeared && isUserHere)
+      window->Appear(), newest = std::max(newest, window->opened_);
+    else if (window->wanted_ && wasEarly && newest && newest < window->opened_ && isUserHere)
       qz::SelectWindow(window->window_);  // which takes the keys
     if (window->isActiveBehind_ && !window->IsClosing() && window->TakesInput()) {
       window->isActiveBehind_ = false;
