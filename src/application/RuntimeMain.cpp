@@ -1,5 +1,7 @@
 #include "application/RuntimeMain.h"
 
+#include <unistd.h>
+
 #include <cstdlib>
 #include <utility>
 
@@ -99,13 +101,17 @@ void StopServices() {
 
 // Last of all, since it may take seconds: by now the program can be started again. The session waits for it, and then
 // ends the X server.
+pid_t process;
 void EndProcess() {
-  FinishSending(FreeLocks);
+  FinishSending([] {
+    if (getpid() == process) FreeLocks();  // a child of fork() shares them
+  });
   LeaveSession();
 }
 }  // namespace
 
 QZ_EXPORT void RuntimeInit() {
+  process = getpid();
   atexit(EndProcess);
   StopAtShutdown(StopServices);
   ShutDownAtExit();

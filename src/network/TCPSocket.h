@@ -109,7 +109,7 @@ class TCPSocket final : public SocketCore {
   size_t CountUnsent() const;  // bytes that haven't left this machine
   size_t FollowUnsent();       // the same, and notes when there are fewer
   bool MayGoOn() const;        // the peer may still be sending, and not have read yet what it was told last
-  bool HasOnlyAsked() const;   // a server, and not told it thousands of things
+  bool HasOnlyAsked() const;   // a server, and it has answered all commands but one
   void LeaveTheRest();
   static void KeepFewThatAsked();
   static bool DropOneThatLeaves();  // for its descriptor; false: there is none
@@ -137,6 +137,7 @@ class TCPSocket final : public SocketCore {
   std::optional<Clock::Span> heardAt_;  // when the peer last said something; none: it hasn't, or won't any more
   size_t left_ = 0;                     // as FollowUnsent last saw it
   size_t owed_ = 0;                     // bytes that the peer was told, less those that it said, until the end
+  size_t owedLines_ = 0;                // that the peer, who was called, was told and hasn't answered yet
   size_t unheard_ = 0;                  // bytes that it has said since then
   Clock::Span nextLook_{};              // of one that leaves, whatever its peer does
   bool isCaller_ = false;               // the connection was made by Connect

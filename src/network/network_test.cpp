@@ -666,6 +666,8 @@ TEST_F(Sockets, LeaveServersThatStillSend) {
   };
 
   const std::string commands(40'000, 'x');
+  std::string lines;
+  for (int i = 0; i < 20; ++i) lines += "MOVE 10 20\n";
   struct {
     const char* name;
     std::string said, answer;  // that one again and again, each half second
@@ -674,7 +676,9 @@ TEST_F(Sockets, LeaveServersThatStillSend) {
   } cases[] = {{"device", "start", "12.5\n", 3},
                {"radio that nobody asked", "", std::string(10'000, 'x'), 0},
                {"download", "GET /", std::string(1 << 20, 'x'), 1},
-               {"thousands of commands", commands, "ok\n", 31, 10}};
+               {"thousands of commands", commands, "ok\n", 31, 10},
+               {"a few slow commands", lines, "ok\n", 11, 8},
+               {"the same, with long answers", lines, std::string(500, 'x') + '\n', 11, 8}};
   for (const auto& c : cases)
     for (const bool isAnswered : {true, false}) {
       SCOPED_TRACE(testing::Message() << c.name << (isAnswered ? " answered" : ""));
@@ -698,6 +702,19 @@ TEST_F(Sockets, LeaveServersThatStillSend) {
       EXPECT_EQ(recv(peer.descriptor, heard.data(), heard.size(), MSG_WAITALL), static_cast<ssize_t>(c.said.size()));
       EXPECT_EQ(heard, c.said);
     }
+
+  {
+    std::vector<std::pair<Object, std::unique_ptr<Peer>>> devices;
+    for (int i = 0; i < 40; ++i) {
+      const Object socket = Make(TCPSocketClass());
+      devices.emplace_back(socket, std::make_unique<Peer>(connectAnew(socket)));
+      Write(socket, lines);
+    }
+    for (const auto& each : devices) socketClose(each.first.get());
+    for (const auto& [socket, peer] : devices)
+      for (int i = 0; i < 2; ++i) EXPECT_EQ(send(peer->descriptor, "ok\n", 3, MSG_NOSIGNAL), 3);
+  }
+  PassFor(100ms);
 
   const auto countOpen = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}); };
   const auto before = countOpen();

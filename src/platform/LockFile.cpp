@@ -23,7 +23,7 @@ LockFile::LockFile(std::string_view name) {
 
 LockFile::~LockFile() {
   if (path_.empty() || (descriptor_ < 0 && TryLock() != kLocked)) return;
-  unlink(path_.c_str());
+  if (!IsPassedOver(descriptor_)) unlink(path_.c_str());  // another program may have it since FreeLocks
   Unlock();
 }
 
