@@ -668,6 +668,8 @@ TEST_F(Sockets, LeaveServersThatStillSend) {
   const std::string commands(40'000, 'x');
   std::string lines;
   for (int i = 0; i < 20; ++i) lines += "MOVE 10 20\n";
+  std::string returns = lines;
+  std::ranges::replace(returns, '\n', '\r');
   struct {
     const char* name;
     std::string said, answer;  // that one again and again, each half second
@@ -678,6 +680,8 @@ TEST_F(Sockets, LeaveServersThatStillSend) {
                {"download", "GET /", std::string(1 << 20, 'x'), 1},
                {"thousands of commands", commands, "ok\n", 31, 10},
                {"a few slow commands", lines, "ok\n", 11, 8},
+               {"the same with returns", returns, "ok\r", 11, 8},
+               {"a web server that goes on", lines, "HTTP/1.1 200 OK\n", 3},
                {"the same, with long answers", lines, std::string(500, 'x') + '\n', 11, 8}};
   for (const auto& c : cases)
     for (const bool isAnswered : {true, false}) {
