@@ -216,15 +216,22 @@ void Window::AllAboutToYield() {
   Hold hold(windows);
   for (SubPane* each : windows) static_cast<Window*>(each)->FollowModals();
   uint32_t newest = 0;  // of those that appear now
+  std::vector<Window*> appeared;
   for (SubPane* each : windows) {
     auto* window = static_cast<Window*>(each);
     if (!window->IsClosing()) window->ApplyPlace();
     if (window->IsClosing()) continue;
     const bool wasEarly = std::exchange(window->isEarly_, false);
-    if (window->wanted_ && !IsWindowVisible(window->window_))
-      window->Appear(), newest = std::max(newest, window->opened_);
-    else if (window->wanted_ && wasEarly && newest && newest < window->opened_ && isUserHere)
-      qz::SelectWindow(window->window_);  // which takes the keys
+    if (window->wanted_ && !IsWindowVisible(window->window_)) {
+      window->Appear();
+      newest = std::max(newest, window->opened_);
+      appeared.push_back(window);
+    } else if (window->wanted_ && wasEarly && newest && newest < window->opened_ && isUserHere) {
+      // This one takes the keys. A window manager may give them to what appears later than it is asked.
+      for (Window* other : std::exchange(appeared, {}))
+        if (!other->IsClosing() && IsWindowVisible(other->window_)) AwaitShownWindow(other->window_);
+      qz::SelectWindow(window->window_);
+    }
     if (window->isActiveBehind_ && !window->IsClosing() && window->TakesInput()) {
       window->isActiveBehind_ = false;
       window->Activate();
