@@ -69,6 +69,8 @@ bool SetOption(int descriptor, int level, int option, int value) {
   return setsockopt(descriptor, level, option, &value, sizeof value) == 0;
 }
 size_t CountCommands(std::string_view told) {  // what has no line ends is one, too
+  constexpr size_t kFirstLine = 4096;
+  if (told.substr(0, kFirstLine).find(" HTTP/1.") != told.npos) return 1;  // with all its headers
   const auto lines = std::ranges::count(told, '\n');
   return static_cast<size_t>(lines ? lines : std::max<ptrdiff_t>(std::ranges::count(told, '\r'), 1));
 }
@@ -344,7 +346,12 @@ ssize_t TCPSocket::ReadBlock() {
   const iovec& block = room[room[0].iov_len ? 0 : 1];
   const std::string_view begin(static_cast<const char*>(block.iov_base), std::min<size_t>(count, block.iov_len));
   if (begin.starts_with("HTTP/")) owed_ = owedCommands_ = 0;  // a web server has read what it was asked
-  if (owedCommands_) --owedCommands_;                         // an answer may have many lines
+  // An answer may have many lines, and come in pieces.
+  constexpr Clock::Span kPiece = std::chrono::milliseconds(50);
+  if (answeredAt_ <= takenAt_ || *heardAt_ - answeredAt_ > kPiece) {
+    answeredAt_ = *heardAt_;
+    if (owedCommands_) --owedCommands_;
+  }
   received_.Fill(static_cast<size_t>(count));
   Note(kSocketDataReceived);
   return count;

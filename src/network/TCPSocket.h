@@ -138,6 +138,7 @@ class TCPSocket final : public SocketCore {
   size_t left_ = 0;                     // as FollowUnsent last saw it
   size_t owed_ = 0;                     // bytes that the peer was told, less those that it said, until the end
   size_t owedCommands_ = 0;             // that the peer, who was called, was told and hasn't answered yet
+  Clock::Span answeredAt_{};            // when the last one was
   size_t unheard_ = 0;                  // bytes that it has said since then
   Clock::Span nextLook_{};              // of one that leaves, whatever its peer does
   bool isCaller_ = false;               // the connection was made by Connect
