@@ -99,12 +99,13 @@ void StopServices() {
   if (NetTerm()) LeaveScreen();
 }
 
+pid_t process;  // a child of fork() shares its locks
+
 // Last of all, since it may take seconds: by now the program can be started again. The session waits for it, and then
 // ends the X server.
-pid_t process;
 void EndProcess() {
   FinishSending([] {
-    if (getpid() == process) FreeLocks();  // a child of fork() shares them
+    if (getpid() == process) FreeLocks();
   });
   LeaveSession();
 }
