@@ -8,12 +8,12 @@
  * before it has written its answer. That arrives all the same, unless the Error event closes the socket.
  *
  * Whoever closes a connection, or lets go of it, needs to wait for nothing: what was written still reaches the peer,
- * until that takes nothing for a minute, or for five seconds where there are many such peers. A client that is still
- * sending then may go on for half a minute, unheard. A server has two seconds, so that a cancelled download ends, and
- * longer only while it has commands to answer. The end of the program waits for all that, too: for five seconds at
- * most, and for a second where the peer takes nothing. Its files, databases, ports and Mutexes are free by then. An
- * error drops what was written; so does a new connection for which there is no descriptor left, where the peer has
- * taken nothing for five seconds. */
+ * until that takes nothing for a minute, or for five seconds where such peers hold half of the descriptors. A client
+ * that is still sending then may go on for half a minute, unheard. A server has two seconds, so that a cancelled
+ * download ends, and longer only while it has commands to answer. The end of the program waits for all that, too: for
+ * five seconds at most, and for a second where the peer takes nothing. Its files, databases, ports and Mutexes are free
+ * by then. An error drops what was written; so does a new connection for which there is no descriptor left, where the
+ * peer has taken nothing for five seconds. */
 #pragma once
 #include "qzruntime/abi.h"
 
