@@ -9,7 +9,6 @@ class ShapePane : public ClickablePane {
   using ClickablePane::ClickablePane;
   bool HoldsOthers() const override { return true; }
   bool CanContain(const SubPane*, bool, bool) const override { return false; }
-  bool IsFrame() const override { return true; }
 
   void Redraw(Graphics& graphics) override {
     if (!Control()) return;
