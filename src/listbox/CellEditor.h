@@ -4,8 +4,8 @@
 // list, or begin another edit; then the one before is over, and what was typed lands in no other row.
 //
 // The application knows the editor as an EditField (ActiveCell), which lives as long as the list or longer, and owns
-// this. It keeps what the application sets there, as a mask, for the next edit; but what a CellGotFocus handler sets is
-// for its cell alone. Its pane is there during an edit.
+// this. What the application sets there, as a mask, holds for that edit, also when a handler of its end sends the user
+// back into the cell. Its pane is there during an edit.
 #pragma once
 #include <optional>
 
@@ -13,8 +13,6 @@
 #include "text/RuntimeEditRouter.h"
 
 namespace qz {
-struct EditControlObject;
-
 class RuntimeListbox::CellEditor final : public RuntimeEditRouter {
  public:
   static CellEditor* Make(RuntimeListbox& list);  // by its field, whose reference is the list's
@@ -36,16 +34,6 @@ class RuntimeListbox::CellEditor final : public RuntimeEditRouter {
   void Follow();                                  // to where its cell is now
 
  private:
-  // Of the field, as far as an edit that runs follows it.
-  struct Setup {
-    explicit Setup(const EditControlObject& field);
-
-    string format, mask;
-    uint32_t backColor, textColor;
-    int32_t limitText;
-    uint8_t readOnly, password, visible, enabled;
-  };
-
   CellEditor(RuntimeListbox& list, RuntimeObject* field) : RuntimeEditRouter(field), list_(&list), field_(field) {}
 
   bool EditControlTextChange(EditControl* pane) override;
@@ -55,12 +43,12 @@ class RuntimeListbox::CellEditor final : public RuntimeEditRouter {
 
   EditControl* Pane() const;  // null: none, or the application has closed it
   int32_t FindRow();          // its number now; -1: it has gone
+  void ForgetSetup();         // what the program has set for the last edit
   void MakePane(const CellEntry& cell);
   void EndByKey(bool keepsText);
   void TellEnd();
   void Finish();
   void ClosePane();
-  void GiveBackSetup();
   Rect Place(int32_t row) const;
 
   RuntimeListbox* list_;        // null: it has closed
@@ -74,8 +62,5 @@ class RuntimeListbox::CellEditor final : public RuntimeEditRouter {
   string before_;                  // the text with which it began
   bool isAgain_ = false;           // in the cell whose end was being told
   std::optional<uint32_t> putAt_;  // the pane's SelectionsSet when its text changed last
-
-  // As the CellGotFocus handler found it, and as it left it. No set_: it still runs.
-  std::optional<Setup> found_, set_;
 };
 }  // namespace qz

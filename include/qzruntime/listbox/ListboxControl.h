@@ -116,8 +116,9 @@ QZ_EXPORT int32_t listGetCellBorderRight(RuntimeObject* list, int32_t row, int32
 QZ_EXPORT void listSetCellBorderRight(RuntimeObject* list, int32_t row, int32_t column, int32_t style);
 QZ_EXPORT void listInvalidateCell(RuntimeObject* list, int32_t row, int32_t column); /* -1: all of them */
 /* Begins to edit the cell, whatever its type, with all its text selected. ActiveCell is the EditField of the one that
- * is edited, or Nil. A CellGotFocus handler may put another text there, which is selected unless it sets the caret, too;
- * a Mask, LimitText, ReadOnly, Password or colour that it sets is for that edit alone. */
+ * is edited, or Nil. What a program sets there, as a Mask or a colour, holds for that edit, also where its end sends the
+ * user back into the cell. A CellGotFocus handler may put another text there, which is selected unless it sets the
+ * caret, too. */
 QZ_EXPORT void listEditCell(RuntimeObject* list, int32_t row, int32_t column);
 QZ_EXPORT RuntimeObject* listActiveCellGetter(RuntimeObject* list, intptr_t parameter);
 
