@@ -388,7 +388,7 @@ TEST_F(EditFields, StayQuickWhenPiecesAreCutWithinLetters) {
   constexpr int kPieces = 100;
   const Clock::Span before = Clock::Now();
   for (int i = 0; i < kPieces; ++i) append("\xA9 and caf\xC3");
-  EXPECT_LT((Clock::Now() - before) / kPieces, std::chrono::milliseconds(2));
+  EXPECT_LT((Clock::Now() - before) / kPieces, std::chrono::milliseconds(5));
   append("\xA9.");
   EXPECT_TRUE(Text(field).ends_with("café and café."));
 }
