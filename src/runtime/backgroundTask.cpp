@@ -8,6 +8,7 @@
 #include "platform/toolbox/Cursors.h"
 #include "platform/toolbox/Events.h"
 #include "qzruntime/runtime/backgroundTask.h"
+#include "runtime/ClassLib/RuntimeThread.h"
 #include "runtime/ObjectModel/RunningCode.h"
 #include "runtime/SimpleVector.h"
 
@@ -47,8 +48,6 @@ void MindBusyCursor() {
   busyCursor.shown = busyCursor.disabled <= 0 && Clock::Coarse() - lastAnswer > kPatience;
   ShowBusyCursor(busyCursor.shown);
 }
-
-bool commandStop;
 }  // namespace
 
 BackgroundTask::BackgroundTask(int32_t period)
@@ -88,12 +87,13 @@ bool IsBusy() { return Clock::Coarse() - busyCursor.lastAnswer >= std::chrono::m
 QZ_EXPORT void DisableAutoWaitCursor() { ++busyCursor.disabled; }
 QZ_EXPORT void EnableAutoWaitCursor() { --busyCursor.disabled; }
 
-void CheckCommandStop() { commandStop |= CheckEventQueueForUserCancel(); }
-void ClearCommandStop() { running.isStopped |= std::exchange(commandStop, false) && running.number; }
-void ForgetCommandStop() { commandStop = false; }
-bool HasCommandStop() { return commandStop || running.isStopped; }
+void CheckCommandStop() {
+  if (!CurrentThreadHandlesEvents() || !CheckEventQueueForUserCancel()) return;
+  for (RunningCode* each = &running; each && each->number; each = each->outer)
+    if (!each->cancelled) each->cancelled = 1;
+}
 bool IsCommandStop(char character, int, int modifiers) { return character == '.' && modifiers & kCommandKey; }
-QZ_EXPORT uint8_t getUserCancelled() { return running.knowsOfStop = HasCommandStop(); }
+QZ_EXPORT uint8_t getUserCancelled() { return running.cancelled != 0; }
 
 QZ_EXPORT int32_t RuntimeTicks() { return static_cast<int32_t>(Clock::Ticks()); }
 QZ_EXPORT double RuntimeMicroseconds() {
