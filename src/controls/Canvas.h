@@ -31,6 +31,7 @@ class RuntimeCanvas : public ClickablePane {
   bool HoldsOthers() const override { return true; }
   Rect UpdateBounds() const override;
   void Redraw(Graphics& graphics) override;
+  bool IsPaintedByProgram() const override { return CanvasHooks.Paint.HandlerOf(Control()); }
   void InvalidateChangedBackdrop();
   void Scroll(const Rect& rect, int dx, int dy, bool moveControls);
 

@@ -46,6 +46,7 @@ class ContainerPane final : public RuntimeCanvas {
     }
     RuntimeCanvas::Redraw(graphics);
   }
+  bool IsPaintedByProgram() const override { return WindowHooks.Paint.HandlerOf(Container()); }
   void EstablishDrawingSurface() override {
     RuntimeCanvas::EstablishDrawingSurface();
     if (const auto color = BackColor()) RGBBackColor(*color);

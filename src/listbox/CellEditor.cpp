@@ -73,6 +73,8 @@ void RuntimeListbox::CellEditor::Begin(int32_t row, int32_t column) {
   list_->InvalidateCell(row, column);
   Follow();
   Pane()->EditSelectAll();  // what is typed replaces it
+  // Also where it shows formatted until it has the keys.
+  EditField(field_)->text.SelectAll();
   Pane()->SetFocus();
 }
 

@@ -459,6 +459,7 @@ class RuntimeListbox final : public NuListbox, public NuListboxDelegate {
   Rect UpdateBounds() const override;
   void VisibilityChanged(bool visible) override;
   void Redraw(Graphics& graphics) override;
+  bool IsPaintedByProgram() const override { return paintsCells_; }
   void InvalidateCell(int32_t row, int32_t column) override;
   void InvalidateRowAndAllAfter(int32_t row) override;
   // Likewise, after a change of what the cells hold. What the application paints may follow from any cell of a row, as

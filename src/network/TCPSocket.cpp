@@ -390,7 +390,7 @@ void TCPSocket::HandOver(bool isLast) {
   ssize_t count = 1;
   while (toSend_.Count() && count > 0) count = SendBlock();
   if (!isLast) return;
-  ExpectNoMore();
+  talk_.isAwaited = false;
   Leave();
   GoTo(State::kClosed);
 }

@@ -87,13 +87,16 @@ bool IsBusy() { return Clock::Coarse() - busyCursor.lastAnswer >= std::chrono::m
 QZ_EXPORT void DisableAutoWaitCursor() { ++busyCursor.disabled; }
 QZ_EXPORT void EnableAutoWaitCursor() { --busyCursor.disabled; }
 
+static bool doesStopWait;  // all that other threads hear of: they never take another key
+
 void CheckCommandStop() {
-  if (!CurrentThreadHandlesEvents() || !CheckEventQueueForUserCancel()) return;
+  doesStopWait = CheckEventQueueForUserCancel();
+  if (!doesStopWait || !CurrentThreadHandlesEvents()) return;
   for (RunningCode* each = &running; each && each->number; each = each->outer)
     if (!each->cancelled) each->cancelled = 1;
 }
 bool IsCommandStop(char character, int, int modifiers) { return character == '.' && modifiers & kCommandKey; }
-QZ_EXPORT uint8_t getUserCancelled() { return running.cancelled != 0; }
+QZ_EXPORT uint8_t getUserCancelled() { return CurrentThreadHandlesEvents() ? running.cancelled != 0 : doesStopWait; }
 
 QZ_EXPORT int32_t RuntimeTicks() { return static_cast<int32_t>(Clock::Ticks()); }
 QZ_EXPORT double RuntimeMicroseconds() {

@@ -127,6 +127,7 @@ class SubPane : public Pane {
   void ScrollRect(const Rect& rect, int dh, int dv);            // moves the pixels; what is uncovered becomes invalid
   virtual Rect GetContentClipRect() const { return Bounds(); }  // where its children show
   virtual Rect UpdateBounds() const { return Bounds(); }        // where it draws, as with a ring around it
+  virtual bool IsPaintedByProgram() const { return false; }     // also in part: a handler is called for that
   Rect GetVisibleUpdateBounds() const;                          // what of that its containers let through
 
   // ---- The mouse, in the window's content. Answers: true, handled ----

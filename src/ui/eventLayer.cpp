@@ -298,6 +298,7 @@ void DragMouse(Point mouse) {
       std::find(layer->dragged.begin(), layer->dragged.end(), pane) != layer->dragged.end())
     return;
   layer->dragged.emplace_back(pane);
+  const HeldMouse press;  // which its handler may follow by itself
   Point at = pane->ToLocal(mouse);
   pane->HandleMouseDrag(at.h, at.v);
   layer->dragged.pop_back();
