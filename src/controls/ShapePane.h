@@ -8,6 +8,7 @@ class ShapePane : public ClickablePane {
  public:
   using ClickablePane::ClickablePane;
   bool HoldsOthers() const override { return true; }
+  bool IsFrame() const override { return true; }
   bool CanContain(const SubPane*, bool, bool) const override { return false; }
 
   void Redraw(Graphics& graphics) override {

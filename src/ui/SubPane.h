@@ -48,6 +48,7 @@ class SubPane : public Pane {
   // A group box, a panel, a canvas, a shape or a container: others can belong to it. What covers any other pane is only
   // in front of it.
   virtual bool HoldsOthers() const { return false; }
+  virtual bool IsFrame() const { return false; }  // a shape that is drawn around others, which has no title
   // Whether the other one belongs to it by its place.
   virtual bool CanContain(const SubPane* pane, bool needVisible, bool sameTabPanel) const;
   virtual bool AddChild(SubPane* child);  // false: refused
