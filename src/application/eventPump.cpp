@@ -55,7 +55,7 @@ bool EventPump(bool mayWait) {
   const bool isThere = event != nullptr;
   if (event && FollowOpenMenu(*event)) event.reset();
   if (event && IsUserCancel(*event))
-    running.cancelled = 2;
+    running.cancelled = running.number ? 2 : 0;  // outside of all handlers nothing would end it
   else if (event && running.cancelled == 1 && IsPress(*event))
     running.cancelled = CheckEventQueueForUserCancel();  // what was pressed before it takes nothing back
   areKeysMoving =
