@@ -31,6 +31,7 @@ class GroupBox final : public OSControl {
   }
 
   bool HoldsOthers() const override { return true; }
+  bool IsGroupBox() const override { return true; }
   void Redraw(Graphics& graphics) override {
     if (!RuntimeThreed()) return OSControl::Redraw(graphics);
     if (Control()) DrawThreed(graphics, *Box(Control()));

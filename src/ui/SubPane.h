@@ -49,6 +49,7 @@ class SubPane : public Pane {
   // in front of it.
   virtual bool HoldsOthers() const { return false; }
   virtual bool IsFrame() const { return false; }  // a shape that is drawn around others, which has no title
+  virtual bool IsGroupBox() const { return false; }
   // Whether the other one belongs to it by its place.
   virtual bool CanContain(const SubPane* pane, bool needVisible, bool sameTabPanel) const;
   virtual bool AddChild(SubPane* child);  // false: refused
