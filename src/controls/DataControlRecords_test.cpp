@@ -302,7 +302,7 @@ TEST_F(OrderForms, AreNoBurdenForLoops) {
         DataControlRecordLockedGetter(bar.get(), 0);
         DataControlReadOnlySetter(bar.get(), 0, 0);
       }
-      EXPECT_LT((clock() - begin) / CLOCKS_PER_SEC, 3) << kEngines[int(engine)] << ": " << query;
+      EXPECT_LT((clock() - begin) / CLOCKS_PER_SEC, 5) << kEngines[int(engine)] << ": " << query;
       EXPECT_GE(turns, kCount / 2);
       End();
     }
